@@ -1,0 +1,73 @@
+// Read with `oxlint -c`; without it oxlint does not find this file and reports nothing.
+// `scripts/check.mjs` proves on each run that a forbidden import is caught.
+
+/** What a room may import of the others. Pages import the rooms of the first table, so these hold no Node module. */
+const belowInPages = {
+  'studio-contracts': [],
+  parsers: ['studio-contracts'],
+  core: ['studio-contracts', 'parsers'],
+  kit: ['studio-contracts'],
+  shared: ['studio-contracts'],
+  sdk: ['studio-contracts', 'parsers', 'core'],
+  renderer: ['studio-contracts', 'parsers', 'core', 'sdk', 'kit', 'shared'],
+};
+const host = ['studio-contracts', 'system', 'parsers', 'core', 'ffmpeg'];
+const belowInNode = {
+  system: ['studio-contracts'],
+  ffmpeg: ['studio-contracts', 'system'],
+  browser: ['studio-contracts', 'system'],
+  shell: ['studio-contracts', 'system', 'browser'],
+  'agent-runtime': host,
+  'studio-server': host,
+  cli: [...host, 'browser', 'studio-server'],
+  main: [...host, 'browser', 'shell', 'agent-runtime', 'studio-server', 'cli', 'shared'],
+};
+
+const border =
+  (...banned) =>
+  ([room, rooms]) => ({
+    files: [`*/${room}/**`],
+    rules: {
+      'no-restricted-imports': [
+        'error',
+        {
+          patterns: [
+            {
+              group: ['@vantora/**', '**/dev/**', ...banned, ...[room, ...rooms].map((name) => `!@vantora/${name}/**`)],
+              message: `${room} may import ${rooms.join(', ') || 'no other room'}, and no raw platform module that has a function of the house.`,
+            },
+          ],
+        },
+      ],
+    },
+  });
+
+export default {
+  plugins: ['typescript', 'import', 'oxc', 'react', 'unicorn'],
+  categories: { correctness: 'error' },
+  ignorePatterns: ['node_modules', '.build', 'scripts/fixtures', 'dev/films', 'app/assets', '**/*.min.js'],
+  rules: {
+    'import/no-cycle': ['error', { ignoreTypes: false }],
+    'max-lines': ['error', { max: 400 }],
+    'no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_', caughtErrorsIgnorePattern: '^_' }],
+    'oxc/no-barrel-file': ['error', { threshold: 0 }],
+    'typescript/no-explicit-any': 'error',
+    'typescript/no-floating-promises': 'error',
+    'typescript/switch-exhaustiveness-check': ['error', { considerDefaultExhaustiveForUnions: true }],
+    'unicorn/no-thenable': 'off',
+    'typescript/unbound-method': 'off',
+    'typescript/restrict-template-expressions': 'off',
+    'typescript/no-redundant-type-constituents': 'off',
+    'typescript/no-base-to-string': 'off',
+  },
+  overrides: [
+    ...Object.entries(belowInPages).map(border('node:*')),
+    ...Object.entries(belowInNode).map(border('child_process', 'node:child_process')),
+    // The one place that starts programs.
+    { files: ['packages/system/src/process/**'], rules: { 'no-restricted-imports': 'off' } },
+    // Tests may read files and reach for what plays the other side.
+    { files: ['**/*.test.ts', '**/*.test.tsx', '**/*.testkit.ts'], rules: { 'no-restricted-imports': 'off' } },
+    // Data, not code: tables and texts may be as long as they are.
+    { files: ['**/*.data.ts', 'packages/studio-contracts/src/bridge/**'], rules: { 'max-lines': 'off' } },
+  ],
+};

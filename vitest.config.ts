@@ -1,0 +1,54 @@
+import { defineConfig } from 'vitest/config';
+
+const outside = ['**/node_modules/**', '.build/**'];
+
+/**
+ * Without isolation a run is three times as fast, but module variables, globals and `process.env` live on into the
+ * next file: no mutable state at module level, and everything is put back in `afterEach`. The few files that cannot
+ * live with that end in `.isolated.test.ts`.
+ */
+export default defineConfig({
+  test: {
+    reporters: ['default', './scripts/closingLineReporter.mjs'],
+    projects: [
+      {
+        test: {
+          name: 'node',
+          include: ['packages/**/*.test.ts', 'app/**/*.test.ts', 'dev/**/*.test.ts', 'scripts/**/*.test.ts'],
+          exclude: [...outside, '**/*.dom.test.ts', '**/*.isolated.test.ts'],
+          pool: 'threads',
+          isolate: false,
+          testTimeout: 20_000,
+          experimental: { fsModuleCache: true },
+        },
+      },
+      {
+        test: { name: 'isolated', include: ['{packages,app,dev}/**/*.isolated.test.ts'], exclude: outside, pool: 'forks', testTimeout: 30_000 },
+      },
+      {
+        test: {
+          name: 'pages',
+          include: ['{packages,app}/**/*.test.tsx', '{packages,app}/**/*.dom.test.ts'],
+          exclude: outside,
+          environment: 'jsdom',
+          pool: 'threads',
+          isolate: false,
+          testTimeout: 20_000,
+          experimental: { fsModuleCache: true },
+        },
+      },
+      {
+        test: {
+          name: 'e2e',
+          include: ['tests/**/*.e2e.ts'],
+          exclude: outside,
+          pool: 'forks',
+          fileParallelism: false,
+          sequence: { groupOrder: 1 },
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
+        },
+      },
+    ],
+  },
+});
