@@ -26,7 +26,7 @@ const belowInNode = {
 const border =
   (...banned) =>
   ([room, rooms]) => ({
-    files: [`*/${room}/**`],
+    files: [`**/{packages,app}/${room}/**`],
     rules: {
       'no-restricted-imports': [
         'error',

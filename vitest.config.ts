@@ -23,7 +23,13 @@ export default defineConfig({
         },
       },
       {
-        test: { name: 'isolated', include: ['{packages,app,dev}/**/*.isolated.test.ts'], exclude: outside, pool: 'forks', testTimeout: 30_000 },
+        test: {
+          name: 'isolated',
+          include: ['{packages,app,dev}/**/*.isolated.test.ts'],
+          exclude: outside,
+          pool: 'forks',
+          testTimeout: 30_000,
+        },
       },
       {
         test: {

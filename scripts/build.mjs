@@ -1,0 +1,125 @@
+// Bundles the Node programs and the pages. Each state of the sources has folders of its own below `.build`, so a copy of
+// the app that is running never loses its files to a newer build.
+import { createHash, randomUUID } from 'node:crypto';
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs';
+import { basename, join } from 'node:path';
+
+const root = join(import.meta.dirname, '..');
+const builds = join(root, '.build');
+const daysKept = 7;
+
+/** Programs with binaries or data beside their code stay in `node_modules`. */
+const outside = [
+  /^sharp$/,
+  /^trash$/,
+  /^ps-list$/,
+  /^@(ffmpeg|ffprobe)-installer\//,
+  /^onnxruntime-node$/,
+  /^sherpa-onnx-node$/,
+  /^@napi-rs\/keyring$/,
+  /^rolldown/,
+  /^gsap/,
+  /^tsx/,
+];
+
+const leftOut = new Set(['node_modules', '.build', '.git']);
+
+function* filesBelow(folder) {
+  for (const entry of readdirSync(folder, { withFileTypes: true })) {
+    if (leftOut.has(entry.name)) continue;
+    const path = join(folder, entry.name);
+    if (entry.isDirectory()) yield* filesBelow(path);
+    else yield path;
+  }
+}
+
+function stateOf(folders) {
+  const hash = createHash('sha256');
+  const files = [
+    join(root, 'package-lock.json'),
+    import.meta.filename,
+    ...folders.flatMap((folder) => [...filesBelow(join(root, folder))]),
+  ];
+  for (const file of files) {
+    if (/\.test\.tsx?$/.test(file)) continue;
+    const { mtimeMs, size } = statSync(file);
+    hash.update(`${file}\0${mtimeMs}\0${size}\n`);
+  }
+  return hash.digest('hex').slice(0, 16);
+}
+
+async function buildOnce(kind, folders, make) {
+  const name = `${kind}-${stateOf(folders)}`;
+  const made = join(builds, name);
+  if (existsSync(made)) {
+    utimesSync(made, new Date(), new Date());
+    return made;
+  }
+  const unfinished = join(builds, `unfinished-${randomUUID()}`);
+  mkdirSync(unfinished, { recursive: true });
+  try {
+    await make(unfinished);
+    renameSync(unfinished, made);
+  } catch (failure) {
+    rmSync(unfinished, { recursive: true, force: true });
+    if (!existsSync(made)) throw failure; // another start made the same build meanwhile
+  }
+  const oldest = Date.now() - daysKept * 86_400_000;
+  for (const other of readdirSync(builds)) {
+    const path = join(builds, other);
+    if (path !== made && statSync(path).mtimeMs < oldest) rmSync(path, { recursive: true, force: true });
+  }
+  return made;
+}
+
+/** Main process, command-line tool, and every worker (`*.worker.ts`) and helper process (`*.process.ts`), side by side. */
+export function buildPrograms() {
+  return buildOnce('programs', ['packages', 'app/main', 'app/shared', 'app/assets'], async (folder) => {
+    const { build } = await import('rolldown');
+    const workers = [...filesBelow(join(root, 'packages')), ...filesBelow(join(root, 'app/main'))].filter((file) =>
+      /\.(worker|process)\.ts$/.test(file),
+    );
+    const entries = { main: 'app/main/main.ts', vantora: 'packages/cli/src/main.ts' };
+    const input = Object.fromEntries([
+      ...Object.entries(entries)
+        .map(([name, file]) => [name, join(root, file)])
+        .filter(([, file]) => existsSync(file)),
+      ...workers.map((file) => [basename(file, '.ts'), file]),
+    ]);
+    await build({
+      input,
+      platform: 'node',
+      external: outside,
+      logLevel: 'warn',
+      output: {
+        dir: folder,
+        format: 'esm',
+        entryFileNames: '[name].mjs',
+        chunkFileNames: 'shared-[hash].mjs',
+        sourcemap: true,
+        banner:
+          "import { createRequire as __createRequire } from 'node:module'; const require = __createRequire(import.meta.url);",
+      },
+    });
+  });
+}
+
+export function buildPages() {
+  return buildOnce(
+    'pages',
+    [
+      'packages/studio-contracts',
+      'packages/parsers',
+      'packages/core',
+      'packages/sdk',
+      'packages/kit',
+      'app/renderer',
+      'app/shared',
+    ],
+    async (folder) => {
+      process.env.VANTORA_PAGES_OUT = folder;
+      const { build } = await import('vite');
+      await build({ configFile: join(root, 'app/renderer/vite.config.ts'), logLevel: 'warn' });
+    },
+  );
+}

@@ -1,0 +1,15 @@
+// `npm start`: installs what is missing, builds what has changed, and opens the app.
+import { spawn } from 'node:child_process';
+import { join } from 'node:path';
+import { installMissing } from './install.mjs';
+
+installMissing();
+const { buildPages, buildPrograms } = await import('./build.mjs');
+const [programs, pages] = await Promise.all([buildPrograms(), buildPages()]);
+
+const app = spawn(process.execPath, ['--enable-source-maps', join(programs, 'main.mjs'), ...process.argv.slice(2)], {
+  stdio: 'inherit',
+  env: { ...process.env, VANTORA_PAGES: pages },
+});
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => app.kill(signal));
+app.on('exit', (code, signal) => process.exit(signal ? 1 : (code ?? 1)));
