@@ -1,0 +1,174 @@
+/** What the reader of animation scripts finds, and what every writer and editor of tweens works on. */
+import type { Node } from 'acorn';
+
+export type TweenMethod = 'to' | 'from' | 'fromTo' | 'set';
+export type TweenValue = number | string;
+export type TweenValues = Record<string, TweenValue>;
+
+/** Begins the text of a value that the reader could not evaluate; its source follows, and is written back as it was. */
+export const RAW_PREFIX = '__raw:';
+export const UNRESOLVED_SELECTOR = '__unresolved__';
+/** Seconds that a tween without a duration is timed with. */
+export const DEFAULT_TWEEN_SECONDS = 0.5;
+
+export interface GsapKeyframe {
+  /** 0 to 100. */
+  percentage: number;
+  properties: TweenValues;
+  ease?: string;
+}
+
+export interface GsapKeyframes {
+  format: 'percentage' | 'object-array' | 'simple-array';
+  keyframes: GsapKeyframe[];
+  ease?: string;
+  easeEach?: string;
+  fromMotionPath?: true;
+}
+
+export interface Point {
+  x: number;
+  y: number;
+}
+
+export interface ArcSegment {
+  curviness: number;
+  cp1?: Point;
+  cp2?: Point;
+}
+
+/** The way between waypoints; these themselves are the x and y of the tween's keyframes. */
+export interface ArcPath {
+  enabled: boolean;
+  autoRotate: boolean | number;
+  segments: ArcSegment[];
+}
+
+export interface InspectionTiming {
+  repeat: number | null;
+  repeatDelay: number | null;
+  delay: number | null;
+  stagger: { each: number } | { amount: number } | null;
+}
+
+export interface Provenance {
+  kind: 'loop' | 'helper';
+  callSite: number;
+  iteration: number;
+  sourceRange: { start: number; end: number };
+}
+
+export interface GsapAnimation {
+  /** `SELECTOR-METHOD-NUMBER`: unique in one parse, the same for the same text. The number is the tween's start in milliseconds, or its place where the start is unknown. */
+  id: string;
+  targetSelector: string;
+  method: TweenMethod;
+  /** As written: seconds, a relative position or label, or a raw expression. 0 where the call has none. */
+  position: number | string;
+  implicitPosition?: true;
+  /** Seconds from the timeline's start. */
+  resolvedStart?: number;
+  duration?: number;
+  durationUnresolved?: true;
+  ease?: string;
+  properties: TweenValues;
+  fromProperties?: TweenValues;
+  /** Option entries such as `repeat`, each as {@link RAW_PREFIX} and its source. */
+  extras?: TweenValues;
+  inspectionTiming?: InspectionTiming;
+  keyframes?: GsapKeyframes;
+  hasUnresolvedKeyframes?: true;
+  arcPath?: ArcPath;
+  propertyGroup?: string;
+  /** A `gsap.set` outside the timeline. */
+  global?: true;
+  targetIdentity?: string;
+  hasUnresolvedSelector?: true;
+  hasPartialSelector?: true;
+  provenance?: Provenance;
+}
+
+export interface GsapScriptParse {
+  animations: GsapAnimation[];
+  timelineVar: string;
+  preamble: string;
+  postamble: string;
+  multipleTimelines?: true;
+  unsupportedTimelinePattern?: true;
+}
+
+export interface TweenCall {
+  node: Node;
+  /** From the program down to the call. */
+  ancestors: Node[];
+  method: TweenMethod;
+  selector: string;
+  selectorPartial: boolean;
+  fromArg?: Node;
+  varsArg: Node;
+  positionArg?: Node;
+  global: boolean;
+}
+
+export interface LocatedTween {
+  id: string;
+  call: TweenCall;
+  animation: GsapAnimation;
+}
+
+export interface GsapWriteParse {
+  ast: Node;
+  timelineVar: string;
+  hasTimeline: boolean;
+  timelineDeclaration?: { start: number; end: number };
+  located: LocatedTween[];
+}
+
+/** Which properties belong together when a tween is split or one motion is edited. */
+export const PROPERTY_GROUPS: Record<string, readonly string[]> = {
+  position: ['x', 'y', 'z', 'xPercent', 'yPercent', 'left', 'top', 'right', 'bottom'],
+  size: ['width', 'height', 'minWidth', 'minHeight', 'maxWidth', 'maxHeight'],
+  scale: ['scale', 'scaleX', 'scaleY', 'scaleZ'],
+  rotation: ['rotation', 'rotate', 'rotationX', 'rotationY', 'rotationZ', 'skewX', 'skewY'],
+  opacity: ['opacity', 'autoAlpha', 'alpha', 'visibility'],
+  filter: ['filter', 'backdropFilter', 'clipPath', 'mask'],
+  color: ['color', 'backgroundColor', 'borderColor', 'fill', 'stroke'],
+};
+
+/** Options of a tween, kept apart from what it animates. */
+export const TWEEN_OPTION_KEYS: ReadonlySet<string> = new Set([
+  'delay',
+  'immediateRender',
+  'lazy',
+  'inherit',
+  'id',
+  'overwrite',
+  'paused',
+  'repeat',
+  'repeatDelay',
+  'repeatRefresh',
+  'reversed',
+  'runBackwards',
+  'smoothOrigin',
+  'stagger',
+  'startAt',
+  'yoyo',
+  'yoyoEase',
+  'data',
+  'force3D',
+]);
+
+/** Functions that a tween calls; they are neither shown nor rewritten. */
+export const TWEEN_CALLBACK_KEYS: ReadonlySet<string> = new Set(
+  ['onStart', 'onUpdate', 'onComplete', 'onRepeat', 'onReverseComplete', 'onInterrupt'].flatMap((name) => [
+    name,
+    `${name}Params`,
+  ]),
+);
+
+/** The value a property has when no tween sets it; 0 for every other number. */
+const NEUTRAL_VALUES: TweenValues = { opacity: 1, autoAlpha: 1, alpha: 1, scale: 1, scaleX: 1, scaleY: 1, scaleZ: 1 };
+
+export function neutralValue(property: string): TweenValue {
+  return Object.hasOwn(NEUTRAL_VALUES, property) ? NEUTRAL_VALUES[property]! : 0;
+}

@@ -1,0 +1,39 @@
+/** All that the system asks of a timeline library. */
+export interface TimelineLike {
+  seek: (seconds: number, suppressEvents?: boolean) => unknown;
+  duration: () => number;
+  totalDuration?: () => number;
+  time?: () => number;
+  pause?: () => unknown;
+  /** Set by the library when the timeline was put into another one. */
+  parent?: unknown;
+}
+
+/** 0 when the timeline has no finite length. */
+export function timelineSeconds(timeline: TimelineLike): number {
+  const seconds = timeline.totalDuration ? timeline.totalDuration() : timeline.duration();
+  return Number.isFinite(seconds) && seconds > 0 ? seconds : 0;
+}
+
+/** Steps through a timeline by frame numbers. */
+export function createGSAPFrameAdapter({
+  fps,
+  timeline,
+  id = 'gsap',
+}: {
+  fps: number;
+  timeline: TimelineLike;
+  id?: string;
+}) {
+  return {
+    id,
+    init() {
+      timeline.pause?.();
+    },
+    getDurationFrames: () => Math.ceil(timelineSeconds(timeline) * fps),
+    seekFrame(frame: number) {
+      timeline.pause?.();
+      timeline.seek((Number.isFinite(frame) ? Math.max(0, frame) : 0) / fps, false);
+    },
+  };
+}

@@ -1,0 +1,46 @@
+import type { TimelineLike } from './frameAdapter.ts';
+
+/** One record per page load. */
+export interface RuntimeState {
+  capturedTimeline: TimelineLike | null;
+  isPlaying: boolean;
+  /** Seconds of the composition. */
+  currentTime: number;
+  /** Frames a second by which a composition's frames are counted. */
+  canonicalFps: number;
+  bridgeMuted: boolean;
+  bridgeVolume: number;
+  /** The browser refused to start sound, so media play on in silence until the person has pressed something. */
+  mediaOutputMuted: boolean;
+  nativeMediaSyncDisabled: boolean;
+  webAudioMediaDisabled: boolean;
+  mediaAutoplayBlockedPosted: boolean;
+  playbackRate: number;
+  bridgeLastPostedFrame: number;
+  /** Milliseconds of the page's monotonic clock. */
+  bridgeLastPostedAt: number;
+  bridgeLastPostedPlaying: boolean;
+  bridgeMaxPostIntervalMs: number;
+  tornDown: boolean;
+}
+
+export function createRuntimeState(): RuntimeState {
+  return {
+    capturedTimeline: null,
+    isPlaying: false,
+    currentTime: 0,
+    canonicalFps: 30,
+    bridgeMuted: false,
+    bridgeVolume: 1,
+    mediaOutputMuted: false,
+    nativeMediaSyncDisabled: false,
+    webAudioMediaDisabled: false,
+    mediaAutoplayBlockedPosted: false,
+    playbackRate: 1,
+    bridgeLastPostedFrame: -1,
+    bridgeLastPostedAt: 0,
+    bridgeLastPostedPlaying: false,
+    bridgeMaxPostIntervalMs: 80,
+    tornDown: false,
+  };
+}
