@@ -1,0 +1,37 @@
+import { randomBytes, timingSafeEqual } from 'node:crypto';
+
+export const readHeader = 'x-vantora-read';
+
+/** The length comes first, so that the comparison in constant time only ever sees equal lengths. */
+export function sameSecret(presented: string | null | undefined, expected: string): boolean {
+  const [one, other] = [Buffer.from(presented ?? ''), Buffer.from(expected)];
+  return one.length === other.length && timingSafeEqual(one, other);
+}
+
+/** By name and value, in the order of the header; parts without a name are left out. */
+export function readCookies(header: string | null): [name: string, value: string][] {
+  return (header ?? '').split(';').flatMap((part): [string, string][] => {
+    const at = part.indexOf('=');
+    return at > 0 ? [[part.slice(0, at).trim(), part.slice(at + 1).trim()]] : [];
+  });
+}
+
+/**
+ * What proves that the main process itself asks. New at every launch; it leaves the process in the header of its own
+ * requests, and in a cookie of web sessions that read from this server. Cookies of one computer are shared by all its
+ * ports, hence the port in the name.
+ */
+export function createReadKey() {
+  const key = randomBytes(32).toString('hex');
+  return {
+    headers: { [readHeader]: key },
+    cookie: (port: number) => ({ name: `vna-read-${port}`, value: key }),
+    admits(request: Request, port: number): boolean {
+      if (sameSecret(request.headers.get(readHeader), key)) return true;
+      const sent = readCookies(request.headers.get('cookie')).find(([name]) => name === `vna-read-${port}`);
+      return sameSecret(sent?.[1], key);
+    },
+  };
+}
+
+export type ReadKey = ReturnType<typeof createReadKey>;
