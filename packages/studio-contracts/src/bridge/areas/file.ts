@@ -1,0 +1,5 @@
+import { event } from '../entry.ts';
+
+export const fileBridge = {
+  'file:command': event<unknown>(),
+};

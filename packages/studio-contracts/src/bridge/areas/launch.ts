@@ -1,0 +1,5 @@
+import { call } from '../entry.ts';
+
+export const launchBridge = {
+  'launch:notices': call<() => unknown>(),
+};

@@ -1,0 +1,5 @@
+import { event } from '../entry.ts';
+
+export const navBridge = {
+  'nav:command': event<unknown>(),
+};

@@ -1,0 +1,5 @@
+import { event } from '../entry.ts';
+
+export const settingsBridge = {
+  'settings:open': event<unknown>(),
+};

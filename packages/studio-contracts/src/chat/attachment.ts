@@ -1,0 +1,11 @@
+/** `path`: relative to the project; a folder beside it is "reference:" and its absolute path. */
+export interface Attachment {
+  path: string;
+  kind: string;
+  name?: string;
+  readOnly?: boolean;
+  origin?: 'list' | 'dialog';
+  brand?: Record<string, unknown>;
+  film?: Record<string, unknown>;
+  moment?: Record<string, unknown>;
+}

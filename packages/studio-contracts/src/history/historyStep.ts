@@ -1,0 +1,39 @@
+import type { Epoch, Folder, ProjectPath } from '../units.ts';
+import type { StepInfo } from './write.ts';
+
+export interface HistoryStep {
+  id: string;
+  who: { kind: 'person' | 'agent' | 'outside'; name?: string };
+  label: string;
+  startedAt: Epoch;
+  endedAt: Epoch;
+  /** Content hashes; null: there was no such file. */
+  files: { path: ProjectPath; before: string | null; after: string | null }[];
+  targets?: StepInfo['targets'];
+  /** The step this one takes back, or goes back to. */
+  undoes?: string;
+  restoredTo?: string;
+  keptInPlace?: Record<ProjectPath, string>;
+  /** In lists only. */
+  undone?: boolean;
+}
+
+/** A step as the chat shows it. */
+export interface HistoryRow extends HistoryStep {
+  ownEdit?: boolean;
+  out?: boolean;
+  wentBackBefore?: boolean;
+  layer?: { id: string; name: string };
+  tookOut?: Record<string, unknown>;
+}
+
+export type StepAnswer =
+  | {
+      ok: true;
+      step?: string;
+      files?: ProjectPath[];
+      texts?: Record<ProjectPath, { previous: string; restored: string }>;
+      /** The step renamed the project; this is its folder now. */
+      renamed?: Folder;
+    }
+  | { ok: false; reason: string; undone?: true; refusal?: string };

@@ -1,0 +1,66 @@
+import type { Epoch, ProjectPath, Seconds } from '../units.ts';
+
+interface Call {
+  id: string;
+  endedAt?: Epoch;
+  failed?: true;
+  blocked?: string;
+  declined?: true;
+  output?: string;
+  outputCut?: true;
+  exitCode?: number;
+}
+
+/** A value of an element before or after an edit; null: there was none. */
+type EditSide = Record<string, unknown> | null;
+
+/** One entry of a run's log. Readers skip a `kind` they do not know. */
+export type LogEntry = { at?: Epoch } & (
+  | { kind: 'text' | 'thinking'; text: string }
+  | (Call & { kind: 'step'; name: string; target: string; file?: ProjectPath; startedAt: Epoch })
+  | (Call & { kind: 'command'; command: string; description?: string; startedAt: Epoch })
+  | {
+      kind: 'write';
+      path: ProjectPath;
+      times?: Epoch[];
+      movedFrom?: ProjectPath;
+      created?: true;
+      /** Seen on disk only: no event of the agent told of it. */
+      unheard?: true;
+    }
+  | {
+      kind: 'edit';
+      key: string;
+      before: EditSide;
+      after: EditSide;
+      /** Time of the write that the edit was read from. */
+      write?: Epoch;
+      label?: string;
+      range?: [start: Seconds, end: Seconds];
+      frame?: { selector: string };
+      section?: { key: string };
+    }
+  | { kind: 'stage'; row: StageRow; write?: Epoch }
+  | { kind: 'accessLimited' | 'imageRemoved' | 'compacted' }
+  | { kind: 'still' | 'strip'; key: string }
+  | { kind: 'picture'; verb: string; asset: ProjectPath; label: string }
+  | {
+      kind: 'zentrikKey';
+      need: string;
+      key?: string;
+      stopped?: boolean;
+      makes?: string;
+      prompt?: string;
+      model?: string;
+    }
+  | { kind: 'credits'; used: number; paid?: { files?: ProjectPath[] }[] }
+);
+
+export interface StageRow {
+  key: string;
+  id?: string;
+  kind: string;
+  label: string;
+  from?: Seconds;
+  to?: Seconds;
+}

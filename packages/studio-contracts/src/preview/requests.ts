@@ -1,0 +1,115 @@
+import type { DomEditChange } from '../edits/domEditChange.ts';
+import type { Points } from '../stage/stageMark.ts';
+import type { Box, ProjectPath, Seconds } from '../units.ts';
+import type { Handle } from './handle.ts';
+
+export interface Place {
+  handle: Handle;
+  rect: Box;
+  visible: boolean;
+  clipPath?: string;
+  /** Degrees, clockwise. */
+  angle?: number;
+}
+
+export interface ElementDescription {
+  handle: Handle;
+  selector: string;
+  tag: string;
+  attributes: [name: string, value: string][];
+  rect: Box;
+  text: string;
+  children: ({ handle: Handle } | { text: string })[];
+  /** How many elements of each file match the selector before this one; null: not counted. */
+  matchesBefore: { source: ProjectPath; count: number }[] | null;
+  truncated: boolean;
+}
+
+export type GestureMode = 'path-offset' | 'box-size' | 'rotation' | 'crop' | 'caption';
+
+export interface GestureChange {
+  x?: number;
+  y?: number;
+  width?: number;
+  height?: number;
+  angle?: number;
+  insets?: { top: number; right: number; bottom: number; left: number };
+  scale?: number;
+}
+
+export interface GestureStart {
+  token: string;
+  elements: {
+    layout: Record<string, unknown>;
+    move: Record<string, unknown>;
+    /** The animation script moves or turns the element. */
+    gsap: boolean;
+    gsapRotation: boolean;
+  }[];
+  snap: Box[];
+}
+
+export interface SoftReload {
+  /** Empty: restore the scopes alone. */
+  script: string;
+  time: Seconds;
+  sets: Record<string, unknown>;
+  authored: Record<string, unknown>;
+  timing: Record<string, unknown>;
+  restore: Record<string, unknown>[];
+}
+
+/**
+ * What a page asks the sealed frame of a composition; null as an answer says that the frame could not. Boxes and
+ * points are pixels of the composition's declared size. Answers are outside input: check them before use.
+ */
+export interface PreviewRequests {
+  load(html: string): true;
+  'assets-loading'(): boolean;
+  presented(): true;
+  'soft-reload'(change: SoftReload): { status: string };
+
+  query(selector: string): { matches: { handle: Handle; source: ProjectPath }[]; truncated: boolean };
+  describe(handles: Handle[]): ElementDescription[];
+  /** Nearest first, one list for each handle. */
+  ancestors(handles: Handle[]): Handle[][];
+  layers(): Handle[];
+  /** Topmost first, one list for each point. */
+  at(points: Points): Handle[][];
+  probe(handles: Handle[], selection?: Handle): { elements: Place[]; children: Place[] };
+  'computed-styles'(handle: Handle, properties: string[]): Record<string, string>;
+  'z-family'(handle: Handle): { family: { handle: Handle; zIndex: number }[]; locked: boolean };
+  scenes(): { id: string; label: string; start: Seconds; duration: Seconds }[];
+  'gsap-snapshot'(): Record<string, unknown>;
+  'live-values'(handle: Handle, properties: string[]): Record<string, number>;
+  'stage-elements'(): Record<string, unknown>[];
+
+  /** A null value removes. A later restyle of a property keeps the value from before the first one. */
+  'edit-element'(edit: {
+    handle: Handle;
+    styles?: [property: string, value: string | null][];
+    attributes?: [name: string, value: string | null][];
+    html?: string;
+  }): { applied: boolean; before: Record<string, unknown> };
+  'gesture-begin'(handles: Handle[], mode: GestureMode): GestureStart;
+  'gesture-move'(token: string, to: GestureChange): true;
+  'gesture-end'(token: string, keep: boolean): { handle: Handle; changes: DomEditChange[] }[];
+  'text-begin'(handle: Handle): true;
+  'text-format'(styles: Record<string, string>): true;
+  'text-end'(keep: boolean): { html: string };
+  reveal(handle: Handle): { token: string };
+  release(token: string): true;
+
+  'assign-audio-group'(change: {
+    members: { handle: Handle; group: string | null }[];
+    element: { id: string; label: string | null; present: boolean } | null;
+  }): { previous: (string | null)[]; changed: boolean };
+  'caption-words'(ask: { words: number[] }): { boxes: { group: number; word: number; rect: Box }[] };
+  levels(): { groups: Record<string, number>; master: number };
+  capture(handle?: Handle): ImageBitmap;
+  grade(handle: Handle, grade: Record<string, unknown> | null, effect?: string): true;
+}
+
+/** What the page takes of one answer at most; the frame says `truncated` when it had more. */
+export const MOST_HANDLES = 256;
+export const MOST_MATCHES_BEFORE = 64;

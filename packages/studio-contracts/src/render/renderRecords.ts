@@ -1,0 +1,55 @@
+import type { Epoch, Folder, ProjectPath, Seconds } from '../units.ts';
+import type { FrameRate } from './frameRate.ts';
+
+export type RenderFormat = 'mp4' | 'webm' | 'mov';
+
+export interface RenderOptions {
+  jobId: string;
+  project: { dir: Folder; id: string };
+  outputPath: string;
+  format: RenderFormat;
+  fps: FrameRate;
+  quality: string;
+  crf?: number;
+  proresProfile?: string;
+  outputResolution?: string;
+  composition?: ProjectPath;
+  workers: string;
+  useGpu: boolean;
+  framesCacheDir?: Folder;
+  entry: string;
+}
+
+export interface RenderState {
+  status: 'rendering' | 'complete' | 'failed' | 'cancelled';
+  stage?: string;
+  /** 0 to 100. */
+  progress: number;
+  note?: string;
+  error?: string;
+  lastFrame?: number;
+  progressAt?: Epoch;
+  audioLoweredDb?: number;
+}
+
+/** One export in the line of running and waiting ones. */
+export interface RenderEntry {
+  jobId: string;
+  projectPath: Folder;
+  cloud: boolean;
+  queued: boolean;
+  /** From 1, while queued. */
+  place?: number;
+  stage: string;
+  stageSince: Epoch;
+  progress: number;
+  frames?: number;
+  startedAt: Epoch;
+  resolution?: string;
+}
+
+export interface ExportedFile {
+  filename: string;
+  seconds?: Seconds;
+  sizeBytes?: number;
+}

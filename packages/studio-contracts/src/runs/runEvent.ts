@@ -1,0 +1,37 @@
+import type { Ask } from '../questions/question.ts';
+
+/** What every engine's output is translated into. Call ids are unique within a run. */
+interface RunEvents {
+  prose: {
+    kind: 'text' | 'thinking';
+    text: string;
+    /** Begins a new piece of prose; otherwise it continues the last one. */
+    starts: boolean;
+  };
+  output: { text: string };
+  tool: { callId: string; name: string; detail?: string; speculative?: true };
+  command: { id: string; command: string; description?: string };
+  'command-end': { id: string; failed: boolean; output: string; exitCode?: number; declined?: true };
+  step: { id: string; name: string; target: string; file?: string; changes?: { path: string; kind: string }[] };
+  'step-cancel': { id: string };
+  blocked: { id: string; name: string; reason?: string };
+  'denial-reason': { id: string; reason: string };
+  denied: { id: string; command: string };
+  chatter: unknown;
+  'access-limited': unknown;
+  compacted: unknown;
+  context: { tokens?: number; window?: number };
+  'model-call': { id: string; model?: string; firstEventMs?: number; cacheRead?: number; cacheWrite?: number };
+  'model-call-end': { id: string };
+  ask: { ask: Ask };
+  'ask-end': { requestId: string | number };
+}
+
+/** Readers skip a `type` they do not know. */
+export type RunEvent = { [Type in keyof RunEvents]: { type: Type } & RunEvents[Type] }[keyof RunEvents];
+
+/** Once per turn, at the engine's last line. */
+export interface TurnResult {
+  reply: string;
+  isError: boolean;
+}

@@ -1,0 +1,19 @@
+import type { Seconds, Span } from '../units.ts';
+import type { WordStretch } from '../words/wordStretch.ts';
+
+/** What a request to an agent is about. */
+export type RequestTarget =
+  | {
+      kind: 'element';
+      selector: string;
+      label: string;
+      start?: Seconds;
+      /** Share of the element's picture, from its left and its top; 0 to 1. */
+      imagePoint?: [number, number];
+    }
+  | { kind: 'elements'; items: { selector: string; label: string }[]; time?: Seconds }
+  | { kind: 'slot'; track: number; start: Seconds }
+  | (Span & { kind: 'range' })
+  | (WordStretch & Span & { kind: 'words'; clip?: string })
+  | { kind: 'cuts'; cuts: Record<string, unknown>[] }
+  | { kind: 'region'; elements: string[] };

@@ -1,0 +1,68 @@
+import type { ProjectPath, Seconds } from '../units.ts';
+
+/**
+ * A clip as the composition's frame reports it. Known by `key`; keep the key and look the clip up again before acting.
+ * `start` is on the film's clock; its own file says `start` less `parentCompositionStart`.
+ */
+export interface TimelineElement {
+  key: string;
+  id: string;
+  label: string;
+  tag: string;
+  kind?: string;
+  text?: string;
+
+  start: Seconds;
+  duration: Seconds;
+  parentCompositionId?: string;
+  parentCompositionStart?: Seconds;
+
+  /** The row it is shown in, and the one its file says. */
+  track: number;
+  authoredTrack: number;
+  zIndex: number;
+  stackingContextId?: string;
+  expandedHostKey?: string;
+
+  domId?: string;
+  vnaId?: string;
+  selector?: string;
+  selectorIndex?: number;
+  /** Absent: index.html. */
+  sourceFile?: ProjectPath;
+
+  src?: string;
+  compositionSrc?: ProjectPath;
+  /** Length of the whole recording. */
+  sourceDuration?: Seconds;
+  /** Where in the recording the clip begins, and the attribute that says so. */
+  playbackStart?: Seconds;
+  playbackStartAttr?: 'playback-start' | 'media-start';
+  playbackRate?: number;
+  /** JSON. */
+  speedRamp?: string;
+
+  hasAudio?: boolean;
+  /** Gain; absent: 1. */
+  volume?: number;
+  fadeIn?: Seconds;
+  fadeOut?: Seconds;
+  /** JSON. */
+  fxChain?: string;
+  /** JSON. */
+  automation?: string;
+
+  audioGroup?: string;
+  audioGroupLabel?: string;
+  audioGroupVolume?: number;
+  audioGroupHidden?: boolean;
+  audioGroupFxChain?: string;
+  audioGroupAutomation?: string;
+
+  linkId?: string;
+  syncOrigin?: string;
+  transitionLabel?: string;
+  timelineRole?: string;
+  hidden?: true;
+  timelineLocked?: true;
+}

@@ -1,0 +1,29 @@
+/** Seconds of the film, unless the field names another clock. */
+export type Seconds = number;
+
+/** Milliseconds since 1970. */
+export type Epoch = number;
+
+/** An absolute folder on this computer. A project is known to the bridge by its folder. */
+export type Folder = string;
+
+/** A path relative to the project, with "/" between its parts, in Unicode form NFC. */
+export type ProjectPath = string;
+
+export interface Point {
+  x: number;
+  y: number;
+}
+
+export interface Size {
+  width: number;
+  height: number;
+}
+
+export interface Box extends Point, Size {}
+
+/** `end` is never before `start`. */
+export interface Span {
+  start: Seconds;
+  end: Seconds;
+}
