@@ -1,0 +1,85 @@
+import { execFile } from 'node:child_process';
+import { setTimeout as wait } from 'node:timers/promises';
+import { promisify } from 'node:util';
+
+import { type ProcessRow, listProcesses, treeOf } from './processTable.ts';
+
+const run = promisify(execFile);
+
+/**
+ * Ends a process with all that it started, also what has left its group: first asked, after `graceMs` forced. Settles
+ * when they are gone. `root` must be a child that is still running, or a row that was just checked; with `leaderGone`
+ * it has ended, and only what it left in its group is meant.
+ */
+export async function endTree(root: number, { graceMs = 3000, leaderGone = false } = {}): Promise<void> {
+  if (!isOtherProcess(root)) return;
+  if (process.platform === 'win32') return leaderGone ? undefined : forceOnWindows(root);
+  const rows = await listProcesses().catch(() => undefined);
+  if (!rows) return leaderGone ? undefined : signalTree(root, [], 'SIGKILL');
+  // An id is not given out again while a group of that name has members.
+  if (leaderGone && rows.some((row) => row.pid === root)) return;
+  let left = treeOf(root, rows);
+  if (!left.length) return;
+  if (graceMs > 0) {
+    signalTree(root, left, 'SIGTERM');
+    left = await remains(root, left, graceMs);
+  }
+  if (!left.length) return;
+  signalTree(root, left, 'SIGKILL');
+  await remains(root, left, 1000);
+}
+
+/** Ends foreign trees that an earlier listing showed. Answers the roots that were still the same processes. */
+export async function endTrees(roots: ProcessRow[]): Promise<ProcessRow[]> {
+  const rows = await listProcesses();
+  const same = roots.filter((root) => isAmong(root, rows));
+  await Promise.all(same.map((root) => endTree(root.pid, { graceMs: 0 })));
+  return same;
+}
+
+export function isOtherProcess(pid: unknown): pid is number {
+  return Number.isSafeInteger(pid) && Number(pid) > 1 && pid !== process.pid;
+}
+
+/** The group in one call, so that nobody slips away by forking; each process hears the signal once. */
+function signalTree(root: number, tree: ProcessRow[], signal: NodeJS.Signals) {
+  const alone = tree.filter((row) => row.group !== root);
+  for (const target of [
+    ...(tree.length && alone.length === tree.length ? [] : [-root]),
+    ...alone.map((row) => row.pid),
+  ]) {
+    try {
+      process.kill(target, signal);
+    } catch {
+      // It has ended meanwhile.
+    }
+  }
+}
+
+/** What still lives of a tree after at most `limitMs`, with all that it has started since. */
+async function remains(root: number, tree: ProcessRow[], limitMs: number): Promise<ProcessRow[]> {
+  const deadline = Date.now() + limitMs;
+  for (let pause = 5; ; pause = Math.min(pause * 2, 100)) {
+    await wait(pause);
+    const rows = await listProcesses();
+    const left = tree.filter((row) => isAmong(row, rows)).flatMap((row) => treeOf(row.pid, rows));
+    const all = [...new Set([...left, ...rows.filter((row) => row.group === root)])];
+    if (!all.length || Date.now() >= deadline) return all;
+  }
+}
+
+/** Ids are reused, so the start must agree; listings round it differently, by up to a second. */
+function isAmong(row: ProcessRow, rows: ProcessRow[]) {
+  return rows.some((now) => now.pid === row.pid && Math.abs(now.startedAt - row.startedAt) < 1000);
+}
+
+async function forceOnWindows(root: number) {
+  const taskkill = `${process.env.SystemRoot ?? 'C:\\Windows'}\\System32\\taskkill.exe`;
+  await run(taskkill, ['/PID', String(root), '/T', '/F'], { windowsHide: true }).catch(() => {
+    try {
+      process.kill(root, 'SIGKILL');
+    } catch {
+      // It has ended already.
+    }
+  });
+}
