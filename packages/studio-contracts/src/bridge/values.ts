@@ -7,7 +7,20 @@
  */
 export function createValueCodec() {
   const numbers = [Number.NaN, Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY, -0];
-  const views = { Int8Array, Uint8Array, Uint8ClampedArray, Int16Array, Uint16Array, Int32Array, Uint32Array, Float32Array, Float64Array, BigInt64Array, BigUint64Array, DataView };
+  const views = {
+    Int8Array,
+    Uint8Array,
+    Uint8ClampedArray,
+    Int16Array,
+    Uint16Array,
+    Int32Array,
+    Uint32Array,
+    Float32Array,
+    Float64Array,
+    BigInt64Array,
+    BigUint64Array,
+    DataView,
+  };
   const aligned = (length: number) => Math.ceil(length / 8) * 8;
 
   function encode(value: unknown): Uint8Array<ArrayBuffer> {
@@ -28,7 +41,9 @@ export function createValueCodec() {
         case 'boolean':
           return one;
         case 'number':
-          return Number.isFinite(one) && !Object.is(one, -0) ? one : ['$', 'number', numbers.findIndex((odd) => Object.is(odd, one))];
+          return Number.isFinite(one) && !Object.is(one, -0)
+            ? one
+            : ['$', 'number', numbers.findIndex((odd) => Object.is(odd, one))];
         case 'undefined':
           return ['$', 'undefined'];
         case 'bigint':
@@ -56,7 +71,8 @@ export function createValueCodec() {
       if (one instanceof Error) return ['$', 'error', one.name, one.message];
       if (one instanceof ArrayBuffer) return addBytes('ArrayBuffer', new Uint8Array(one));
       if (ArrayBuffer.isView(one)) {
-        const kind = Object.keys(views).find((name) => one instanceof views[name as keyof typeof views]) ?? 'Uint8Array';
+        const kind =
+          Object.keys(views).find((name) => one instanceof views[name as keyof typeof views]) ?? 'Uint8Array';
         return addBytes(kind, new Uint8Array(one.buffer, one.byteOffset, one.byteLength));
       }
       const entries = Object.entries(one);
@@ -87,11 +103,12 @@ export function createValueCodec() {
 
     function bytes(kind: string, start: number, length: number) {
       const from = frame.byteOffset + tailStart + start;
-      if (!(start >= 0 && length >= 0 && tailStart + start + length <= frame.byteLength)) throw new RangeError('Bytes outside their frame.');
+      if (!(start >= 0 && length >= 0 && tailStart + start + length <= frame.byteLength))
+        throw new RangeError('Bytes outside their frame.');
       if (kind === 'ArrayBuffer') return frame.buffer.slice(from, from + length);
       if (!Object.hasOwn(views, kind)) throw new TypeError(`Unknown bytes: ${kind}`);
-      const View = views[kind as keyof typeof views];
-      return new View(frame.buffer as ArrayBuffer, from, length / ('BYTES_PER_ELEMENT' in View ? View.BYTES_PER_ELEMENT : 1));
+      const View = views[kind as keyof typeof views] as typeof Uint8Array;
+      return new View(frame.buffer as ArrayBuffer, from, length / (View.BYTES_PER_ELEMENT ?? 1));
     }
 
     /** Works in place: an assignment to a key that is there already never reaches a prototype. */
