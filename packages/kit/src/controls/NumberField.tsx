@@ -1,0 +1,135 @@
+import { useId, useRef, useState, type KeyboardEvent, type PointerEvent } from 'react';
+import { classNames } from '../classNames.ts';
+import type { PreviewState } from '../previewState.ts';
+import { followPointer } from './followPointer.ts';
+import { fitNumber, readNumber, stepNumber, type NumberRange } from './numberText.ts';
+import { useDraft } from './useDraft.ts';
+
+interface NumberFieldProps extends NumberRange, PreviewState {
+  /** Stands in the field and is the handle that drags the number. */
+  label: string;
+  /** Off where the name stands beside the field; it then only names it. */
+  showLabel?: boolean | undefined;
+  /** `null` where the chosen things differ, or nothing is set. */
+  value: number | null;
+  unit?: string | undefined;
+  /** While the number is dragged: show it, save nothing. */
+  onPreview?: ((value: number) => void) | undefined;
+  /** The new number: typed and left, stepped by an arrow, or dragged and released. */
+  onCommit: (value: number) => void;
+  disabled?: boolean | undefined;
+  className?: string | undefined;
+}
+
+/** Pixels that a press may tremble before it drags. */
+const slack = 2;
+
+/** A number that is typed, stepped with the arrows, or dragged by its name. Shift is coarse, Alt is fine. */
+export function NumberField({
+  label,
+  showLabel = true,
+  value,
+  unit = '',
+  min,
+  max,
+  step,
+  onPreview,
+  onCommit,
+  disabled,
+  className,
+  'data-preview-state': previewState,
+}: NumberFieldProps) {
+  const id = useId();
+  const input = useRef<HTMLInputElement>(null);
+  const range = { min, max, step };
+  const [dragged, setDragged] = useState<number>();
+  const shown = dragged ?? value;
+  const written = shown === null ? '' : `${fitNumber(shown, {})}${unit}`;
+  const draft = useDraft(written, (text) => {
+    const typed = readNumber(text);
+    if (typed !== null) onCommit(fitNumber(typed, range));
+  });
+
+  function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
+    if (event.nativeEvent.isComposing) return;
+    if (event.key === 'Enter') event.currentTarget.blur();
+    if (event.key === 'Escape' && draft.typing) {
+      event.stopPropagation();
+      draft.drop();
+    }
+    const direction = { ArrowUp: 1, ArrowDown: -1 }[event.key];
+    if (direction === undefined) return;
+    event.preventDefault();
+    const from = readNumber(draft.text) ?? value ?? 0;
+    draft.drop();
+    onCommit(stepNumber(from, direction, range, event));
+  }
+
+  function onLabelPress(press: PointerEvent<HTMLLabelElement>) {
+    if (press.button !== 0 || disabled) return;
+    press.preventDefault();
+    draft.settle();
+    const from = value ?? 0;
+    let latest: number | undefined;
+    followPointer(press, {
+      onMove({ x }, event) {
+        if (latest === undefined && Math.abs(x) <= slack) return;
+        latest = stepNumber(from, Math.round(x), range, event);
+        setDragged(latest);
+        onPreview?.(latest);
+      },
+      onEnd(kept) {
+        setDragged(undefined);
+        if (latest === undefined) input.current?.select();
+        else if (kept) onCommit(latest);
+        else onPreview?.(from);
+      },
+    });
+  }
+
+  const dragging = dragged !== undefined;
+  return (
+    <span
+      data-preview-state={previewState}
+      data-dragging={dragging || undefined}
+      className={classNames(
+        'inline-flex h-tool min-w-0 items-center overflow-hidden rounded-[5px] bg-sunk text-tool',
+        disabled
+          ? 'text-ink-off'
+          : 'hover:inset-ring hover:inset-ring-line-strong data-dragging:inset-ring data-dragging:inset-ring-focus',
+        'has-[input:focus]:outline-2 has-[input:focus]:-outline-offset-1 has-[input:focus]:outline-focus',
+        className,
+      )}
+    >
+      {showLabel && (
+        <label
+          htmlFor={id}
+          onPointerDown={onLabelPress}
+          className={classNames(
+            'flex h-full flex-none items-center pl-[7px] select-none',
+            disabled ? '' : 'cursor-ew-resize touch-none',
+            dragging ? 'text-accent-ink' : disabled ? '' : 'text-ink-3',
+          )}
+        >
+          {label}
+        </label>
+      )}
+      <input
+        ref={input}
+        id={id}
+        aria-label={showLabel ? undefined : label}
+        inputMode="decimal"
+        autoComplete="off"
+        disabled={disabled}
+        placeholder="–"
+        value={draft.text}
+        size={Math.max(2, draft.text.length)}
+        onFocus={(event) => event.currentTarget.select()}
+        onChange={(event) => draft.type(event.currentTarget.value)}
+        onBlur={draft.settle}
+        onKeyDown={onKeyDown}
+        className="figures field-sizing-content h-full min-w-0 flex-1 bg-transparent pr-[7px] pl-1.5 text-right outline-none"
+      />
+    </span>
+  );
+}

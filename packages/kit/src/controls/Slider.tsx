@@ -1,0 +1,68 @@
+import { Slider as BaseSlider } from '@base-ui/react/slider';
+import { useState } from 'react';
+import { classNames } from '../classNames.ts';
+import type { PreviewState } from '../previewState.ts';
+
+interface SliderProps extends PreviewState {
+  label: string;
+  value: number;
+  min: number;
+  max: number;
+  step?: number | undefined;
+  /** While the thumb moves: show it, save nothing. */
+  onPreview?: ((value: number) => void) | undefined;
+  /** On release, and after each step of the arrow keys. */
+  onCommit: (value: number) => void;
+  /** Marks the middle of a range that goes both ways. */
+  centerTick?: boolean | undefined;
+  disabled?: boolean | undefined;
+  className?: string | undefined;
+}
+
+export function Slider({
+  label,
+  value,
+  min,
+  max,
+  step = 1,
+  onPreview,
+  onCommit,
+  centerTick,
+  disabled,
+  className,
+  ...state
+}: SliderProps) {
+  // Between the first movement and the release the thumb follows the hand, not the value from outside.
+  const [moving, setMoving] = useState<number>();
+  return (
+    <BaseSlider.Root
+      value={moving ?? value}
+      min={min}
+      max={max}
+      step={step}
+      disabled={disabled}
+      thumbAlignment="edge"
+      onValueChange={(next) => {
+        setMoving(next);
+        onPreview?.(next);
+      }}
+      onValueCommitted={(next) => {
+        setMoving(undefined);
+        onCommit(next);
+      }}
+      className={classNames('group min-w-10 flex-1 data-disabled:opacity-40', className)}
+    >
+      <BaseSlider.Control className="relative flex h-4 touch-none items-center select-none">
+        <BaseSlider.Track className="h-[3px] w-full rounded-[2px] bg-line-strong">
+          <BaseSlider.Indicator className="rounded-[2px] bg-ink-2" />
+          {centerTick && <i className="absolute top-1/2 left-1/2 h-[7px] w-px -translate-y-1/2 bg-ink-3" />}
+          <BaseSlider.Thumb
+            {...state}
+            getAriaLabel={() => label}
+            className="size-3 rounded-full bg-ink ring-2 ring-ground transition-[scale] group-hover:scale-115 hover:scale-115 has-focus-visible:outline-2 has-focus-visible:outline-offset-2 has-focus-visible:outline-focus"
+          />
+        </BaseSlider.Track>
+      </BaseSlider.Control>
+    </BaseSlider.Root>
+  );
+}

@@ -1,0 +1,91 @@
+import { Popover as BasePopover } from '@base-ui/react/popover';
+import type { ComponentProps, ReactElement, ReactNode } from 'react';
+import { classNames } from '../classNames.ts';
+import type { PreviewState } from '../previewState.ts';
+import { useIslandChrome } from './ChromeIsland.tsx';
+import { useFloatingLayer } from './floatingLayer.ts';
+import { popupEdge, popupGap, popupMotion, popupSurface } from './popupMotion.ts';
+
+type Positioning = ComponentProps<typeof BasePopover.Positioner>;
+
+const arrowGap = 6;
+
+interface PopoverProps extends Omit<ComponentProps<typeof BasePopover.Root>, 'children'>, PreviewState {
+  /** The control that opens it; takes part as it is, a `Button` as a rule. */
+  trigger?: ReactElement | undefined;
+  /** Opens beside this instead of the trigger: an element, or a place made up by the caller. */
+  anchor?: Positioning['anchor'];
+  children: ReactNode;
+  side?: Positioning['side'];
+  align?: Positioning['align'];
+  sideOffset?: number | undefined;
+  arrow?: boolean | undefined;
+  collisionAvoidance?: Positioning['collisionAvoidance'];
+  container?: HTMLElement | null | undefined;
+  className?: string | undefined;
+  initialFocus?: ComponentProps<typeof BasePopover.Popup>['initialFocus'];
+  'aria-label'?: string | undefined;
+  'aria-describedby'?: string | undefined;
+}
+
+/** A floating panel opened from a control. Escape or a press outside closes it and gives focus back. */
+export function Popover({
+  trigger,
+  anchor,
+  children,
+  side = 'bottom',
+  align = 'center',
+  arrow = false,
+  sideOffset = popupGap + (arrow ? arrowGap : 0),
+  collisionAvoidance,
+  container,
+  className,
+  initialFocus,
+  'aria-label': label,
+  'aria-describedby': describedBy,
+  'data-preview-state': previewState,
+  ...root
+}: PopoverProps) {
+  const layer = useFloatingLayer();
+  const chrome = useIslandChrome();
+  return (
+    <BasePopover.Root {...root}>
+      {trigger && <BasePopover.Trigger render={trigger} aria-describedby={describedBy} />}
+      <BasePopover.Portal container={container ?? layer}>
+        <BasePopover.Positioner
+          anchor={anchor}
+          side={side}
+          align={align}
+          sideOffset={sideOffset}
+          arrowPadding={12}
+          collisionPadding={popupEdge}
+          collisionAvoidance={collisionAvoidance}
+          data-chrome={chrome}
+          className="z-(--layer-floating)"
+        >
+          <BasePopover.Popup
+            aria-label={label}
+            initialFocus={initialFocus}
+            data-preview-state={previewState}
+            className={classNames(popupSurface, 'p-3 text-tool duration-(--time-quick)', popupMotion, className)}
+          >
+            {arrow && (
+              <BasePopover.Arrow className="data-[side=bottom]:-top-2 data-[side=left]:-right-[11px] data-[side=left]:rotate-90 data-[side=right]:-left-[11px] data-[side=right]:-rotate-90 data-[side=top]:-bottom-2 data-[side=top]:rotate-180">
+                <svg
+                  width="14"
+                  height="8"
+                  viewBox="0 0 14 8"
+                  aria-hidden
+                  className="block fill-raised stroke-line-strong"
+                >
+                  <path d="M0 8.5 7 0.5l7 8" />
+                </svg>
+              </BasePopover.Arrow>
+            )}
+            {children}
+          </BasePopover.Popup>
+        </BasePopover.Positioner>
+      </BasePopover.Portal>
+    </BasePopover.Root>
+  );
+}

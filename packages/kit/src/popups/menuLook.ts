@@ -1,0 +1,22 @@
+import { classNames } from '../classNames.ts';
+import { popupMotion, popupSurface } from './popupMotion.ts';
+
+export const menuSurface = classNames(
+  popupSurface,
+  'max-h-(--available-height) min-w-[190px] overflow-y-auto p-1 text-tool duration-(--time-quick)',
+  popupMotion,
+);
+
+const tones = {
+  plain: 'text-ink [&>svg]:text-ink-2',
+  danger: 'text-failed',
+};
+
+/** One row of a menu. `data-highlighted` is the row under the pointer or the arrow keys. */
+export function menuRow(tone: keyof typeof tones = 'plain'): string {
+  return classNames(
+    'flex h-control w-full flex-none cursor-default items-center gap-[9px] rounded-control px-[9px] whitespace-nowrap outline-none select-none',
+    'data-highlighted:bg-hover data-popup-open:bg-hover data-disabled:bg-transparent data-disabled:text-ink-off data-disabled:[&>svg]:text-ink-off',
+    tones[tone],
+  );
+}
