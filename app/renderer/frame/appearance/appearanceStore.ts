@@ -1,0 +1,76 @@
+import { createStore, useStore } from 'zustand';
+import { normaliseAppearance, readTheme, type Appearance, type Chrome, type ChromeChoice } from './appearance.ts';
+import { themeColours } from './themeColours.ts';
+
+/** `theme-boot.js` reads it too, before anything paints. */
+const storageKey = 'vna-desktop-appearance';
+
+const store = createStore<Appearance>(() => normaliseAppearance(readStored()));
+
+/** The person's looks. Callers write the whole record, made from the current one. */
+export const appearanceStore = {
+  read: store.getState,
+  subscribe: store.subscribe,
+  write(next: Appearance) {
+    const appearance = normaliseAppearance(next);
+    try {
+      localStorage.setItem(storageKey, JSON.stringify(appearance));
+    } catch (failure) {
+      console.warn('[appearance] kept for this window only', failure);
+    }
+    show(appearance);
+  },
+};
+
+export function useAppearance(): Appearance {
+  return useStore(store);
+}
+
+/** Puts the looks on the document, and keeps up with the system and with other windows of the app. */
+export function startAppearance(): void {
+  show(store.getState());
+  darkPreference().addEventListener('change', () => applyAppearance(store.getState()));
+  window.addEventListener('storage', (event) => {
+    if (event.key === storageKey) show(normaliseAppearance(readStored()));
+  });
+}
+
+export function resolveChrome(choice: ChromeChoice): Chrome {
+  if (choice !== 'system') return choice;
+  return darkPreference().matches ? 'night' : 'paper';
+}
+
+export function applyAppearance({ chrome: choice, accent, agent, themes }: Appearance): void {
+  const { dataset, style } = document.documentElement;
+  const chrome = resolveChrome(choice);
+  dataset.chrome = chrome;
+  dataset.accent = accent;
+  style.setProperty('--agent', agent.body);
+  style.setProperty('--agent-size', String(agent.size));
+  const theme = readTheme(themes[chrome]);
+  if (theme) {
+    dataset.look = 'custom';
+    dataset.face = theme.font;
+    for (const [name, value] of Object.entries(themeColours(theme))) style.setProperty(name, value);
+  } else {
+    delete dataset.look;
+    delete dataset.face;
+  }
+}
+
+function show(appearance: Appearance) {
+  applyAppearance(appearance);
+  store.setState(appearance, true);
+}
+
+function darkPreference() {
+  return matchMedia('(prefers-color-scheme: dark)');
+}
+
+function readStored(): unknown {
+  try {
+    return JSON.parse(localStorage.getItem(storageKey) ?? '{}');
+  } catch {
+    return {};
+  }
+}
