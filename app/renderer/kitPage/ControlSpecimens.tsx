@@ -28,7 +28,12 @@ import { Submenu } from '@vantora/kit/popups/Submenu.tsx';
 import { Section, Specimen, Thirds } from './Specimens.tsx';
 
 const nothing = () => {};
-const states = [{}, { 'data-preview-state': 'hover' }, { 'data-preview-state': 'press' }, { 'data-preview-state': 'focus' }] as const;
+const states = [
+  {},
+  { 'data-preview-state': 'hover' },
+  { 'data-preview-state': 'press' },
+  { 'data-preview-state': 'focus' },
+] as const;
 const buttons: [ButtonKind, string, string, string][] = [
   ['go', 'Go', 'Let’s go', 'Starting'],
   ['solid', 'Solid', 'Export', 'Export'],
@@ -233,7 +238,9 @@ function Popups() {
         />
         <ContextMenu
           aria-label="Clip"
-          trigger={<span className="grid h-control place-items-center rounded-control bg-sunk px-3">Secondary click</span>}
+          trigger={
+            <span className="grid h-control place-items-center rounded-control bg-sunk px-3">Secondary click</span>
+          }
         >
           <MenuItem shortcut="⌘C">Copy</MenuItem>
           <MenuItem shortcut="⌫">Delete</MenuItem>
