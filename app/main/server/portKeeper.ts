@@ -20,12 +20,12 @@ async function readPort(file: string): Promise<number> {
 }
 
 /** The port of the last launch, else one that is free: links and agents' settings that name it go on working. */
-export async function listenOnKeptPort(server: Server, file: string, keep: (file: string, text: string) => Promise<void>) {
+export async function listenOnKeptPort(server: Server, file: string, keep: (file: string, text: string) => Promise<void>): Promise<number> {
   const last = await readPort(file);
   const port = await listen(server, last).catch((failure: NodeJS.ErrnoException) => {
     if (last === 0 || !['EADDRINUSE', 'EACCES'].includes(failure.code ?? '')) throw failure;
     return listen(server, 0);
   });
   if (port !== last) await keep(file, `${port}\n`);
-  return { port, moved: last !== 0 && port !== last };
+  return port;
 }

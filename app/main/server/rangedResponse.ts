@@ -22,7 +22,7 @@ export function rangedResponse(
   range: string | null | undefined,
   size: number,
   headers: Record<string, string>,
-  body: (span?: ByteSpan) => BodyInit | null,
+  body: (span?: ByteSpan) => ReadableStream<Uint8Array> | Uint8Array<ArrayBuffer> | null,
 ): Response {
   const span = readRange(range, size);
   if (span === 'none') return new Response(null, { status: 416, headers: { 'content-range': `bytes */${size}` } });

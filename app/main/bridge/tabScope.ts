@@ -1,0 +1,30 @@
+import type { TabSession } from './tabSessions.ts';
+
+/** What a page of one project may ask beside its project: it tells nothing of the others and changes nothing. */
+const withoutProject = new Set([
+  'account:status',
+  'agent:engines',
+  'agent:models',
+  'flags:read',
+  'projects:pathOfId',
+  'watcher:stop',
+]);
+
+/**
+ * A link for one project reaches that project alone. The bridge's calls name their project first; a handler that takes
+ * other paths beside it checks these itself.
+ */
+export function mayCall(session: TabSession, channel: string, args: unknown[]): boolean {
+  if (session.projectPath === undefined) return true;
+  return args[0] === session.projectPath || withoutProject.has(channel);
+}
+
+function projectOf(payload: unknown): unknown {
+  if (typeof payload !== 'object' || payload === null) return undefined;
+  const { projectPath, project, path, job } = payload as Record<string, unknown>;
+  return projectPath ?? project ?? path ?? (job === undefined ? undefined : projectOf(job));
+}
+
+export function mayHear(session: TabSession, payload: unknown): boolean {
+  return session.projectPath === undefined || projectOf(payload) === session.projectPath;
+}

@@ -1,0 +1,116 @@
+/**
+ * What ends when, and how long each may take. A phase begins when the one before it has ended or its time is over; what
+ * outlives its time is left behind, for the process ends in any case.
+ */
+const phases = {
+  /** Agents and whatever else still writes. */
+  work: 8000,
+  /** Histories and queues, once nothing writes any more. */
+  records: 4000,
+  /** Helper programs. */
+  programs: 3000,
+  update: 4000,
+  reports: 2000,
+  /** Server, windows and browsers. */
+  shell: 4000,
+} as const;
+
+export type QuitPhase = keyof typeof phases;
+
+/** Long work that the person may not want to lose. */
+export interface QuitHolder {
+  name: string;
+  holds: () => boolean;
+  /** "An export is running. Quit and stop it?" */
+  question: string;
+  /** The button that goes on working: "Keep exporting". */
+  keep: string;
+  stop?: () => void | Promise<void>;
+}
+
+export interface QuitParts {
+  log: (line: string) => void;
+  /** True for quit. */
+  ask: (holder: QuitHolder) => Promise<boolean>;
+  exit: () => void;
+}
+
+async function within(limitMs: number, work: Promise<unknown>): Promise<boolean> {
+  let timer: NodeJS.Timeout | undefined;
+  const late = new Promise<false>((settle) => {
+    timer = setTimeout(() => settle(false), limitMs);
+  });
+  const inTime = await Promise.race([work.then(() => true), late]);
+  clearTimeout(timer);
+  return inTime;
+}
+
+/** Asks first, about everything, and only then begins to stop anything: an answer never outlives its question. */
+export function createQuit({ log, ask, exit }: QuitParts) {
+  const holders: QuitHolder[] = [];
+  const steps: { phase: QuitPhase; name: string; run: () => unknown }[] = [];
+  let asking: Promise<boolean> | undefined;
+  let ending: Promise<void> | undefined;
+
+  async function askHolders(): Promise<boolean> {
+    const busy = holders.filter((holder) => holder.holds());
+    for (const holder of busy) {
+      const agreed = await ask(holder).catch((failure: unknown) => {
+        log(`[quit] the question of ${holder.name} failed: ${String(failure)}`);
+        return false;
+      });
+      if (!agreed) return false;
+    }
+    for (const holder of busy) await runStep(`stop ${holder.name}`, () => holder.stop?.());
+    return true;
+  }
+
+  async function runStep(name: string, run: () => unknown) {
+    try {
+      await run();
+    } catch (failure) {
+      log(`[quit] ${name} failed: ${failure instanceof Error ? (failure.stack ?? failure.message) : String(failure)}`);
+    }
+  }
+
+  async function end() {
+    log('[quit] begun');
+    for (const [phase, limitMs] of Object.entries(phases)) {
+      const open = new Set<string>();
+      const running = steps
+        .filter((step) => step.phase === phase)
+        .map(async ({ name, run }) => {
+          open.add(name);
+          await runStep(name, run);
+          open.delete(name);
+        });
+      if (!(await within(limitMs, Promise.all(running)))) log(`[quit] ${phase}: left behind ${[...open].join(', ')}`);
+    }
+    log('[quit] exiting');
+    exit();
+  }
+
+  return {
+    hold: (holder: QuitHolder) => void holders.push(holder),
+    /** Steps of one phase run side by side. */
+    step: (phase: QuitPhase, name: string, run: () => unknown) => void steps.push({ phase, name, run }),
+    get begun() {
+      return ending !== undefined;
+    },
+    /** Whether the person lets everything go that still works. One round of questions at a time. */
+    mayQuit(): Promise<boolean> {
+      if (ending) return Promise.resolve(true);
+      return (asking ??= askHolders().finally(() => (asking = undefined)));
+    },
+    /** Ends the process; never fails. */
+    now: (): Promise<void> => (ending ??= end()),
+    /** False when the person keeps the app open. */
+    async ask(): Promise<boolean> {
+      if (!(await this.mayQuit())) return false;
+      await this.now();
+      return true;
+    },
+  };
+}
+
+export type Quit = ReturnType<typeof createQuit>;

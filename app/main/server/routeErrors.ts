@@ -1,0 +1,27 @@
+import type { Context } from 'hono';
+
+export const unexpectedError = 'The app hit an unexpected error.';
+
+/** `operation` names the failed route in reports: "studio:post-file-mutations". */
+export interface RouteFailure {
+  operation: string;
+  name: string;
+  code?: string;
+}
+
+/** Errors with a status below 500 are the asker's, and told as they are; all others are ours, and reported. */
+export function routeErrorAnswer(failure: unknown, context: Context): { answer: Response; report?: RouteFailure } {
+  const { status, code, name, message } = failure as { status?: unknown; code?: unknown; name?: string; message?: string };
+  if (Number.isInteger(status) && (status as number) >= 400 && (status as number) < 500)
+    return { answer: Response.json({ error: message }, { status: status as number }) };
+  const { method, path } = context.req;
+  const [, part = 'route'] = /\/projects\/[^/]+\/([a-z-]+)(?:\/|$)/.exec(path) ?? [];
+  return {
+    answer: Response.json({ error: unexpectedError }, { status: 500 }),
+    report: {
+      operation: `studio:${method.toLowerCase()}-${part}`,
+      name: name ?? 'Error',
+      ...(typeof code === 'string' && { code }),
+    },
+  };
+}

@@ -1,0 +1,147 @@
+import type { IncomingMessage, Server } from 'node:http';
+import { createAdaptorServer, type HttpBindings } from '@hono/node-server';
+import { tabBridgePaths } from '@vantora/shared/tabBridge.ts';
+import { Hono } from 'hono';
+import type { TabSession, TabSessions } from '../bridge/tabSessions.ts';
+import { readAsker, readHost, type Asker, type AskerParts } from './asker.ts';
+import { listenOnKeptPort } from './portKeeper.ts';
+import type { ReadKey } from './readKey.ts';
+import { routeErrorAnswer } from './routeErrors.ts';
+import { slotNames, type InstallRoutes, type ServerEnv, type SlotName } from './slots.ts';
+
+export interface StudioServerParts {
+  portFile: string;
+  windowOrigin: string;
+  readKey: ReadKey;
+  tabs: TabSessions;
+  admitsWindow: (incoming: IncomingMessage) => boolean;
+  keep: (file: string, text: string) => Promise<void>;
+  log: (line: string) => void;
+}
+
+/** Answers for `http://HOST.page.localhost`, or nothing when the host is not its own. */
+export type PageHost = (request: Request, host: string) => Promise<Response | undefined>;
+
+/** A proof that only some routes know: a frame's token, an agent's key. */
+export type Admission = (request: Request) => boolean | Promise<boolean>;
+
+const refuse = (sentence: string) => new Response(sentence, { status: 403, headers: { 'cache-control': 'no-store' } });
+const oldLink = 'This link has been used or is too old. Start Vantora again to get a new one.';
+
+/** The app's one server, on the loopback address only. Without a proof nobody gets anything from it. */
+export function createStudioServer(parts: StudioServerParts) {
+  const { readKey, tabs, log } = parts;
+  const slots = new Map<SlotName, InstallRoutes[]>(slotNames.map((name) => [name, []]));
+  const pageHosts: PageHost[] = [];
+  const admissions: Admission[] = [];
+  let folderOf: (projectId: string) => Promise<string | undefined> = async () => undefined;
+  let bound: { server: Server; asked: AskerParts } | undefined;
+
+  async function isAdmitted(request: Request) {
+    for (const admits of admissions) if (await admits(request)) return true;
+    return false;
+  }
+
+  /** A session that a link opened for one project sees nothing of the others. */
+  async function mayUseProject(sessions: TabSession[], path: string) {
+    if (!path.startsWith('/api/') || sessions.some((session) => session.projectPath === undefined)) return true;
+    const id = /^\/api\/projects\/([^/%]+)/.exec(path)?.[1];
+    const folder = id === undefined ? undefined : await folderOf(id);
+    return folder !== undefined && sessions.some((session) => session.projectPath === folder);
+  }
+
+  async function hasRight(asker: Asker, request: Request): Promise<boolean> {
+    if (asker.kind === 'app' || asker.kind === 'window') return true;
+    if (asker.kind === 'outside') return false;
+    const path = new URL(request.url).pathname;
+    const callers = asker.caller ? [asker.caller] : [];
+    // A tab has no key yet when it asks for it.
+    const reads = ['GET', 'HEAD'].includes(request.method) || path === tabBridgePaths.session;
+    const sessions = reads ? [...asker.readers, ...callers] : callers;
+    return sessions.length > 0 && mayUseProject(sessions, path);
+  }
+
+  function buildRoutes() {
+    const routes = new Hono<ServerEnv>();
+    for (const name of slotNames) for (const install of slots.get(name)!) install(routes);
+    routes.notFound(() => new Response('not found', { status: 404 }));
+    routes.onError((failure, context) => {
+      const { answer, report } = routeErrorAnswer(failure, context);
+      if (report) log(`[studio-server] route failed: ${report.operation} ${report.name}: ${failure.message}`);
+      return answer;
+    });
+    return routes;
+  }
+
+  async function answer(routes: Hono<ServerEnv>, asked: AskerParts, request: Request, env: HttpBindings): Promise<Response> {
+    const host = readHost(env.incoming.headers.host ?? null, asked);
+    if (!host) return refuse('forbidden host');
+    if (host.kind === 'page') {
+      for (const serve of pageHosts) {
+        const served = await serve(request, host.host);
+        if (served) return served;
+      }
+      return new Response(null, { status: 404 });
+    }
+    const asker = readAsker(request, env.incoming, host, asked);
+    const code = host.kind === 'tab' && request.method === 'GET' ? new URL(request.url).searchParams.get('code') : null;
+    const cookie = code === null ? undefined : tabs.openLink(code, asked.port);
+    if (cookie !== undefined) {
+      const page = await routes.fetch(request, { ...env, asker });
+      const headers = new Headers(page.headers);
+      headers.append('set-cookie', cookie);
+      return new Response(page.body, { status: page.status, headers });
+    }
+    if ((await hasRight(asker, request)) || (await isAdmitted(request))) return routes.fetch(request, { ...env, asker });
+    return refuse(code === null ? 'forbidden' : oldLink);
+  }
+
+  return {
+    /** Before `start` only: the order of the routes is fixed then. */
+    slot(name: SlotName, install: InstallRoutes) {
+      if (bound) throw new Error(`The server has started without "${name}".`);
+      slots.get(name)!.push(install);
+    },
+    addPageHost: (host: PageHost) => void pageHosts.push(host),
+    admit: (admission: Admission) => void admissions.push(admission),
+    /** Which folder a project's id stands for; without it a link for one project reaches none. */
+    knowProjects(find: (projectId: string) => Promise<string | undefined>) {
+      folderOf = find;
+    },
+
+    async start(): Promise<Server> {
+      if (bound) return bound.server;
+      const routes = buildRoutes();
+      const asked: AskerParts = { ...parts, port: 0 };
+      const server = createAdaptorServer({
+        fetch: (request, env) => answer(routes, asked, request, env as HttpBindings),
+        overrideGlobalObjects: false,
+      }) as Server;
+      const port = await listenOnKeptPort(server, parts.portFile, parts.keep);
+      asked.port = port;
+      bound = { server, asked };
+      return server;
+    },
+
+    get port() {
+      if (!bound) throw new Error('The server has not started.');
+      return bound.asked.port;
+    },
+    /** For tabs, agents and the main process's own requests; ends with a slash. */
+    get baseUrl() {
+      return `http://127.0.0.1:${this.port}/`;
+    },
+    /** What the main process adds to its own requests. */
+    headers: readKey.headers,
+
+    async stop() {
+      if (!bound) return;
+      const { server } = bound;
+      const closed = new Promise<void>((settle) => server.close(() => settle()));
+      server.closeAllConnections();
+      await closed;
+    },
+  };
+}
+
+export type StudioServer = ReturnType<typeof createStudioServer>;

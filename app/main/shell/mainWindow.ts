@@ -1,0 +1,57 @@
+import type { AppWindow, Shell, WindowGuard } from '@vantora/shell/types.ts';
+import { join } from 'node:path';
+import type { Quit } from '../quit/quit.ts';
+import { minimumSize, placeWindow, readBounds, rememberBounds } from './windowBounds.ts';
+
+export interface MainWindowParts {
+  shell: Shell;
+  dataFolder: string;
+  guard: () => WindowGuard;
+  quit: Pick<Quit, 'begun' | 'mayQuit' | 'now' | 'step'>;
+  log: (line: string) => void;
+}
+
+/** The window with the app's page: made once, reused, and the app's end when it closes. */
+export function createMainWindow({ shell, dataFolder, guard, quit, log }: MainWindowParts) {
+  const boundsFile = join(dataFolder, 'window.json');
+  /** On macOS an app stays when its last window closes. */
+  const endsWithWindow = process.platform !== 'darwin';
+  let current: AppWindow | undefined;
+  let making: Promise<AppWindow> | undefined;
+
+  async function make(path: string): Promise<AppWindow> {
+    const [saved, displays] = await Promise.all([readBounds(boundsFile), shell.desktop.displays().catch(() => [])]);
+    const bounds = placeWindow(saved, displays);
+    const window = await shell.windows.open({ path, minimum: minimumSize, guard: guard(), ...(bounds && { bounds }) });
+    current = window;
+    quit.step('shell', 'window bounds', rememberBounds(window, boundsFile, log));
+    window.askBeforeClose(async () => !endsWithWindow || quit.mayQuit());
+    window.on('closed', () => {
+      current = undefined;
+      if (endsWithWindow) void quit.now();
+    });
+    window.on('crashed', () => {
+      log('[window] its page crashed and is loaded anew');
+      void window.reload().catch((failure: Error) => log(`[window] could not load anew: ${failure.message}`));
+    });
+    window.on('hung', () => log('[window] its page does not answer'));
+    return window;
+  }
+
+  return {
+    get current() {
+      return current;
+    },
+    /** Brings it to the front, or makes it on `path`. Nothing once the app is quitting. */
+    async show(path = '/'): Promise<AppWindow | undefined> {
+      if (quit.begun) return undefined;
+      if (current && !current.closed) {
+        await current.show({ focus: true });
+        return current;
+      }
+      return (making ??= make(path).finally(() => (making = undefined)));
+    },
+  };
+}
+
+export type MainWindow = ReturnType<typeof createMainWindow>;

@@ -1,0 +1,50 @@
+import type { BridgeEvents } from '@vantora/studio-contracts/bridge/desktop.ts';
+import type { AppWindow, Shell } from '@vantora/shell/types.ts';
+import type { TabSessions } from '../bridge/tabSessions.ts';
+import type { Quit } from '../quit/quit.ts';
+import type { ServedFiles } from '../server/servedFiles.ts';
+import type { StudioServer } from '../server/studioServer.ts';
+import type { MainWindow } from '../shell/mainWindow.ts';
+import type { AppPaths } from './paths.ts';
+
+/** To every app window and every browser tab that may hear it, or to one window. */
+export type Emit = <Channel extends keyof BridgeEvents>(
+  channel: Channel,
+  payload: BridgeEvents[Channel],
+  to?: AppWindow,
+) => void;
+
+/** What a concern of the main process gets; it keeps only what it uses. */
+export interface Host {
+  paths: AppPaths;
+  /** One area's handlers, typed `Handlers<typeof exportsBridge>`. */
+  handlers: { add: (table: object) => void };
+  /** Slots, admissions and page hosts may be added while installing, not later. */
+  server: StudioServer;
+  files: ServedFiles;
+  emit: Emit;
+  shell: Shell;
+  /** The window with the app's page; there is none without a display. */
+  mainWindow: MainWindow;
+  /** Links that open the app, or one project, in a browser tab. */
+  tabs: Pick<TabSessions, 'mintLinkCode'>;
+  /** Questions before the quit, and what ends during it. */
+  quit: Pick<Quit, 'hold' | 'step' | 'ask' | 'begun'>;
+  /** Stops that take no time; they run in the quit's first phase, last begun first. */
+  cleanup: { add: (stop: () => void) => void };
+  /** Folders, links and flags that this launch, or a later one that found the app running, was given. */
+  onLaunch: (hear: (launch: Launch) => void) => void;
+  /** To the log file. Queries of addresses are left out; never log a secret. */
+  log: (line: string) => void;
+}
+
+export interface Launch {
+  args: string[];
+  /** The folder in which it was typed. */
+  folder: string;
+}
+
+export interface InstallStep {
+  name: string;
+  install: (host: Host) => void | Promise<void>;
+}

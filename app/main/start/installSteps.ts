@@ -1,0 +1,22 @@
+import type { InstallStep } from './host.ts';
+import { installShell } from '../shell/installShell.ts';
+
+/**
+ * Every concern of the main process, one import and one line each, in the order below; a concern whose code comes
+ * later adds its two lines where it stands here. Installing binds handlers, slots and steps of the quit. It starts
+ * nothing that the first window would wait for: `host.mainWindow.opened` is the time for that.
+ *
+ * diagnostics, usage, flags, updater            what others report to
+ * shell, appearance, permissions                windows and the desktop
+ * account                                       who is signed in decides which folders count
+ * projects, watching, history, server           the projects and their files
+ * media, transcripts, fonts, images             what projects are made of
+ * agents, runs, tools, requests                 who works on them
+ * render, posters, captures                     what comes out
+ * sync, share, review, publish                  where it goes
+ * brandKits, catalog, inspirations, recipes     what new films begin with
+ * podcast, streams, avatars, voices             special ways to make them
+ * lessons, guide, onboarding, whatsNew          help
+ * tray, menus, notices                          surfaces that show all of this
+ */
+export const installSteps: InstallStep[] = [{ name: 'shell', install: installShell }];
