@@ -1,0 +1,23 @@
+/** Under which name this build lives beside others on one computer. */
+export interface ReleaseChannel {
+  id: string;
+  /** The app's name for people. */
+  name: string;
+  /** Name of the app's entry in the settings of outside agents. */
+  mcpName: string;
+  /** What earlier versions called that entry. */
+  legacyMcpName?: string;
+  bundleId: string;
+  /** Links that open the app, without ":". */
+  linkSchemes: string[];
+  /** Walk builds have no feed of updates. */
+  walk?: true;
+}
+
+export const CHANNEL: ReleaseChannel = {
+  id: 'prod',
+  name: 'Vantora',
+  mcpName: 'vantora',
+  bundleId: 'app.vantora.desktop',
+  linkSchemes: ['vantora'],
+};

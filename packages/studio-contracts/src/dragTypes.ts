@@ -1,0 +1,35 @@
+import type { MediaKind } from './media/mediaRecord.ts';
+import type { ProjectPath } from './units.ts';
+
+/** What a drag carries between the app's panels, by data type. */
+export const MEDIA_DRAG = 'application/x-vantora-media';
+/** A project's folder. */
+export const PROJECT_DRAG = 'application/x-vantora-project';
+/** JSON list of the projects' folders in a folder of the list. */
+export const SESSION_FOLDER_DRAG = 'application/x-vantora-session-folder';
+
+export type MediaDrag = { kind: MediaKind; name: string } & (
+  | { source: 'project'; path: ProjectPath }
+  | { source: 'library'; sha: string }
+);
+
+const kinds: readonly string[] = ['image', 'video', 'audio', 'font', 'other'] satisfies MediaKind[];
+
+/** Any page can offer a drag of this type, so the text is checked. */
+export function parseMediaDrag(text: string): MediaDrag | null {
+  const { source, path, sha, kind, name } = readObject(text);
+  if (typeof name !== 'string' || typeof kind !== 'string' || !kinds.includes(kind)) return null;
+  const medium = { kind: kind as MediaKind, name };
+  if (source === 'project' && typeof path === 'string') return { ...medium, source, path };
+  if (source === 'library' && typeof sha === 'string') return { ...medium, source, sha };
+  return null;
+}
+
+function readObject(text: string): Record<string, unknown> {
+  try {
+    const value: unknown = JSON.parse(text);
+    return typeof value === 'object' && value ? (value as Record<string, unknown>) : {};
+  } catch {
+    return {};
+  }
+}

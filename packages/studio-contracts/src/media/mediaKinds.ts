@@ -1,0 +1,31 @@
+import type { MediaKind } from './mediaRecord.ts';
+
+const extensions: Record<Exclude<MediaKind, 'other'>, string> = {
+  video: 'mp4 m4v mov webm mkv avi wmv mpg mpeg vob mts m2ts ts 3gp ogv',
+  audio: 'mp3 wav m4a aac flac ogg oga opus aif aiff caf wma',
+  image: 'jpg jpeg png gif webp avif svg bmp tif tiff heic heif ico',
+  font: 'ttf otf woff woff2 ttc',
+};
+
+const kindByExtension = new Map(
+  Object.entries(extensions).flatMap(([kind, all]) =>
+    all.split(' ').map((extension): [string, MediaKind] => [extension, kind as MediaKind]),
+  ),
+);
+
+export function kindOf(path: string): MediaKind {
+  const name = path.slice(path.lastIndexOf('/') + 1);
+  return kindByExtension.get(name.slice(name.lastIndexOf('.') + 1).toLowerCase()) ?? 'other';
+}
+
+export function isMedia(path: string): boolean {
+  return kindOf(path) !== 'other';
+}
+
+const ownFolders = new Set(['node_modules', 'renders', 'analysis', 'proxies']);
+
+/** Keeps the app's and other programs' own files out of the media list. `path` is relative to the project. */
+export function hiddenFromMedia(path: string): boolean {
+  const parts = path.split('/');
+  return parts.some((part) => part.startsWith('.')) || ownFolders.has(parts[0] ?? '');
+}

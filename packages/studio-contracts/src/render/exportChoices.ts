@@ -1,0 +1,69 @@
+import type { Size } from '../units.ts';
+import type { RenderFormat } from './renderRecords.ts';
+
+export const EXPORT_FORMATS: readonly RenderFormat[] = ['mp4', 'webm', 'mov'];
+
+/** "default" leaves the profile to the encoder. */
+export const PRORES_PROFILES = ['default', 'proxy', 'lt', 'standard', 'hq', '4444'] as const;
+
+export type RenderQuality = 'draft' | 'standard' | 'high';
+
+export interface ExportChoices {
+  preset: ExportPreset;
+  format: RenderFormat;
+  /** Frames a second as people write it: 30, 29.97, 12.5. */
+  fps: number;
+  /** For "mov" alone. */
+  prores: (typeof PRORES_PROFILES)[number];
+  /** Null: the quality decides. */
+  crf: number | null;
+}
+
+/** What the renderer is asked for. Without `resolution` the film keeps its own size. */
+export interface PresetRender {
+  quality: RenderQuality;
+  resolution?: string;
+}
+
+const presets = {
+  draft: { quality: 'draft', enlarged: false },
+  standard: { quality: 'standard', enlarged: false },
+  high: { quality: 'high', enlarged: false },
+  '4k': { quality: 'high', enlarged: true },
+} as const;
+
+export type ExportPreset = keyof typeof presets;
+
+export const EXPORT_PRESETS = Object.keys(presets) as ExportPreset[];
+
+const enlargedSizes = [
+  { resolution: 'landscape-4k', width: 3840, height: 2160 },
+  { resolution: 'portrait-4k', width: 2160, height: 3840 },
+  { resolution: 'square-4k', width: 2160, height: 2160 },
+];
+
+/** Undefined when the film cannot be rendered so: pictures grow by whole factors only. */
+export function presetRender(preset: ExportPreset, film: Size): PresetRender | undefined {
+  const { quality, enlarged } = presets[preset];
+  if (!enlarged) return { quality };
+  const larger = enlargedSizes.find(
+    ({ width, height }) =>
+      width > film.width && width % film.width === 0 && width / film.width === height / film.height,
+  );
+  return larger && { quality, resolution: larger.resolution };
+}
+
+/** What an export starts from: the last one's settings, the rate that the film declares, else its own. */
+export function startingChoices(
+  last: Partial<ExportChoices> | null,
+  declaredRate: number | null,
+  rate: number | null,
+): ExportChoices {
+  return {
+    preset: last?.preset ?? 'standard',
+    format: last?.format ?? 'mp4',
+    fps: declaredRate ?? last?.fps ?? rate ?? 30,
+    prores: last?.prores ?? 'default',
+    crf: last?.crf ?? null,
+  };
+}
