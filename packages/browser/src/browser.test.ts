@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
+import { clockedFlags, openClockedPage } from './clockedPage.ts';
 import { openPage } from './page.ts';
 import { type Browser, startBrowser } from './startBrowser.ts';
 
@@ -46,4 +47,19 @@ test('closing leaves no private folder, and open calls fail', async () => {
   await own.close();
   await open;
   expect(existsSync(own.profile)).toBe(false);
+});
+
+test('a clocked page moves by exactly the time it is given', async () => {
+  const own = await startBrowser({ flags: clockedFlags });
+  try {
+    const page = await openClockedPage(own, size);
+    await page.go('data:text/html,<p>');
+    const time = () => page.run<number>('document.timeline.currentTime');
+    await page.draw(1);
+    const before = await time();
+    await page.draw(500);
+    expect((await time()) - before).toBeCloseTo(500, 0);
+  } finally {
+    await own.close();
+  }
 });

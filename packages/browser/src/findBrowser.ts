@@ -73,7 +73,7 @@ async function registeredOnWindows() {
 
 function findWindowless(browser: string | undefined) {
   const beside = browser ? [dirname(realpathSync(browser))] : [];
-  const besides = [...beside, '/usr/lib/chromium'].flatMap((folder) =>
+  const besides = ['/usr/lib/chromium', ...beside].flatMap((folder) =>
     windowlessNames.map((name) => join(folder, name)),
   );
   return (

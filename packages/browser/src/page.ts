@@ -11,7 +11,7 @@ export interface PageOptions {
   transparent?: boolean;
   /** Cookies and storage apart: from `Target.createBrowserContext`. */
   contextId?: string;
-  /** Nothing is painted until `drawFrame` asks. Windowless browser only, one such page in each. */
+  /** Nothing is painted until a frame is asked for: see `clockedPage.ts`. */
   ownClock?: boolean;
   /** For each load and each call. */
   timeoutMs?: number;
@@ -99,21 +99,6 @@ export async function openPage({ client }: Browser, options: PageOptions): Promi
       await client.send('Target.closeTarget', { targetId }).catch(() => {}); // gone already
     },
   };
-}
-
-/** Paints the page as it is at `timeMs` of its own clock, which must rise from call to call. */
-export async function drawFrame(
-  page: Page,
-  timeMs: number,
-  options: { type?: PictureType; quality?: number; intervalMs?: number } = {},
-) {
-  const { type = 'png', quality, intervalMs = 1000 / 60 } = options;
-  const { screenshotData } = await page.session.send('HeadlessExperimental.beginFrame', {
-    frameTimeTicks: timeMs,
-    interval: intervalMs,
-    screenshot: { format: type, quality },
-  });
-  return screenshotData === undefined ? undefined : Buffer.from(screenshotData, 'base64');
 }
 
 interface EvaluateOptions {
