@@ -1,0 +1,46 @@
+import { appendFile, mkdir, readFile } from 'node:fs/promises';
+import { dirname } from 'node:path';
+
+import { retryWhileBusy, unlessMissing } from './retryWhileBusy.ts';
+import { type WriteOptions, writeWhole } from './writeWhole.ts';
+
+/**
+ * The parsed file, or `fallback` where there is none. A damaged file fails, since who takes it for empty would write
+ * the loss down with the next change.
+ */
+export async function readJsonOr<Fallback>(path: string, fallback: Fallback): Promise<unknown> {
+  const text = await unlessMissing(retryWhileBusy(() => readFile(path, 'utf8')));
+  return text === undefined ? fallback : JSON.parse(text);
+}
+
+export async function writeJson(path: string, value: unknown, options?: WriteOptions): Promise<void> {
+  await writeWhole(path, jsonText(value), options);
+}
+
+export function jsonText(value: unknown): string {
+  return `${JSON.stringify(value, null, 2)}\n`;
+}
+
+/** One call, one write at the file's end: several processes may add lines to the same file. */
+export async function appendJsonLines(
+  path: string,
+  values: unknown[],
+  { mode }: { mode?: number } = {},
+): Promise<void> {
+  if (!values.length) return;
+  await mkdir(dirname(path), { recursive: true });
+  await appendFile(path, values.map((value) => `${JSON.stringify(value)}\n`).join(''), { mode });
+}
+
+/** The lines that can be read. A crash can leave half a line at the end, which must not cost the others. */
+export async function readJsonLines(path: string): Promise<unknown[]> {
+  const text = (await unlessMissing(readFile(path, 'utf8'))) ?? '';
+  return text.split('\n').flatMap((line) => {
+    if (!line.trim()) return [];
+    try {
+      return [JSON.parse(line) as unknown];
+    } catch {
+      return [];
+    }
+  });
+}

@@ -1,0 +1,42 @@
+import { constants, type FileHandle, lstat, open, realpath } from 'node:fs/promises';
+import { resolve } from 'node:path';
+
+import { codeOf } from './retryWhileBusy.ts';
+
+const tries = 5;
+
+/**
+ * Opens a plain file so that what is opened is what was looked at: a folder may be replaced by a link at any moment.
+ * `check` gets the file's true path and throws when it may not be opened.
+ */
+export async function openStable(path: string, check?: (truePath: string) => void): Promise<FileHandle> {
+  for (let turn = 0; turn < tries; turn++) {
+    const truePath = await realpath(path);
+    check?.(truePath);
+    const file = await openPlain(truePath);
+    if (!file) continue;
+    try {
+      const [opened, named] = await Promise.all([file.stat({ bigint: true }), lstat(truePath, { bigint: true })]);
+      if (!opened.isFile()) throw Object.assign(new Error(`${path} is not a file.`), { code: 'EISDIR' });
+      // The true path holds no link as long as it resolves to itself.
+      const unmoved = resolve(await realpath(truePath)) === resolve(truePath);
+      if (unmoved && opened.ino === named.ino && opened.dev === named.dev) return file;
+    } catch (failure) {
+      await file.close();
+      if (codeOf(failure) !== 'ENOENT') throw failure;
+      continue;
+    }
+    await file.close();
+  }
+  throw new Error(`${path} kept changing while it was opened.`);
+}
+
+/** Nothing when the path became a link or went away after it was resolved. Never waits for a pipe's other end. */
+async function openPlain(path: string) {
+  try {
+    return await open(path, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0));
+  } catch (failure) {
+    if (codeOf(failure) === 'ELOOP' || codeOf(failure) === 'ENOENT') return undefined;
+    throw failure;
+  }
+}

@@ -1,0 +1,82 @@
+import { randomUUID } from 'node:crypto';
+import { constants, copyFile, link, lstat, mkdir, open, realpath, rename, rm, writeFile } from 'node:fs/promises';
+import { basename, dirname, extname, join } from 'node:path';
+
+import { codeOf, retryWhileBusy, unlessMissing } from './retryWhileBusy.ts';
+
+export interface WriteOptions {
+  /** Permissions of a new file. An existing one keeps its own. */
+  mode?: number;
+  /** Fails with `EEXIST` rather than replace a file. */
+  exclusive?: boolean;
+}
+
+/**
+ * Replaces a file in one step: a reader, also after a power cut, finds the old content or the new one, never a part.
+ * Of a link the file that it names is replaced. Missing folders are made.
+ */
+export async function writeWhole(
+  path: string,
+  content: string | Uint8Array,
+  options: WriteOptions = {},
+): Promise<void> {
+  await replaceWhole(path, (temporary) => writeFile(temporary, content, { flag: 'wx', mode: options.mode }), options);
+}
+
+/** The same for content that somebody else writes: `write` makes the file that it is given the name of. */
+export async function replaceWhole(
+  path: string,
+  write: (temporary: string) => Promise<unknown>,
+  options: WriteOptions = {},
+): Promise<void> {
+  const target = options.exclusive ? path : await unlessMissing(realpath(path), path);
+  await mkdir(dirname(target), { recursive: true });
+  await replaceIn(dirname(target), basename(target), write, options);
+}
+
+/**
+ * Replaces the entry `name` of a folder, a link as well. `reach` is the folder's name for whoever writes, when
+ * `folder` is one that only this process can use.
+ */
+export async function replaceIn(
+  folder: string,
+  name: string,
+  write: (temporary: string) => Promise<unknown>,
+  { exclusive = false }: WriteOptions = {},
+  reach = folder,
+): Promise<void> {
+  const target = join(folder, name);
+  // Programs read the kind of a file from its ending, so the temporary one keeps it.
+  const temporaryName = `.${randomUUID()}.tmp${extname(name)}`;
+  const temporary = join(folder, temporaryName);
+  try {
+    await write(join(reach, temporaryName));
+    const before = await unlessMissing(lstat(target));
+    const file = await open(temporary, constants.O_RDWR | (constants.O_NOFOLLOW ?? 0));
+    try {
+      if (before?.isFile()) await file.chmod(before.mode & 0o7777);
+      await file.sync();
+    } finally {
+      await file.close();
+    }
+    if (exclusive) await placeNew(temporary, target);
+    else await retryWhileBusy(() => rename(temporary, target));
+  } finally {
+    await rm(temporary, { force: true }).catch(() => {});
+  }
+}
+
+/** Whether a name is that of a file which is still being written: listings and watches leave it out. */
+export function isTemporaryName(name: string): boolean {
+  return /^\.[\da-f]{8}-[\da-f-]{27}\.tmp(\.|$)/.test(name);
+}
+
+/** A hard link never replaces a file, which a rename would. */
+async function placeNew(temporary: string, target: string) {
+  try {
+    await link(temporary, target);
+  } catch (failure) {
+    if (codeOf(failure) === 'EEXIST') throw failure;
+    await copyFile(temporary, target, constants.COPYFILE_EXCL); // a file system without hard links
+  }
+}
