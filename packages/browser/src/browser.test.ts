@@ -53,7 +53,8 @@ test('a clocked page moves by exactly the time it is given', async () => {
   const own = await startBrowser({ flags: clockedFlags });
   try {
     const page = await openClockedPage(own, size);
-    await page.go('data:text/html,<p>');
+    await page.go('data:text/html,<p>moving</p>');
+    await page.run("void document.querySelector('p').animate([{ marginLeft: 0 }, { marginLeft: '9px' }], 5000)");
     const time = () => page.run<number>('document.timeline.currentTime');
     await page.draw(1);
     const before = await time();
