@@ -1,0 +1,105 @@
+/** The launch film's music, played by a few lines of arithmetic: no licence, the same bytes each time. */
+
+const RATE = 48_000;
+const SECONDS = 20;
+const BEAT = 0.5;
+
+const note = (semitonesAboveA4: number) => 440 * 2 ** (semitonesAboveA4 / 12);
+
+/** One chord for each bar of two seconds, as semitones from A4, deepest first. */
+const chords = [
+  [-31, -19, -12, -5, -3],
+  [-31, -19, -12, -7, 0],
+  [-34, -22, -10, -7, -2],
+  [-34, -22, -10, -5, 2],
+  [-36, -24, -12, -8, -5],
+  [-29, -17, -8, -5, 0],
+  [-34, -22, -10, -7, -3],
+  [-36, -24, -12, -8, 0],
+  [-31, -19, -12, -5, -3],
+  [-31, -19, -12, -5, 4],
+];
+
+type Channels = [Float32Array, Float32Array];
+
+function pad([left, right]: Channels, frequency: number, from: number, length: number, gain: number) {
+  const first = Math.round(from * RATE);
+  const count = Math.round(length * RATE);
+  for (let i = 0; i < count && first + i < left.length; i++) {
+    const t = i / RATE;
+    const envelope = Math.min(1, t / 0.7) * Math.min(1, (length - t) / 0.9);
+    const slow = 2 * Math.PI * frequency * t;
+    const shimmer = 0.25 * Math.sin(2 * slow + Math.sin(t * 1.7)) + 0.08 * Math.sin(3 * slow);
+    left[first + i]! += gain * envelope * (Math.sin(slow * 0.9985) + shimmer);
+    right[first + i]! += gain * envelope * (Math.sin(slow * 1.0015) + shimmer);
+  }
+}
+
+/** A plucked string: noise that runs in a loop and loses its edges at each turn. */
+function pluck([left, right]: Channels, frequency: number, from: number, gain: number, side: number, random: () => number) {
+  const loop = Float32Array.from({ length: Math.round(RATE / frequency) }, () => random() * 2 - 1);
+  for (let turn = 0; turn < 3; turn++) for (let i = 0; i < loop.length; i++) loop[i] = (loop[i]! + loop[(i + 1) % loop.length]!) / 2;
+  const first = Math.round(from * RATE);
+  for (let i = 0; i < RATE * 2.4 && first + i < left.length; i++) {
+    const at = i % loop.length;
+    const sample = loop[at]!;
+    loop[at] = 0.4985 * (sample + loop[(at + 1) % loop.length]!);
+    left[first + i]! += gain * (1 - side) * sample;
+    right[first + i]! += gain * side * sample;
+  }
+}
+
+function drum([left, right]: Channels, from: number, gain: number) {
+  const first = Math.round(from * RATE);
+  for (let i = 0; i < RATE * 0.4 && first + i < left.length; i++) {
+    const t = i / RATE;
+    const sample = gain * Math.exp(-t * 11) * Math.sin(2 * Math.PI * (46 * t + 3.2 * (1 - Math.exp(-t * 28))));
+    left[first + i]! += sample;
+    right[first + i]! += sample;
+  }
+}
+
+function brush([left, right]: Channels, from: number, gain: number, random: () => number) {
+  const first = Math.round(from * RATE);
+  let last = 0;
+  for (let i = 0; i < RATE * 0.12 && first + i < left.length; i++) {
+    const noise = random() * 2 - 1;
+    const bright = noise - last;
+    last = noise;
+    const sample = gain * Math.exp((-i / RATE) * 42) * bright;
+    left[first + i]! += sample * 0.7;
+    right[first + i]! += sample;
+  }
+}
+
+function echo(channel: Float32Array, other: Float32Array, seconds: number, gain: number) {
+  const delay = Math.round(seconds * RATE);
+  for (let i = delay; i < channel.length; i++) channel[i]! += gain * other[i - delay]!;
+}
+
+/** Sixteen-bit stereo samples of the whole piece, ready for a raw pipe. */
+export function playMusic(): { samples: Int16Array; rate: number } {
+  let seed = 7;
+  const random = () => (seed = (seed * 16_807) % 2_147_483_647) / 2_147_483_647;
+  const strings: Channels = [new Float32Array(RATE * SECONDS), new Float32Array(RATE * SECONDS)];
+  const rest: Channels = [new Float32Array(RATE * SECONDS), new Float32Array(RATE * SECONDS)];
+
+  chords.forEach((chord, bar) => {
+    const at = bar * 4 * BEAT;
+    chord.forEach((step, voice) => pad(rest, note(step), at, 2.6, voice === 0 ? 0.16 : 0.045));
+    const steps = bar === 9 ? [4] : [2, 3, 4, 3, 2, 4, 3, 4];
+    steps.forEach((voice, i) => pluck(strings, note(chord[voice]! + (i % 4 === 3 ? 12 : 0)), at + i * (BEAT / 2), 0.3 - 0.08 * (i % 2), 0.35 + 0.3 * (i % 2), random));
+    if (bar < 1 || bar === 9) return;
+    for (const beat of bar < 3 ? [0] : [0, 2]) drum(rest, at + beat * BEAT, 0.5);
+    if (bar >= 3) for (let i = 0; i < 8; i++) brush(rest, at + i * (BEAT / 2), i % 2 ? 0.05 : 0.022, random);
+  });
+  echo(strings[0], strings[1], 0.375, 0.38);
+  echo(strings[1], strings[0], 0.375, 0.38);
+
+  const samples = new Int16Array(RATE * SECONDS * 2);
+  for (let i = 0; i < RATE * SECONDS; i++) {
+    const ending = Math.min(1, i / RATE / 0.05, (SECONDS - i / RATE) / 1.4);
+    for (const side of [0, 1] as const) samples[i * 2 + side] = 30_000 * Math.tanh(0.9 * ending * (strings[side][i]! + rest[side][i]!));
+  }
+  return { samples, rate: RATE };
+}
