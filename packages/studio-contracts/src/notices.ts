@@ -1,4 +1,4 @@
-/** A view posts to the channel of its own area; the notices of one channel replace each other by `id`. */
+/** The part of the app that speaks. Notices of one area with the same words replace each other. */
 export type NoticeArea =
   | 'agent'
   | 'billing'
@@ -6,9 +6,12 @@ export type NoticeArea =
   | 'chat'
   | 'editor'
   | 'home'
+  | 'inspirations'
+  | 'launch'
   | 'media'
   | 'nav'
   | 'palette'
+  | 'preview'
   | 'sessions'
   | 'share'
   | 'sync'
@@ -18,16 +21,21 @@ export type NoticeTone = 'info' | 'error';
 
 export interface NoticeAction {
   label: string;
-  run: () => void;
+  /** The notice stays until `dismiss` is called. */
+  run: (dismiss: () => void) => unknown;
 }
 
 export interface NoticeOptions {
-  id?: string;
-  /** Stays until it is dismissed or replaced. */
-  stays?: boolean;
+  /** Keeps it beside another notice of the same words. */
+  distinct?: boolean;
+  /** Has no time limit. */
+  untilDismissed?: boolean;
+  secondary?: NoticeAction;
+  /** The person sent it away; not called when its time was over. */
+  onDismiss?: () => void;
 }
 
 export interface NoticeChannel {
-  showNotice(message: string, tone?: NoticeTone, action?: NoticeAction, options?: NoticeOptions): void;
-  dismissNotice(id?: string): void;
+  showNotice(message: string, tone?: NoticeTone, action?: NoticeAction | null, options?: NoticeOptions): void;
+  dismissNotice(message: string): void;
 }

@@ -1,48 +1,76 @@
-import type { Folder } from '../../units.ts';
+import type { PatchTarget } from '../../edits/patchTarget.ts';
+import type { ImportedFile, LibraryFile } from '../../media/importRecords.ts';
+import type { ListedMedia, MediaKind } from '../../media/mediaRecord.ts';
+import type { Folder, ProjectPath, Seconds, Size } from '../../units.ts';
 import { call, event } from '../entry.ts';
 
+/** The element that is to show the new file. */
+type ClipTarget = Pick<PatchTarget, 'vnaId' | 'selector'> & { file: ProjectPath };
+
 export const mediaBridge = {
-  'media:cancelRemoveBackground': call<(project: Folder, clipPath: string) => void>({ tab: true }),
-  'media:cancelReplaceBackground': call<(project: Folder, clipPath: string, vnaId: string) => void>({ tab: true }),
+  'media:list': call<(project: Folder, options?: { pages?: boolean; allFiles?: boolean }) => ListedMedia[]>({
+    tab: true,
+  }),
+  'media:folders': call<(project: Folder) => ProjectPath[]>({ tab: true }),
+  'media:createFolder': call<(project: Folder, folder: ProjectPath) => void>({ tab: true }),
+  'media:remove': call<(project: Folder, path: ProjectPath) => boolean>({ tab: true }),
+  'media:open': call<(project: Folder, path: ProjectPath) => void>(),
+  'media:reveal': call<(project: Folder, path: ProjectPath) => void>(),
   'media:check': call<
-    (project: Folder, relpathOrKind: unknown, kind?: string) => 'ready' | 'gone' | 'not-a-file' | 'outside'
-  >({ tab: true }),
-  'media:createFolder': call<(project: Folder, relativeFolder: unknown) => void>({ tab: true }),
-  'media:folders': call<(project: Folder) => string[]>({ tab: true }),
-  'media:library': call<() => unknown>({ tab: true }),
-  'media:libraryImport': call<(project: Folder, sha: string, undoKey?: string) => unknown>({ tab: true }),
-  'media:list': call<(project: Folder, details?: { pages: unknown; allFiles: unknown }) => unknown>({ tab: true }),
-  'media:removeBackgroundProgress': event<{
-    projectPath: Folder;
-    relPath: string;
-    percent: unknown;
-    secondsLeft: unknown;
-  }>({ tab: true }),
-  'media:replaceBackgroundProgress': event<{ projectPath: Folder; relPath: string; percent: unknown }>({ tab: true }),
-  'media:open': call<(project: Folder, relPath: string) => void>(),
-  'media:remove': call<(project: Folder, relPath: string) => boolean>({ tab: true }),
-  'media:removeBackground': call<
     (
       project: Folder,
-      clipPath: string,
-      details: unknown,
-      details3: { cloud: unknown },
-    ) => { path: string; vnaId: string }
+      what: ProjectPath | { kind: 'library'; sha: string } | { kind: 'project'; path: ProjectPath },
+      kind?: MediaKind,
+    ) => 'ready' | 'gone' | 'not-a-file' | 'outside'
   >({ tab: true }),
+
+  // Files the person used in other projects
+  'media:library': call<() => LibraryFile[]>({ tab: true }),
+  'media:libraryImport': call<(project: Folder, sha: string, undoKey?: string) => ImportedFile[]>({ tab: true }),
+
+  // Backgrounds
   'media:removeBackgroundPlan': call<
     (
       project: Folder,
-      clipPath: string,
-      target?: unknown,
-    ) => { local: unknown; cloud: unknown; usd: unknown; onPlan: unknown; cutOut: unknown }
+      clip: ProjectPath,
+      target?: ClipTarget,
+    ) => {
+      /** Time it takes on this computer; null: it cannot. */
+      local: Seconds | null;
+      cloud: boolean;
+      usd?: number;
+      onPlan?: boolean;
+      cutOut: boolean;
+    }
   >({ tab: true }),
+  'media:removeBackground': call<
+    (
+      project: Folder,
+      clip: ProjectPath,
+      target: ClipTarget | null,
+      options: { cloud: boolean },
+    ) => { path: ProjectPath; vnaId?: string }
+  >({ tab: true }),
+  'media:cancelRemoveBackground': call<(project: Folder, clip: ProjectPath) => void>({ tab: true }),
+  'media:removeBackgroundProgress': event<{
+    projectPath: Folder;
+    relPath: ProjectPath;
+    percent: number;
+    secondsLeft?: Seconds;
+  }>({ tab: true }),
   'media:replaceBackground': call<
     (
       project: Folder,
-      clipPath: string,
-      details: { file: unknown; vnaId: string; selector: unknown },
-      details3: { prompt: unknown; kind: unknown; width: unknown; height: unknown; seconds: unknown },
-    ) => unknown
+      clip: ProjectPath,
+      target: ClipTarget,
+      wish: Size & { prompt: string; kind: string; seconds: Seconds },
+    ) => { path: ProjectPath; vnaId?: string }
   >({ tab: true }),
-  'media:reveal': call<(project: Folder, relPath: string) => void>(),
+  'media:cancelReplaceBackground': call<(project: Folder, clip: ProjectPath, vnaId: string) => void>({ tab: true }),
+  'media:replaceBackgroundProgress': event<{
+    projectPath: Folder;
+    relPath: ProjectPath;
+    vnaId: string | null;
+    percent: number;
+  }>({ tab: true }),
 };

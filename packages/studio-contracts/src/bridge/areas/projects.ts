@@ -1,80 +1,89 @@
-import type { Folder } from '../../units.ts';
+import type {
+  FoundProjects,
+  ImportProgress,
+  ImportResult,
+  MoveStatus,
+  NewProject,
+  OpenedProject,
+  PickFiles,
+  Poster,
+  ProjectFacts,
+  ProjectsFolder,
+  StorageUsage,
+} from '../../projects/projectRecords.ts';
+import type { RecentProject } from '../../projects/recentProject.ts';
+import type { Epoch, Folder } from '../../units.ts';
 import { call, event } from '../entry.ts';
 
 export const projectsBridge = {
-  'projects:chooseFiles': call<(details: { folders?: unknown; video?: unknown; recording?: unknown }) => unknown>(),
-  'projects:chooseFolder': call<(details?: { session: unknown }) => unknown>(),
-  'projects:chooseSaveFolder': call<() => unknown>(),
-  'projects:clearStorage': call<(kindId: string) => unknown>({ tab: true }),
-  'projects:confirmFound': call<(list: string[]) => unknown>(),
-  'projects:create': call<
-    (name: string, details?: { named: unknown; media: unknown; convertFrom: unknown; inspirations: unknown }) => unknown
-  >({ tab: true }),
-  'projects:createFromMedia': call<(mediaHandedIn: unknown) => unknown>({ tab: true }),
-  'projects:dismissHangNotice': call<() => void>({ tab: true }),
-  'projects:duplicate': call<(project: Folder) => unknown>({ tab: true }),
-  'projects:facts': call<
-    (project: Folder) => {
-      place: unknown;
-      cloud?: unknown;
-      bytes: unknown;
-      files: unknown;
-      capped?: unknown;
-      editedAt?: unknown;
-      createdAt?: unknown;
-    }
-  >({ tab: true }),
-  'projects:folder': call<
-    () => { path: string; count: unknown; state: unknown; freeBytes: unknown; overridden: unknown; left: unknown }
-  >({ tab: true }),
-  'projects:foundPoster': call<(folder: string) => unknown>({ tab: true }),
-  'projects:hangRecovery': call<() => { projects: unknown; notice: unknown }>({ tab: true }),
-  'projects:importFolder': call<(folder: string, only?: string) => unknown>({ tab: true }),
-  'projects:importFolders': call<(list: string[]) => unknown>({ tab: true }),
-  'projects:list': call<() => unknown>({ tab: true }),
-  'projects:movePause': call<() => void>({ tab: true }),
-  'projects:moveStart': call<(list: string[]) => void>({ tab: true }),
-  'projects:moveStatus': call<
-    () => {
-      phase: unknown;
-      destination: unknown;
-      total: unknown;
-      moved: unknown;
-      skipped: unknown;
-      leftovers: unknown;
-      problem: unknown;
-    }
-  >({ tab: true }),
-  'projects:moveToTeam': call<(project: Folder, workspaceId: string) => void>({ tab: true }),
-  'projects:changed': event<{ path: string }>({ tab: true }),
-  'projects:found': event<unknown>({ tab: true }),
-  'projects:freed': event<{ path: string }>({ tab: true }),
-  'projects:importProgress': event<unknown>({ tab: true }),
-  'projects:moveProgress': event<unknown>({ tab: true }),
-  'projects:named': event<{ path: string; name: string }>({ tab: true }),
-  'projects:renamed': event<{ from: unknown; project: unknown }>({ tab: true }),
-  'projects:open': call<
-    (project: Folder) => { id: string; path: string; name: string; movedUp?: unknown; sealed: unknown }
-  >({ tab: true }),
-  'projects:openRoot': call<() => void>(),
-  'projects:organize': call<(project: Folder, twoValuesPinned: unknown) => void>({ tab: true }),
-  'projects:otherWorkspaces': call<() => unknown>({ tab: true }),
-  'projects:pathKind': call<(project: Folder, options: unknown) => { kind: unknown; path: string }>({ tab: true }),
-  'projects:pathOfId': call<(id: string) => unknown>({ tab: true }),
-  'projects:picture': call<(project: Folder) => unknown>({ tab: true }),
-  'projects:relink': call<(project: Folder, newFolder: string) => unknown>({ tab: true }),
+  // The list
+  'projects:list': call<() => RecentProject[]>({ tab: true }),
+  /** Null: the whole list changed, with the account. */
+  'projects:changed': event<{ path: Folder } | null>({ tab: true }),
+  'projects:named': event<{ path: Folder; name: string }>({ tab: true }),
+  'projects:renamed': event<{ from: Folder; project: RecentProject }>({ tab: true }),
+  'projects:freed': event<{ path: Folder }>({ tab: true }),
+  'projects:organize': call<(project: Folder, field: 'pinned' | 'archived' | 'previewPaused', value: boolean) => void>({
+    tab: true,
+  }),
+  'projects:snooze': call<(project: Folder, until: Epoch | null) => void>({ tab: true }),
+  'projects:facts': call<(project: Folder) => ProjectFacts>({ tab: true }),
+  'projects:pathOfId': call<(id: string) => Folder | null>({ tab: true }),
+
+  // One project
+  'projects:create': call<(name: string, details?: NewProject) => OpenedProject>({ tab: true }),
+  /** Files and folders of media. */
+  'projects:createFromMedia': call<(media: string[]) => OpenedProject>({ tab: true }),
+  'projects:open': call<(project: Folder) => OpenedProject>({ tab: true }),
+  'projects:rename': call<(project: Folder, name: string) => RecentProject>({ tab: true }),
+  'projects:duplicate': call<(project: Folder) => RecentProject>({ tab: true }),
+  /** Takes the entry off the list; the folder stays. */
   'projects:remove': call<(project: Folder) => void>({ tab: true }),
-  'projects:rename': call<(project: Folder, name: string) => unknown>({ tab: true }),
+  'projects:trash': call<(projects: Folder[]) => { trashed: Folder[]; failed: { path: Folder; reason: string }[] }>(),
+  /** For a folder that the person moved; answers the project's path in the list. */
+  'projects:relink': call<(project: Folder, folder: Folder) => Folder>({ tab: true }),
   'projects:reveal': call<(project: Folder) => void>(),
-  'projects:root': call<() => { home: unknown }>({ tab: true }),
-  'projects:search': call<(details: { quick: unknown; rewalk: unknown }) => unknown>({ tab: true }),
-  'projects:searchPersonal': call<() => unknown>({ tab: true }),
-  'projects:setSaveFolder': call<(folderJustChosen: unknown) => void>(),
-  'projects:sizes': call<(list: string[]) => unknown>({ tab: true }),
-  'projects:snooze': call<(project: Folder, untilOrNull: unknown) => void>({ tab: true }),
-  'projects:storageUsage': call<(again?: boolean) => { kinds: unknown; checkedAt: unknown }>({ tab: true }),
-  'projects:takeMoved': call<() => unknown>({ tab: true }),
-  'projects:teamMoveOffer': call<(project: Folder) => unknown>({ tab: true }),
-  'projects:trash': call<(list: string[], refused?: string) => { trashed: unknown; failed: unknown }>(),
-  'projects:undoImport': call<(list: string[]) => unknown>({ tab: true }),
+  'projects:takeMoved': call<() => { from: Folder; to: Folder }[] | null>({ tab: true }),
+  'projects:hangRecovery': call<() => { projects: Folder[]; notice: { name: string } | null }>({ tab: true }),
+  'projects:dismissHangNotice': call<() => void>({ tab: true }),
+
+  // Asking for paths
+  /** Empty: the person cancelled. */
+  'projects:chooseFiles': call<(what: PickFiles) => string[]>(),
+  'projects:chooseFolder': call<(options?: { session?: boolean }) => Folder | null>(),
+  'projects:pathKind': call<
+    (path: string, options?: Record<string, unknown>) => { kind: 'file' | 'folder' | 'gone'; path: string }
+  >({ tab: true }),
+  'projects:picture': call<(path: string) => string | null>({ tab: true }),
+
+  // Finding and importing
+  'projects:search': call<(options: { quick?: boolean; rewalk?: boolean }) => FoundProjects>({ tab: true }),
+  'projects:searchPersonal': call<() => FoundProjects>({ tab: true }),
+  'projects:found': event<FoundProjects>({ tab: true }),
+  'projects:foundPoster': call<(folder: Folder) => Poster>({ tab: true }),
+  'projects:confirmFound': call<(folders: Folder[]) => Folder[]>(),
+  'projects:importFolder': call<(folder: Folder, only?: Folder[]) => ImportResult>({ tab: true }),
+  'projects:importFolders': call<(folders: Folder[]) => ImportProgress[]>({ tab: true }),
+  'projects:importProgress': event<ImportProgress>({ tab: true }),
+  'projects:undoImport': call<(importIds: string[]) => { removed: Folder[]; stayed: number }>({ tab: true }),
+
+  // Where projects lie, and how much they take
+  'projects:root': call<() => { home: Folder; root: Folder }>({ tab: true }),
+  'projects:openRoot': call<() => void>(),
+  'projects:folder': call<() => ProjectsFolder>({ tab: true }),
+  'projects:chooseSaveFolder': call<() => Folder | null>(),
+  /** Takes only the folder that was just chosen. */
+  'projects:setSaveFolder': call<(folder: Folder) => void>(),
+  'projects:sizes': call<(projects: Folder[]) => Record<Folder, { bytes: number; capped?: boolean }>>({ tab: true }),
+  'projects:storageUsage': call<(again?: boolean) => StorageUsage>({ tab: true }),
+  'projects:clearStorage': call<(kindId: string) => StorageUsage>({ tab: true }),
+  'projects:moveStart': call<(folders: Folder[]) => void>({ tab: true }),
+  'projects:movePause': call<() => void>({ tab: true }),
+  'projects:moveStatus': call<() => MoveStatus>({ tab: true }),
+  'projects:moveProgress': event<MoveStatus>({ tab: true }),
+
+  // Workspaces
+  'projects:otherWorkspaces': call<() => { spaceId: string; name: string; count: number }[]>({ tab: true }),
+  'projects:teamMoveOffer': call<(project: Folder) => { workspaceId: string; name: string } | null>({ tab: true }),
+  'projects:moveToTeam': call<(project: Folder, workspaceId: string) => void>({ tab: true }),
 };

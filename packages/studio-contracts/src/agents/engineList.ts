@@ -1,0 +1,83 @@
+import type { Epoch } from '../units.ts';
+
+export interface EngineAccount {
+  id: string;
+  label: string;
+  current?: boolean;
+}
+
+export interface EngineRow {
+  id: string;
+  label: string;
+  state: 'ready' | 'signed-out' | 'could-not-check' | 'not-installed' | 'checking';
+  installed: boolean;
+  /** The app can start it. */
+  runnable: boolean;
+  selected: boolean;
+  custom?: true;
+  version?: string;
+  startError?: string;
+  lastRunSignedOut?: boolean;
+  accounts?: EngineAccount[];
+}
+
+export interface EngineModel {
+  id: string;
+  name: string;
+  effortOptions: string[];
+  /** One of `effortOptions`. */
+  defaultEffort?: string;
+  isDefault?: boolean;
+  fast?: boolean;
+  harnessPicks?: boolean;
+  runsByDefault?: boolean;
+}
+
+export interface EnginePick {
+  model?: string;
+  effort?: string;
+  fast?: boolean;
+}
+
+export interface UsageWindow {
+  label: string;
+  /** 0 to 100. */
+  usedPercent: number;
+  resetsAt?: Epoch;
+}
+
+export interface EngineUsage {
+  windows: UsageWindow[];
+  /** Set while the engine refuses work. */
+  hitResetsAt?: Epoch;
+  hitWindow?: string;
+}
+
+/** How an installation or a sign-in ended. */
+export interface SetupResult {
+  ok: boolean;
+  /** The person gave up; no failure. */
+  cancelled?: boolean;
+  message?: string;
+  /** What the person can run by hand; empty when that would not help. */
+  command?: string;
+  /** Where to run it. */
+  shell?: string;
+  /** The vendor refuses the download in the person's region. */
+  region?: boolean;
+  noRoom?: boolean;
+}
+
+export interface SkillRow {
+  id: string;
+  name: string;
+  description: string;
+  on: boolean;
+}
+
+/** A session of an outside program that works in the open project. */
+export interface ExternalSession {
+  state: string;
+  projectPath: string;
+  [fact: string]: unknown;
+}
