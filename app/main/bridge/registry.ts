@@ -1,10 +1,12 @@
-import type { CallEvent } from '@vantora/studio-contracts/bridge/entry.ts';
 import { listBridgeMethods } from '@vantora/studio-contracts/bridge/desktop.ts';
 import { bridgeTable, surfaceTable } from '@vantora/studio-contracts/bridge/table.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { BridgeHandler } from '@vantora/shell/types.ts';
 import { inIpc } from '@vantora/system/reports/inIpc.ts';
+import { markedReason } from '@vantora/system/reports/markFailure.ts';
+import { withApiOperation } from '@vantora/system/reports/withApiOperation.ts';
 
-/** What happened to a call, for usage figures. `detail`: the sentence of a refusal. */
+/** How a call went, for usage figures. `detail`: the sentence of a returned refusal, or the marked reason of a failure. */
 export interface CallReport {
   channel: string;
   outcome: 'resolved' | 'rejected';
@@ -12,76 +14,73 @@ export interface CallReport {
   detail?: string;
 }
 
-// oxlint-disable-next-line typescript/no-explicit-any -- the tables' own types check each handler
-type Handler = (event: CallEvent, ...args: any[]) => unknown;
-
-export interface RegistryParts {
-  log: (line: string) => void;
-  /** Called before each handler; a wait holds the call back, and its failure does not fail it. */
-  checkedFirst?: (args: unknown[]) => Promise<unknown> | undefined;
-  report?: (report: CallReport) => void;
-}
-
 const methods = new Map(listBridgeMethods({ ...bridgeTable, ...surfaceTable }).map((method) => [method.channel, method]));
 
 const unexpected = 'The app hit an unexpected error. Try again; if it stays, start the app anew.';
 
-/** The two names by which a page knows that the words are for the person. */
-const namesForPages = new Set(['Refusal', 'NotAnswering']);
+/** Words meant for the person pass under these names; anything else would show them a program's inside. */
+function forPage(failure: unknown): unknown {
+  const isForPerson = failure instanceof Refusal || (failure instanceof Error && ['Refusal', 'NotAnswering'].includes(failure.name));
+  return isForPerson ? failure : new Error(unexpected);
+}
 
-function refusalSentence(result: unknown): string | undefined {
+function refusalOf(result: unknown): string | undefined {
   const sentence = typeof result === 'object' && result !== null && 'refusal' in result ? result.refusal : undefined;
   return typeof sentence === 'string' ? sentence : undefined;
 }
 
 /** Every call of every page comes through here, whichever bridge brought it. */
-export function createRegistry({ log, checkedFirst, report = () => undefined }: RegistryParts) {
-  const handlers = new Map<string, Handler>();
+export function createRegistry() {
+  const handlers = new Map<string, BridgeHandler>();
+  const reporters: ((report: CallReport) => void)[] = [];
+  let waitFirst: ((args: unknown[]) => Promise<unknown> | undefined) | undefined;
 
-  /** Words meant for the person pass; anything else would show them a program's inside, so it goes to the log alone. */
-  function forPage(channel: string, failure: unknown): Error {
-    if (failure instanceof Refusal || (failure instanceof Error && namesForPages.has(failure.name))) return failure;
-    log(`[ipc] ${channel} failed: ${failure instanceof Error ? (failure.stack ?? failure.message) : String(failure)}`);
-    return new Error(unexpected);
-  }
-
-  function wrap(channel: string, handler: Handler): Handler {
+  function wrap(channel: string, handler: BridgeHandler): BridgeHandler {
     return async (event, ...args) => {
       const began = performance.now();
-      const tell = (outcome: CallReport['outcome'], detail?: string) => {
-        const durationMs = Math.max(0, Math.round(performance.now() - began));
-        try {
-          report({ channel, outcome, durationMs, ...(detail !== undefined && { detail }) });
-        } catch (failure) {
-          log(`[ipc] ${channel} could not be reported: ${String(failure)}`);
-        }
+      const report = (outcome: CallReport['outcome'], detail: string | undefined) => {
+        const durationMs = Math.round(performance.now() - began);
+        for (const hear of reporters) hear({ channel, outcome, durationMs, ...(detail !== undefined && { detail }) });
       };
       try {
-        await checkedFirst?.(args)?.catch(() => undefined);
-        const result = await inIpc(channel, async () => handler(event, ...args));
-        tell('resolved', refusalSentence(result));
+        await waitFirst?.(args)?.catch(() => undefined);
+        const result: unknown = await inIpc(channel, () => withApiOperation(channel, () => handler(event, ...args)));
+        report('resolved', refusalOf(result));
         return result;
       } catch (failure) {
-        tell('rejected', failure instanceof Refusal ? failure.message : undefined);
-        throw forPage(channel, failure);
+        report('rejected', markedReason(failure));
+        throw forPage(failure);
       }
     };
   }
 
   return {
-    /** One area's handlers: `Handlers<typeof projectsBridge>`. */
-    add(table: object): Record<string, Handler> {
-      const added: Record<string, Handler> = {};
-      for (const [channel, handler] of Object.entries(table) as [string, Handler][]) {
+    /** One area's handlers; answers them as both bridges serve them. */
+    add(table: object): Record<string, BridgeHandler> {
+      const added: Record<string, BridgeHandler> = {};
+      for (const [channel, handler] of Object.entries(table) as [string, BridgeHandler][]) {
         if (!methods.has(channel)) throw new Error(`No bridge table lists "${channel}".`);
         if (handlers.has(channel)) throw new Error(`"${channel}" has two handlers.`);
         handlers.set(channel, (added[channel] = wrap(channel, handler)));
       }
       return added;
     },
-    find: (channel: string): Handler | undefined => handlers.get(channel),
+    /** For channels that the table lists and nobody serves: pages hear it in a sentence. */
+    addMissing(): Record<string, BridgeHandler> {
+      const missing = [...methods.values()].filter(({ channel, kind }) => kind !== 'event' && !handlers.has(channel));
+      return this.add(Object.fromEntries(missing.map(({ channel }) => [channel, refuseMissing])));
+    },
+    find: (channel: string): BridgeHandler | undefined => handlers.get(channel),
     isForTabs: (channel: string): boolean => methods.get(channel)?.tab ?? false,
+    /** Must not throw. */
+    onCall: (hear: (report: CallReport) => void) => void reporters.push(hear),
+    /** A call waits for what this answers, as for the check of a project that it names; its failure fails no call. */
+    waitBefore: (wait: (args: unknown[]) => Promise<unknown> | undefined) => void (waitFirst = wait),
   };
+}
+
+function refuseMissing(): never {
+  throw new Refusal('This version of Vantora cannot do that.');
 }
 
 export type Registry = ReturnType<typeof createRegistry>;

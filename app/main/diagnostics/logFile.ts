@@ -8,6 +8,13 @@ export function withoutQueries(line: string): string {
   return line.replace(/(\b[a-z][a-z0-9+.-]*:\/\/[^\s?#"'<>]*)[?#][^\s"'<>]*/gi, '$1');
 }
 
+/** With the causes that led to it; words for the person alone do not tell what went wrong. */
+export function describeFailure(failure: unknown): string {
+  if (!(failure instanceof Error)) return String(failure);
+  const own = failure.stack ?? `${failure.name}: ${failure.message}`;
+  return failure.cause === undefined ? own : `${own}\nCaused by ${describeFailure(failure.cause)}`;
+}
+
 /**
  * Appends at once, so that the last line before a crash is there. A full log takes the place of the one before it.
  * A disk that cannot be written never stops the app.

@@ -1,3 +1,5 @@
+import { noteError } from '@vantora/system/reports/noteError.ts';
+
 /**
  * What ends when, and how long each may take. A phase begins when the one before it has ended or its time is over; what
  * outlives its time is left behind, for the process ends in any case.
@@ -56,7 +58,7 @@ export function createQuit({ log, ask, exit }: QuitParts) {
     const busy = holders.filter((holder) => holder.holds());
     for (const holder of busy) {
       const agreed = await ask(holder).catch((failure: unknown) => {
-        log(`[quit] the question of ${holder.name} failed: ${String(failure)}`);
+        noteError(failure, `quit question: ${holder.name}`);
         return false;
       });
       if (!agreed) return false;
@@ -69,7 +71,7 @@ export function createQuit({ log, ask, exit }: QuitParts) {
     try {
       await run();
     } catch (failure) {
-      log(`[quit] ${name} failed: ${failure instanceof Error ? (failure.stack ?? failure.message) : String(failure)}`);
+      noteError(failure, `quit: ${name}`);
     }
   }
 

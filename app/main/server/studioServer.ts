@@ -1,6 +1,7 @@
 import type { IncomingMessage, Server } from 'node:http';
 import { createAdaptorServer, type HttpBindings } from '@hono/node-server';
 import { tabBridgePaths } from '@vantora/shared/tabBridge.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { Hono } from 'hono';
 import type { TabSession, TabSessions } from '../bridge/tabSessions.ts';
 import { readAsker, readHost, type Asker, type AskerParts } from './asker.ts';
@@ -16,7 +17,6 @@ export interface StudioServerParts {
   tabs: TabSessions;
   admitsWindow: (incoming: IncomingMessage) => boolean;
   keep: (file: string, text: string) => Promise<void>;
-  log: (line: string) => void;
 }
 
 /** Answers for `http://HOST.page.localhost`, or nothing when the host is not its own. */
@@ -30,7 +30,7 @@ const oldLink = 'This link has been used or is too old. Start Vantora again to g
 
 /** The app's one server, on the loopback address only. Without a proof nobody gets anything from it. */
 export function createStudioServer(parts: StudioServerParts) {
-  const { readKey, tabs, log } = parts;
+  const { readKey, tabs } = parts;
   const slots = new Map<SlotName, InstallRoutes[]>(slotNames.map((name) => [name, []]));
   const pageHosts: PageHost[] = [];
   const admissions: Admission[] = [];
@@ -67,7 +67,7 @@ export function createStudioServer(parts: StudioServerParts) {
     routes.notFound(() => new Response('not found', { status: 404 }));
     routes.onError((failure, context) => {
       const { answer, report } = routeErrorAnswer(failure, context);
-      if (report) log(`[studio-server] route failed: ${report.operation} ${report.name}: ${failure.message}`);
+      if (report) noteError(failure, report.operation, { name: report.name, code: report.code });
       return answer;
     });
     return routes;

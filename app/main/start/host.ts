@@ -1,5 +1,6 @@
 import type { BridgeEvents } from '@vantora/studio-contracts/bridge/desktop.ts';
 import type { AppWindow, Shell } from '@vantora/shell/types.ts';
+import type { Registry } from '../bridge/registry.ts';
 import type { TabSessions } from '../bridge/tabSessions.ts';
 import type { Quit } from '../quit/quit.ts';
 import type { ServedFiles } from '../server/servedFiles.ts';
@@ -18,7 +19,7 @@ export type Emit = <Channel extends keyof BridgeEvents>(
 export interface Host {
   paths: AppPaths;
   /** One area's handlers, typed `Handlers<typeof exportsBridge>`. */
-  handlers: { add: (table: object) => void };
+  handlers: { add: (table: object) => void } & Pick<Registry, 'onCall' | 'waitBefore'>;
   /** Slots, admissions and page hosts may be added while installing, not later. */
   server: StudioServer;
   files: ServedFiles;

@@ -1,5 +1,6 @@
-import { createHash, randomUUID } from 'node:crypto';
-import { rename, rm } from 'node:fs/promises';
+import { withLockFile } from '@vantora/system/locks/withLockFile.ts';
+import { createHash } from 'node:crypto';
+import { rm } from 'node:fs/promises';
 import { connect, createServer, type Server, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -25,30 +26,23 @@ async function readAll(socket: Socket): Promise<string> {
   return text;
 }
 
-/** What the running copy says to it; nothing when none runs. */
-async function handOver(path: string, launch: Launch): Promise<string | undefined> {
+/** A line to the running copy; nothing when none runs. */
+async function reach(path: string): Promise<Socket | undefined> {
   const socket = connect({ path, allowHalfOpen: true });
-  try {
-    await new Promise<void>((settle, fail) => {
-      socket.once('connect', settle);
-      socket.once('error', fail);
-    });
-  } catch (failure) {
-    if (['ECONNREFUSED', 'ENOENT', 'ENOTSOCK'].includes((failure as NodeJS.ErrnoException).code ?? '')) return undefined;
-    throw failure;
-  }
-  socket.setTimeout(answerLimitMs, () => socket.destroy(new Error('Vantora is running, but does not answer.')));
-  socket.end(JSON.stringify(launch));
-  return readAll(socket);
+  return new Promise((settle, fail) => {
+    socket.once('connect', () => settle(socket));
+    socket.once('error', (failure: NodeJS.ErrnoException) =>
+      ['ECONNREFUSED', 'ENOENT', 'ENOTSOCK'].includes(failure.code ?? '') ? settle(undefined) : fail(failure),
+    );
+  });
 }
 
-async function listen(server: Server, path: string): Promise<boolean> {
+function listen(server: Server, path: string): Promise<void> {
   return new Promise((settle, fail) => {
-    const failed = (failure: NodeJS.ErrnoException) => (failure.code === 'EADDRINUSE' ? settle(false) : fail(failure));
-    server.once('error', failed);
+    server.once('error', fail);
     server.listen(path, () => {
-      server.off('error', failed);
-      settle(true);
+      server.off('error', fail);
+      settle();
     });
   });
 }
@@ -70,19 +64,16 @@ export async function becomeOnlyCopy(
       .then((sentence) => socket.end(sentence))
       .catch((failure: Error) => socket.destroy(failure));
   });
-  for (;;) {
-    if (await listen(server, path)) return { first: true, stop: () => void server.close() };
-    const said = await handOver(path, launch);
-    if (said !== undefined) return { first: false, said };
-    // Left behind by a copy that was killed. Moved before it is removed, and asked again: another start may have put
-    // its own socket there meanwhile.
-    const aside = `${path}.${randomUUID().slice(0, 8)}`;
-    if (!(await rename(path, aside).then(() => true, () => false))) continue;
-    const late = await handOver(aside, launch).catch(() => undefined);
-    if (late !== undefined) {
-      await rename(aside, path);
-      return { first: false, said: late };
-    }
-    await rm(aside, { force: true });
-  }
+  // Two starts must not both find the socket of a killed copy, or the later would remove that of the earlier.
+  const running = await withLockFile(join(dataFolder, 'starting.lock'), async () => {
+    const found = await reach(path);
+    if (found) return found;
+    if (process.platform !== 'win32') await rm(path, { force: true });
+    await listen(server, path);
+    return undefined;
+  });
+  if (!running) return { first: true, stop: () => void server.close() };
+  running.setTimeout(answerLimitMs, () => running.destroy(new Error('Vantora is running, but does not answer.')));
+  running.end(JSON.stringify(launch));
+  return { first: false, said: await readAll(running) };
 }

@@ -1,11 +1,13 @@
 import type { Shell, ShellOptions } from '@vantora/shell/types.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { createCleanup } from '@vantora/system/lifecycle/cleanup.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { hearReports } from '@vantora/system/reports/record.ts';
 import { join } from 'node:path';
 import { createRegistry } from '../bridge/registry.ts';
 import { createTabBridge } from '../bridge/tabBridge.ts';
 import { createTabSessions } from '../bridge/tabSessions.ts';
-import { createLogFile } from '../diagnostics/logFile.ts';
+import { createLogFile, describeFailure } from '../diagnostics/logFile.ts';
 import { createQuit } from '../quit/quit.ts';
 import { installBuiltPages } from '../server/builtPages.ts';
 import { createReadKey } from '../server/readKey.ts';
@@ -30,10 +32,11 @@ export interface AppParts {
 /** Puts the app together and opens it. The steps only bind; everything starts after them, the window first. */
 export async function startApp({ paths, env, createShell, steps, say, exit }: AppParts) {
   const log = createLogFile(join(paths.data, 'logs', 'app.log'));
-  const logFailure = (what: string) => (failure: unknown) =>
-    log(`[${what}] ${failure instanceof Error ? (failure.stack ?? failure.message) : String(failure)}`);
+  const stopHearing = hearReports((record) => {
+    if (record.kind === 'error') log(`[${record.place}] ${describeFailure(record.error)}`);
+  });
   const shell = createShell({ appName: 'Vantora', dataFolder: paths.data, log });
-  const cleanup = createCleanup(logFailure('cleanup'));
+  const cleanup = createCleanup((failure) => noteError(failure, 'cleanup'));
   const quit = createQuit({
     log,
     exit,
@@ -50,7 +53,7 @@ export async function startApp({ paths, env, createShell, steps, say, exit }: Ap
     },
   });
 
-  const registry = createRegistry({ log });
+  const registry = createRegistry();
   const tabs = createTabSessions();
   const tabBridge = createTabBridge({ registry, tabs });
   const server = createStudioServer({
@@ -60,7 +63,6 @@ export async function startApp({ paths, env, createShell, steps, say, exit }: Ap
     tabs,
     admitsWindow: (request) => shell.bridge.admits(request),
     keep: writeWhole,
-    log,
   });
   tabBridge.install(server);
   server.slot('pages', (routes) => installBuiltPages(routes, { folder: paths.pages, port: () => server.port }));
@@ -78,7 +80,7 @@ export async function startApp({ paths, env, createShell, steps, say, exit }: Ap
     guard: () =>
       keepToAppOrigin({
         origin: shell.bridge.origin,
-        openOutside: (address) => void openExternal(address).catch(logFailure('link')),
+        openOutside: (address) => void openExternal(address).catch((failure: unknown) => noteError(failure, 'openExternal')),
       }),
   });
 
@@ -89,7 +91,11 @@ export async function startApp({ paths, env, createShell, steps, say, exit }: Ap
   const launchHearers: ((launch: Launch) => void)[] = [];
   const host: Host = {
     paths,
-    handlers: { add: (table) => shell.bridge.serve(registry.add(table)) },
+    handlers: {
+      add: (table) => shell.bridge.serve(registry.add(table)),
+      onCall: registry.onCall,
+      waitBefore: registry.waitBefore,
+    },
     server,
     files: createServedFiles(),
     emit,
@@ -106,12 +112,15 @@ export async function startApp({ paths, env, createShell, steps, say, exit }: Ap
   quit.step('shell', 'tab bridge', () => tabBridge.close());
   quit.step('shell', 'server', () => server.stop());
   quit.step('shell', 'shell', () => shell.quit());
+  quit.step('shell', 'reports', stopHearing);
 
   for (const { name, install } of steps) {
     const began = performance.now();
     await install(host);
     log(`[start] ${name} in ${Math.round(performance.now() - began)} ms`);
   }
+
+  shell.bridge.serve(registry.addMissing());
 
   shell.bridge.attach(await server.start());
   const started = await shell.start();
