@@ -45,7 +45,7 @@ const border =
 export default {
   plugins: ['typescript', 'import', 'oxc', 'react', 'unicorn'],
   categories: { correctness: 'error' },
-  ignorePatterns: ['node_modules', '.build', 'scripts/fixtures', 'dev/films', 'app/assets', '**/*.min.js'],
+  ignorePatterns: ['node_modules', '.build', 'scripts/fixtures', 'app/assets', '**/*.min.js'],
   rules: {
     'import/no-cycle': ['error', { ignoreTypes: false }],
     'max-lines': ['error', { max: 400 }],
@@ -55,6 +55,7 @@ export default {
     'typescript/no-floating-promises': 'error',
     'typescript/switch-exhaustiveness-check': ['error', { considerDefaultExhaustiveForUnions: true }],
     'unicorn/no-thenable': 'off',
+    'unicorn/no-useless-spread': 'off', // groups of arguments read better as lists of their own
     'typescript/unbound-method': 'off',
     'typescript/restrict-template-expressions': 'off',
     'typescript/no-redundant-type-constituents': 'off',

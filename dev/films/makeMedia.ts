@@ -16,7 +16,21 @@ async function makeMusic() {
   const { samples, rate } = playMusic();
   const raw = join(tmpdir(), 'vna-music.raw');
   await writeFile(raw, new Uint8Array(samples.buffer));
-  await ffmpeg('-f', 's16le', '-ar', String(rate), '-ac', '2', '-i', raw, '-c:a', 'aac', '-b:a', '128k', join(films, 'launch/assets/morning.m4a'));
+  await ffmpeg(
+    '-f',
+    's16le',
+    '-ar',
+    String(rate),
+    '-ac',
+    '2',
+    '-i',
+    raw,
+    '-c:a',
+    'aac',
+    '-b:a',
+    '128k',
+    join(films, 'launch/assets/morning.m4a'),
+  );
   await rm(raw);
 }
 
@@ -25,16 +39,43 @@ async function makeMusic() {
  * upper edge, white for 1, the lowest bit at the left. A beep marks each second.
  */
 async function makeNumberedClip() {
-  const squares = Array.from({ length: 10 }, (_, bit) => `drawbox=x=${16 + bit * 48}:y=16:w=40:h=40:color=white:t=fill:enable='mod(floor(n/${2 ** bit}),2)'`);
+  const squares = Array.from(
+    { length: 10 },
+    (_, bit) => `drawbox=x=${16 + bit * 48}:y=16:w=40:h=40:color=white:t=fill:enable='mod(floor(n/${2 ** bit}),2)'`,
+  );
   const picture = [
     'drawbox=x=0:y=0:w=iw:h=72:color=black:t=fill',
     ...squares,
     "drawtext=font=monospace:fontsize=96:fontcolor=white:x=(w-tw)/2:y=(h-th)/2+20:text='%{eif\\:n\\:d\\:4}'",
   ].join(',');
   await ffmpeg(
-    ...['-f', 'lavfi', '-i', 'gradients=s=640x360:r=30:d=10:c0=0x1d3b4a:c1=0x7a4a68:x0=0:y0=0:x1=640:y1=360:speed=0.01'],
+    ...[
+      '-f',
+      'lavfi',
+      '-i',
+      'gradients=s=640x360:r=30:d=10:c0=0x1d3b4a:c1=0x7a4a68:x0=0:y0=0:x1=640:y1=360:speed=0.01',
+    ],
     ...['-f', 'lavfi', '-i', "aevalsrc='0.5*sin(2*PI*880*t)*lt(mod(t,1),0.08)':s=48000:d=10"],
-    ...['-vf', picture, '-c:v', 'libx264', '-preset', 'slow', '-crf', '24', '-g', '60', '-pix_fmt', 'yuv420p', '-c:a', 'aac', '-b:a', '64k', '-movflags', '+faststart'],
+    ...[
+      '-vf',
+      picture,
+      '-c:v',
+      'libx264',
+      '-preset',
+      'slow',
+      '-crf',
+      '24',
+      '-g',
+      '60',
+      '-pix_fmt',
+      'yuv420p',
+      '-c:a',
+      'aac',
+      '-b:a',
+      '64k',
+      '-movflags',
+      '+faststart',
+    ],
     join(films, 'frames/assets/numbered.mp4'),
   );
 }
@@ -50,10 +91,13 @@ async function makeTalk() {
   for (const line of talkLines) {
     for (const text of line.text.split(' ')) {
       const file = join(folder, 'word.wav');
-      const voice = line.seat === 0 ? ['-v', 'en-gb', '-p', '62', '-s', '205'] : ['-v', 'en-us', '-p', '28', '-s', '195'];
+      const voice =
+        line.seat === 0 ? ['-v', 'en-gb', '-p', '62', '-s', '205'] : ['-v', 'en-us', '-p', '28', '-s', '195'];
       await runFile('espeak-ng', [...voice, '-w', file, text.replaceAll(/[^\w' ]/g, '')]);
       const bytes = await readFile(file);
-      const spoken = new Int16Array(bytes.buffer.slice(bytes.byteOffset + 44, bytes.byteOffset + bytes.length - (bytes.length % 2)));
+      const spoken = new Int16Array(
+        bytes.buffer.slice(bytes.byteOffset + 44, bytes.byteOffset + bytes.length - (bytes.length % 2)),
+      );
       const loud = (sample: number) => Math.abs(sample) > 350;
       const heard = spoken.subarray(Math.max(0, spoken.findIndex(loud)), spoken.findLastIndex(loud) + 1);
       const start = Math.round(at * 1000) / 1000;
@@ -69,8 +113,36 @@ async function makeTalk() {
   const raw = join(folder, 'talk.raw');
   await writeFile(raw, new Uint8Array(sound.buffer));
   await ffmpeg(
-    ...['-loop', '1', '-framerate', '25', '-i', join(films, 'talk/assets/room.webp'), '-f', 's16le', '-ar', String(rate), '-ac', '1', '-i', raw, '-t', '60'],
-    ...['-vf', "scale=1280:720,zoompan=z='1+0.0001*in':d=1:s=1280x720:fps=25", '-c:v', 'libx264', '-preset', 'slow', '-crf', '30', '-pix_fmt', 'yuv420p'],
+    ...[
+      '-loop',
+      '1',
+      '-framerate',
+      '25',
+      '-i',
+      join(films, 'talk/assets/room.webp'),
+      '-f',
+      's16le',
+      '-ar',
+      String(rate),
+      '-ac',
+      '1',
+      '-i',
+      raw,
+      '-t',
+      '60',
+    ],
+    ...[
+      '-vf',
+      "scale=1280:720,zoompan=z='1+0.0001*in':d=1:s=1280x720:fps=25",
+      '-c:v',
+      'libx264',
+      '-preset',
+      'slow',
+      '-crf',
+      '30',
+      '-pix_fmt',
+      'yuv420p',
+    ],
     ...['-c:a', 'aac', '-b:a', '56k', '-movflags', '+faststart', join(films, 'talk/assets/talk.mp4')],
   );
   const sidecar = { audio: 'assets/talk.mp4', language: 'en', words };

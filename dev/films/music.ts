@@ -36,9 +36,17 @@ function pad([left, right]: Channels, frequency: number, from: number, length: n
 }
 
 /** A plucked string: noise that runs in a loop and loses its edges at each turn. */
-function pluck([left, right]: Channels, frequency: number, from: number, gain: number, side: number, random: () => number) {
+function pluck(
+  [left, right]: Channels,
+  frequency: number,
+  from: number,
+  gain: number,
+  side: number,
+  random: () => number,
+) {
   const loop = Float32Array.from({ length: Math.round(RATE / frequency) }, () => random() * 2 - 1);
-  for (let turn = 0; turn < 3; turn++) for (let i = 0; i < loop.length; i++) loop[i] = (loop[i]! + loop[(i + 1) % loop.length]!) / 2;
+  for (let turn = 0; turn < 3; turn++)
+    for (let i = 0; i < loop.length; i++) loop[i] = (loop[i]! + loop[(i + 1) % loop.length]!) / 2;
   const first = Math.round(from * RATE);
   for (let i = 0; i < RATE * 2.4 && first + i < left.length; i++) {
     const at = i % loop.length;
@@ -88,7 +96,16 @@ export function playMusic(): { samples: Int16Array; rate: number } {
     const at = bar * 4 * BEAT;
     chord.forEach((step, voice) => pad(rest, note(step), at, 2.6, voice === 0 ? 0.16 : 0.045));
     const steps = bar === 9 ? [4] : [2, 3, 4, 3, 2, 4, 3, 4];
-    steps.forEach((voice, i) => pluck(strings, note(chord[voice]! + (i % 4 === 3 ? 12 : 0)), at + i * (BEAT / 2), 0.3 - 0.08 * (i % 2), 0.35 + 0.3 * (i % 2), random));
+    steps.forEach((voice, i) =>
+      pluck(
+        strings,
+        note(chord[voice]! + (i % 4 === 3 ? 12 : 0)),
+        at + i * (BEAT / 2),
+        0.3 - 0.08 * (i % 2),
+        0.35 + 0.3 * (i % 2),
+        random,
+      ),
+    );
     if (bar < 1 || bar === 9) return;
     for (const beat of bar < 3 ? [0] : [0, 2]) drum(rest, at + beat * BEAT, 0.5);
     if (bar >= 3) for (let i = 0; i < 8; i++) brush(rest, at + i * (BEAT / 2), i % 2 ? 0.05 : 0.022, random);
@@ -99,7 +116,8 @@ export function playMusic(): { samples: Int16Array; rate: number } {
   const samples = new Int16Array(RATE * SECONDS * 2);
   for (let i = 0; i < RATE * SECONDS; i++) {
     const ending = Math.min(1, i / RATE / 0.05, (SECONDS - i / RATE) / 1.4);
-    for (const side of [0, 1] as const) samples[i * 2 + side] = 30_000 * Math.tanh(0.9 * ending * (strings[side][i]! + rest[side][i]!));
+    for (const side of [0, 1] as const)
+      samples[i * 2 + side] = 30_000 * Math.tanh(0.9 * ending * (strings[side][i]! + rest[side][i]!));
   }
   return { samples, rate: RATE };
 }
