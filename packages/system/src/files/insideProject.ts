@@ -27,9 +27,9 @@ export async function insideProject(project: string, path: string): Promise<stri
 
 /** Opens a project's file for reading, proof against a folder that is swapped for a link meanwhile. */
 export async function openInside(project: string, path: string): Promise<FileHandle> {
-  const names = namesOf(path);
+  const file = await insideProject(project, path);
   const root = await realpath(project);
-  return openStable(join(root, ...names), (truePath) => refuseOutside(root, truePath, path));
+  return openStable(file, (truePath) => refuseOutside(root, truePath, path));
 }
 
 export async function readInside(project: string, path: string): Promise<Buffer> {
