@@ -1,18 +1,18 @@
+import { appearanceFrom, themeFrom, type Appearance, type Chrome, type ResolvedChrome } from '@vantora/studio-contracts/appearance.ts';
 import { createStore, useStore } from 'zustand';
-import { normaliseAppearance, readTheme, type Appearance, type Chrome, type ChromeChoice } from './appearance.ts';
 import { themeColours } from './themeColours.ts';
 
 /** `theme-boot.js` reads it too, before anything paints. */
 const storageKey = 'vna-desktop-appearance';
 
-const store = createStore<Appearance>(() => normaliseAppearance(readStored()));
+const store = createStore<Appearance>(() => appearanceFrom(readStored()));
 
 /** The person's looks. Callers write the whole record, made from the current one. */
 export const appearanceStore = {
   read: store.getState,
   subscribe: store.subscribe,
   write(next: Appearance) {
-    const appearance = normaliseAppearance(next);
+    const appearance = appearanceFrom(next);
     try {
       localStorage.setItem(storageKey, JSON.stringify(appearance));
     } catch (failure) {
@@ -31,11 +31,11 @@ export function startAppearance(): void {
   show(store.getState());
   darkPreference().addEventListener('change', () => applyAppearance(store.getState()));
   window.addEventListener('storage', (event) => {
-    if (event.key === storageKey) show(normaliseAppearance(readStored()));
+    if (event.key === storageKey) show(appearanceFrom(readStored()));
   });
 }
 
-export function resolveChrome(choice: ChromeChoice): Chrome {
+export function resolveChrome(choice: Chrome): ResolvedChrome {
   if (choice !== 'system') return choice;
   return darkPreference().matches ? 'night' : 'paper';
 }
@@ -47,7 +47,7 @@ export function applyAppearance({ chrome: choice, accent, agent, themes }: Appea
   dataset.accent = accent;
   style.setProperty('--agent', agent.body);
   style.setProperty('--agent-size', String(agent.size));
-  const theme = readTheme(themes[chrome]);
+  const theme = themeFrom(themes[chrome]);
   if (theme) {
     dataset.look = 'custom';
     dataset.face = theme.font;

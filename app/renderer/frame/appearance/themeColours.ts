@@ -1,4 +1,4 @@
-import type { Theme } from './appearance.ts';
+import type { Theme } from '@vantora/studio-contracts/appearance.ts';
 
 type Rgb = [number, number, number];
 

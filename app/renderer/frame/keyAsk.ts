@@ -1,0 +1,25 @@
+import { create } from 'zustand';
+
+/** Why the person is asked for their own service key, and what follows once it is saved. */
+export interface KeyFor {
+  /** The place that asks: "reference", "chat", "row" … */
+  from?: string;
+  chat?: boolean;
+  /** False: the interrupted action is not taken up again. */
+  goOn?: boolean;
+  then?: () => void;
+}
+
+const useAsk = create<{ keyFor: KeyFor | null }>(() => ({ keyFor: null }));
+
+export function openKeyAsk(keyFor: KeyFor = {}): void {
+  useAsk.setState({ keyFor });
+}
+
+export function closeKeyAsk(): void {
+  useAsk.setState({ keyFor: null });
+}
+
+export function useKeyFor(): KeyFor | null {
+  return useAsk(({ keyFor }) => keyFor);
+}

@@ -1,0 +1,119 @@
+import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
+import { Notice } from '@vantora/kit/panels/Notice.tsx';
+import { useCallback, useEffect, useLayoutEffect, useRef, useState, type CSSProperties, type FocusEvent } from 'react';
+import { dismissByPerson, holdNotices, leaveNotice, useNoticeStack, type PostedNotice } from './noticeStore.ts';
+import { useSwipeAway } from './useSwipeAway.ts';
+
+const inView = 3;
+const gap = 8;
+const peek = 14;
+
+/** The newest three notices; under the pointer they spread out and wait. */
+export function NoticeStack() {
+  const { notices, held } = useNoticeStack();
+  const [heights, setHeights] = useState<Record<number, number>>({});
+  const measure = useCallback(
+    (id: number, height: number) => setHeights((old) => (old[id] === height ? old : { ...old, [id]: height })),
+    [],
+  );
+  const newestFirst = notices.toReversed();
+  const shown = newestFirst.slice(0, inView).map(({ id }) => heights[id] ?? 0);
+  const newest = shown[0] ?? 0;
+  const total = held
+    ? shown.reduce((sum, height) => sum + height + gap, -gap)
+    : newest + peek * Math.max(0, shown.length - 1);
+
+  useEffect(() => {
+    const { style } = document.documentElement;
+    if (notices.length === 0) return;
+    style.setProperty('--notice-reserve', `${total + 16}px`);
+    return () => void style.removeProperty('--notice-reserve');
+  }, [notices.length, total]);
+
+  if (notices.length === 0) return null;
+  return (
+    <ol
+      aria-label="Notices"
+      className="fixed right-4 bottom-4 z-(--layer-notice) w-(--notice-width,380px) max-w-[calc(100vw-32px)]"
+      style={{ height: total, pointerEvents: held ? 'auto' : 'none' }}
+      onPointerEnter={() => holdNotices(true)}
+      onPointerLeave={() => holdNotices(false)}
+    >
+      {newestFirst.map((notice, layer) => (
+        <NoticeCard
+          key={notice.id}
+          notice={notice}
+          onMeasure={measure}
+          folded={layer > 0 && !(held && layer < inView)}
+          style={placeCard(layer, held, shown, newest)}
+        />
+      ))}
+    </ol>
+  );
+}
+
+function placeCard(layer: number, held: boolean, heights: number[], newest: number): CSSProperties {
+  if (layer >= inView) return { height: newest, zIndex: 0 };
+  if (!held) return { height: newest, translate: `0 ${-peek * layer}px`, scale: 1 - 0.05 * layer, zIndex: inView - layer };
+  const below = heights.slice(0, layer).reduce((sum, height) => sum + height + gap, 0);
+  return { height: heights[layer], translate: `0 ${-below}px`, zIndex: inView - layer };
+}
+
+interface NoticeCardProps {
+  notice: PostedNotice;
+  onMeasure: (id: number, height: number) => void;
+  folded: boolean;
+  style: CSSProperties;
+}
+
+function NoticeCard({ notice, onMeasure, folded, style }: NoticeCardProps) {
+  const card = useRef<HTMLLIElement>(null);
+  const cameFrom = useRef<HTMLElement | null>(null);
+  const swipe = useSwipeAway(() => dismissByPerson(notice, 'swipe'));
+  const dismiss = () => leaveNotice(notice.id);
+
+  useLayoutEffect(() => {
+    const element = card.current!;
+    const inner = element.firstElementChild as HTMLElement;
+    const observer = new ResizeObserver(() => onMeasure(notice.id, inner.offsetHeight));
+    observer.observe(inner);
+    onMeasure(notice.id, inner.offsetHeight);
+    return () => {
+      observer.disconnect();
+      if (element.contains(document.activeElement) && cameFrom.current?.isConnected) cameFrom.current.focus();
+    };
+  }, [notice.id, onMeasure]);
+
+  function rememberFocus({ relatedTarget }: FocusEvent) {
+    if (relatedTarget instanceof HTMLElement && !relatedTarget.closest('[data-notice]')) cameFrom.current = relatedTarget;
+  }
+
+  const actions = [notice.action, notice.secondary].filter((action) => action !== undefined);
+  return (
+    <li
+      ref={card}
+      data-notice={notice.id}
+      className="pointer-events-auto absolute inset-x-0 bottom-0 origin-bottom rounded-[12px] bg-raised transition-[translate,scale,height] duration-(--time-move) ease-glide data-swiping:transition-none starting:opacity-0"
+      style={style}
+      inert={folded}
+      onFocus={rememberFocus}
+      {...swipe}
+    >
+      <Notice
+        className="w-full!"
+        tone={notice.busy ? 'busy' : notice.tone === 'error' ? 'failed' : 'info'}
+        onDismiss={notice.busy ? undefined : () => dismissByPerson(notice)}
+        actions={
+          actions.length > 0 &&
+          actions.map(({ label, run }) => (
+            <TextButton key={label} onClick={() => void run(dismiss)}>
+              {label}
+            </TextButton>
+          ))
+        }
+      >
+        {notice.message}
+      </Notice>
+    </li>
+  );
+}

@@ -1,0 +1,75 @@
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import { noticeChannel } from '../notices/noticeStore.ts';
+import { failureSentence } from '../reports.ts';
+import { setProject } from './projectSession.ts';
+import { refreshProjects } from './recentProjects.ts';
+
+export type RecentToOpen = Pick<RecentProject, 'path'> & Partial<Pick<RecentProject, 'name' | 'folderGone'>>;
+
+interface OpenParts {
+  onError: (sentence: string) => void;
+  onOpened?: (project: RecentProject) => void;
+}
+
+/** Answers whether the project is open; what stands in the way is told in a notice or through `onError`. */
+export async function openRecent(
+  recent: RecentToOpen,
+  { onError, onOpened = setProject }: OpenParts,
+): Promise<boolean> {
+  const { path, name, folderGone } = recent;
+  if (folderGone && name) {
+    tellFolderMissing({ path, name }, (found) => void openRecent({ path: found }, { onError, onOpened }));
+    return false;
+  }
+  try {
+    const opened = (await desktop.projects.open(path)) as unknown as RecentProject & { movedUp?: string };
+    if (opened.movedUp) {
+      home.showNotice(
+        `“${opened.name}” had its files one folder down, in “${opened.movedUp}”; they're back in place now.`,
+      );
+    }
+    onOpened(opened);
+    return true;
+  } catch (failure) {
+    onError(failureSentence(failure));
+    return false;
+  }
+}
+
+const home = noticeChannel('home');
+
+function tellFolderMissing({ path, name }: { path: string; name: string }, retry: (path: string) => void) {
+  const tellFailure = (failure: unknown) =>
+    home.showNotice(failureSentence(failure, "Vantora couldn't change that project."), 'error');
+
+  async function findIt(dismiss: () => void) {
+    try {
+      const folder = await desktop.projects.chooseFolder();
+      if (typeof folder !== 'string' || !folder) return;
+      const found = await desktop.projects.relink(path, folder);
+      dismiss();
+      retry(typeof found === 'string' ? found : folder);
+    } catch (failure) {
+      tellFailure(failure);
+    }
+  }
+
+  async function removeFromHome(dismiss: () => void) {
+    try {
+      const problem: unknown = await desktop.projects.remove(path);
+      dismiss();
+      if (typeof problem === 'string' && problem) home.showNotice(problem, 'error');
+      await refreshProjects();
+    } catch (failure) {
+      tellFailure(failure);
+    }
+  }
+
+  home.showNotice(
+    `${name}'s folder is missing.`,
+    'info',
+    // A browser tab has no folder picker.
+    'chooseFolder' in desktop.projects ? { label: 'Find it', run: findIt } : null,
+    { untilDismissed: true, secondary: { label: 'Remove from Home', run: removeFromHome } },
+  );
+}
