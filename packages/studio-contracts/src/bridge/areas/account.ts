@@ -1,14 +1,18 @@
+import type { AccountState, WorkspaceSwitch } from '../../account/accountState.ts';
 import { call, event } from '../entry.ts';
 
 export const accountBridge = {
-  'account:cancelSignIn': call<() => unknown>({ tab: true }),
-  'account:dismissSwitch': call<() => unknown>({ tab: true }),
-  'account:event': event<unknown>({ tab: true }),
-  'account:switch': event<unknown>({ tab: true }),
-  'account:signIn': call<(details: { workspace?: unknown; account?: unknown }) => boolean>({ tab: true }),
+  'account:status': call<(notify?: boolean) => AccountState>({ tab: true }),
+  'account:event': event<AccountState>({ tab: true }),
+  /** Answers whether the person is signed in; fails when no browser opens. */
+  'account:signIn': call<(options?: { workspace?: string; account?: string }) => boolean>({ tab: true }),
+  'account:cancelSignIn': call<() => AccountState>({ tab: true }),
   'account:signOut': call<() => void>({ tab: true }),
-  'account:status': call<(notify?: boolean) => unknown>({ tab: true }),
-  'account:switching': call<() => unknown>({ tab: true }),
-  'account:switchWorkspace': call<(id: string) => unknown>({ tab: true }),
-  'account:workspaces': call<(fresh?: boolean) => unknown>({ tab: true }),
+  'account:workspaces': call<(fresh?: boolean) => { id: string; name: string; current: boolean }[] | null>({
+    tab: true,
+  }),
+  'account:switchWorkspace': call<(workspaceId: string) => WorkspaceSwitch>({ tab: true }),
+  'account:switching': call<() => WorkspaceSwitch>({ tab: true }),
+  'account:dismissSwitch': call<() => null>({ tab: true }),
+  'account:switch': event<WorkspaceSwitch>({ tab: true }),
 };

@@ -1,6 +1,9 @@
+import type { Chrome } from '../../appearance.ts';
 import { call, event } from '../entry.ts';
 
 export const appearanceBridge = {
-  'appearance:chromeChanged': event<unknown>(),
-  'appearance:setChrome': call<(chrome: string) => void>(),
+  /** Remembered for the next start, and painted behind the pages. */
+  'appearance:setChrome': call<(chrome: Chrome) => void>(),
+  /** Chosen in the app's menu. */
+  'appearance:chromeChanged': event<Chrome>(),
 };

@@ -1,42 +1,51 @@
-import type { Folder } from '../../units.ts';
+import type { ImportedFile, ImportOptions } from '../../media/importRecords.ts';
+import type { Folder, ProjectPath, Seconds, Size } from '../../units.ts';
 import { call } from '../entry.ts';
 
 export const assetsBridge = {
-  'assets:analyzeReference': call<(details: { again?: unknown }) => unknown>({ tab: true }),
-  'assets:draftFiles': call<(folderName: unknown) => string[]>({ tab: true }),
-  'assets:fileAddress': call<(project: Folder) => unknown>({ tab: true }),
-  'assets:import': call<(project: Folder, list: string[], via?: string, undoKey?: string) => unknown>({ tab: true }),
+  'assets:import': call<(project: Folder, files: string[], via?: string, undoKey?: string) => ImportedFile[]>({
+    tab: true,
+  }),
   'assets:importBytes': call<
-    (project: Folder, details: { name: string; type: unknown; bytes: unknown }, undoKey?: string) => unknown
+    (project: Folder, file: { name: string; type: string; bytes: Uint8Array }, undoKey?: string) => ImportedFile[]
   >({ tab: true }),
-  'assets:importDropped': call<
-    (
-      project: Folder,
-      list: string[],
-      undokeyOrFolder: unknown,
-      via?: string,
-      details?: { replacement: unknown },
-    ) => unknown
-  >({ tab: true }),
-  'assets:importLink': call<(details: { url: string }) => unknown>({ tab: true }),
-  'assets:importViralReference': call<(project: Folder, exampleId: string) => { name: string; template?: unknown }>({
+  'assets:importDropped': call<(project: Folder, files: string[], options?: ImportOptions) => ImportedFile[]>({
     tab: true,
   }),
   'assets:inspectDrop': call<
-    (list: string[]) => {
-      mediaCount: unknown;
-      truncated: unknown;
-      skipped: { links: unknown; notMedia: unknown; overCap: unknown };
+    (paths: string[]) => {
+      mediaCount: number;
+      truncated: boolean;
+      skipped: { links: number; notMedia: number; overCap: number };
     }
   >({ tab: true }),
+  /** Ends with `stopLink`. */
+  'assets:importLink': call<
+    (link: { url: string; project?: Folder; [detail: string]: unknown }) => ImportedFile | null
+  >({ tab: true }),
+  'assets:stopLink': call<() => void>({ tab: true }),
+
+  // Scenes of other projects
   'assets:placeProjectScene': call<
     (
       project: Folder,
-      projectFolder: string,
-      value: unknown,
-    ) => { path: string; sourcePath: string; copiedPaths: unknown; size: unknown }
+      from: Folder,
+      at?: { start?: Seconds; track?: number },
+    ) => { path: ProjectPath; sourcePath: ProjectPath; copiedPaths: ProjectPath[]; size: Size }
   >({ tab: true }),
+  'assets:removeProjectScene': call<(project: Folder, sourcePath: ProjectPath) => void>({ tab: true }),
+
+  // References for a new video
+  'assets:analyzeReference': call<
+    (
+      source: { url: string; again?: boolean } | { path: string; again?: boolean },
+    ) => Record<string, unknown> | 'too_big' | 'missed' | null
+  >({ tab: true }),
+  'assets:importViralReference': call<(project: Folder, exampleId: string) => { name: string; template?: string }>({
+    tab: true,
+  }),
+  'assets:draftFiles': call<(folderName: string) => string[]>({ tab: true }),
+  /** An address that a page can play, until it is released. */
+  'assets:fileAddress': call<(path: string) => string | null>({ tab: true }),
   'assets:releaseAddress': call<(address: string) => void>({ tab: true }),
-  'assets:removeProjectScene': call<(project: Folder, sourcePath: string) => void>({ tab: true }),
-  'assets:stopLink': call<() => void>({ tab: true }),
 };

@@ -1,6 +1,15 @@
 import { call } from '../entry.ts';
 
+type Backend = 'prod' | 'dev';
+
+export interface BackendState {
+  running: Backend;
+  chosen: Backend;
+  devAvailable: boolean;
+}
+
 export const backendBridge = {
-  'backend:get': call<() => { running: unknown; chosen: unknown; devAvailable: unknown } | null>(),
-  'backend:set': call<(choice: 'prod' | 'dev') => unknown>(),
+  'backend:get': call<() => BackendState | null>(),
+  /** Signs out and starts the app again. */
+  'backend:set': call<(backend: Backend) => BackendState>(),
 };

@@ -1,43 +1,52 @@
-import type { Folder } from '../../units.ts';
+import type { Attachment } from '../../chat/attachment.ts';
+import type { CommentAnchor, CommentStatus, CommentThread } from '../../comments/commentThread.ts';
+import type { RequestDetails } from '../../jobs/requestDetails.ts';
+import type { Folder, ProjectPath } from '../../units.ts';
 import { call, event } from '../entry.ts';
 
+export interface NewComment {
+  anchor: CommentAnchor;
+  body: string;
+  images?: ProjectPath[];
+  elementText?: string | null;
+  tools?: string[];
+  /** Kept until the person sends it. */
+  staged?: boolean;
+  /** A thread's id. */
+  replyTo?: string;
+  engine?: string;
+  model?: string;
+  effort?: string;
+}
+
+export interface SentComments extends Pick<
+  RequestDetails,
+  'model' | 'effort' | 'behind' | 'abilities' | 'sent' | 'takesPlaceOf'
+> {
+  threadIds: string[];
+  instruction: string;
+  notes?: Record<string, string>;
+  attachments?: Attachment[];
+  engine?: string;
+}
+
 export const commentsBridge = {
-  'comments:edit': call<(project: Folder, threadId: string, body: string, tools: string) => unknown>({ tab: true }),
-  'comments:list': call<(project: Folder) => { ok: boolean; threads: unknown; notices: unknown; unsent: unknown }>({
+  'comments:list': call<
+    (project: Folder) => { ok: boolean; threads: CommentThread[]; notices: string[]; unsent: string[] }
+  >({ tab: true }),
+  'comments:changed': event<{ projectPath: Folder }>({ tab: true }),
+  'comments:number': call<(project: Folder) => number>({ tab: true }),
+  'comments:post': call<
+    (project: Folder, comment: NewComment) => { threadId: string; number?: number; jobId?: string }
+  >({ tab: true }),
+  'comments:send': call<(project: Folder, comments: SentComments) => { jobId: string }>({ tab: true }),
+  'comments:edit': call<(project: Folder, threadId: string, body: string, tools?: string[]) => CommentThread>({
     tab: true,
   }),
-  'comments:number': call<(project: Folder) => unknown>({ tab: true }),
-  'comments:changed': event<{ projectPath: Folder }>({ tab: true }),
-  'comments:post': call<
-    (
-      project: Folder,
-      details: {
-        anchor: unknown;
-        body: unknown;
-        images: unknown;
-        elementText: unknown;
-        tools: unknown;
-        staged: unknown;
-        replyTo: unknown;
-        engine: unknown;
-        model: unknown;
-        effort: unknown;
-      },
-    ) => { threadId: string; number?: unknown; jobId?: string }
-  >({ tab: true }),
-  'comments:reopen': call<(project: Folder, threadId: string, details: { staged: unknown }) => unknown>({ tab: true }),
-  'comments:send': call<
-    (
-      project: Folder,
-      details: {
-        threadIds: unknown;
-        instruction: unknown;
-        notes: unknown;
-        attachments: unknown;
-        engine: unknown;
-        behind: unknown;
-      },
-    ) => { jobId: string }
-  >({ tab: true }),
-  'comments:setStatus': call<(project: Folder, threadId: string, status: string) => unknown>({ tab: true }),
+  'comments:setStatus': call<(project: Folder, threadId: string, status: CommentStatus) => CommentThread>({
+    tab: true,
+  }),
+  'comments:reopen': call<(project: Folder, threadId: string, options?: { staged?: boolean }) => boolean>({
+    tab: true,
+  }),
 };

@@ -1,6 +1,10 @@
 import { call, event } from '../entry.ts';
 
+type Step = 'undo' | 'redo';
+
 export const editBridge = {
-  'edit:step': event<unknown>(),
-  'edit:text': call<(choice: 'undo' | 'redo') => void>(),
+  /** From the Edit menu. */
+  'edit:step': event<Step>(),
+  /** The browser's own undo of a text field. */
+  'edit:text': call<(step: Step) => void>(),
 };

@@ -1,5 +1,6 @@
 import { event } from '../entry.ts';
 
 export const fileBridge = {
-  'file:command': event<unknown>(),
+  /** From the File menu and the tray. */
+  'file:command': event<'new' | 'open' | 'find'>(),
 };

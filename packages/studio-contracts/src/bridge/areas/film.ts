@@ -1,5 +1,6 @@
 import { send } from '../entry.ts';
 
 export const filmBridge = {
-  'film:paintPending': send<(pendingCountsAs: unknown) => void>(),
+  /** A change of the film is not painted yet. Counts as painted after 60 s. */
+  'film:paintPending': send<(pending: boolean) => void>(),
 };

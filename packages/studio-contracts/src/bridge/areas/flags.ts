@@ -1,8 +1,7 @@
+import type { FlagAnswer } from '../../flags/flagAnswer.ts';
 import { call, event } from '../entry.ts';
 
 export const flagsBridge = {
-  'flags:changed': event<{ flags: unknown; launchBanners: unknown; referenceExamples: unknown; experiments: unknown }>({
-    tab: true,
-  }),
-  'flags:read': call<() => unknown>({ tab: true }),
+  'flags:read': call<() => FlagAnswer>({ tab: true }),
+  'flags:changed': event<FlagAnswer>({ tab: true }),
 };

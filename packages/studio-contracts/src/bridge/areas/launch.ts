@@ -1,5 +1,5 @@
 import { call } from '../entry.ts';
 
 export const launchBridge = {
-  'launch:notices': call<() => unknown>(),
+  'launch:notices': call<() => { graphicsOff: boolean; runtimeMissing: boolean; closedUnexpectedly: boolean }>(),
 };

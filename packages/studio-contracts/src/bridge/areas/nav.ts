@@ -1,5 +1,6 @@
 import { event } from '../entry.ts';
 
 export const navBridge = {
-  'nav:command': event<unknown>(),
+  /** From the menu. */
+  'nav:command': event<'back' | 'forward' | 'sidebar'>(),
 };

@@ -1,8 +1,10 @@
 import { call } from '../entry.ts';
 
+type Shown = 'shown' | 'refused';
+
 export const notificationsBridge = {
-  'notifications:answer': call<() => unknown>(),
+  'notifications:answer': call<() => Shown | 'unasked' | 'unknown'>(),
+  'notifications:turnOn': call<() => Shown | null>(),
+  'notifications:test': call<() => Shown | null>(),
   'notifications:openSettings': call<() => void>(),
-  'notifications:test': call<() => 'shown' | 'refused' | null>(),
-  'notifications:turnOn': call<() => unknown>(),
 };

@@ -1,5 +1,6 @@
 import { event } from '../entry.ts';
 
 export const settingsBridge = {
-  'settings:open': event<unknown>(),
+  /** The section to show, if one is meant. */
+  'settings:open': event<string | undefined>(),
 };

@@ -1,5 +1,6 @@
+import type { MenuKeys } from '../../menuKeys.ts';
 import { call } from '../entry.ts';
 
 export const shortcutsBridge = {
-  'shortcuts:save': call<(menuKeys: unknown) => void>(),
+  'shortcuts:save': call<(keys: MenuKeys) => void>(),
 };

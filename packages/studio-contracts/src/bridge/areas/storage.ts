@@ -1,5 +1,6 @@
 import { call } from '../entry.ts';
 
 export const storageBridge = {
-  'storage:flush': call<(nameOfThe: unknown) => void>(),
+  /** What pages have stored is on the disk afterwards. */
+  'storage:flush': call<() => void>(),
 };

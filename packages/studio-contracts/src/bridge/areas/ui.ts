@@ -1,5 +1,6 @@
 import { event } from '../entry.ts';
 
 export const uiBridge = {
-  'ui:navigate': event<unknown>(),
+  /** An agent shows the person a place: the page's address with project and time. */
+  'ui:navigate': event<string>(),
 };

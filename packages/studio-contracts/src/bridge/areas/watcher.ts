@@ -1,18 +1,24 @@
-import type { Folder } from '../../units.ts';
+import type { Epoch, Folder, ProjectPath } from '../../units.ts';
 import { call, event } from '../entry.ts';
 
+export interface ProjectChange {
+  projectPath: Folder;
+  files: ProjectPath[];
+  /** Elements whose own lines changed, by file. */
+  elements?: Record<ProjectPath, string[]>;
+  /** Tokens of the app's own writes among the changes. */
+  writes?: string[];
+  films?: ProjectPath[];
+  /** The project's folder has gone. */
+  gone?: boolean;
+  words?: boolean;
+  timing?: { seenAt: Epoch; sentAt: Epoch };
+}
+
 export const watcherBridge = {
-  'watcher:changed': event<{
-    projectPath: Folder;
-    files: unknown;
-    elements: unknown;
-    writes: unknown;
-    films: unknown;
-    gone?: unknown;
-    words?: unknown;
-    timing: unknown;
-  }>({ tab: true }),
-  'watcher:stopped': event<{ projectPath: Folder; why?: 'moving' }>({ tab: true }),
-  'watcher:start': call<(pathNoneOnly: unknown) => void>({ tab: true }),
+  /** Done once the watch stands; without a project it only stops the last one. */
+  'watcher:start': call<(project?: Folder) => void>({ tab: true }),
   'watcher:stop': call<() => void>({ tab: true }),
+  'watcher:changed': event<ProjectChange>({ tab: true }),
+  'watcher:stopped': event<{ projectPath: Folder; why?: 'moving' | 'kept' }>({ tab: true }),
 };

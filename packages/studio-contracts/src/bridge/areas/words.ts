@@ -1,29 +1,28 @@
-import type { Folder } from '../../units.ts';
+import type { Folder, ProjectPath, Seconds } from '../../units.ts';
+import type { SpeakerNames } from '../../words/speakerNames.ts';
+import type { TranscriptWord } from '../../words/transcript.ts';
+import type { WordEdit, WordEditAnswer, WordStretch } from '../../words/wordStretch.ts';
 import { call } from '../entry.ts';
 
+type Texts = Record<ProjectPath, string>;
+
+/** `html` is the film's page as the caller has it. Nothing here writes: the answer's texts go through a guarded write. */
 export const wordsBridge = {
-  'words:edit': call<
-    (
-      project: Folder,
-      html: string,
-      details: { kind: unknown; src: string; from: unknown; to: unknown; take?: unknown; purpose?: unknown },
-      details3: { file: unknown },
-    ) => { html: unknown; files: unknown; was: unknown }
-  >({ tab: true }),
+  'words:edit': call<(project: Folder, html: string, edits: WordEdit | WordEdit[], files?: Texts) => WordEditAnswer>({
+    tab: true,
+  }),
   'words:fix': call<
     (
       project: Folder,
       html: string,
-      details: { src: string; from: unknown; to: unknown; audio: unknown; duration: unknown; take?: unknown },
-    ) => { html: unknown; files?: unknown }
+      fix: Omit<WordStretch, 'text' | 'purpose'> & { audio: ProjectPath; duration: Seconds },
+    ) => WordEditAnswer
   >({ tab: true }),
   'words:speak': call<
     (
       project: Folder,
-      details: { src: string; from: unknown; to: unknown; text: string },
-    ) => { audio: unknown; duration: unknown }
+      what: WordStretch,
+    ) => { audio: ProjectPath; duration: Seconds; words: TranscriptWord[] } | { refused: string } | { signIn: true }
   >({ tab: true }),
-  'words:speakers': call<
-    (project: Folder, html: string, details: { names: unknown; into: unknown }) => Record<string, unknown>
-  >({ tab: true }),
+  'words:speakers': call<(project: Folder, html: string, names: SpeakerNames) => WordEditAnswer>({ tab: true }),
 };

@@ -1,0 +1,34 @@
+import type { Epoch } from '../units.ts';
+
+export interface AccountSpace {
+  space_id: string;
+  name: string;
+  kind: 'personal' | 'team';
+  vantora_workspace?: boolean;
+}
+
+export type AccountState = { dev?: boolean } & (
+  | {
+      state: 'signed-in';
+      email: string | null;
+      name: string | null;
+      ownerName?: string;
+      space?: AccountSpace;
+      registeredAt?: Epoch;
+      /** Kept for this run alone: it could not be stored. */
+      sessionOnly?: boolean;
+      /** This desktop has no keyring at all. */
+      noKeyring?: boolean;
+    }
+  /** `link`: only when no browser could be opened. */
+  | { state: 'signing-in'; finishing?: boolean; link?: string }
+  | { state: 'signed-out' }
+  /** A sign-in is stored and cannot be read. */
+  | { state: 'unreadable' }
+  | { state: 'error'; reason: string; detail?: { code?: string; host?: string } }
+);
+
+export type WorkspaceSwitch = { to: string; failed?: boolean } | null;
+
+/** What a paid call lacks. */
+export type PayNeed = 'key' | 'new_key' | 'credits' | 'vna_usage' | 'vna_plan';
