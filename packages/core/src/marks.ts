@@ -14,7 +14,7 @@ export const GENERATED_SCRIPT_ATTR = 'data-vna-generated';
 export const HOST_COMPOSITION_ID_ATTR = 'data-vna-host-composition-id';
 /** The id a mounted root was written with, where several mounts share it and `data-composition-id` was numbered. */
 export const ORIGINAL_COMPOSITION_ID_ATTR = 'data-vna-original-composition-id';
-/** The id an element has in its file, where the compiler had to give it another one. */
+/** The id an element has in its file, where the compiler had to give it another one; empty where the file has none. */
 export const FIRST_ID_ATTR = 'data-vna-first-id';
 export const RENAME_RECORD_ATTR = 'data-vna-renames';
 /** Numbers the elements whose variables are written as custom properties. */

@@ -1,3 +1,15 @@
+import { elementsIn, HtmlDocument } from '@vantora/parsers/html/document.ts';
+import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import type { VariableValues } from '../contract/variables.ts';
+import { folderOf, isRelativeReference, resolveProjectPath } from './assetPaths.ts';
+import { useLibraryFrom } from './libraryAddress.ts';
+import { resolveMediaDurations } from './mediaAttributes.ts';
+import { mountScenes } from './mountScenes.ts';
+import { addMountScripts, addPageScripts } from './pageScripts.ts';
+import { addMountStyles, addStyle } from './pageStyles.ts';
+import { createRenderBudget, ENTRY_PAGE, type RenderBudget } from './renderBudget.ts';
+import { applyVariables } from './variableScopes.ts';
+
 /**
  * Turns a project's page and the sub-compositions that it mounts into the one page that previews and renders load.
  *
@@ -25,4 +37,75 @@
  *   that mount alone.
  * - Elements keep the ids of their file; where one had to be changed, `data-vna-first-id` has the file's.
  */
-export {};
+
+export async function compilePage(html: string, project: ProjectFiles, options: CompileOptions): Promise<CompiledPage> {
+  const { path = 'index.html', budget = createRenderBudget() } = options;
+  const time = (text: string, file: string) => resolveMediaDurations(text, probeFrom(project, folderOf(file)));
+
+  const page = new HtmlDocument(await time(html, path));
+  budget.chargeElements(ENTRY_PAGE, [...elementsIn(page.documentElement)].length);
+  const { mounts, problems } = await mountScenes(page, {
+    path,
+    budget,
+    has: project.has,
+    readText: async (file) => {
+      const text = await project.readText(file);
+      return text === null ? null : time(text, file);
+    },
+  });
+  const { rules, values } = applyVariables(page, options.variables ?? {});
+
+  addMountStyles(page, mounts, budget);
+  if (rules.length > 0) addStyle(page, rules.join('\n'));
+  addMountScripts(page, mounts, values, budget);
+  if (options.libraryBase !== undefined) useLibraryFrom(page, options.libraryBase);
+
+  const root = page.querySelector(`[${ATTRIBUTE.compositionId}]`);
+  addPageScripts(page, {
+    values: { ...values.get(page.documentElement), ...(root && values.get(root)) },
+    hasMounts: mounts.length > 0,
+    runtimeScript: options.runtimeScript,
+    capture: options.capture === true,
+  });
+  return { html: page.toString(), scenes: [...new Set(mounts.map(({ scene }) => scene.path))], problems };
+}
+
+/** Paths are the project's own, with "/". */
+export interface ProjectFiles {
+  /** Null where the project has no such file. */
+  readText: (path: string) => Promise<string | null>;
+  has?: (path: string) => boolean;
+  /** Seconds of a media file; 0 where they cannot be told. */
+  probeSeconds?: (path: string) => Promise<number>;
+}
+
+export interface CompileOptions {
+  /** The page's own path. */
+  path?: string;
+  runtimeScript: string;
+  /** Where the timeline library is served from; without it the page keeps the address it was written with. */
+  libraryBase?: string;
+  /** Values for the film's own variables. */
+  variables?: VariableValues;
+  /** For captures and renders. */
+  capture?: boolean;
+  budget?: RenderBudget;
+}
+
+export interface CompiledPage {
+  html: string;
+  /** Files that were mounted. */
+  scenes: string[];
+  /** What the page asks for and does not get, in whole sentences. */
+  problems: string[];
+}
+
+function probeFrom({ probeSeconds }: ProjectFiles, folder: string) {
+  return (
+    probeSeconds &&
+    (async (src: string) => {
+      const path = isRelativeReference(src) ? resolveProjectPath(folder, src.replace(/[?#].*$/, '')) : null;
+      return path === null ? 0 : probeSeconds(path);
+    })
+  );
+}

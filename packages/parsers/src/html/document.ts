@@ -3,7 +3,7 @@
  * knows where it stands in the text: authored files are changed there (`patchElement.ts`), and only pages that are
  * generated anyway are written with {@link HtmlDocument.toString}.
  */
-import { selectAll, selectOne, type Options } from 'css-select';
+import { is, selectAll, selectOne, type Options } from 'css-select';
 import { defaultTreeAdapter, html, parse, parseFragment, serialize, serializeOuter, type Token } from 'parse5';
 import type { DefaultTreeAdapterTypes, TreeAdapter, DefaultTreeAdapterMap } from 'parse5';
 
@@ -83,6 +83,10 @@ export class HtmlElement implements DefaultTreeAdapterTypes.Element {
     return serialize(this, { treeAdapter });
   }
 
+  matches(selector: string): boolean {
+    return is(this, selector, SELECT);
+  }
+
   querySelector(selector: string): HtmlElement | null {
     return selectOne(selector, childrenOf(this), SELECT) as HtmlElement | null;
   }
@@ -111,6 +115,28 @@ export class HtmlElement implements DefaultTreeAdapterTypes.Element {
   remove(): void {
     defaultTreeAdapter.detachNode(this);
   }
+
+  /** With everything in it; the copy stands in no document. */
+  clone(): HtmlElement {
+    const copy = new HtmlElement(
+      this.tagName,
+      this.namespaceURI,
+      this.attrs.map((attribute) => ({ ...attribute })),
+    );
+    copy.childNodes = this.childNodes.map((child) => cloneNode(child, copy));
+    if (this.content) {
+      const content = defaultTreeAdapter.createDocumentFragment();
+      content.childNodes = this.content.childNodes.map((child) => cloneNode(child, content));
+      copy.content = content;
+    }
+    return copy;
+  }
+}
+
+function cloneNode(node: DefaultTreeAdapterTypes.ChildNode, parentNode: ParentNode): DefaultTreeAdapterTypes.ChildNode {
+  const copy = isElement(node) ? node.clone() : { ...node };
+  copy.parentNode = parentNode;
+  return copy;
 }
 
 export class HtmlDocument {

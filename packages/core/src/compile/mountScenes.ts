@@ -1,0 +1,126 @@
+import type { HtmlDocument, HtmlElement } from '@vantora/parsers/html/document.ts';
+import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { HOST_COMPOSITION_ID_ATTR, MOUNT_ATTR, ORIGINAL_COMPOSITION_ID_ATTR } from '../marks.ts';
+import {
+  folderOf,
+  rebaseAssetPaths,
+  rebaseCssUrls,
+  rebaseReference,
+  resolveProjectPath,
+  type Rebase,
+} from './assetPaths.ts';
+import { renameSharedIds } from './renameIds.ts';
+import type { RenderBudget } from './renderBudget.ts';
+import { readScene, type Mount, type Scene } from './scene.ts';
+
+interface Parts {
+  path: string;
+  readText: (path: string) => Promise<string | null>;
+  has?: (path: string) => boolean;
+  budget: RenderBudget;
+}
+
+/** Puts every sub-composition into its host, those inside sub-compositions too. */
+export async function mountScenes(page: HtmlDocument, parts: Parts): Promise<{ mounts: Mount[]; problems: string[] }> {
+  const scenes = new Map<string, Promise<Scene | string>>();
+  const mounts: Mount[] = [];
+  const problems: string[] = [];
+
+  const sceneOf = (file: string, askedId: string | null) => {
+    const key = `${file}\n${askedId ?? ''}`;
+    const known = scenes.get(key) ?? loadScene(file, askedId, parts);
+    scenes.set(key, known);
+    return known;
+  };
+
+  const mountIn = async (within: HtmlElement, chain: string[]): Promise<void> => {
+    for (const host of within.querySelectorAll(`[${ATTRIBUTE.compositionSrc}]`)) {
+      const file = sceneFile(host.getAttribute(ATTRIBUTE.compositionSrc)!, chain.at(-1)!, parts.has);
+      if (chain.includes(file)) {
+        problems.push(`${file} mounts itself, so it is left out there.`);
+        continue;
+      }
+      const askedId = host.getAttribute(ATTRIBUTE.compositionId)?.trim() ?? null;
+      const scene = await sceneOf(file, askedId);
+      if (typeof scene === 'string') {
+        problems.push(scene);
+        continue;
+      }
+      parts.budget.charge(file, scene.bytes);
+      parts.budget.chargeElements(file, scene.elementCount);
+      const root = scene.root.clone();
+      mounts.push({ scene, root, runtimeId: scene.compositionId, ids: {} });
+      prepareHost(host, root, file);
+      await mountIn(root, [...chain, file]);
+    }
+  };
+  await mountIn(page.documentElement, [parts.path]);
+  numberIds(page, mounts);
+  renameSharedIds(page, mounts);
+  return { mounts, problems: [...new Set(problems)] };
+}
+
+async function loadScene(
+  file: string,
+  askedId: string | null,
+  { readText, path, has }: Parts,
+): Promise<Scene | string> {
+  const text = await readText(file);
+  if (text === null) return `The scene ${file} is missing.`;
+  if (text.trim() === '') return `The scene ${file} is empty.`;
+  const scene = readScene(file, text, askedId);
+  if (!scene) return `The scene ${file} has no element with data-composition-id, so there is nothing to show.`;
+
+  const rebase: Rebase = { from: folderOf(file), to: folderOf(path), ...(has && { has }) };
+  rebaseAssetPaths(scene.root, rebase);
+  scene.styles = scene.styles.map((css) => rebaseCssUrls(css, rebase));
+  for (const [attribute, elements] of [['src', scene.scripts] as const, ['href', scene.links] as const]) {
+    for (const element of elements) {
+      const address = element.getAttribute(attribute);
+      if (address !== null) element.setAttribute(attribute, rebaseReference(address, rebase));
+    }
+  }
+  return scene;
+}
+
+/** A source leads from the project's folder; from the page's own only where just that file exists. */
+function sceneFile(source: string, from: string, has: Parts['has']): string {
+  const fromProject = resolveProjectPath('', source.trim()) ?? source;
+  if (!has || has(fromProject)) return fromProject;
+  const fromPage = resolveProjectPath(folderOf(from), source.trim());
+  return fromPage !== null && has(fromPage) ? fromPage : fromProject;
+}
+
+function prepareHost(host: HtmlElement, root: HtmlElement, file: string): void {
+  const hostId = host.getAttribute(ATTRIBUTE.compositionId);
+  if (hostId !== null) host.setAttribute(HOST_COMPOSITION_ID_ATTR, hostId);
+  host.removeAttribute(ATTRIBUTE.compositionId);
+  host.childNodes = [];
+  host.append(root);
+  // The host alone says when; a file's own start serves to play it by itself.
+  root.removeAttribute(ATTRIBUTE.start);
+  root.setAttribute(ATTRIBUTE.compositionFile, file);
+}
+
+/** Mounted roots that share an id are numbered, so that each has a timeline of its own. */
+function numberIds(page: HtmlDocument, mounts: Mount[]): void {
+  const taken = new Map<string, number>();
+  for (const root of page.querySelectorAll(`[${ATTRIBUTE.compositionId}]`)) {
+    const id = root.getAttribute(ATTRIBUTE.compositionId)!.trim();
+    taken.set(id, (taken.get(id) ?? 0) + 1);
+  }
+  const numbers = new Map<string, number>();
+  for (const mount of mounts) {
+    const id = mount.scene.compositionId;
+    if (taken.get(id)! > 1) {
+      let number = numbers.get(id) ?? 0;
+      do number += 1;
+      while (taken.has(`${id}-${number}`));
+      numbers.set(id, number);
+      mount.runtimeId = `${id}-${number}`;
+      mount.root.setAttribute(ORIGINAL_COMPOSITION_ID_ATTR, id);
+    }
+    mount.root.setAttribute(ATTRIBUTE.compositionId, mount.runtimeId);
+    mount.root.parentElement?.setAttribute(MOUNT_ATTR, mount.runtimeId);
+  }
+}

@@ -1,0 +1,136 @@
+import type { HtmlDocument, HtmlElement } from '@vantora/parsers/html/document.ts';
+import type { VariableValues } from '../contract/variables.ts';
+import { CAPTURE_MODE, COMPOSITION_SCRIPT_ERROR_PREFIX, GENERATED_SCRIPT_ATTR, PAGE_MODE_META } from '../marks.ts';
+import { RUNTIME_BOOTSTRAP_ATTR } from '../marks.ts';
+import { MOUNT_SCRIPT, PAGE_SCRIPT } from './pageScript.data.ts';
+import type { RenderBudget } from './renderBudget.ts';
+import type { Mount, Scene } from './scene.ts';
+
+/** A scene's script stands in the page once, and runs for each of its mounts. */
+export function addMountScripts(
+  page: HtmlDocument,
+  mounts: Mount[],
+  values: Map<HtmlElement, VariableValues>,
+  budget: RenderBudget,
+): void {
+  const byScene = new Map<Scene, Mount[]>();
+  for (const mount of mounts) byScene.set(mount.scene, [...(byScene.get(mount.scene) ?? []), mount]);
+
+  for (const scene of byScene.keys()) {
+    for (const script of scene.scripts) if (script.hasAttribute('src')) ensureScriptTag(page, script);
+  }
+  for (const [scene, sceneMounts] of byScene) {
+    const inline = scene.scripts.filter((script) => !script.hasAttribute('src'));
+    const ofKind = (kind: string) =>
+      inline.filter((script) => kindOf(script) === kind).map((script) => script.textContent);
+    const views = sceneMounts.map(({ runtimeId, root, ids }) =>
+      scriptJson({ id: runtimeId, was: scene.compositionId, ids, values: values.get(root) ?? {} }),
+    );
+    mergeImportMaps(page, ofKind('importmap'));
+
+    const classic = ofKind('classic');
+    const texts =
+      classic.length === 0
+        ? []
+        : [
+            `for (const mount of [${views.join(',')}]) __vnaMount(mount, ` +
+              `function (window, document, gsap, __timelines, __vnaVariables, getVariables) {{\n${classic.join('\n;\n')}\n}});`,
+          ];
+    const modules = ofKind('module').flatMap((text) =>
+      views.map(
+        (view) =>
+          `const { window, document, gsap, __timelines, __vnaVariables, getVariables } = globalThis.__vnaMount(${view});\n${text}`,
+      ),
+    );
+    for (const text of [...texts, ...modules]) budget.chargeGenerated(scene.path, text.length);
+    for (const text of texts) page.body?.append(generated(page, text));
+    for (const text of modules) page.body?.append(generated(page, text, { type: 'module' }));
+  }
+}
+
+/** What stands before every script of the page: its mode, the runtime, and the film's own variables. */
+export function addPageScripts(
+  page: HtmlDocument,
+  parts: { values: VariableValues; hasMounts: boolean; runtimeScript: string; capture: boolean },
+): void {
+  for (const old of page.querySelectorAll(`script[${RUNTIME_BOOTSTRAP_ATTR}], meta[name="${PAGE_MODE_META}"]`))
+    old.remove();
+  const text =
+    PAGE_SCRIPT.replace('VARIABLES', () => scriptJson(parts.values)) +
+    (parts.hasMounts ? MOUNT_SCRIPT.replace('ERROR_PREFIX', COMPOSITION_SCRIPT_ERROR_PREFIX) : '');
+  page.head.prepend(generated(page, text));
+  page.head.prepend(page.createElement('script', { [RUNTIME_BOOTSTRAP_ATTR]: '1' }, parts.runtimeScript));
+  const mode = { name: PAGE_MODE_META, ...(parts.capture ? { content: CAPTURE_MODE } : {}) };
+  page.head.prepend(page.createElement('meta', mode));
+  page.head.prepend(page.createElement('meta', { charset: 'utf-8' })); // must stand in the first 1024 bytes
+}
+
+/** Declares an outside script once, with the one integrity value that all who ask for it agree on. */
+export function ensureScriptTag(page: HtmlDocument, wanted: HtmlElement): void {
+  const address = wanted.getAttribute('src')!.trim();
+  const present = page
+    .querySelectorAll('script[src]')
+    .filter((script) => script.getAttribute('src')?.trim() === address);
+  const scripts = present.length > 0 ? present : [page.createElement('script', { src: address })];
+
+  const values = new Set([wanted, ...present].map(integrityOf).filter((value) => value !== ''));
+  if (values.size > 1) throw new Error(`Conflicting script integrity requirements for ${address}`);
+  const type = wanted.getAttribute('type')?.trim();
+  const crossorigin = wanted.getAttribute('crossorigin');
+  for (const script of scripts) {
+    for (const integrity of values) script.setAttribute('integrity', integrity);
+    if (crossorigin !== null) script.setAttribute('crossorigin', crossorigin);
+    if (type) script.setAttribute('type', type);
+  }
+  if (present.length === 0) page.body?.append(scripts[0]!);
+}
+
+function integrityOf(script: HtmlElement): string {
+  const written = script.getAttribute('integrity')?.trim() ?? '';
+  return written.replaceAll(/(?<=^|\s)sha(?:256|384|512)(?=-)/gi, (name) => name.toLowerCase());
+}
+
+interface ImportMap {
+  imports?: Record<string, string>;
+  scopes?: Record<string, Record<string, string>>;
+}
+
+function mergeImportMaps(page: HtmlDocument, texts: string[]): void {
+  if (texts.length === 0) return;
+  const script = page.querySelector('script[type="importmap"]') ?? page.createElement('script', { type: 'importmap' });
+  const merged: ImportMap = {};
+  for (const text of [...texts, script.textContent]) {
+    const map = parseImportMap(text);
+    merged.imports = { ...merged.imports, ...map.imports };
+    for (const [scope, imports] of Object.entries(map.scopes ?? {})) {
+      merged.scopes = { ...merged.scopes, [scope]: { ...merged.scopes?.[scope], ...imports } };
+    }
+  }
+  script.textContent = scriptJson(merged);
+  if (!script.parentNode) page.head.prepend(script);
+}
+
+function parseImportMap(text: string): ImportMap {
+  if (text.trim() === '') return {};
+  try {
+    return JSON.parse(text) as ImportMap;
+  } catch {
+    console.warn('[Vantora] an import map is not valid JSON, so it is skipped.');
+    return {};
+  }
+}
+
+function kindOf(script: HtmlElement): 'classic' | 'module' | 'importmap' | 'data' {
+  const type = script.getAttribute('type')?.trim().toLowerCase() ?? '';
+  if (type === 'module' || type === 'importmap') return type;
+  return type === '' || /^(?:text|application)\/(?:x-)?(?:java|ecma)script$/.test(type) ? 'classic' : 'data';
+}
+
+function generated(page: HtmlDocument, text: string, attributes: Record<string, string> = {}): HtmlElement {
+  return page.createElement('script', { [GENERATED_SCRIPT_ATTR]: '', ...attributes }, text);
+}
+
+/** JSON that may stand inside a script element. */
+export function scriptJson(value: unknown): string {
+  return JSON.stringify(value).replaceAll('<', String.raw`\u003c`);
+}

@@ -1,0 +1,65 @@
+/** A sub-composition's file, taken apart for mounting. */
+import { elementsIn, HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
+import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { mergeVariables, readVariables } from '../contract/variables.ts';
+
+export interface Scene {
+  path: string;
+  /** The id that its styles and scripts know it by. */
+  compositionId: string;
+  /** Without styles and scripts. Cloned for each mount. */
+  root: HtmlElement;
+  elementCount: number;
+  /** Length of the root's markup. */
+  bytes: number;
+  styles: string[];
+  scripts: HtmlElement[];
+  /** Style sheets, at home or outside. */
+  links: HtmlElement[];
+}
+
+export interface Mount {
+  scene: Scene;
+  /** The mounted copy of the scene's root; its parent is the host. */
+  root: HtmlElement;
+  runtimeId: string;
+  /** Element ids that had to change, old to new. */
+  ids: Record<string, string>;
+}
+
+/** Null where the file has no composition to mount. `askedId` picks one of several. */
+export function readScene(path: string, html: string, askedId: string | null): Scene | null {
+  const page = new HtmlDocument(html);
+  const template = page.querySelectorAll('template').find((element) => element.querySelector(ROOT));
+  const content = template ?? page.body;
+  const root = content && findRoot(content, askedId);
+  if (!root) return null;
+
+  // A template is whole in itself: what stands in the head beside it only serves to look at the file alone.
+  const sources = template ? [template] : [page.head, content];
+  const taken = sources
+    .flatMap((source) => [...elementsIn(source)])
+    .filter((element) => SOURCE_TAGS.has(element.tagName));
+  for (const element of taken) element.remove();
+
+  const variables = mergeVariables(readVariables(page.documentElement), readVariables(root));
+  if (variables.length > 0) root.setAttribute(ATTRIBUTE.variables, JSON.stringify(variables));
+  return {
+    path,
+    compositionId: root.getAttribute(ATTRIBUTE.compositionId)!.trim(),
+    root,
+    elementCount: 1 + [...elementsIn(root)].length,
+    bytes: root.outerHTML.length,
+    styles: taken.filter(({ tagName }) => tagName === 'style').map((style) => style.textContent),
+    scripts: taken.filter(({ tagName }) => tagName === 'script'),
+    links: taken.filter((link) => link.tagName === 'link' && /\bstylesheet\b/i.test(link.getAttribute('rel') ?? '')),
+  };
+}
+
+const ROOT = `[${ATTRIBUTE.compositionId}]`;
+const SOURCE_TAGS = new Set(['style', 'script', 'link']);
+
+function findRoot(content: HtmlElement, askedId: string | null): HtmlElement | null {
+  const roots = content.querySelectorAll(ROOT);
+  return roots.find((root) => root.getAttribute(ATTRIBUTE.compositionId)?.trim() === askedId) ?? roots[0] ?? null;
+}

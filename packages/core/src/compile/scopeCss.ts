@@ -1,0 +1,78 @@
+/** Keeps the rules of a mounted sub-composition to its own elements. */
+import postcss, { type Container } from 'postcss';
+
+export interface CssScope {
+  /** Matches the mounted roots that the sheet belongs to. */
+  selector: string;
+  /** The id that the sheet's author knows the composition by. */
+  compositionId: string;
+  /** Whether a compound selector such as ".card" matches the mounted root itself. */
+  matchesRoot: (compound: string) => boolean;
+}
+
+const PAGE_ROOT = /^(?:html|body|:root)$/i;
+
+export function scopeStyleSheet(css: string, scope: CssScope): string {
+  let sheet;
+  try {
+    sheet = postcss.parse(css);
+  } catch {
+    return css;
+  }
+  sheet.walkRules((rule) => {
+    // Steps of keyframes are no selectors, and nested rules are held by the rule around them.
+    if (isNested(rule.parent as Container | undefined)) return;
+    rule.selector = splitSelectors(rule.selector)
+      .map((selector) => scopeSelector(selector, scope))
+      .join(', ');
+  });
+  return sheet.toString();
+}
+
+export function scopeSelector(written: string, scope: CssScope): string {
+  const selector = written.trim();
+  if (selector === '' || selector === '*') return selector;
+  if (PAGE_ROOT.test(selector)) return scope.selector;
+
+  const own = ownCompositionSelector(scope.compositionId);
+  if (own.test(selector)) {
+    own.lastIndex = 0;
+    return selector.replace(own, scope.selector);
+  }
+  const inside = selector.replace(/^(?:html|body|:root)\s+(?=[^>+~\s])/i, '');
+  const descendant = `${scope.selector} ${inside}`;
+  const compound = firstCompound(inside);
+  return compound !== '' && scope.matchesRoot(compound)
+    ? `${descendant}, ${compound}${scope.selector}${inside.slice(compound.length)}`
+    : descendant;
+}
+
+function ownCompositionSelector(id: string): RegExp {
+  const escaped = id.replaceAll(/[.*+?^${}()|[\]\\]/g, String.raw`\$&`);
+  return new RegExp(
+    String.raw`\[\s*data-composition-id\s*[\^*$]?=\s*(?:"${escaped}"|'${escaped}'|${escaped})\s*\]`,
+    'g',
+  );
+}
+
+/** What stands before the first combinator or pseudo-element. */
+function firstCompound(selector: string): string {
+  return (
+    /^(?:[^\s>+~:[(\\]|\\.|\[(?:"[^"]*"|'[^']*'|[^\]"'])*\]|:(?!:|before|after|first-l)[\w-]+(?:\([^()]*\))?)+/.exec(
+      selector,
+    )?.[0] ?? ''
+  );
+}
+
+/** Parts a selector list at its top-level commas. */
+function splitSelectors(list: string): string[] {
+  return postcss.list.comma(list);
+}
+
+function isNested(parent: Container | undefined): boolean {
+  for (let at = parent; at && at.type !== 'root'; at = at.parent as Container | undefined) {
+    if (at.type === 'rule') return true;
+    if (at.type === 'atrule' && 'name' in at && /keyframes$/i.test(String(at.name))) return true;
+  }
+  return false;
+}
