@@ -14,13 +14,16 @@ export interface CallReport {
   detail?: string;
 }
 
-const methods = new Map(listBridgeMethods({ ...bridgeTable, ...surfaceTable }).map((method) => [method.channel, method]));
+const methods = new Map(
+  listBridgeMethods({ ...bridgeTable, ...surfaceTable }).map((method) => [method.channel, method]),
+);
 
 const unexpected = 'The app hit an unexpected error. Try again; if it stays, start the app anew.';
 
 /** Words meant for the person pass under these names; anything else would show them a program's inside. */
 function forPage(failure: unknown): unknown {
-  const isForPerson = failure instanceof Refusal || (failure instanceof Error && ['Refusal', 'NotAnswering'].includes(failure.name));
+  const isForPerson =
+    failure instanceof Refusal || (failure instanceof Error && ['Refusal', 'NotAnswering'].includes(failure.name));
   return isForPerson ? failure : new Error(unexpected);
 }
 

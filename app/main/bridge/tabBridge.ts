@@ -44,7 +44,11 @@ export function createTabBridge({ registry, tabs }: { registry: Registry; tabs: 
     const handler = typeof channel === 'string' && registry.isForTabs(channel) ? registry.find(channel) : undefined;
     if (typeof channel !== 'string' || !handler) throw new Refusal('This works in the app’s own window only.');
     if (!mayCall(session, channel, args)) throw new Refusal('This link opens one project only.');
-    const sender = { kind: 'tab' as const, sessionId: session.id, ...(session.projectPath !== undefined && { projectPath: session.projectPath }) };
+    const sender = {
+      kind: 'tab' as const,
+      sessionId: session.id,
+      ...(session.projectPath !== undefined && { projectPath: session.projectPath }),
+    };
     return handler({ sender, signal: pageOf(session).life.signal }, ...args);
   }
 
@@ -98,7 +102,9 @@ export function createTabBridge({ registry, tabs }: { registry: Registry; tabs: 
         });
         routes.get(tabBridgePaths.events, (context) => {
           const session = tabs.callerOf(context.req.raw);
-          return session ? context.body(listen(session), 200, { 'cache-control': 'no-store' }) : context.text('forbidden', 403);
+          return session
+            ? context.body(listen(session), 200, { 'cache-control': 'no-store' })
+            : context.text('forbidden', 403);
         });
       });
     },
@@ -106,7 +112,8 @@ export function createTabBridge({ registry, tabs }: { registry: Registry; tabs: 
     emit(channel: string, payload: unknown) {
       if (pages.size === 0 || !registry.isForTabs(channel)) return;
       const message = framed(encodeValue([channel, payload]));
-      for (const page of pages.values()) if (mayHear(page.session, payload)) for (const send of [...page.streams]) send(message);
+      for (const page of pages.values())
+        if (mayHear(page.session, payload)) for (const send of [...page.streams]) send(message);
     },
 
     close() {

@@ -27,7 +27,10 @@ export type NamedHost = { kind: 'window' | 'tab'; origin: string } | { kind: 'pa
 const pageName = /^([a-z0-9-]{1,63})\.page\.localhost(?::(\d+))?$/;
 
 /** The three names this server answers to; by any other a foreign site could reach it through its own domain. */
-export function readHost(host: string | null, { port, windowOrigin }: Pick<AskerParts, 'port' | 'windowOrigin'>): NamedHost | undefined {
+export function readHost(
+  host: string | null,
+  { port, windowOrigin }: Pick<AskerParts, 'port' | 'windowOrigin'>,
+): NamedHost | undefined {
   if (host === new URL(windowOrigin).host) return { kind: 'window', origin: windowOrigin };
   if (host === `127.0.0.1:${port}`) return { kind: 'tab', origin: `http://${host}` };
   const [, page, pagePort] = pageName.exec(host ?? '') ?? [];
@@ -44,11 +47,17 @@ export function isForeign(request: Request, origin: string): boolean {
   if (sent !== null && sent !== origin) return true;
   const site = request.headers.get('sec-fetch-site');
   if (site === null || site === 'same-origin' || site === 'none') return false;
-  const opensPage = request.headers.get('sec-fetch-mode') === 'navigate' && request.headers.get('sec-fetch-dest') === 'document';
+  const opensPage =
+    request.headers.get('sec-fetch-mode') === 'navigate' && request.headers.get('sec-fetch-dest') === 'document';
   return !(opensPage && request.method === 'GET');
 }
 
-export function readAsker(request: Request, incoming: IncomingMessage | undefined, host: NamedHost, parts: AskerParts): Asker {
+export function readAsker(
+  request: Request,
+  incoming: IncomingMessage | undefined,
+  host: NamedHost,
+  parts: AskerParts,
+): Asker {
   const outside: Asker = { kind: 'outside' };
   if (isForeign(request, host.origin)) return outside;
   if (parts.readKey.admits(request, parts.port)) return { kind: 'app' };

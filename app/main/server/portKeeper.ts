@@ -20,7 +20,11 @@ async function readPort(file: string): Promise<number> {
 }
 
 /** The port of the last launch, else one that is free: links and agents' settings that name it go on working. */
-export async function listenOnKeptPort(server: Server, file: string, keep: (file: string, text: string) => Promise<void>): Promise<number> {
+export async function listenOnKeptPort(
+  server: Server,
+  file: string,
+  keep: (file: string, text: string) => Promise<void>,
+): Promise<number> {
   const last = await readPort(file);
   const port = await listen(server, last).catch((failure: NodeJS.ErrnoException) => {
     if (last === 0 || !['EADDRINUSE', 'EACCES'].includes(failure.code ?? '')) throw failure;

@@ -11,7 +11,12 @@ export interface RouteFailure {
 
 /** Errors with a status below 500 are the asker's, and told as they are; all others are ours, and reported. */
 export function routeErrorAnswer(failure: unknown, context: Context): { answer: Response; report?: RouteFailure } {
-  const { status, code, name, message } = failure as { status?: unknown; code?: unknown; name?: string; message?: string };
+  const { status, code, name, message } = failure as {
+    status?: unknown;
+    code?: unknown;
+    name?: string;
+    message?: string;
+  };
   if (Number.isInteger(status) && (status as number) >= 400 && (status as number) < 500)
     return { answer: Response.json({ error: message }, { status: status as number }) };
   const { method, path } = context.req;

@@ -73,7 +73,12 @@ export function createStudioServer(parts: StudioServerParts) {
     return routes;
   }
 
-  async function answer(routes: Hono<ServerEnv>, asked: AskerParts, request: Request, env: HttpBindings): Promise<Response> {
+  async function answer(
+    routes: Hono<ServerEnv>,
+    asked: AskerParts,
+    request: Request,
+    env: HttpBindings,
+  ): Promise<Response> {
     const host = readHost(env.incoming.headers.host ?? null, asked);
     if (!host) return refuse('forbidden host');
     if (host.kind === 'page') {
@@ -92,7 +97,8 @@ export function createStudioServer(parts: StudioServerParts) {
       headers.append('set-cookie', cookie);
       return new Response(page.body, { status: page.status, headers });
     }
-    if ((await hasRight(asker, request)) || (await isAdmitted(request))) return routes.fetch(request, { ...env, asker });
+    if ((await hasRight(asker, request)) || (await isAdmitted(request)))
+      return routes.fetch(request, { ...env, asker });
     return refuse(code === null ? 'forbidden' : oldLink);
   }
 

@@ -18,7 +18,8 @@ export interface GuardParts {
   now?: () => number;
 }
 
-const pageHost = (url: URL | null) => (url && /^[a-z0-9-]+\.page\.localhost$/.test(url.hostname) ? url.hostname : undefined);
+const pageHost = (url: URL | null) =>
+  url && /^[a-z0-9-]+\.page\.localhost$/.test(url.hostname) ? url.hostname : undefined;
 const parse = (address: string) => (URL.canParse(address) ? new URL(address) : null);
 
 /** The page stays on the app's address; a link leaves for the person's browser right after a real press, one a press. */

@@ -3,6 +3,7 @@ import type { AppWindow, Shell } from '@vantora/shell/types.ts';
 import type { Registry } from '../bridge/registry.ts';
 import type { TabSessions } from '../bridge/tabSessions.ts';
 import type { Quit } from '../quit/quit.ts';
+import type { LocalPreviews } from '../server/localPreviews.ts';
 import type { ServedFiles } from '../server/servedFiles.ts';
 import type { StudioServer } from '../server/studioServer.ts';
 import type { MainWindow } from '../shell/mainWindow.ts';
@@ -23,6 +24,9 @@ export interface Host {
   /** Slots, admissions and page hosts may be added while installing, not later. */
   server: StudioServer;
   files: ServedFiles;
+  /** Addresses under which a page may show a video or picture of the disk. */
+  previews: Pick<LocalPreviews, 'openVideo' | 'openLook'>;
+  openExternal: (address: string) => Promise<void>;
   emit: Emit;
   shell: Shell;
   /** The window with the app's page; there is none without a display. */

@@ -14,7 +14,9 @@ function socketOf(dataFolder: string): string {
   const name = createHash('sha256').update(dataFolder).digest('hex').slice(0, 16);
   if (process.platform === 'win32') return `\\\\.\\pipe\\vantora-${name}`;
   const inside = join(dataFolder, 'running.sock');
-  return Buffer.byteLength(inside) < 100 ? inside : join(process.env.XDG_RUNTIME_DIR || tmpdir(), `vantora-${name}.sock`);
+  return Buffer.byteLength(inside) < 100
+    ? inside
+    : join(process.env.XDG_RUNTIME_DIR || tmpdir(), `vantora-${name}.sock`);
 }
 
 async function readAll(socket: Socket): Promise<string> {

@@ -10,6 +10,7 @@ import { createTabSessions } from '../bridge/tabSessions.ts';
 import { createLogFile, describeFailure } from '../diagnostics/logFile.ts';
 import { createQuit } from '../quit/quit.ts';
 import { installBuiltPages } from '../server/builtPages.ts';
+import { createLocalPreviews } from '../server/localPreviews.ts';
 import { createReadKey } from '../server/readKey.ts';
 import { createServedFiles } from '../server/servedFiles.ts';
 import { createStudioServer } from '../server/studioServer.ts';
@@ -67,6 +68,10 @@ export async function startApp({ paths, env, createShell, steps, say, exit }: Ap
   tabBridge.install(server);
   server.slot('pages', (routes) => installBuiltPages(routes, { folder: paths.pages, port: () => server.port }));
 
+  const files = createServedFiles();
+  const previews = createLocalPreviews({ files, appOrigin: shell.bridge.origin, port: () => server.port });
+  server.addPageHost(previews.serve);
+
   const openExternal = createOpenExternal({
     open: (address) => shell.desktop.openOutside(address),
     usesDevServices: () => false,
@@ -80,7 +85,8 @@ export async function startApp({ paths, env, createShell, steps, say, exit }: Ap
     guard: () =>
       keepToAppOrigin({
         origin: shell.bridge.origin,
-        openOutside: (address) => void openExternal(address).catch((failure: unknown) => noteError(failure, 'openExternal')),
+        openOutside: (address) =>
+          void openExternal(address).catch((failure: unknown) => noteError(failure, 'openExternal')),
       }),
   });
 
@@ -97,7 +103,9 @@ export async function startApp({ paths, env, createShell, steps, say, exit }: Ap
       waitBefore: registry.waitBefore,
     },
     server,
-    files: createServedFiles(),
+    files,
+    previews,
+    openExternal,
     emit,
     shell,
     mainWindow,
@@ -131,7 +139,10 @@ export async function startApp({ paths, env, createShell, steps, say, exit }: Ap
 
   const tabLink = () => `${server.baseUrl}?code=${tabs.mintLinkCode()}`;
   if (started.windows) await mainWindow.show();
-  else say(`${started.reason}\nVantora runs without windows. Open it in a browser on this computer, within two minutes:\n${tabLink()}`);
+  else
+    say(
+      `${started.reason}\nVantora runs without windows. Open it in a browser on this computer, within two minutes:\n${tabLink()}`,
+    );
 
   return {
     host,
@@ -140,7 +151,8 @@ export async function startApp({ paths, env, createShell, steps, say, exit }: Ap
     async launched(launch: Launch): Promise<string> {
       for (const hear of launchHearers) hear(launch);
       if (quit.begun) return 'Vantora is closing. Start it again in a moment.';
-      if (!started.windows) return `Vantora is running. Open it in a browser on this computer, within two minutes:\n${tabLink()}`;
+      if (!started.windows)
+        return `Vantora is running. Open it in a browser on this computer, within two minutes:\n${tabLink()}`;
       await mainWindow.show();
       return 'Vantora is already open; its window is in front now.';
     },

@@ -1,0 +1,123 @@
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { openInside } from '@vantora/system/files/insideProject.ts';
+import { openStable } from '@vantora/system/files/openStable.ts';
+import { randomUUID } from 'node:crypto';
+import type { FileHandle } from 'node:fs/promises';
+import { extname } from 'node:path';
+import { mimeTypes } from './mimeTypes.data.ts';
+import type { ServedFiles } from './servedFiles.ts';
+import type { PageHost } from './studioServer.ts';
+
+const mostVideos = 24;
+const mostLooks = 200;
+
+interface Preview {
+  /** One page asks for one file once. */
+  key: string;
+  kind: 'video' | 'look';
+  path: string;
+  type: string;
+  file: FileHandle;
+  release: () => void;
+}
+
+/** What a page may show of the disk, by the first bytes; names can lie. */
+const signatures: [type: string, pattern: RegExp][] = [
+  ['image/png', /^\x89PNG\r\n\x1a\n/],
+  ['image/jpeg', /^\xff\xd8\xff/],
+  ['image/gif', /^GIF8[79]a/],
+  ['image/webp', /^RIFF[^]{4}WEBP/],
+  ['image/avif', /^[^]{4}ftypavi[fs]/],
+  ['video/mp4', /^[^]{4}ftyp/],
+  ['video/webm', /^\x1a\x45\xdf\xa3/],
+];
+
+async function sniff(file: FileHandle): Promise<string | undefined> {
+  const { bytesRead, buffer } = await file.read(Buffer.alloc(16), 0, 16, 0);
+  const start = buffer.toString('latin1', 0, bytesRead);
+  return signatures.find(([, pattern]) => pattern.test(start))?.[0];
+}
+
+export interface LocalPreviewsParts {
+  files: ServedFiles;
+  /** Of the windows: only its pages may read the pictures' content. */
+  appOrigin: string;
+  port: () => number;
+}
+
+/** Files of the disk that a page was allowed to show, each on a host that nobody can guess, until the page is gone. */
+export function createLocalPreviews({ files, appOrigin, port }: LocalPreviewsParts) {
+  const previews = new Map<string, Preview>();
+  let openingVideos = 0;
+  const ofKind = (kind: Preview['kind']) => [...previews].filter(([, preview]) => preview.kind === kind);
+  const address = (host: string) => `http://${host}.page.localhost:${port()}/media`;
+
+  /** `signal` ends when the asking page is gone. */
+  function keep(preview: Omit<Preview, 'release'>, signal: AbortSignal): string {
+    const host = `${preview.kind}-${randomUUID()}`;
+    const release = () => {
+      signal.removeEventListener('abort', release);
+      if (previews.delete(host)) void preview.file.close();
+    };
+    previews.set(host, { ...preview, release });
+    signal.addEventListener('abort', release, { once: true });
+    return address(host);
+  }
+
+  const known = (key: string) => [...previews].find(([, preview]) => preview.key === key)?.[0];
+
+  return {
+    /** Nothing when the path is no video. `page` names the asking page. */
+    async openVideo(page: string, signal: AbortSignal, path: string): Promise<string | undefined> {
+      const type = mimeTypes[extname(path).toLowerCase()];
+      if (!type?.startsWith('video/')) return undefined;
+      signal.throwIfAborted();
+      const key = `${page} ${path}`;
+      const before = known(key);
+      if (before) return address(before);
+      if (ofKind('video').length + openingVideos >= mostVideos) throw new Refusal('Too many video previews are open.');
+      openingVideos++;
+      const file = await openStable(path)
+        .catch(() => undefined)
+        .finally(() => openingVideos--);
+      if (!file) return undefined;
+      const meanwhile = known(key);
+      if (!meanwhile && !signal.aborted) return keep({ key, kind: 'video', path, type, file }, signal);
+      await file.close();
+      signal.throwIfAborted();
+      return address(meanwhile!);
+    },
+
+    async openLook(page: string, signal: AbortSignal, folder: string, path: string): Promise<string | undefined> {
+      const file = await openInside(folder, path).catch(() => undefined);
+      if (!file) return undefined;
+      const [type, { dev, ino }] = await Promise.all([sniff(file), file.stat()]);
+      const key = `${page} ${dev}:${ino}`;
+      const before = known(key);
+      if (!type || before || signal.aborted) {
+        await file.close();
+        return before && address(before);
+      }
+      const url = keep({ key, kind: 'look', path, type, file }, signal);
+      const looks = ofKind('look');
+      if (looks.length > mostLooks) looks[0]![1].release();
+      return url;
+    },
+
+    serve: (async (request, host) => {
+      const preview = previews.get(host);
+      if (!preview || new URL(request.url).pathname !== '/media' || !['GET', 'HEAD'].includes(request.method))
+        return undefined;
+      const { kind, file, path, type } = preview;
+      if (kind === 'look' && (await sniff(file)) !== type) return undefined;
+      const fromApp = request.headers.get('origin') === appOrigin;
+      return files.serveOpen(request, file, path, {
+        'content-type': type,
+        'cache-control': 'no-store',
+        ...(fromApp && { 'access-control-allow-origin': appOrigin, vary: 'Origin' }),
+      });
+    }) satisfies PageHost,
+  };
+}
+
+export type LocalPreviews = ReturnType<typeof createLocalPreviews>;

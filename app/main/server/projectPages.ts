@@ -1,0 +1,54 @@
+import { readInside } from '@vantora/system/files/insideProject.ts';
+import { extname } from 'node:path';
+import { mimeTypes } from './mimeTypes.data.ts';
+import { bootstrapOffset, pagePolicy } from './pagePolicy.ts';
+import type { ServedFiles } from './servedFiles.ts';
+import type { PageHost } from './studioServer.ts';
+
+export interface ProjectPagesParts {
+  files: ServedFiles;
+  /** The project that a host name stands for. Names must not be guessable: they are the only proof asked here. */
+  folderOf: (host: string) => string | undefined;
+  /** The app's version of a project's root page or storyboard; the file itself is served when there is none. */
+  buildPage?: (folder: string, name: string) => Promise<Uint8Array | undefined>;
+  /** Scripts that run before the page's own. */
+  scripts: (query: URLSearchParams) => string;
+}
+
+function partsOf(path: string): string[] | undefined {
+  try {
+    return path.split('/').slice(1).map(decodeURIComponent);
+  } catch {
+    return undefined;
+  }
+}
+
+/** A project's pages and files, each project on an origin of its own. */
+export function createProjectPages({ files, folderOf, buildPage, scripts }: ProjectPagesParts): PageHost {
+  return async (request, host) => {
+    const url = new URL(request.url);
+    const folder = folderOf(host);
+    const parts = partsOf(url.pathname);
+    const type = mimeTypes[extname(parts?.at(-1) ?? '').toLowerCase()];
+    if (folder === undefined || !parts || type === undefined || !['GET', 'HEAD'].includes(request.method))
+      return undefined;
+
+    const path = parts.join('/');
+    const headers = {
+      'content-type': type,
+      'content-security-policy': pagePolicy(url.origin),
+      'cache-control': 'no-store',
+    };
+    if (!type.startsWith('text/html')) return files.serveInside(request, folder, path, headers);
+
+    const isBuilt = path === 'index.html' || path.toLowerCase() === 'storyboard.html';
+    const bytes =
+      (isBuilt && (await buildPage?.(folder, path))) || (await readInside(folder, path).catch(() => undefined));
+    if (!bytes) return undefined;
+    const at = bootstrapOffset(bytes);
+    const page = Buffer.concat([bytes.subarray(0, at), Buffer.from(scripts(url.searchParams)), bytes.subarray(at)]);
+    return new Response(request.method === 'HEAD' ? null : page, {
+      headers: { ...headers, 'x-content-type-options': 'nosniff' },
+    });
+  };
+}
