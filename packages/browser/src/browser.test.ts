@@ -56,7 +56,7 @@ test('a clocked page moves by exactly the time it is given', async () => {
     await page.go('data:text/html,<p>moving</p>');
     await page.run("void document.querySelector('p').animate([{ marginLeft: 0 }, { marginLeft: '9px' }], 5000)");
     const time = () => page.run<number>('document.timeline.currentTime');
-    await page.draw(1);
+    await page.draw(500); // until the page's clock has caught up with the frames
     const before = await time();
     await page.draw(500);
     expect((await time()) - before).toBeCloseTo(500, 0);

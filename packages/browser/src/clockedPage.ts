@@ -14,8 +14,7 @@ const frameMs = 1000 / 60;
 /** A page whose time stands still between frames. One in each browser: with several the browser dies. */
 export async function openClockedPage(browser: Browser, options: PageOptions): Promise<ClockedPage> {
   const page = await openPage(browser, { ...options, ownClock: true });
-  // The page's clock follows the frames only from the system's own time on.
-  let ticks = Number(process.hrtime.bigint()) / 1e6;
+  let ticks = systemMs();
   const draw = async (forwardMs: number, { type = 'png' as PictureType, quality = 90 } = {}) => {
     ticks += forwardMs;
     const screenshot = { format: type, quality: type === 'png' ? undefined : quality };
@@ -29,15 +28,20 @@ export async function openClockedPage(browser: Browser, options: PageOptions): P
   return {
     ...page,
     draw,
-    /** A page loads only while it is given frames. */
+    /** A page loads only while it is given frames. Its clock begins at the system's time; earlier frames would not move it. */
     async go(url) {
       let loading = true;
       const loaded = page.go(url).finally(() => (loading = false));
       while (loading)
         await page.session
-          .send('HeadlessExperimental.beginFrame', { frameTimeTicks: (ticks += frameMs), interval: frameMs })
+          .send('HeadlessExperimental.beginFrame', {
+            frameTimeTicks: (ticks = Math.max(ticks + 1, systemMs())),
+            interval: frameMs,
+          })
           .catch(() => (loading = false));
       await loaded;
     },
   };
 }
+
+const systemMs = () => Number(process.hrtime.bigint()) / 1e6;
