@@ -23,13 +23,13 @@ interface Preview {
 
 /** What a page may show of the disk, by the first bytes; names can lie. */
 const signatures: [type: string, pattern: RegExp][] = [
-  ['image/png', /^\x89PNG\r\n\x1a\n/],
+  ['image/png', /^\x89PNG\r\n/],
   ['image/jpeg', /^\xff\xd8\xff/],
   ['image/gif', /^GIF8[79]a/],
   ['image/webp', /^RIFF[^]{4}WEBP/],
   ['image/avif', /^[^]{4}ftypavi[fs]/],
   ['video/mp4', /^[^]{4}ftyp/],
-  ['video/webm', /^\x1a\x45\xdf\xa3/],
+  ['video/webm', /^[^]E\xdf\xa3/],
 ];
 
 async function sniff(file: FileHandle): Promise<string | undefined> {

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest';
+import { createQuit, type QuitHolder } from './quit.ts';
+
+const holder = (name: string, busy: { now: boolean }, stopped: string[]): QuitHolder => ({
+  name,
+  holds: () => busy.now,
+  question: `${name} is running. Quit and stop it?`,
+  keep: 'Keep going',
+  stop: () => void stopped.push(name),
+});
+
+test('nothing stops before every question is answered, and an answer is good for one quit', async () => {
+  const [asked, stopped, answers]: [string[], string[], boolean[]] = [[], [], [true, false, true, true]];
+  let exits = 0;
+  const quit = createQuit({
+    log: () => undefined,
+    exit: () => exits++,
+    ask: async ({ name }) => {
+      asked.push(name);
+      return answers.shift()!;
+    },
+  });
+  const busy = { now: true };
+  quit.hold(holder('export', busy, stopped));
+  quit.hold(holder('upload', busy, stopped));
+  quit.hold(holder('idle', { now: false }, stopped));
+
+  expect(await quit.ask()).toBe(false);
+  expect([stopped, exits, quit.begun]).toEqual([[], 0, false]);
+  expect(await Promise.all([quit.ask(), quit.ask()]), 'asked twice at once, answered once').toEqual([true, true]);
+  expect(asked).toEqual(['export', 'upload', 'export', 'upload']);
+  expect([stopped, exits]).toEqual([['export', 'upload'], 1]);
+});
+
+test('phases follow each other, and a step that fails holds up none', async () => {
+  const done: string[] = [];
+  const quit = createQuit({ log: () => undefined, ask: async () => true, exit: () => done.push('exit') });
+  quit.step('shell', 'windows', () => done.push('windows'));
+  quit.step('records', 'history', () => done.push('history'));
+  quit.step('work', 'broken', () => Promise.reject(new Error('no')));
+  quit.step('work', 'agents', async () => {
+    await new Promise((settle) => setTimeout(settle, 20));
+    done.push('agents');
+  });
+  await quit.now();
+  expect(done).toEqual(['agents', 'history', 'windows', 'exit']);
+});
