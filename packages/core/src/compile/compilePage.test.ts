@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest';
+import { HtmlDocument } from '@vantora/parsers/html/document.ts';
+import { createRuntimeStartTimeResolver } from '../timing/startTimeResolver.ts';
+import { compilePage } from './compilePage.ts';
+import { createRenderBudget } from './renderBudget.ts';
+
+const CARD = `<head><style>body { color: red } .card, .card .title { color: blue } #glow { opacity: 1 }</style></head>
+<div class="card" data-composition-id="card" data-start="0" data-duration="3"
+  data-composition-variables='[{"id":"name","type":"string","label":"Name","default":"nobody"}]'>
+  <p class="title" data-var-text="name" data-start="1"></p><img src="../pictures/a.png">
+  <svg><linearGradient id="glow"></linearGradient><rect fill="url(#glow)"></rect></svg>
+</div><script>window.__timelines["card"] = gsap.timeline();</script>`;
+
+const mount = (id: string, start: number, more = '') =>
+  `<div id="${id}" data-composition-id="card" data-composition-src="scenes/card.html" data-start="${start}" ${more}></div>`;
+
+async function compile(body: string, files: Record<string, string> = { 'scenes/card.html': CARD }, mounts = 2_000) {
+  const project = { readText: async (path: string) => files[path] ?? null, probeSeconds: async () => 10 };
+  const budget = createRenderBudget({ bytes: 1e6, mounts, elements: 1e4 });
+  const html = `<div data-composition-id="main">${body}</div>`;
+  const compiled = await compilePage(html, project, { runtimeScript: '/* runtime */', budget });
+  return { ...compiled, page: new HtmlDocument(compiled.html) };
+}
+
+test('two mounts of one scene have their own time, words, timeline and picture parts', async () => {
+  const { page, problems } = await compile(mount('a', 2, `data-variable-values='{"name":"Ada"}'`) + mount('b', 6));
+  const resolver = createRuntimeStartTimeResolver({ documentRef: page });
+  const titles = page.querySelectorAll('.title');
+
+  expect(problems).toEqual([]);
+  expect(titles.map((title) => [title.textContent, resolver.resolveStartForElement(title)])).toEqual([
+    ['Ada', 3],
+    ['nobody', 7],
+  ]);
+  const roots = page.querySelectorAll('[data-composition-file]');
+  expect(roots.map((root) => root.getAttribute('data-composition-id'))).toEqual(['card-1', 'card-2']);
+  const fills = page.querySelectorAll('rect').map((shape) => shape.getAttribute('fill')!);
+  expect(new Set(fills).size).toBe(2);
+  for (const fill of fills) expect(page.getElementById(fill.slice(5, -1))?.tagName).toBe('linearGradient');
+  expect(page.querySelector('img')?.getAttribute('src')).toBe('pictures/a.png');
+});
+
+test('the styles of a scene stay inside it, and reach its root', async () => {
+  const { page } = await compile(mount('a', 0));
+  const css = page.querySelector('style[data-vna-mount]')!.textContent;
+  const scope = '[data-composition-file="scenes/card.html"]';
+  expect(css).toContain(`${scope} { color: red }`);
+  expect(css).toContain(`${scope} .card, .card${scope}, ${scope} .card .title, .card${scope} .title { color: blue }`);
+});
+
+test.each([
+  { why: 'missing', files: {}, problem: 'The scene scenes/card.html is missing.' },
+  { why: 'empty', files: { 'scenes/card.html': ' ' }, problem: 'The scene scenes/card.html is empty.' },
+  {
+    why: 'in itself',
+    files: { 'scenes/card.html': `<div data-composition-id="card">${mount('x', 0)}</div>` },
+    problem: 'scenes/card.html mounts itself, so it is left out there.',
+  },
+])('a scene that is $why is told, and the film still compiles', async ({ files, problem }) => {
+  const { problems, html } = await compile(mount('a', 0), files);
+  expect(problems).toEqual([problem]);
+  expect(html).toContain('/* runtime */');
+});
+
+test('media get their length from the file, at the speed they play', async () => {
+  const { page } = await compile(
+    `<video src="a.mp4" data-start="1" data-media-start="4" data-playback-rate="2"></video>
+     <audio src="a.mp3" data-start="2" data-duration="3"></audio><video data-media-start="12" src="b.mp4"></video>`,
+  );
+  const times = page
+    .querySelectorAll('video, audio')
+    .map((media) => [media.getAttribute('data-duration'), media.getAttribute('data-end')]);
+  expect(times).toEqual([
+    ['3', '4'],
+    ['3', '5'],
+    ['10', '10'],
+  ]);
+});
+
+test('one mount too many is refused', async () => {
+  await expect(compile(mount('a', 0) + mount('b', 0), undefined, 1)).rejects.toMatchObject({
+    details: { mounts: 2, exceeded: 'mounts' },
+  });
+});
