@@ -1,0 +1,16 @@
+import { flagDefaults } from '@vantora/studio-contracts/flags/flagDefaults.data.ts';
+import type { House } from '../house.ts';
+
+/** What is off only because it needs these services is on as soon as they answer. */
+const servedHere =
+  /^desktop-(cloud-render|publish-|youtube-publish|inspirations|creative-dna|omni-ref|quor|voice-mirror|taste-feed|zentrik-fonts)/;
+
+export function install({ app }: House): void {
+  app.post('/flags', (context) => {
+    const flags = Object.entries(flagDefaults).map(([name, on]) => [
+      name,
+      { key: name, enabled: on || servedHere.test(name), metadata: { payload: null } },
+    ]);
+    return context.json({ flags: Object.fromEntries(flags) });
+  });
+}
