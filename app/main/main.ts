@@ -10,26 +10,20 @@ const paths = findPaths(process.env);
 const launch = { args: process.argv.slice(2), folder: process.cwd() };
 
 let appStarted: (app: App) => void = () => undefined;
-const app = new Promise<App>((settle) => (appStarted = settle));
+const running = new Promise<App>((settle) => (appStarted = settle));
 
-const copy = await becomeOnlyCopy(paths.data, launch, async (later) => (await app).launched(later));
+const copy = await becomeOnlyCopy(paths.data, launch, async (later) => (await running).launched(later));
 if (copy.first) {
-  const started = await startApp({
-    paths,
-    env: process.env,
-    createShell,
-    steps: installSteps,
-    say,
-    exit: () => {
-      copy.stop();
-      process.exit(0);
-    },
-  });
+  const exit = (code: number) => {
+    copy.stop();
+    process.exit(code);
+  };
+  const app = await startApp({ paths, env: process.env, createShell, steps: installSteps, launch, say, exit });
   // The system or a terminal ends the app: nobody is there to answer questions. A second signal does not wait.
+  const { quit } = app.host;
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
-    process.on(signal, () => (started.quit.begun ? process.exit(1) : void started.quit.now()));
-  appStarted(started);
-  started.launch(launch);
+    process.on(signal, () => (quit.begun ? process.exit(1) : void quit.now()));
+  appStarted(app);
 } else {
   say(copy.said);
 }

@@ -5,6 +5,8 @@ import { noteError } from '@vantora/system/reports/noteError.ts';
  * outlives its time is left behind, for the process ends in any case.
  */
 const phases = {
+  /** The app vanishes at once, whatever still ends behind it. */
+  windows: 2000,
   /** Agents and whatever else still writes. */
   work: 8000,
   /** Histories and queues, once nothing writes any more. */

@@ -21,3 +21,5 @@ export function createFailureDialog({ dialogs, window, quitting, log }: FailureD
     ).catch((failure: unknown) => noteError(failure, 'failureDialog'));
   };
 }
+
+export type TellFailure = ReturnType<typeof createFailureDialog>;

@@ -2,6 +2,7 @@ import type { AppWindow, Shell, WindowGuard } from '@vantora/shell/types.ts';
 import { join } from 'node:path';
 import type { Quit } from '../quit/quit.ts';
 import { minimumSize, placeWindow, readBounds, rememberBounds } from './windowBounds.ts';
+import { createWindowZoom } from './windowZoom.ts';
 
 export interface MainWindowParts {
   shell: Shell;
@@ -16,6 +17,7 @@ export function createMainWindow({ shell, dataFolder, guard, quit, log }: MainWi
   const boundsFile = join(dataFolder, 'window.json');
   /** On macOS an app stays when its last window closes. */
   const endsWithWindow = process.platform !== 'darwin';
+  const zoom = createWindowZoom(() => shell.desktop.displays());
   let current: AppWindow | undefined;
   let making: Promise<AppWindow> | undefined;
 
@@ -42,6 +44,7 @@ export function createMainWindow({ shell, dataFolder, guard, quit, log }: MainWi
     get current() {
       return current;
     },
+    zoom: (step: 'in' | 'out' | 'reset') => zoom(current, step),
     /** Brings it to the front, or makes it on `path`. Nothing once the app is quitting. */
     async show(path = '/'): Promise<AppWindow | undefined> {
       if (quit.begun) return undefined;

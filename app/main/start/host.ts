@@ -6,6 +6,7 @@ import type { Quit } from '../quit/quit.ts';
 import type { LocalPreviews } from '../server/localPreviews.ts';
 import type { ServedFiles } from '../server/servedFiles.ts';
 import type { StudioServer } from '../server/studioServer.ts';
+import type { TellFailure } from '../shell/failureDialog.ts';
 import type { MainWindow } from '../shell/mainWindow.ts';
 import type { AppPaths } from './paths.ts';
 
@@ -31,10 +32,12 @@ export interface Host {
   shell: Shell;
   /** The window with the app's page; there is none without a display. */
   mainWindow: MainWindow;
+  /** A failure in the person's own words, in a dialog. */
+  tellFailure: TellFailure;
   /** Links that open the app, or one project, in a browser tab. */
   tabs: Pick<TabSessions, 'mintLinkCode'>;
   /** Questions before the quit, and what ends during it. */
-  quit: Pick<Quit, 'hold' | 'step' | 'ask' | 'begun'>;
+  quit: Pick<Quit, 'hold' | 'step' | 'ask' | 'now' | 'begun'>;
   /** Stops that take no time; they run in the quit's first phase, last begun first. */
   cleanup: { add: (stop: () => void) => void };
   /** Folders, links and flags that this launch, or a later one that found the app running, was given. */

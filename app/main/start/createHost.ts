@@ -1,0 +1,112 @@
+import type { Shell } from '@vantora/shell/types.ts';
+import { writeWhole } from '@vantora/system/files/writeWhole.ts';
+import { createCleanup } from '@vantora/system/lifecycle/cleanup.ts';
+import { inDialog } from '@vantora/system/reports/inDialog.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { join } from 'node:path';
+import { createRegistry } from '../bridge/registry.ts';
+import { createTabBridge } from '../bridge/tabBridge.ts';
+import { createTabSessions } from '../bridge/tabSessions.ts';
+import { createQuit, type QuitHolder } from '../quit/quit.ts';
+import { installBuiltPages } from '../server/builtPages.ts';
+import { createLocalPreviews } from '../server/localPreviews.ts';
+import { createReadKey } from '../server/readKey.ts';
+import { createServedFiles } from '../server/servedFiles.ts';
+import { createStudioServer } from '../server/studioServer.ts';
+import { createFailureDialog } from '../shell/failureDialog.ts';
+import { createMainWindow } from '../shell/mainWindow.ts';
+import { createOpenExternal } from '../shell/openExternal.ts';
+import { keepToAppOrigin } from '../shell/windowGuard.ts';
+import type { Emit, Host, Launch } from './host.ts';
+import type { AppPaths } from './paths.ts';
+
+export interface HostParts {
+  paths: AppPaths;
+  env: NodeJS.ProcessEnv;
+  shell: Shell;
+  log: (line: string) => void;
+  exit: () => void;
+}
+
+/** Everything that the concerns share, made and bound to each other; nothing of it has started yet. */
+export function createHost({ paths, env, shell, log, exit }: HostParts) {
+  const askHolder = async ({ question, keep }: QuitHolder) => {
+    const window = mainWindow.current;
+    const buttons = [keep, 'Quit'];
+    const options = { kind: 'question' as const, message: question, buttons, cancel: 0, ...(window && { window }) };
+    return (await inDialog(() => shell.dialogs.message(options))).button === 1;
+  };
+  const quit = createQuit({ log, exit, ask: askHolder });
+  const cleanup = createCleanup((failure) => noteError(failure, 'cleanup'));
+
+  const registry = createRegistry();
+  const tabs = createTabSessions();
+  const tabBridge = createTabBridge({ registry, tabs });
+  const server = createStudioServer({
+    portFile: join(paths.data, 'port'),
+    windowOrigin: shell.bridge.origin,
+    readKey: createReadKey(),
+    tabs,
+    admitsWindow: (request) => shell.bridge.admits(request),
+    keep: writeWhole,
+  });
+  const port = () => server.port;
+  const files = createServedFiles();
+  const previews = createLocalPreviews({ files, appOrigin: shell.bridge.origin, port });
+  tabBridge.install(server);
+  server.addPageHost(previews.serve);
+  server.slot('pages', (routes) => installBuiltPages(routes, { folder: paths.pages, port }));
+
+  const openOutside = (address: string) => shell.desktop.openOutside(address);
+  const openExternal = createOpenExternal({ open: openOutside, usesDevServices: () => false, env });
+  const openLink = (address: string) =>
+    void openExternal(address).catch((failure: unknown) => noteError(failure, 'openExternal'));
+  const guard = () => keepToAppOrigin({ origin: shell.bridge.origin, openOutside: openLink });
+  const mainWindow = createMainWindow({ shell, dataFolder: paths.data, quit, log, guard });
+
+  quit.step('windows', 'main window', () => mainWindow.current?.close({ ask: false }));
+  quit.step('work', 'cleanup', () => cleanup.close());
+  quit.step('shell', 'browsers', () => shell.quit());
+  quit.step('shell', 'server', () => {
+    tabBridge.close();
+    return server.stop();
+  });
+
+  const emit: Emit = (channel, payload, to) => {
+    shell.bridge.emit(channel, payload, to);
+    if (!to) tabBridge.emit(channel, payload);
+  };
+  const launchHearers: ((launch: Launch) => void)[] = [];
+  const host: Host = {
+    paths,
+    handlers: {
+      add: (table) => shell.bridge.serve(registry.add(table)),
+      onCall: registry.onCall,
+      waitBefore: registry.waitBefore,
+    },
+    server,
+    files,
+    previews,
+    openExternal,
+    emit,
+    shell,
+    mainWindow,
+    tellFailure: createFailureDialog({
+      dialogs: shell.dialogs,
+      window: () => mainWindow.current,
+      quitting: () => quit.begun,
+      log,
+    }),
+    tabs,
+    quit,
+    cleanup,
+    onLaunch: (hear) => void launchHearers.push(hear),
+    log,
+  };
+  return {
+    host,
+    /** After the last install: what nobody serves is refused in a sentence. */
+    serveRest: () => shell.bridge.serve(registry.addMissing()),
+    tellLaunch: (launch: Launch) => launchHearers.forEach((hear) => hear(launch)),
+  };
+}
