@@ -1,12 +1,26 @@
-import type { Folder } from '../../units.ts';
+import type { Folder, ProjectPath } from '../../units.ts';
 import { call } from '../entry.ts';
 
+export interface CatalogItem {
+  name: string;
+  title: string;
+  /** "block", "component" … */
+  type: string;
+  tags: string[];
+  still?: string;
+  [detail: string]: unknown;
+}
+
 export const catalogBridge = {
-  'catalog:add': call<(project: Folder, itemName: string) => unknown>({ tab: true }),
-  'catalog:installed': call<(project: Folder) => unknown>({ tab: true }),
-  'catalog:list': call<() => unknown>({ tab: true }),
-  'catalog:playing': call<(list: string[]) => void>({ tab: true }),
-  'catalog:preview': call<(itemName: string) => unknown>({ tab: true }),
-  'catalog:still': call<(itemName: string) => unknown>({ tab: true }),
-  'catalog:targets': call<(project: Folder) => unknown>({ tab: true }),
+  'catalog:list': call<() => CatalogItem[]>({ tab: true }),
+  'catalog:installed': call<(project: Folder) => CatalogItem[]>({ tab: true }),
+  'catalog:targets': call<(project: Folder) => { name: string; target: string; compositionId: string }[]>({
+    tab: true,
+  }),
+  /** One step of the history. `snippet`: a block's HTML. */
+  'catalog:add': call<(project: Folder, item: string) => { written: ProjectPath[]; snippet?: string }>({ tab: true }),
+  'catalog:still': call<(item: string) => string | null>({ tab: true }),
+  'catalog:preview': call<(item: string) => Record<string, unknown>>({ tab: true }),
+  /** Which previews play on the calling page now. */
+  'catalog:playing': call<(items: string[]) => void>({ tab: true }),
 };

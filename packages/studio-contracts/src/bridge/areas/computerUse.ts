@@ -1,9 +1,9 @@
 import { call } from '../entry.ts';
 
 export const computerUseBridge = {
-  'computerUse:askBeforeActing': call<() => boolean>({ tab: true }),
-  'computerUse:permissions': call<() => { accessibility: unknown; screen: unknown } | null>({ tab: true }),
-  'computerUse:setAskBeforeActing': call<(on: boolean) => unknown>({ tab: true }),
+  'computerUse:permissions': call<() => { accessibility: boolean; screen: boolean } | null>({ tab: true }),
+  'computerUse:turnOn': call<(permission: 'accessibility' | 'screen') => void>(),
   'computerUse:setupNotes': call<() => string[]>({ tab: true }),
-  'computerUse:turnOn': call<(choice: 'accessibility' | 'screen') => void>(),
+  'computerUse:askBeforeActing': call<() => boolean>({ tab: true }),
+  'computerUse:setAskBeforeActing': call<(on: boolean) => boolean>({ tab: true }),
 };

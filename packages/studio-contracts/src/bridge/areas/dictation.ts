@@ -1,8 +1,8 @@
 import { call } from '../entry.ts';
 
 export const dictationBridge = {
-  'dictation:cancel': call<() => void>({ tab: true }),
   'dictation:transcribe': call<
-    (details: { bytes: unknown; surface: unknown }) => { text: string; fallback: unknown; scribeHeard?: unknown }
+    (recording: { bytes: Uint8Array; surface: string }) => { text: string; fallback: boolean; scribeHeard?: string }
   >({ tab: true }),
+  'dictation:cancel': call<() => void>({ tab: true }),
 };

@@ -1,18 +1,23 @@
+import type { Folder } from '../../units.ts';
 import { call, event } from '../entry.ts';
 
+export interface Feedback {
+  text: string;
+  sentiment?: string;
+  sync_context?: string;
+  project: Folder | null;
+  /** Send the project's run traces along. */
+  attach?: boolean;
+  files?: string[];
+  entry_point?: string;
+  zibbo_ask?: string;
+}
+
 export const feedbackBridge = {
-  'feedback:draft': call<(details: { text: string; screen: unknown }) => unknown>({ tab: true }),
+  /** From the menu. */
   'feedback:open': event<void>(),
-  'feedback:send': call<
-    (details: {
-      text: string;
-      sentiment: unknown;
-      sync_context?: string;
-      project: unknown;
-      attach?: unknown;
-      files?: unknown;
-      entry_point?: unknown;
-      zibbo_ask?: unknown;
-    }) => { sent: unknown; id?: string; leftOut?: unknown; reason?: string }
-  >({ tab: true }),
+  'feedback:draft': call<(about: { text: string; screen: string }) => string | null>({ tab: true }),
+  'feedback:send': call<(feedback: Feedback) => { sent: boolean; id?: string; leftOut?: string[]; reason?: string }>({
+    tab: true,
+  }),
 };

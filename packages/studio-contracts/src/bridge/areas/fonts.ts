@@ -1,4 +1,4 @@
-import type { Folder } from '../../units.ts';
+import type { Folder, ProjectPath } from '../../units.ts';
 import { call } from '../entry.ts';
 
 export const fontsBridge = {
@@ -6,10 +6,11 @@ export const fontsBridge = {
     (
       project: Folder,
       family: string,
-      weight: string,
-      italic: string,
-    ) => { path: string; weight: unknown; style: unknown }
+      weight: number,
+      italic: boolean,
+    ) => { path: ProjectPath; weight: number; style: 'normal' | 'italic' }
   >({ tab: true }),
-  'fonts:preview': call<(family: string, text?: string) => unknown>({ tab: true }),
-  'fonts:zentrik': call<() => unknown>({ tab: true }),
+  /** A `data:` address. */
+  'fonts:preview': call<(family: string, text?: string) => string | null>({ tab: true }),
+  'fonts:zentrik': call<() => string[]>({ tab: true }),
 };

@@ -1,65 +1,57 @@
-import type { Folder } from '../../units.ts';
+import type { PictureElement, PictureMask, ProposedSelection, SelectionPrompts } from '../../media/pictureSelection.ts';
+import type { Folder, ProjectPath, Size } from '../../units.ts';
 import { call, event } from '../entry.ts';
 
+/** `projectId` is the project's folder. */
+type Picture = { projectId: Folder; assetPath: ProjectPath };
+
 export const imageBridge = {
+  // Models
+  'image:status': call<
+    () => { supported: boolean; models: Record<string, string>; runtimeBytes: number; video: boolean }
+  >({ tab: true }),
+  /** False: cancelled. */
+  'image:ensureModels': call<(models: string[]) => boolean>({ tab: true }),
   'image:cancelModels': call<() => void>({ tab: true }),
-  'image:clickAgentClose': call<() => void>({ tab: true }),
-  'image:clickAgentOpen': call<() => void>({ tab: true }),
-  'image:clickAsk': call<
-    (details: {
-      projectId: string;
-      assetPath: string;
-      at: unknown;
-    }) => { prompts: unknown; pick: unknown; label: string } | null
-  >({ tab: true }),
-  'image:clickCancel': call<() => void>({ tab: true }),
-  'image:commit': call<
-    (details: {
-      verb: unknown;
-      projectId: string;
-      assetPath: string;
-      imageKey: unknown;
-      mask: unknown;
-      prompts: unknown;
-      target: unknown;
-    }) => { files: unknown; vnaId: string; elementId: string; historyEntryId: string }
-  >({ tab: true }),
-  'image:ensureModels': call<(list: string[]) => boolean>({ tab: true }),
-  'image:fill': call<(mask: string, workSize: string, dilate: string) => unknown>({ tab: true }),
-  'image:finalize': call<(details: { token: unknown; onlyClicked: unknown }) => unknown>({ tab: true }),
-  'image:clickProgress': event<unknown>({ tab: true }),
-  'image:modelProgress': event<unknown>({ tab: true }),
-  'image:proposedSelection': event<{
-    projectPath: Folder;
-    asset: unknown;
-    prompts: unknown;
-    pick: unknown;
-    label: string;
-  }>({ tab: true }),
-  'image:prepare': call<
-    (details: { projectId: string; assetPath: string }) => { imageKey: unknown; width: unknown; height: unknown }
-  >({ tab: true }),
-  'image:restoreOriginal': call<(details: { projectId: string; vnaId: string; file: unknown }) => unknown>({
-    tab: true,
-  }),
+  /** Bytes. */
+  'image:modelProgress': event<{ id: string; received: number; total: number }>({ tab: true }),
+
+  // Choosing a thing on a picture
+  'image:prepare': call<(picture: Picture) => Size & { imageKey: string }>({ tab: true }),
   'image:segment': call<
-    (details: {
-      imageKey: unknown;
-      points: unknown;
-      labels: unknown;
-      box: unknown;
-      pick: unknown;
-      prevToken: unknown;
-      purpose: unknown;
-    }) => { token: unknown }
+    (
+      what: SelectionPrompts & { imageKey: string; pick?: 0 | 1 | 2; prevToken?: string; purpose?: string },
+    ) => { token: string; preview: PictureMask } | { error: string }
   >({ tab: true }),
-  'image:status': call<() => { supported: unknown; models: unknown; runtimeBytes: unknown; video: unknown }>({
-    tab: true,
-  }),
-  'image:undoCommit': call<(details: { projectId: string; historyEntryId: string }) => { reason: string }>({
-    tab: true,
-  }),
+  'image:finalize': call<(what: { token: string; onlyClicked: boolean }) => PictureMask>({ tab: true }),
+  'image:clickAgentOpen': call<() => void>({ tab: true }),
+  'image:clickAgentClose': call<() => void>({ tab: true }),
+  'image:clickAsk': call<(what: Picture & { at: [x: number, y: number] }) => ProposedSelection | null>({ tab: true }),
+  'image:clickCancel': call<() => void>({ tab: true }),
+  'image:clickProgress': event<{ stage: 'looking' | 'refining'; round: number }>({ tab: true }),
+  'image:proposedSelection': event<ProposedSelection & { projectPath: Folder; asset: ProjectPath }>({ tab: true }),
+
+  // Changing the picture
+  'image:fill': call<(mask: PictureMask, workSize: Size, dilate: number) => Uint8Array>({ tab: true }),
+  'image:commit': call<
+    (
+      change: Picture & {
+        verb: string;
+        imageKey: string;
+        mask: PictureMask;
+        prompts: SelectionPrompts;
+        target: PictureElement;
+        fill?: Uint8Array;
+        styles?: Record<string, string>;
+      },
+    ) => { files: ProjectPath[]; vnaId: string; elementId?: string; historyEntryId: string }
+  >({ tab: true }),
+  'image:undoCommit': call<
+    (what: { projectId: Folder; historyEntryId: string }) => { ok: true } | { ok: false; reason: string }
+  >({ tab: true }),
   'image:useEverywhere': call<
-    (details: { projectId: string; vnaId: string; file: unknown }) => { updated: unknown; historyEntryId: string }
+    (what: PictureElement & { projectId: Folder }) => { updated: number; historyEntryId: string }
   >({ tab: true }),
+  /** Answers the history entry. */
+  'image:restoreOriginal': call<(what: PictureElement & { projectId: Folder }) => string>({ tab: true }),
 };

@@ -1,18 +1,33 @@
+import type { Epoch } from '../../units.ts';
 import { call } from '../entry.ts';
 
+/** An outside agent whose settings the app can write its own entry into. */
+type Host = string;
+
 export const mcpBridge = {
-  'mcp:connect': call<(host: string) => unknown>({ tab: true }),
-  'mcp:copyLine': call<(host: string) => boolean>(),
   'mcp:status': call<
     () => {
       url: string;
-      tokenMasked: unknown;
-      toolCount: unknown;
-      lastUsedAt: unknown;
-      seen: unknown;
-      app: unknown;
-      states: unknown;
-      files: unknown;
+      tokenMasked: string;
+      toolCount: number;
+      lastUsedAt: Epoch | null;
+      seen: Host[];
+      app: string;
+      states: Record<Host, string>;
+      files: Record<Host, string>;
     }
   >({ tab: true }),
+  'mcp:connect': call<
+    (host: Host) => {
+      server: string;
+      app: string;
+      wrote: boolean;
+      backupPath?: string;
+      ran?: string;
+      line?: string;
+      parseError?: string;
+    }
+  >({ tab: true }),
+  /** Puts the line with the whole token on the clipboard, after asking. */
+  'mcp:copyLine': call<(host: Host) => boolean>(),
 };

@@ -1,18 +1,22 @@
-import type { Folder } from '../../units.ts';
+import type { Folder, Seconds } from '../../units.ts';
+import type { WordStretch } from '../../words/wordStretch.ts';
 import { call } from '../entry.ts';
+import type { SuggestedCut } from './script.ts';
 
 export const tabEditsBridge = {
+  /** Which cuts the person is likely to make next. */
   'tabEdits:predict': call<
     (
       project: Folder,
-      details: {
+      known: {
         script: unknown;
         history: unknown;
-        accepted: unknown;
-        kept: unknown;
-        pauseFloor: unknown;
-        candidates: unknown;
+        accepted: WordStretch[];
+        kept: WordStretch[];
+        /** Shorter pauses are left alone. */
+        pauseFloor: Seconds;
+        candidates: WordStretch[];
       },
-    ) => unknown
+    ) => SuggestedCut[]
   >({ tab: true }),
 };

@@ -1,16 +1,19 @@
+import type { UpdateBuilds, UpdateStatus } from '../../update/updateStatus.ts';
 import { call, event } from '../entry.ts';
 
 export const updateBridge = {
-  'update:auto': call<() => unknown>(),
-  'update:builds': call<() => { running: unknown; builds: unknown; pinned?: unknown }>(),
+  'update:status': call<() => UpdateStatus>(),
+  'update:event': event<UpdateStatus>(),
   'update:check': call<() => void>(),
-  'update:download': call<() => void>(),
   'update:install': call<() => void>(),
-  'update:event': event<unknown>(),
-  'update:openLogFolder': call<() => void>(),
-  'update:pick': call<(buildOrNull: unknown) => void>(),
   'update:restartNow': call<() => void>(),
-  'update:seen': call<(version: unknown) => void>(),
+  'update:download': call<() => void>(),
+  'update:seen': call<(version: string) => void>(),
+  /** Null: this copy updates through the browser. */
+  'update:auto': call<() => boolean | null>(),
   'update:setAuto': call<(on: boolean) => void>(),
-  'update:status': call<() => unknown>(),
+  'update:builds': call<() => UpdateBuilds>(),
+  /** Null: back to the newest. */
+  'update:pick': call<(build: string | null) => void>(),
+  'update:openLogFolder': call<() => void>(),
 };

@@ -1,29 +1,32 @@
+import type { PictureMask, SelectionPrompts } from '../../media/pictureSelection.ts';
+import type { Folder, ProjectPath, Seconds, Size, Span } from '../../units.ts';
 import { call, event } from '../entry.ts';
 
 export const videoBridge = {
-  'video:cancelCutOut': call<() => void>({ tab: true }),
-  'video:cutOut': call<
-    (details: {
-      projectId: string;
-      assetPath: string;
-      targetVnaId: string;
-      range: unknown;
-      clickTime: unknown;
-      frameIndex: unknown;
-      clip: unknown;
-      prompts: unknown;
-      mask: unknown;
-      object: unknown;
-    }) => { historyEntryId: string }
-  >({ tab: true }),
+  /** A frame of the recording for choosing a thing on it; `png` holds the picture. */
   'video:grabFrame': call<
     (
-      projectId: string,
-      assetPath: string,
-      clickTime: string,
-      range: unknown,
-      details: { vnaId: string; selector: unknown; file: unknown },
-    ) => { framePath: string; width: unknown; height: unknown; frameIndex: unknown; clip: unknown }
+      project: Folder,
+      asset: ProjectPath,
+      clickTime: Seconds,
+      range: Span,
+      element: { vnaId?: string; selector?: string; file: ProjectPath },
+    ) => Size & { framePath: string; png: Uint8Array; frameIndex: number; clip: Record<string, unknown> }
   >({ tab: true }),
-  'video:cutOutProgress': event<unknown>({ tab: true }),
+  'video:cutOut': call<
+    (what: {
+      projectId: Folder;
+      assetPath: ProjectPath;
+      targetVnaId: string;
+      range: Span;
+      clickTime: Seconds;
+      frameIndex: number;
+      clip: Record<string, unknown>;
+      prompts: SelectionPrompts;
+      mask: PictureMask;
+      object?: string;
+    }) => { historyEntryId: string }
+  >({ tab: true }),
+  'video:cancelCutOut': call<() => void>({ tab: true }),
+  'video:cutOutProgress': event<{ stage: string; done: number; total: number }>({ tab: true }),
 };

@@ -1,6 +1,8 @@
+import type { ChangelogEntry } from '../../update/updateStatus.ts';
 import { call } from '../entry.ts';
 
 export const whatsNewBridge = {
-  'whatsNew:changelog': call<() => unknown>({ tab: true }),
-  'whatsNew:since': call<() => unknown>(),
+  'whatsNew:changelog': call<() => ChangelogEntry[]>({ tab: true }),
+  /** Null: nothing new since the person last looked. */
+  'whatsNew:since': call<() => { installed: string } | (ChangelogEntry & { since: string }) | null>(),
 };
