@@ -39,7 +39,7 @@ export function createProjectPages({ files, folderOf, buildPage, scripts }: Proj
       'content-security-policy': pagePolicy(url.origin),
       'cache-control': 'no-store',
     };
-    if (!type.startsWith('text/html')) return files.serveInside(request, folder, path, headers);
+    if (!type.startsWith('text/html')) return files.serveProjectFile(request, folder, path, headers);
 
     const isBuilt = path === 'index.html' || path.toLowerCase() === 'storyboard.html';
     const bytes =

@@ -26,7 +26,7 @@ export function createReadKey() {
   return {
     headers: { [readHeader]: key },
     cookie: (port: number) => ({ name: `vna-read-${port}`, value: key }),
-    admits(request: Request, port: number): boolean {
+    hasReadKey(request: Request, port: number): boolean {
       if (sameSecret(request.headers.get(readHeader), key)) return true;
       const sent = readCookies(request.headers.get('cookie')).find(([name]) => name === `vna-read-${port}`);
       return sameSecret(sent?.[1], key);

@@ -96,7 +96,11 @@ export function createServedFiles() {
 
   return {
     /** Nothing when no plain file is there. Honours the request's range; `HEAD` opens no stream. */
-    async serve(request: Request, path: string, headers: Record<string, string> = {}): Promise<Response | undefined> {
+    async serveFileWithRange(
+      request: Request,
+      path: string,
+      headers: Record<string, string> = {},
+    ): Promise<Response | undefined> {
       try {
         // Without `O_NONBLOCK` a named pipe in a project would hold a thread for ever.
         const handle = await open(path, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0));
@@ -108,7 +112,7 @@ export function createServedFiles() {
     },
 
     /** The same for a path that a stranger names: never outside the project, also not by a link. */
-    async serveInside(request: Request, project: string, path: string, headers: Record<string, string> = {}) {
+    async serveProjectFile(request: Request, project: string, path: string, headers: Record<string, string> = {}) {
       const handle = await openInside(project, path).catch((failure: unknown) => {
         if (failure instanceof Refusal) noteError(failure, 'servedFiles');
         return undefined;
@@ -121,7 +125,7 @@ export function createServedFiles() {
       answer(request, handle, path, headers, async () => undefined),
 
     /** Ends every answer that reads a file inside the folder; afterwards the folder may move. */
-    async closeInside(folder: string): Promise<void> {
+    async closeServedFiles(folder: string): Promise<void> {
       const inside = comparable(folder) + sep;
       await Promise.all([...streaming].filter((file) => file.path.startsWith(inside)).map((file) => file.close()));
     },

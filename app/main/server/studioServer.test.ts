@@ -51,7 +51,7 @@ beforeAll(async () => {
   server.slot('projectApi', (routes) => {
     routes.post('/api/projects/:id', (context) => context.text('changed'));
     routes.get('/api/projects/:id/files/:name', async (context) => {
-      const served = await files.serveInside(context.req.raw, folder, context.req.param('name'));
+      const served = await files.serveProjectFile(context.req.raw, folder, context.req.param('name'));
       return served ?? context.notFound();
     });
     routes.get('*', (context) => context.text('a project'));

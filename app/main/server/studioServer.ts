@@ -1,4 +1,5 @@
 import type { IncomingMessage, Server } from 'node:http';
+import type { Socket } from 'node:net';
 import { createAdaptorServer, type HttpBindings } from '@hono/node-server';
 import { tabBridgePaths } from '@vantora/shared/tabBridge.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -26,7 +27,8 @@ export type PageHost = (request: Request, host: string) => Promise<Response | un
 export type Admission = (request: Request) => boolean | Promise<boolean>;
 
 const refuse = (sentence: string) => new Response(sentence, { status: 403, headers: { 'cache-control': 'no-store' } });
-const oldLink = 'This link has been used or is too old. Start Vantora again to get a new one.';
+const oldLink =
+  'This link has been used or is too old. Start Vantora once more: the app that runs gives you a new one.';
 
 /** The app's one server, on the loopback address only. Without a proof nobody gets anything from it. */
 export function createStudioServer(parts: StudioServerParts) {
@@ -123,6 +125,8 @@ export function createStudioServer(parts: StudioServerParts) {
         fetch: (request, env) => answer(routes, asked, request, env as HttpBindings),
         overrideGlobalObjects: false,
       }) as Server;
+      // Whoever serves sockets lifts the limit; an upgrade that nobody wants ends with it.
+      server.on('upgrade', (_request, socket) => (socket as Socket).setTimeout(5000, () => socket.destroy()));
       const port = await listenOnKeptPort(server, parts.portFile, parts.keep);
       asked.port = port;
       bound = { server, asked };
