@@ -1,24 +1,38 @@
 import { call } from '../entry.ts';
 
+export interface Inspiration {
+  id: string;
+  title: string;
+  source: string;
+  url?: string;
+  poster?: string;
+  clip?: string;
+  moment?: Record<string, unknown>;
+  template?: string;
+  folders: string[];
+}
+
+/** What deleting a folder changed. */
+export interface DeletedFolder {
+  name: string;
+  inspirationIds: string[];
+}
+
 export const inspirationsBridge = {
-  'inspirations:createFolder': call<(name: string) => void>({ tab: true }),
-  'inspirations:deleteFolder': call<(name: string) => unknown>({ tab: true }),
-  'inspirations:list': call<() => { inspirations: unknown; folders: unknown }>({ tab: true }),
-  'inspirations:putBack': call<(record: unknown) => unknown>({ tab: true }),
-  'inspirations:remove': call<(id: string) => unknown>({ tab: true }),
-  'inspirations:rename': call<(details: { id: string; to: unknown }) => void>({ tab: true }),
-  'inspirations:restoreFolder': call<(whatDeletefolderAnswered: unknown) => void>({ tab: true }),
+  'inspirations:list': call<() => { inspirations: Inspiration[]; folders: string[] }>({ tab: true }),
   'inspirations:save': call<
-    (details: {
-      source: unknown;
-      title?: string;
-      poster?: unknown;
-      clip?: unknown;
-      url?: string;
-      moment?: unknown;
-      template?: unknown;
-      folders?: unknown;
-    }) => boolean
+    (
+      what: Omit<Inspiration, 'id' | 'title' | 'folders'> & { title?: string; folders?: string[] },
+    ) => Inspiration & { already?: boolean }
   >({ tab: true }),
-  'inspirations:setFolders': call<(id: string, list: string[]) => void>({ tab: true }),
+  /** Answers the removed record, for `putBack`. */
+  'inspirations:remove': call<(id: string) => Inspiration>({ tab: true }),
+  'inspirations:putBack': call<(record: Inspiration) => Inspiration>({ tab: true }),
+  'inspirations:rename': call<(what: { id: string; title: string } | { folder: string; to: string }) => void>({
+    tab: true,
+  }),
+  'inspirations:setFolders': call<(id: string, folders: string[]) => void>({ tab: true }),
+  'inspirations:createFolder': call<(name: string) => void>({ tab: true }),
+  'inspirations:deleteFolder': call<(name: string) => DeletedFolder>({ tab: true }),
+  'inspirations:restoreFolder': call<(deleted: DeletedFolder) => void>({ tab: true }),
 };

@@ -1,25 +1,19 @@
-import type { Folder } from '../../units.ts';
+import type { Outcome } from '../../answers.ts';
+import type { ReviewFeed } from '../../sync/reviewRecords.ts';
+import type { Folder, ProjectPath } from '../../units.ts';
 import { call, event } from '../entry.ts';
 
 export const reviewFeedBridge = {
-  'reviewFeed:decide': call<
-    (project: Folder, commentId: string, choice: 'dismiss' | 'reopen', expectedRevision: unknown) => unknown
-  >({ tab: true }),
-  'reviewFeed:frame': call<(project: Folder, framePath: string) => unknown>({ tab: true }),
-  'reviewFeed:changed': event<unknown>({ tab: true }),
-  'reviewFeed:read': call<
-    (project: Folder) => {
-      state: unknown;
-      comments: unknown;
-      latestVersionId: string;
-      reviewUrl: unknown;
-      syncedAt: unknown;
-      canComment: unknown;
-      boardChangedSince: unknown;
-    }
-  >({ tab: true }),
+  'reviewFeed:read': call<(project: Folder) => ReviewFeed>({ tab: true }),
+  /** Of the project that is shown. */
+  'reviewFeed:changed': event<ReviewFeed>({ tab: true }),
   'reviewFeed:refresh': call<(project: Folder) => void>({ tab: true }),
-  'reviewFeed:reply': call<(project: Folder, commentId: string, text: string, operationId: string) => unknown>({
+  'reviewFeed:frame': call<(project: Folder, frame: ProjectPath) => string | null>({ tab: true }),
+  'reviewFeed:decide': call<
+    (project: Folder, commentId: string, as: 'dismiss' | 'reopen', expectedRevision: number) => Outcome
+  >({ tab: true }),
+  /** The same operation id is one reply, however often it is sent. */
+  'reviewFeed:reply': call<(project: Folder, commentId: string, text: string, operationId: string) => Outcome>({
     tab: true,
   }),
 };

@@ -1,28 +1,42 @@
-import type { Folder } from '../../units.ts';
+import type { PaidAnswer } from '../../account/paidAnswer.ts';
+import type { Folder, ProjectPath, Seconds } from '../../units.ts';
 import { call } from '../entry.ts';
 
+export interface Voice {
+  voice_id: string;
+  name: string;
+  preview?: string;
+  [detail: string]: unknown;
+}
+
 export const voicesBridge = {
-  'voices:avatar': call<(avatarId: string) => { at: 'ready'; value: unknown }>({ tab: true }),
-  'voices:clone': call<
-    (details: { at: 'recording'; bytes: unknown; name: string; voice_id: string }) => { at: 'ready'; message: unknown }
-  >({ tab: true }),
-  'voices:list': call<
-    (details: { type?: unknown; token?: unknown }) => {
-      at: 'ready';
-      value: unknown;
-      next: unknown;
-      need?: unknown;
-      message: unknown;
-    }
-  >({ tab: true }),
-  'voices:mirror': call<(details: { projectPath: Folder; voice_id: string; bytes: unknown }) => { at: 'ready' }>({
+  'voices:list': call<(page: { type?: string; token?: string }) => PaidAnswer<Voice[]> & { next?: string | null }>({
     tab: true,
   }),
+  'voices:avatar': call<(avatarId: string) => PaidAnswer<Voice>>({ tab: true }),
+  'voices:clone': call<
+    (
+      what: { at: 'recording'; bytes: Uint8Array; name: string; consent: boolean } | { at: 'resume'; voice_id: string },
+    ) => PaidAnswer<Voice>
+  >({ tab: true }),
+  'voices:mirror': call<
+    (what: { projectPath: Folder; voice_id: string; bytes: Uint8Array }) => PaidAnswer<{ path: ProjectPath }>
+  >({ tab: true }),
   'voices:mirrorVideo': call<
-    (details: { projectPath: Folder; recording: unknown; voice_id: string; speaker?: unknown }) => {
-      at: 'ready';
-      value: unknown;
+    (what: {
+      projectPath: Folder;
+      recording: ProjectPath;
+      voice_id: string;
+      speaker?: string;
+    }) => PaidAnswer<{ path: ProjectPath }>
+  >({ tab: true }),
+  'voices:speakers': call<
+    (
+      project: Folder,
+      recording: ProjectPath,
+    ) => {
+      speakers: { speaker: string; labels: string[]; seconds: Seconds; clip?: string; says?: string }[];
+      pick?: string;
     }
   >({ tab: true }),
-  'voices:speakers': call<(project: Folder, recording: unknown) => boolean>({ tab: true }),
 };
