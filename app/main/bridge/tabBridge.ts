@@ -26,6 +26,15 @@ function framed(message: Uint8Array): Uint8Array<ArrayBuffer> {
   return whole;
 }
 
+function readMessage(body: Uint8Array): unknown[] | undefined {
+  try {
+    const message = decodeValue(body);
+    return Array.isArray(message) ? (message as unknown[]) : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
 /** The registry's handlers for pages in an ordinary browser tab: only what the table allows them. */
 export function createTabBridge({ registry, tabs }: { registry: Registry; tabs: TabSessions }) {
   const pages = new Map<string, TabPage>();
@@ -38,9 +47,7 @@ export function createTabBridge({ registry, tabs }: { registry: Registry; tabs: 
     return page;
   }
 
-  async function call(session: TabSession, body: Uint8Array): Promise<unknown> {
-    const message = decodeValue(body);
-    const [channel, ...args] = Array.isArray(message) ? (message as unknown[]) : [];
+  async function call(session: TabSession, [channel, ...args]: unknown[]): Promise<unknown> {
     const handler = typeof channel === 'string' && registry.isForTabs(channel) ? registry.find(channel) : undefined;
     if (typeof channel !== 'string' || !handler) throw new Refusal('This works in the app’s own window only.');
     if (!mayCall(session, channel, args)) throw new Refusal('This link opens one project only.');
@@ -94,8 +101,10 @@ export function createTabBridge({ registry, tabs }: { registry: Registry; tabs: 
         routes.post(tabBridgePaths.call, async (context) => {
           const session = tabs.callerOf(context.req.raw);
           if (!session) return context.text('forbidden', 403);
+          const message = readMessage(new Uint8Array(await context.req.arrayBuffer()));
+          if (!message) return context.text('The call was cut off on its way.', 400);
           try {
-            return context.body(encodeValue(await call(session, new Uint8Array(await context.req.arrayBuffer()))));
+            return context.body(encodeValue(await call(session, message)));
           } catch (failure) {
             return context.body(encodeValue(failure), 422);
           }
