@@ -1,5 +1,5 @@
 /** What the reader of animation scripts finds, and what every writer and editor of tweens works on. */
-import type { Node } from 'acorn';
+import type { AnyNode, CallExpression, Program } from 'acorn';
 
 export type TweenMethod = 'to' | 'from' | 'fromTo' | 'set';
 export type TweenValue = number | string;
@@ -59,7 +59,10 @@ export interface Provenance {
 }
 
 export interface GsapAnimation {
-  /** `SELECTOR-METHOD-NUMBER`: unique in one parse, the same for the same text. The number is the tween's start in milliseconds, or its place where the start is unknown. */
+  /**
+   * `SELECTOR-METHOD-NUMBER`, the number being the tween's place among those of its target, from 1: unique in one parse,
+   * and unmoved by a change of times or values. Copies out of a loop or a helper have their number behind a "~".
+   */
   id: string;
   targetSelector: string;
   method: TweenMethod;
@@ -98,15 +101,15 @@ export interface GsapScriptParse {
 }
 
 export interface TweenCall {
-  node: Node;
+  node: CallExpression;
   /** From the program down to the call. */
-  ancestors: Node[];
+  ancestors: AnyNode[];
   method: TweenMethod;
   selector: string;
   selectorPartial: boolean;
-  fromArg?: Node;
-  varsArg: Node;
-  positionArg?: Node;
+  fromArg?: AnyNode;
+  varsArg: AnyNode;
+  positionArg?: AnyNode;
   global: boolean;
 }
 
@@ -117,7 +120,7 @@ export interface LocatedTween {
 }
 
 export interface GsapWriteParse {
-  ast: Node;
+  ast: Program;
   timelineVar: string;
   hasTimeline: boolean;
   timelineDeclaration?: { start: number; end: number };

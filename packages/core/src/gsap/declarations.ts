@@ -1,0 +1,118 @@
+/** Which declaration a name means at one place of a script. */
+import type { AnyNode, Expression, Program } from 'acorn';
+import { ancestor } from 'acorn-walk';
+import { evaluateLiteralNode, type Literal, type Names } from './evaluate.ts';
+
+export interface Declaration {
+  kind: 'var' | 'let' | 'const' | 'param' | 'function';
+  /** Offset of the name. */
+  start: number;
+  initialiser?: AnyNode;
+  reassigned: boolean;
+}
+
+export interface Declarations {
+  names: Names;
+  find(name: string, ancestors: readonly AnyNode[]): Declaration | undefined;
+}
+
+export function readDeclarations(program: Program): Declarations {
+  const scopes = new Map<AnyNode, Map<string, Declaration>>();
+  const declare = (scope: AnyNode, name: string, declaration: Declaration) => {
+    const names = scopes.get(scope) ?? new Map<string, Declaration>();
+    scopes.set(scope, names.set(name, names.get(name) ?? declaration));
+  };
+  const find = (name: string, ancestors: readonly AnyNode[]) => {
+    for (const scope of ancestors.toReversed()) {
+      const declaration = scopes.get(scope)?.get(name);
+      if (declaration) return declaration;
+    }
+    return undefined;
+  };
+
+  const values = new Map<string, Literal>();
+  const tables = new Map<string, AnyNode>();
+  const ambiguous = new Set<string>();
+  const assignments: { name: string; ancestors: AnyNode[] }[] = [];
+
+  const onFunction = (node: AnyNode, _: unknown, ancestors: AnyNode[]) => {
+    if (!isFunction(node)) return;
+    for (const parameter of node.params) {
+      if (parameter.type === 'Identifier') {
+        declare(node, parameter.name, { kind: 'param', start: parameter.start, reassigned: false });
+      }
+    }
+    if (node.type === 'FunctionDeclaration' && node.id) {
+      const scope = nearest(ancestors.slice(0, -1), isBlock);
+      declare(scope, node.id.name, { kind: 'function', start: node.id.start, initialiser: node, reassigned: false });
+    }
+  };
+  ancestor(program, {
+    FunctionDeclaration: onFunction,
+    FunctionExpression: onFunction,
+    ArrowFunctionExpression: onFunction,
+    VariableDeclarator(node, _, ancestors) {
+      const declaration = ancestors.at(-2);
+      if (node.id.type !== 'Identifier' || declaration?.type !== 'VariableDeclaration') return;
+      const kind = declaration.kind === 'var' ? 'var' : declaration.kind === 'const' ? 'const' : 'let';
+      const scope = nearest(ancestors.slice(0, -2), kind === 'var' ? isFunctionScope : isBlock);
+      const { name } = node.id;
+      declare(scope, name, {
+        kind,
+        start: node.start,
+        reassigned: false,
+        ...(node.init ? { initialiser: node.init } : {}),
+      });
+      if (node.init) learnValue(name, node.init);
+    },
+    AssignmentExpression(node, _, ancestors) {
+      if (node.left.type === 'Identifier') assignments.push({ name: node.left.name, ancestors: [...ancestors] });
+    },
+    UpdateExpression(node, _, ancestors) {
+      if (node.argument.type === 'Identifier')
+        assignments.push({ name: node.argument.name, ancestors: [...ancestors] });
+    },
+  });
+
+  /** One flat table: a name that means two things in one script means nothing here. */
+  function learnValue(name: string, initialiser: Expression) {
+    if (initialiser.type === 'ArrayExpression' || initialiser.type === 'ObjectExpression') {
+      tables.set(name, initialiser);
+      return;
+    }
+    const value = evaluateLiteralNode(initialiser, { values, tables });
+    if (value === undefined || ambiguous.has(name)) return;
+    if (values.has(name) && values.get(name) !== value) {
+      values.delete(name);
+      ambiguous.add(name);
+    } else values.set(name, value);
+  }
+
+  for (const { name, ancestors } of assignments) {
+    const declaration = find(name, ancestors);
+    if (declaration) declaration.reassigned = true;
+    values.delete(name); // its number is only true for a part of the script
+  }
+  return { names: { values, tables }, find };
+}
+
+type FunctionNode = Extract<
+  AnyNode,
+  { type: 'FunctionDeclaration' | 'FunctionExpression' | 'ArrowFunctionExpression' }
+>;
+
+export function isFunction(node: AnyNode | undefined): node is FunctionNode {
+  return (
+    node?.type === 'FunctionDeclaration' ||
+    node?.type === 'FunctionExpression' ||
+    node?.type === 'ArrowFunctionExpression'
+  );
+}
+
+const isFunctionScope = (node: AnyNode) => isFunction(node) || node.type === 'Program';
+const isBlock = (node: AnyNode) =>
+  isFunctionScope(node) || ['BlockStatement', 'ForStatement', 'ForOfStatement', 'ForInStatement'].includes(node.type);
+
+function nearest(ancestors: AnyNode[], matches: (node: AnyNode) => boolean): AnyNode {
+  return ancestors.findLast(matches) ?? ancestors[0]!;
+}

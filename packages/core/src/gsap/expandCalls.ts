@@ -1,0 +1,147 @@
+/** The tweens that a loop or a helper function makes: one for each time its call is reached. */
+import type { AnyNode, ForStatement } from 'acorn';
+import { ancestor, simple } from 'acorn-walk';
+import { UNROLLED_ITERATIONS } from '../limits.ts';
+import { isFunction } from './declarations.ts';
+import { evaluateLiteralNode, isNamed, type Literal, type Names } from './evaluate.ts';
+import type { ReadScript } from './locateTweens.ts';
+import { resolveTarget } from './targets.ts';
+import { UNRESOLVED_SELECTOR, type Provenance, type TweenCall } from './types.ts';
+
+export interface ExpandedCall {
+  call: TweenCall;
+  names: Names;
+  provenance?: Provenance;
+}
+
+interface Place {
+  names: Names;
+  provenance?: Provenance;
+}
+
+export function expandCalls({ ast, calls, declarations }: ReadScript): ExpandedCall[] {
+  const sites = new Map<string, { given: AnyNode[]; ancestors: AnyNode[]; number: number }[]>();
+  const locals = new Map<AnyNode, [string, AnyNode][]>();
+  let expansions = 0;
+
+  ancestor(ast, {
+    CallExpression(node, _, ancestors) {
+      if (node.callee.type !== 'Identifier') return;
+      const { name } = node.callee;
+      const site = { given: node.arguments, ancestors: ancestors.slice(0, -1), number: (expansions += 1) };
+      sites.set(name, [...(sites.get(name) ?? []), site]);
+    },
+  });
+
+  const localsOf = (body: AnyNode) => {
+    const known = locals.get(body);
+    if (known) return known;
+    const found: [string, AnyNode][] = [];
+    simple(body, {
+      VariableDeclarator({ id, init }) {
+        if (id.type === 'Identifier' && init) found.push([id.name, init]);
+      },
+    });
+    locals.set(body, found);
+    return found;
+  };
+
+  const enter = (
+    place: Place,
+    body: AnyNode,
+    given: [string, Literal | undefined][],
+    provenance: Provenance,
+  ): Place => {
+    const values = new Map(place.names.values);
+    const names = { ...place.names, values };
+    for (const [name, value] of given) assign(values, name, value);
+    for (const [name, init] of localsOf(body)) assign(values, name, evaluateLiteralNode(init, names));
+    return { names, provenance };
+  };
+
+  const placesOf = (ancestors: readonly AnyNode[], depth: number): Place[] => {
+    let places: Place[] = [{ names: declarations.names }];
+    for (const [index, node] of ancestors.entries()) {
+      const range = { start: node.start, end: node.end };
+      const steps = node.type === 'ForStatement' ? readLoop(node, declarations.names) : null;
+      if (steps && node.type === 'ForStatement') {
+        places = places.flatMap((place) =>
+          steps.values.map((value, iteration) =>
+            enter(place, node.body, [[steps.name, value]], {
+              kind: 'loop',
+              callSite: node.start,
+              iteration,
+              sourceRange: range,
+            }),
+          ),
+        );
+      }
+      const helper = isFunction(node) ? nameOfFunction(node, ancestors[index - 1]) : null;
+      const helperSites = helper === null ? undefined : sites.get(helper);
+      if (!isFunction(node) || !helperSites || depth > 3) continue;
+      places = helperSites.flatMap((site) =>
+        placesOf(site.ancestors, depth + 1).map((place) => {
+          const given = node.params.flatMap((parameter, at): [string, Literal | undefined][] =>
+            parameter.type === 'Identifier' ? [[parameter.name, evaluateLiteralNode(site.given[at], place.names)]] : [],
+          );
+          const provenance: Provenance = { kind: 'helper', callSite: site.number, iteration: 0, sourceRange: range };
+          return enter(place, node.body, given, provenance);
+        }),
+      );
+      if (places.length > UNROLLED_ITERATIONS) return [{ names: declarations.names }];
+    }
+    return places;
+  };
+
+  return calls.flatMap((call) =>
+    placesOf(call.ancestors, 0).map(({ names, provenance }): ExpandedCall => {
+      if (!provenance) return { call, names };
+      const target = resolveTarget(call.node.arguments[0], call.ancestors, declarations, names);
+      const selector = target?.selector ?? UNRESOLVED_SELECTOR;
+      return { call: { ...call, selector, selectorPartial: target?.partial ?? false }, names, provenance };
+    }),
+  );
+}
+
+function assign(values: Map<string, Literal>, name: string, value: Literal | undefined): void {
+  if (value === undefined) values.delete(name);
+  else values.set(name, value);
+}
+
+function nameOfFunction(node: AnyNode, parent: AnyNode | undefined): string | null {
+  if (node.type === 'FunctionDeclaration') return node.id?.name ?? null;
+  return parent?.type === 'VariableDeclarator' && parent.id.type === 'Identifier' ? parent.id.name : null;
+}
+
+/** The numbers that a counting loop gives its variable; null where they cannot be told or are too many. */
+function readLoop({ init, test, update }: ForStatement, names: Names): { name: string; values: number[] } | null {
+  const declared = init?.type === 'VariableDeclaration' ? init.declarations[0] : undefined;
+  const start = evaluateLiteralNode(declared?.init, names);
+  if (declared?.id.type !== 'Identifier' || typeof start !== 'number') return null;
+  const { name } = declared.id;
+  const bound =
+    test?.type === 'BinaryExpression' && isNamed(test.left, name) ? evaluateLiteralNode(test.right, names) : null;
+  const step = readStep(update, name, names);
+  if (test?.type !== 'BinaryExpression' || typeof bound !== 'number' || !step) return null;
+
+  const goesOn: Record<string, (value: number) => boolean> = {
+    '<': (value) => value < bound,
+    '<=': (value) => value <= bound,
+    '>': (value) => value > bound,
+    '>=': (value) => value >= bound,
+  };
+  const check = goesOn[test.operator];
+  const values: number[] = [];
+  for (let value = start; check?.(value); value += step) {
+    if (values.push(value) > UNROLLED_ITERATIONS) return null;
+  }
+  return check ? { name, values } : null;
+}
+
+function readStep(update: AnyNode | null | undefined, name: string, names: Names): number | null {
+  if (update?.type === 'UpdateExpression' && isNamed(update.argument, name)) return update.operator === '++' ? 1 : -1;
+  if (update?.type !== 'AssignmentExpression' || !isNamed(update.left, name)) return null;
+  const step = evaluateLiteralNode(update.right, names);
+  if (typeof step !== 'number') return null;
+  return update.operator === '+=' ? step : update.operator === '-=' ? -step : null;
+}

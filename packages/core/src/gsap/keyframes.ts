@@ -1,0 +1,166 @@
+/** Keyframes and motion paths, in each of the forms a tween may write them. */
+import type { AnyNode } from 'acorn';
+import { evaluateLiteralNode, keyOf, type Names } from './evaluate.ts';
+import type { ArcPath, GsapKeyframe, GsapKeyframes, Point, TweenValue, TweenValues } from './types.ts';
+
+const PERCENTAGE = /^\s*(\d+(?:\.\d+)?|\.\d+)\s*%\s*$/;
+const round = (percentage: number) => Math.round(percentage * 1000) / 1000;
+
+export interface ReadKeyframes {
+  keyframes: GsapKeyframes;
+  /** Seconds that they take where the tween has no duration of its own. */
+  duration?: number;
+}
+
+export function readKeyframes(node: AnyNode, names: Names): ReadKeyframes | null {
+  if (node.type === 'ArrayExpression') return readObjectArray(node, names);
+  if (node.type !== 'ObjectExpression') return null;
+
+  const entries: [string, AnyNode][] = [];
+  for (const property of node.properties) {
+    const key = property.type === 'Property' ? keyOf(property) : undefined;
+    if (property.type !== 'Property' || key === undefined) return null;
+    entries.push([key, property.value]);
+  }
+  const eases = readEases(entries, names);
+  const rest = entries.filter(([key]) => key !== 'ease' && key !== 'easeEach');
+  if (rest.some(([key]) => PERCENTAGE.test(key))) return readPercentages(rest, eases, names);
+  return rest.some(([, value]) => value.type === 'ArrayExpression') ? readValueLists(rest, eases, names) : null;
+}
+
+function readObjectArray(node: Extract<AnyNode, { type: 'ArrayExpression' }>, names: Names): ReadKeyframes | null {
+  const frames: { values: TweenValues; ease?: string; duration?: number }[] = [];
+  for (const element of node.elements) {
+    const values = element && readValues(element, names);
+    if (!values) return null;
+    const { ease, duration, ...properties } = values;
+    frames.push({
+      values: properties,
+      ...(typeof ease === 'string' ? { ease } : {}),
+      ...(typeof duration === 'number' ? { duration } : {}),
+    });
+  }
+  const times = percentagesOf(frames.map((frame) => frame.duration));
+  if (!times) return null;
+  const keyframes = frames.map(({ values, ease }, index): GsapKeyframe => {
+    return { percentage: times.percentages[index]!, properties: values, ...(ease === undefined ? {} : { ease }) };
+  });
+  return { keyframes: { format: 'object-array', keyframes }, ...(times.total > 0 ? { duration: times.total } : {}) };
+}
+
+/** Each element ends at its percentage. Either all tell their seconds or none does. */
+export function percentagesOf(durations: (number | undefined)[]): { percentages: number[]; total: number } | null {
+  if (durations.length === 0) return null;
+  const told = durations.filter((duration) => duration !== undefined);
+  if (told.length === 0)
+    return { percentages: durations.map((_, at) => round(((at + 1) / durations.length) * 100)), total: 0 };
+  const total = told.reduce((sum, duration) => sum + duration, 0);
+  if (told.length < durations.length || total <= 0) return null;
+  let passed = 0;
+  return { percentages: told.map((duration) => round(((passed += duration) / total) * 100)), total };
+}
+
+type Eases = Pick<GsapKeyframes, 'ease' | 'easeEach'>;
+
+function readPercentages(entries: [string, AnyNode][], eases: Eases, names: Names): ReadKeyframes | null {
+  const keyframes: GsapKeyframe[] = [];
+  for (const [key, value] of entries) {
+    const percentage = PERCENTAGE.exec(key)?.[1];
+    const values = value.type === 'ObjectExpression' ? readValues(value, names, true) : null;
+    if (percentage === undefined || !values) return null;
+    const { ease, duration: _, ...properties } = values;
+    keyframes.push({ percentage: Number(percentage), properties, ...(typeof ease === 'string' ? { ease } : {}) });
+  }
+  keyframes.sort((a, b) => a.percentage - b.percentage);
+  return { keyframes: { format: 'percentage', keyframes, ...eases } };
+}
+
+/** `{ x: [0, 50, 20], opacity: [0, 1] }`: the values of each property lie evenly over the tween. */
+function readValueLists(entries: [string, AnyNode][], eases: Eases, names: Names): ReadKeyframes | null {
+  const byPercentage = new Map<number, TweenValues>();
+  for (const [property, list] of entries) {
+    if (list.type !== 'ArrayExpression') continue;
+    for (const [index, element] of list.elements.entries()) {
+      const value = evaluateLiteralNode(element, names);
+      if (value === undefined || typeof value === 'boolean') return null;
+      const percentage = list.elements.length === 1 ? 100 : round((index / (list.elements.length - 1)) * 100);
+      byPercentage.set(percentage, { ...byPercentage.get(percentage), [property]: value });
+    }
+  }
+  const keyframes = [...byPercentage].map(([percentage, properties]) => ({ percentage, properties }));
+  keyframes.sort((a, b) => a.percentage - b.percentage);
+  return { keyframes: { format: 'simple-array', keyframes, ...eases } };
+}
+
+function readEases(entries: [string, AnyNode][], names: Names): Eases {
+  const eases: Eases = {};
+  for (const [key, node] of entries) {
+    const value = key === 'ease' || key === 'easeEach' ? evaluateLiteralNode(node, names) : undefined;
+    if (typeof value === 'string') eases[key as 'ease' | 'easeEach'] = value;
+  }
+  return eases;
+}
+
+/** Numbers and texts of an object; null where another value stands and `lenient` does not let it pass. */
+export function readValues(node: AnyNode, names: Names, lenient = false): TweenValues | null {
+  if (node.type !== 'ObjectExpression') return null;
+  const values: TweenValues = {};
+  for (const property of node.properties) {
+    const key = property.type === 'Property' ? keyOf(property) : undefined;
+    const value = property.type === 'Property' ? evaluateLiteralNode(property.value, names) : undefined;
+    if (key !== undefined && isTweenValue(value)) values[key] = value;
+    else if (!lenient) return null;
+  }
+  return values;
+}
+
+export function isTweenValue(value: unknown): value is TweenValue {
+  return typeof value === 'number' || typeof value === 'string';
+}
+
+export function readMotionPath(node: AnyNode, names: Names): { arcPath: ArcPath; waypoints: Point[] } | null {
+  if (node.type === 'ArrayExpression') return motionPathToArc(readPoints(node, names), 1, false, false);
+  if (node.type !== 'ObjectExpression') return null;
+  const entry = (name: string) => {
+    const found = node.properties.find((property) => property.type === 'Property' && keyOf(property) === name);
+    return found?.type === 'Property' ? found.value : undefined;
+  };
+  const path = entry('path');
+  if (path?.type !== 'ArrayExpression') return null;
+  const autoRotate = evaluateLiteralNode(entry('autoRotate'), names);
+  const curviness = evaluateLiteralNode(entry('curviness'), names);
+  return motionPathToArc(
+    readPoints(path, names),
+    typeof curviness === 'number' ? curviness : 1,
+    typeof autoRotate === 'number' || autoRotate === true ? autoRotate : false,
+    evaluateLiteralNode(entry('type'), names) === 'cubic',
+  );
+}
+
+function readPoints(node: Extract<AnyNode, { type: 'ArrayExpression' }>, names: Names): Point[] {
+  return node.elements.flatMap((element) => {
+    const { x, y } = (element && readValues(element, names, true)) ?? {};
+    return typeof x === 'number' && typeof y === 'number' ? [{ x, y }] : [];
+  });
+}
+
+export function motionPathToArc(
+  points: Point[],
+  curviness: number,
+  autoRotate: boolean | number,
+  cubic: boolean,
+): { arcPath: ArcPath; waypoints: Point[] } | null {
+  const [first, ...rest] = points;
+  if (!first || rest.length === 0) return null;
+  if (!cubic || points.length < 4) {
+    const segments = rest.map(() => ({ curviness }));
+    return { arcPath: { enabled: true, autoRotate, segments }, waypoints: points };
+  }
+  const waypoints = [first];
+  const segments: ArcPath['segments'] = [];
+  for (let at = 0; at + 2 < rest.length; at += 3) {
+    segments.push({ curviness, cp1: rest[at]!, cp2: rest[at + 1]! });
+    waypoints.push(rest[at + 2]!);
+  }
+  return { arcPath: { enabled: true, autoRotate, segments }, waypoints };
+}
