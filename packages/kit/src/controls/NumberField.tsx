@@ -80,7 +80,7 @@ export function NumberField({
       },
       onEnd(kept) {
         setDragged(undefined);
-        if (latest === undefined) input.current?.select();
+        if (latest === undefined) takeWhole(input.current);
         else if (kept) onCommit(latest);
         else onPreview?.(from);
       },
@@ -124,7 +124,12 @@ export function NumberField({
         placeholder="–"
         value={draft.text}
         size={Math.max(2, draft.text.length)}
-        onFocus={(event) => event.currentTarget.select()}
+        onMouseDown={(event) => {
+          // The first press takes the whole number, so that typing replaces it; the next one sets the caret.
+          if (document.activeElement === event.currentTarget) return;
+          event.preventDefault();
+          takeWhole(event.currentTarget);
+        }}
         onChange={(event) => draft.type(event.currentTarget.value)}
         onBlur={draft.settle}
         onKeyDown={onKeyDown}
@@ -132,4 +137,9 @@ export function NumberField({
       />
     </span>
   );
+}
+
+function takeWhole(input: HTMLInputElement | null) {
+  input?.focus();
+  input?.select();
 }

@@ -1,7 +1,6 @@
 import { Select as BaseSelect } from '@base-ui/react/select';
-import IconCheck from '@tabler/icons-react/icons/IconCheck';
-import IconChevronDown from '@tabler/icons-react/icons/IconChevronDown';
 import { useId, type ReactNode } from 'react';
+import { Icon } from '../icons/Icon.tsx';
 import { classNames } from '../classNames.ts';
 import { useIslandChrome } from '../popups/ChromeIsland.tsx';
 import { useFloatingLayer } from '../popups/floatingLayer.ts';
@@ -53,7 +52,7 @@ export function Select<Value extends string>({
   const layer = useFloatingLayer();
   const chrome = useIslandChrome();
   const known = !value || options.some((option) => option.value === value);
-  const listed = known ? options : [{ value, label: value }, ...options];
+  const listed: readonly SelectOption<Value>[] = known ? options : [{ value, label: value }, ...options];
   const look = bare
     ? 'inline-flex h-tool items-center gap-1 rounded-control px-2 text-tool text-ink-2 transition-colors hover:bg-hover hover:text-ink data-popup-open:bg-hover data-disabled:text-ink-off'
     : fieldBox(disabled ? 'disabled' : 'plain', size);
@@ -68,7 +67,7 @@ export function Select<Value extends string>({
         <BaseSelect.Trigger {...state} id={id} aria-label={label} className={classNames(look, 'text-left select-none')}>
           <BaseSelect.Value placeholder={placeholder} className="min-w-0 flex-1 truncate data-placeholder:text-ink-3" />
           <BaseSelect.Icon className="flex-none text-ink-3">
-            <IconChevronDown size={13} stroke={1.75} />
+            <Icon name="chevronDown" size={13} />
           </BaseSelect.Icon>
         </BaseSelect.Trigger>
         <BaseSelect.Portal container={layer}>
@@ -78,11 +77,12 @@ export function Select<Value extends string>({
             sideOffset={popupGap}
             collisionPadding={popupEdge}
             data-chrome={chrome}
+            data-kit-popup
             className="z-(--layer-floating)"
           >
             <BaseSelect.Popup className={classNames(menuSurface, 'min-w-(--anchor-width)')}>
               <BaseSelect.List>
-                {listed.map((option: SelectOption<Value>) => (
+                {listed.map((option) => (
                   <BaseSelect.Item
                     key={option.value}
                     value={option.value}
@@ -92,7 +92,7 @@ export function Select<Value extends string>({
                   >
                     <span className="grid w-[15px] flex-none place-items-center text-ink-2">
                       <BaseSelect.ItemIndicator>
-                        <IconCheck size={15} stroke={1.75} />
+                        <Icon name="check" size={15} />
                       </BaseSelect.ItemIndicator>
                     </span>
                     <BaseSelect.ItemText>{option.content ?? option.label}</BaseSelect.ItemText>

@@ -1,8 +1,5 @@
-import IconAlertTriangle from '@tabler/icons-react/icons/IconAlertTriangle';
-import IconCheck from '@tabler/icons-react/icons/IconCheck';
-import IconInfoCircle from '@tabler/icons-react/icons/IconInfoCircle';
-import IconX from '@tabler/icons-react/icons/IconX';
 import type { ReactNode } from 'react';
+import { Icon } from '../icons/Icon.tsx';
 import { classNames } from '../classNames.ts';
 import { IconButton } from '../controls/IconButton.tsx';
 import { Spinner } from '../marks/Spinner.tsx';
@@ -10,11 +7,11 @@ import { Spinner } from '../marks/Spinner.tsx';
 export type NoticeTone = 'done' | 'info' | 'busy' | 'waiting' | 'failed';
 
 const marks: Record<NoticeTone, ReactNode> = {
-  done: <IconCheck size={16} stroke={1.75} />,
-  info: <IconInfoCircle size={16} stroke={1.75} />,
+  done: <Icon name="check" />,
+  info: <Icon name="info" />,
   busy: <Spinner />,
-  waiting: <IconAlertTriangle size={16} stroke={1.75} className="text-waiting" />,
-  failed: <IconAlertTriangle size={16} stroke={1.75} className="text-failed" />,
+  waiting: <Icon name="warn" className="flex-none text-waiting" />,
+  failed: <Icon name="warn" className="flex-none text-failed" />,
 };
 
 interface NoticeProps {
@@ -44,7 +41,7 @@ export function Notice({ tone = 'info', children, actions, onDismiss, className 
       </span>
       {onDismiss && (
         <IconButton label="Dismiss" hint={false} size="tool" onClick={onDismiss}>
-          <IconX size={14} stroke={1.75} />
+          <Icon name="close" size={14} />
         </IconButton>
       )}
     </div>

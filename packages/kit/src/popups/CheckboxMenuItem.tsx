@@ -1,6 +1,6 @@
 import { Menu } from '@base-ui/react/menu';
-import IconCheck from '@tabler/icons-react/icons/IconCheck';
 import type { ComponentProps } from 'react';
+import { Icon } from '../icons/Icon.tsx';
 import { menuRow } from './menuLook.ts';
 
 type CheckboxMenuItemProps = Omit<ComponentProps<typeof Menu.CheckboxItem>, 'className' | 'style' | 'render'>;
@@ -11,7 +11,7 @@ export function CheckboxMenuItem({ children, ...rest }: CheckboxMenuItemProps) {
     <Menu.CheckboxItem {...rest} className={menuRow()}>
       <span className="grid w-[15px] flex-none place-items-center text-ink-2">
         <Menu.CheckboxItemIndicator>
-          <IconCheck size={15} stroke={1.75} />
+          <Icon name="check" size={15} />
         </Menu.CheckboxItemIndicator>
       </span>
       {children}

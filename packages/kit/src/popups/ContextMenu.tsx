@@ -32,11 +32,16 @@ export function ContextMenu({
     <BaseContextMenu.Root {...root}>
       <BaseContextMenu.Trigger render={trigger} />
       <BaseContextMenu.Portal container={container ?? layer}>
-        <BaseContextMenu.Positioner collisionPadding={popupEdge} data-chrome={chrome} className="z-(--layer-floating)">
+        <BaseContextMenu.Positioner
+          collisionPadding={popupEdge}
+          data-chrome={chrome}
+          data-kit-popup
+          className="z-(--layer-floating)"
+        >
           <BaseContextMenu.Popup
             aria-label={label}
             data-preview-state={previewState}
-            className={classNames(menuSurface, className)}
+            className={classNames(menuSurface, 'min-w-[190px]', className)}
           >
             {children}
           </BaseContextMenu.Popup>

@@ -49,12 +49,13 @@ export function DropdownMenu({
           sideOffset={sideOffset}
           collisionPadding={popupEdge}
           data-chrome={chrome}
+          data-kit-popup
           className="z-(--layer-floating)"
         >
           <Menu.Popup
             aria-label={label}
             data-preview-state={previewState}
-            className={classNames(menuSurface, className)}
+            className={classNames(menuSurface, 'min-w-[190px]', className)}
           >
             {children}
           </Menu.Popup>

@@ -1,6 +1,6 @@
 import { Menu } from '@base-ui/react/menu';
-import IconCheck from '@tabler/icons-react/icons/IconCheck';
 import type { ReactNode } from 'react';
+import { Icon } from '../icons/Icon.tsx';
 import { menuRow } from './menuLook.ts';
 
 interface MenuRadioGroupProps<Value extends string> {
@@ -34,7 +34,7 @@ export function MenuRadioGroup<Value extends string>({
         >
           <span className="grid w-[15px] flex-none place-items-center text-ink-2">
             <Menu.RadioItemIndicator>
-              <IconCheck size={15} stroke={1.75} />
+              <Icon name="check" size={15} />
             </Menu.RadioItemIndicator>
           </span>
           {option.label}

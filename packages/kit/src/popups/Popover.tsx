@@ -61,6 +61,7 @@ export function Popover({
           collisionPadding={popupEdge}
           collisionAvoidance={collisionAvoidance}
           data-chrome={chrome}
+          data-kit-popup
           className="z-(--layer-floating)"
         >
           <BasePopover.Popup

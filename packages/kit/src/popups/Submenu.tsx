@@ -1,6 +1,6 @@
 import { Menu } from '@base-ui/react/menu';
-import IconChevronRight from '@tabler/icons-react/icons/IconChevronRight';
 import type { ReactNode } from 'react';
+import { Icon } from '../icons/Icon.tsx';
 import { useIslandChrome } from './ChromeIsland.tsx';
 import { useFloatingLayer } from './floatingLayer.ts';
 import { menuRow, menuSurface } from './menuLook.ts';
@@ -23,7 +23,7 @@ export function Submenu({ icon, label, disabled, children }: SubmenuProps) {
         {icon}
         {label}
         <span className="ml-auto pl-5 text-ink-3">
-          <IconChevronRight size={13} stroke={1.75} />
+          <Icon name="chevronRight" size={13} />
         </span>
       </Menu.SubmenuTrigger>
       <Menu.Portal container={layer}>
@@ -31,9 +31,10 @@ export function Submenu({ icon, label, disabled, children }: SubmenuProps) {
           alignOffset={-4}
           collisionPadding={popupEdge}
           data-chrome={chrome}
+          data-kit-popup
           className="z-(--layer-floating)"
         >
-          <Menu.Popup className={menuSurface}>{children}</Menu.Popup>
+          <Menu.Popup className={`${menuSurface} min-w-[190px]`}>{children}</Menu.Popup>
         </Menu.Positioner>
       </Menu.Portal>
     </Menu.SubmenuRoot>

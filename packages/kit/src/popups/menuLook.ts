@@ -1,9 +1,10 @@
 import { classNames } from '../classNames.ts';
 import { popupMotion, popupSurface } from './popupMotion.ts';
 
+/** Add the least width: that of the menu, or of the field it belongs to. */
 export const menuSurface = classNames(
   popupSurface,
-  'max-h-(--available-height) min-w-[190px] overflow-y-auto p-1 text-tool duration-(--time-quick)',
+  'max-h-(--available-height) overflow-y-auto p-1 text-tool duration-(--time-quick)',
   popupMotion,
 );
 

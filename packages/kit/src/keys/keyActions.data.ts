@@ -1,0 +1,75 @@
+/** Where an action works. The shortcut editor colours and filters by it. */
+export const shortcutScopes = {
+  project: 'Everywhere',
+  film: 'Player',
+  stage: 'Stage',
+  timeline: 'Timeline',
+  grid: 'Timeline rows',
+} as const;
+export type ShortcutScope = keyof typeof shortcutScopes;
+
+interface KeyAction {
+  label: string;
+  scope: ShortcutScope;
+  default: string;
+  /** Held or pressed alone, among other tools: one letter without modifiers. */
+  letter?: true;
+}
+
+/** Every action of the studio that the person can give another key, in the order of the shortcut editor. */
+export const keyActions = {
+  playPause: { label: 'Play or pause', scope: 'film', default: 'Space' },
+  fullscreen: { label: 'Full screen', scope: 'film', default: 'f', letter: true },
+  cancel: { label: 'Let go', scope: 'project', default: 'Escape' },
+  shortcuts: { label: 'Show shortcuts', scope: 'project', default: '?' },
+  copy: { label: 'Copy', scope: 'project', default: 'mod+c' },
+  cut: { label: 'Cut', scope: 'project', default: 'mod+x' },
+  paste: { label: 'Paste', scope: 'project', default: 'mod+v' },
+  duplicate: { label: 'Duplicate', scope: 'project', default: 'mod+d' },
+  select: { label: 'Select', scope: 'stage', default: 'v', letter: true },
+  comment: { label: 'Comment', scope: 'stage', default: 'c', letter: true },
+  draw: { label: 'Draw while held', scope: 'stage', default: 'd', letter: true },
+  promptToEdit: { label: 'Prompt to edit', scope: 'stage', default: 'e', letter: true },
+  record: { label: 'Record a gesture', scope: 'stage', default: 'r', letter: true },
+  split: { label: 'Split at the playhead', scope: 'timeline', default: 's', letter: true },
+  razor: { label: 'Razor', scope: 'timeline', default: 'b', letter: true },
+  addKeyframe: { label: 'Add a keyframe', scope: 'timeline', default: 'k', letter: true },
+  audioGain: { label: 'Change the volume', scope: 'timeline', default: 'g', letter: true },
+  detachAudio: { label: 'Detach audio', scope: 'timeline', default: 'mod+shift+d' },
+  linkToggle: { label: 'Link or unlink clips', scope: 'timeline', default: 'mod+l' },
+  deleteLinked: { label: 'Delete this clip only', scope: 'timeline', default: 'alt+Backspace' },
+} as const satisfies Record<string, KeyAction>;
+
+export type KeyActionId = keyof typeof keyActions;
+
+/** Keys of the project screen that always do the same. */
+export const projectShortcuts = [
+  { text: 'mod+z', label: 'Undo' },
+  { text: 'mod+shift+z', label: 'Redo' },
+  { text: 'ArrowLeft', label: 'One frame back' },
+  { text: 'ArrowRight', label: 'One frame on' },
+  { text: 'Backspace', label: 'Delete' },
+];
+export const projectShortcutsWhy = 'Works the same in every program, so it stays.';
+
+/** Keys inside the timeline's rows. */
+export const gridShortcuts = [
+  { text: 'ArrowUp', label: 'Row above', why: 'The arrows always move between rows.' },
+  { text: 'ArrowDown', label: 'Row below', why: 'The arrows always move between rows.' },
+];
+
+/** Combinations that the system takes before the app hears them. */
+export const systemCombos = {
+  'mod+q': 'quitting',
+  'mod+w': 'closing the window',
+  'cmd+h': 'hiding the app',
+  'cmd+m': 'minimising the window',
+  'cmd+Space': 'the system’s search',
+};
+
+/** Keys that the keyboard's own way through the page needs. */
+export const neededKeys: Record<string, string> = {
+  Tab: 'Tab moves from control to control.',
+  'shift+Tab': 'Tab moves from control to control.',
+  Enter: 'Enter presses what has the focus.',
+};

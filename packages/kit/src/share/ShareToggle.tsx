@@ -1,0 +1,39 @@
+import type { ComponentPropsWithRef } from 'react';
+import { classNames } from '../classNames.ts';
+import type { ShareFace } from './shareFace.ts';
+import { ShareMark } from './ShareMark.tsx';
+import { ToggleBadge } from './ToggleBadge.tsx';
+
+interface ShareToggleProps extends Omit<ComponentPropsWithRef<'button'>, 'name'> {
+  face: ShareFace;
+  open: boolean;
+  /** Once the project has a sync state. */
+  named: boolean;
+}
+
+/** Opens the share dialog of a project, and shows how its sharing stands. */
+export function ShareToggle({ face, open, named, className, ...rest }: ShareToggleProps) {
+  const amber = face.tone === 'amber';
+  return (
+    <button
+      type="button"
+      aria-haspopup="dialog"
+      aria-expanded={open}
+      aria-label={named ? face.name : undefined}
+      title={named ? face.tip : undefined}
+      data-share-tone={named ? face.tone : undefined}
+      {...rest}
+      className={classNames(
+        'share-toggle figures inline-flex h-control flex-none items-center gap-1.5 rounded-pill px-3 text-tool font-strong whitespace-nowrap inset-ring transition-[background-color,scale] active:scale-97 motion-reduce:active:scale-100',
+        amber ? 'bg-waiting-soft inset-ring-waiting' : 'hover:bg-hover',
+        !amber && (open ? 'bg-hover inset-ring-line-control' : 'inset-ring-line-strong'),
+        face.tone === 'muted' ? 'text-ink-2' : 'text-ink',
+        className,
+      )}
+    >
+      <ShareMark face={face} />
+      {face.label}
+      <ToggleBadge badge={face.badge} />
+    </button>
+  );
+}
