@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { createTabSessions } from '../bridge/tabSessions.ts';
+import { frameTokenAdmits } from './frameToken.ts';
 import { createReadKey } from './readKey.ts';
 import { createServedFiles } from './servedFiles.ts';
 import { createStudioServer, type StudioServer } from './studioServer.ts';
@@ -46,7 +47,7 @@ beforeAll(async () => {
     admitsWindow: ({ headers }) => headers.host === 'studio.localhost' && headers.cookie === 'launch=1',
     keep: writeFile,
   });
-  server.admit((request) => new URL(request.url).pathname.includes(`/~${token}`));
+  server.admit((request) => frameTokenAdmits(request, async (id) => (id === 'demo' ? token : undefined)));
   server.knowProjects(async (id) => (id === 'demo' ? folder : `/elsewhere/${id}`));
   server.slot('projectApi', (routes) => {
     routes.post('/api/projects/:id', (context) => context.text('changed'));
@@ -90,6 +91,8 @@ test.each<Asked & { why: string; status: number }>([
     headers: { host: 'studio.localhost', origin: 'null' },
     status: 200,
   },
+  { why: 'another project with that token', path: `/api/projects/other/preview/~${token}/`, status: 403 },
+  { why: 'a change with a frame’s token', method: 'POST', path: `/api/projects/demo/preview/~${token}`, status: 403 },
   { why: 'a page host that nobody knows', headers: { host: 'guess.page.localhost' }, status: 404 },
 ])('$why: $status', async ({ status, ...asked }) => {
   expect((await ask(asked)).status).toBe(status);

@@ -1,0 +1,97 @@
+import { mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { createLocalPreviews } from './localPreviews.ts';
+import { bootstrapOffset } from './pagePolicy.ts';
+import { createProjectPages } from './projectPages.ts';
+import { createServedFiles } from './servedFiles.ts';
+
+const appOrigin = 'http://studio.localhost';
+const files = createServedFiles();
+const previews = createLocalPreviews({ files, appOrigin, port: () => 80 });
+let folder: string;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'vantora-pages-'));
+  await writeFile(join(folder, 'index.html'), '<!doctype html><p>film');
+  await writeFile(join(folder, 'clip.mp4'), 'film bytes');
+  await writeFile(join(folder, 'look.bin'), '\x89PNG\r\n\x1a\n picture', 'latin1');
+  await writeFile(join(folder, 'notes.png'), 'no picture at all');
+  await symlink('/etc/hostname', join(folder, 'away.txt'));
+});
+afterAll(() => rm(folder, { recursive: true }));
+
+test.each([
+  { why: 'after the doctype', before: '<!DOCTYPE html>', after: '<html>' },
+  {
+    why: 'past a mark, a comment and a declaration',
+    before: '\xef\xbb\xbf <!-- <!doctype a> --><?xml?>\n<!doctype html>',
+    after: 'x',
+  },
+  { why: 'at the start without a doctype', before: '', after: '<!-- note --><html>' },
+  { why: 'behind the mark without a doctype', before: '\xef\xbb\xbf', after: '<html>' },
+  { why: 'at the start when a comment never ends', before: '', after: '<!-- <!doctype html>' },
+  { why: 'at the start when the doctype never ends', before: '', after: `<!doctype ${'x'.repeat(2000)}>` },
+])('scripts stand $why', ({ before, after }) => {
+  expect(bootstrapOffset(Buffer.from(before + after, 'latin1'))).toBe(before.length);
+});
+
+test.each([
+  { path: '/index.html', status: 200, text: '<!doctype html><script></script><p>film' },
+  { path: '/clip.mp4', status: 200, text: 'film bytes' },
+  { path: '/away.txt' },
+  { path: '/..%2Fother%2Findex.html' },
+  { path: '/%E0%A4%A' },
+  { path: '/look.unknown' },
+])('a project shows $path: $status', async ({ path, status, text }) => {
+  const serve = createProjectPages({ files, folderOf: () => folder, scripts: () => '<script></script>' });
+  const answer = await serve(new Request(`http://demo.page.localhost${path}`), 'demo');
+  expect(answer?.status).toBe(status);
+  if (!answer) return;
+  expect(answer.headers.get('content-security-policy')).toContain('sandbox');
+  expect(await answer.text()).toBe(text);
+});
+
+test('a page gets one address for one file, good until the page is gone', async () => {
+  const page = new AbortController();
+  const asked = () => previews.openVideo('window-1', page.signal, join(folder, 'clip.mp4'));
+  const [one, other] = await Promise.all([asked(), asked()]);
+  expect(other).toBe(one);
+  const read = (origin: string) =>
+    previews.serve(
+      new Request(one!, { headers: { origin, range: 'bytes=5-' } }),
+      new URL(one!).hostname.split('.')[0]!,
+    );
+  const answer = await read(appOrigin);
+  expect([answer!.status, await answer!.text(), answer!.headers.get('access-control-allow-origin')]).toEqual([
+    206,
+    'bytes',
+    appOrigin,
+  ]);
+  const foreign = await read('https://example.com');
+  expect(foreign!.headers.get('access-control-allow-origin')).toBeNull();
+  await foreign!.body!.cancel();
+  page.abort();
+  expect(await read(appOrigin)).toBeUndefined();
+});
+
+test('a look is what its bytes say, not its name', async () => {
+  const { signal } = new AbortController();
+  const open = (path: string) => previews.openLook('window-1', signal, folder, path);
+  expect([await open('look.bin'), await open('notes.png'), await open('../x.png')]).toEqual([
+    expect.stringContaining('http://look-'),
+    undefined,
+    undefined,
+  ]);
+});
+
+test('a folder may move once its files are closed', async () => {
+  await writeFile(join(folder, 'long.txt'), 'x'.repeat(1_000_000));
+  const answer = await files.serveFileWithRange(new Request(appOrigin), join(folder, 'long.txt'));
+  const reader = answer!.body!.getReader();
+  await files.closeServedFiles(`${folder.slice(0, -1)}`); // a sibling whose name begins with the same letters
+  expect((await reader.read()).done).toBe(false);
+  await files.closeServedFiles(folder);
+  await expect(reader.read()).rejects.toThrow('The file was closed.');
+});
