@@ -1,4 +1,4 @@
-import type { Epoch, Folder, ProjectPath, Seconds } from '../units.ts';
+import type { Epoch, Folder, ProjectPath } from '../units.ts';
 import type { FrameRate } from './frameRate.ts';
 
 export type RenderFormat = 'mp4' | 'webm' | 'mov';
@@ -46,10 +46,4 @@ export interface RenderEntry {
   frames?: number;
   startedAt: Epoch;
   resolution?: string;
-}
-
-export interface ExportedFile {
-  filename: string;
-  seconds?: Seconds;
-  sizeBytes?: number;
 }

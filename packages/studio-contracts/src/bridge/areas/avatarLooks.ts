@@ -1,6 +1,9 @@
+import type { PaidAnswer } from '../../account/paidAnswer.ts';
 import { call } from '../entry.ts';
 
 export const avatarLooksBridge = {
-  'avatarLooks:list': call<(avatarId: string) => { at: 'ready'; value: unknown; message: unknown }>({ tab: true }),
-  'avatarLooks:picture': call<(lookId: string) => unknown>({ tab: true }),
+  'avatarLooks:list': call<(avatarId: string) => PaidAnswer<{ id: string; name: string; orientation: string }[]>>({
+    tab: true,
+  }),
+  'avatarLooks:picture': call<(lookId: string) => string | null>({ tab: true }),
 };

@@ -1,21 +1,45 @@
-import type { Folder } from '../../units.ts';
+import type { PaidAnswer } from '../../account/paidAnswer.ts';
+import type { Folder, ProjectPath, Seconds } from '../../units.ts';
 import { call } from '../entry.ts';
 
+export interface Avatar {
+  id: string;
+  name: string;
+  createdAt?: string;
+  state: string;
+}
+
+type Refusal = Extract<PaidAnswer<never>, { at: 'refused' }>;
+
 export const avatarsBridge = {
-  'avatars:fitDelivery': call<
-    (details: { projectPath: Folder; script: unknown; strength: unknown; id: string }) => Record<string, unknown>
-  >({ tab: true }),
-  'avatars:list': call<() => unknown>({ tab: true }),
-  'avatars:phoneCode': call<(details: { lang: unknown }) => unknown>({ tab: true }),
-  'avatars:phoneStatus': call<(details: { code: unknown }) => unknown>({ tab: true }),
-  'avatars:phoneTake': call<(details: { projectPath: Folder; code: unknown }) => unknown>({ tab: true }),
-  'avatars:render': call<
-    (details: {
+  'avatars:list': call<() => { avatars: Avatar[] } | Refusal>({ tab: true }),
+  /** A code that the person's phone opens; `seconds` until it ends. */
+  'avatars:phoneCode': call<(options: { lang: string }) => { code: string; url: string; seconds: Seconds } | Refusal>({
+    tab: true,
+  }),
+  'avatars:phoneStatus': call<(options: { code: string }) => Record<string, unknown>>({ tab: true }),
+  'avatars:phoneTake': call<
+    (options: {
       projectPath: Folder;
-      requestId: string;
-      ask: unknown;
-      like?: { src: string; at: unknown; to: unknown; punch?: unknown };
-    }) => boolean
+      code: string;
+    }) => { relPath: ProjectPath; path: string; seconds: Seconds } | Refusal
   >({ tab: true }),
-  'avatars:stopFit': call<(details: { id: string }) => { stopped: unknown }>({ tab: true }),
+  'avatars:fitDelivery': call<
+    (options: {
+      projectPath: Folder;
+      script: string;
+      strength: number;
+      id: string;
+    }) => { text: string } | { refused: string }
+  >({ tab: true }),
+  'avatars:stopFit': call<(options: { id: string }) => { stopped: boolean }>({ tab: true }),
+  'avatars:render': call<
+    (options: {
+      projectPath: Folder;
+      /** The same id is paid once. */
+      requestId: string;
+      ask: Record<string, unknown>;
+      like?: { src: ProjectPath; at: Seconds; to: Seconds; punch?: boolean };
+    }) => PaidAnswer<{ path: ProjectPath; joins?: boolean }>
+  >({ tab: true }),
 };

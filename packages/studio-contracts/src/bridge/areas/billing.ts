@@ -1,18 +1,30 @@
 import { call } from '../entry.ts';
 
+export interface UsageQuery {
+  period: string;
+  /** Name of the time zone. */
+  tz: string;
+  limit?: number;
+  day?: string;
+  as_of?: string;
+  cursor?: string;
+}
+
 export const billingBridge = {
-  'billing:balance': call<() => unknown>({ tab: true }),
+  /** `left` in dollars; `routes`: what the plan pays for. */
   'billing:planPays': call<
-    () => { on: unknown; subscribed: unknown; left: unknown; routes: unknown; withKey: unknown }
+    () => { on: false } | { on: true; subscribed: boolean; left: number | null; routes: string[]; withKey: boolean }
   >({ tab: true }),
-  'billing:subscription': call<() => { subscription?: unknown; can_manage: unknown }>({ tab: true }),
+  /** Of the person's own key. */
+  'billing:balance': call<() => { usd: number | null; words: string }>({ tab: true }),
+  'billing:subscription': call<() => { subscription?: Record<string, unknown>; can_manage: boolean }>({ tab: true }),
   'billing:usage': call<
-    (details: { period: unknown; tz: unknown; limit?: unknown; day?: unknown; as_of?: unknown; cursor?: unknown }) => {
-      as_of: unknown;
+    (query: UsageQuery) => {
+      as_of: string;
       window: unknown;
-      scope: unknown;
-      items: unknown;
-      next_cursor: unknown;
+      scope: string;
+      items: Record<string, unknown>[];
+      next_cursor: string | null;
     }
   >({ tab: true }),
 };

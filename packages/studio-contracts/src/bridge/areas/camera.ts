@@ -1,6 +1,7 @@
 import { call } from '../entry.ts';
 
 export const cameraBridge = {
-  'camera:arm': call<(sound?: boolean, pressed?: string) => boolean>(),
+  /** Only after a press that the shell itself saw; opens the camera for one request of the page. */
+  'camera:arm': call<(sound?: boolean) => true>(),
   'camera:release': call<() => void>(),
 };

@@ -1,6 +1,7 @@
+import type { ResolvedChrome } from '../../appearance.ts';
 import { event } from '../entry.ts';
 
 export const computerTagBridge = {
-  'tag:look': event<unknown>(),
-  'tag:view': event<{ words: unknown; shot: unknown; moving: unknown; ending: unknown; side: unknown }>(),
+  'tag:look': event<{ chrome: ResolvedChrome; [detail: string]: unknown }>(),
+  'tag:view': event<{ words: string; shot?: string; moving: boolean; ending: boolean; side: string }>(),
 };

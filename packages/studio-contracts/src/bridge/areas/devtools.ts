@@ -1,15 +1,19 @@
-import type { Folder } from '../../units.ts';
+import type { Folder, ProjectPath } from '../../units.ts';
 import { call } from '../entry.ts';
 
+type Facts = Record<string, unknown>;
+
 export const devtoolsBridge = {
-  'devtools:bundle': call<(project: Folder, runId: string) => unknown>({ tab: true }),
-  'devtools:files': call<(project: Folder, runId: string) => unknown>({ tab: true }),
+  'devtools:runs': call<(project: Folder) => ({ id: string } & Facts)[]>({ tab: true }),
+  'devtools:trace': call<(project: Folder, runId: string) => Facts[]>({ tab: true }),
+  'devtools:files': call<(project: Folder, runId: string) => ProjectPath[]>({ tab: true }),
+  /** Text for a report. */
+  'devtools:bundle': call<(project: Folder, runId: string) => string>({ tab: true }),
+  /** Answers the id of the job that plays the run again. */
   'devtools:replay': call<(project: Folder, runId: string) => string>({ tab: true }),
-  'devtools:revealLogs': call<(project: Folder) => void>(),
-  'devtools:runs': call<(project: Folder) => unknown>({ tab: true }),
-  'devtools:session': call<(project: Folder, sessionId: string, subagentidOrNull: unknown, engine: string) => unknown>({
+  'devtools:sessions': call<(project: Folder) => ({ id: string } & Facts)[]>({ tab: true }),
+  'devtools:session': call<(project: Folder, sessionId: string, subagentId: string | null, engine: string) => Facts>({
     tab: true,
   }),
-  'devtools:sessions': call<(project: Folder) => unknown>({ tab: true }),
-  'devtools:trace': call<(project: Folder, runId: string) => unknown>({ tab: true }),
+  'devtools:revealLogs': call<(project: Folder) => void>(),
 };

@@ -1,8 +1,18 @@
 import { call } from '../entry.ts';
 
+export interface Moment {
+  id: string;
+  name?: string;
+  still?: string;
+  clip?: string;
+  [detail: string]: unknown;
+}
+
 export const momentsBridge = {
-  'moments:exposed': call<(owner: unknown, personalized: unknown) => void>({ tab: true }),
-  'moments:list': call<() => unknown>({ tab: true }),
-  'moments:remix': call<(momentOrIts: unknown) => unknown>({ tab: true }),
-  'moments:videos': call<() => unknown>({ tab: true }),
+  'moments:list': call<() => Moment[]>({ tab: true }),
+  /** Answers the notes by which an agent makes the moment again. */
+  'moments:remix': call<(moment: Moment | string) => Record<string, unknown>>({ tab: true }),
+  /** Null: offline. */
+  'moments:videos': call<() => { videos: Moment[]; expiresAt: number } | null>({ tab: true }),
+  'moments:exposed': call<(owner: string, personalized: boolean) => void>({ tab: true }),
 };

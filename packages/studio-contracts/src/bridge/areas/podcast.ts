@@ -1,154 +1,149 @@
-import type { Folder } from '../../units.ts';
+import type { EpisodeSettings, Graded, PodcastStatus, PodcastVersions } from '../../podcast/podcastRecords.ts';
+import type { Folder, Seconds } from '../../units.ts';
 import { call, event } from '../entry.ts';
 
+/** `error` is a sentence for the person. */
+type Done<Result = unknown> = ({ ok: true } & Result) | { ok: false; error: string };
+
+type Facts = Record<string, unknown>;
+type BySeat = Record<string, string>;
+
+/** `path`: the project to open now; null: stay. */
+type Moved = { path: Folder | null };
+
 export const podcastBridge = {
-  'podcast:blendAgain': call<(project: Folder) => { error: string }>({ tab: true }),
-  'podcast:build': call<(project: Folder, graphicId?: string) => { error: string }>({ tab: true }),
+  // Intake. `start`, `episode` and `transcribe` answer when the work has ended, perhaps after an hour.
+  'podcast:start': call<
+    (
+      project: Folder,
+      folder: Folder,
+      options: { workflow?: 'edit-footage'; resume?: boolean; only?: string[] },
+    ) => PodcastStatus
+  >({ tab: true }),
+  'podcast:status': call<(project: Folder) => PodcastStatus | null>({ tab: true }),
+  'podcast:changed': event<{ projectPath: Folder; status: PodcastStatus }>({ tab: true }),
   'podcast:cancel': call<(project: Folder) => void>({ tab: true }),
-  'podcast:cancelPlanClips': call<(project: Folder) => void>({ tab: true }),
-  'podcast:captionColors': call<(project: Folder, details: { seat: unknown }) => unknown>({ tab: true }),
-  'podcast:captionStyles': call<(project: Folder, details: { seat: unknown }) => unknown>({ tab: true }),
-  'podcast:carried': call<(project: Folder, value: unknown) => { ok: boolean; error: string }>({ tab: true }),
-  'podcast:changePiece': call<
-    (
-      project: Folder,
-      details: { nodeId: string; settings: unknown; label: string; scope: 'all' },
-    ) => { ok: boolean; error: string }
+  'podcast:folderFacts': call<
+    (folder: Folder) => { minutes: number; perCamera: number[]; recorderFiles: number } | null
   >({ tab: true }),
-  'podcast:chooseGraphicPicture': call<(project: Folder, graphicId: string) => unknown>(),
-  'podcast:clips': call<(project: Folder) => unknown>({ tab: true }),
-  'podcast:clipVersion': call<
-    (
-      project: Folder,
-      clipId: string,
-      details: { seed: unknown; titleStyle: unknown },
-    ) => { ok: boolean; path: string; error: string }
+  'podcast:facts': call<
+    (project: Folder, hear?: boolean) => { signals: Facts; captions: Facts | null; heard?: unknown; hearing?: true }
   >({ tab: true }),
+  'podcast:transcribe': call<(project: Folder) => PodcastStatus>({ tab: true }),
+
+  // Who is who
+  'podcast:stills': call<(project: Folder) => { camera: string; still: string; seatsAt?: unknown; discs?: unknown }[]>({
+    tab: true,
+  }),
+  'podcast:voiceClips': call<(project: Folder, voice: string) => string[]>({ tab: true }),
+  'podcast:micSample': call<(project: Folder, seat: number) => string | null>({ tab: true }),
+  'podcast:warmMics': call<(project: Folder) => void>({ tab: true }),
+  'podcast:linkVoices': call<(project: Folder) => PodcastStatus>({ tab: true }),
+  'podcast:setLabel': call<(project: Folder, camera: string, pick: string) => PodcastStatus>({ tab: true }),
+  'podcast:setPeople': call<
+    (project: Folder, names: string[], picks: Facts, voices: Facts, offCamera: string[]) => PodcastStatus
+  >({ tab: true }),
+  'podcast:nudge': call<(project: Folder, camera: string, milliseconds: number) => PodcastStatus>({ tab: true }),
+  'podcast:captionColors': call<(project: Folder, colors: BySeat) => PodcastStatus>({ tab: true }),
+  'podcast:captionStyles': call<(project: Folder, styles: BySeat) => PodcastStatus>({ tab: true }),
+
+  // The cut
   'podcast:episode': call<
     (
       project: Folder,
-      details: {
-        style: unknown;
-        silence: unknown;
-        fillers: unknown;
-        noise: unknown;
-        production: unknown;
-        captions: unknown;
-      },
-    ) => {
-      ok: boolean;
-      entryId: string;
-      summary: unknown;
-      blending: unknown;
-      error: string;
-      missing?: unknown;
-      need?: unknown;
-      voices?: unknown;
-    }
+      settings: EpisodeSettings,
+    ) =>
+      | { ok: true; entryId: string; summary: string; blending: boolean; warning?: string }
+      | { ok: false; error: string; missing?: string[]; need?: string; voices?: unknown }
   >({ tab: true }),
   'podcast:estimate': call<
-    (project: Folder, details: { silence: unknown; fillers: unknown }) => { from: unknown; seconds: unknown } | null
+    (
+      project: Folder,
+      settings: Pick<EpisodeSettings, 'silence' | 'fillers'>,
+    ) => { from: Seconds; seconds: Seconds } | null
   >({ tab: true }),
-  'podcast:facts': call<
-    (project: Folder, hear?: string) => { signals: unknown; captions: unknown; heard?: unknown; hearing?: unknown }
-  >({ tab: true }),
-  'podcast:folderFacts': call<(folder: string) => unknown>({ tab: true }),
-  'podcast:grade': call<(project: Folder) => { ok: boolean; cameras: unknown; asShot: unknown; entryId: string }>({
+  'podcast:lastSettings': call<() => (EpisodeSettings & { captionStyles?: BySeat; noiseRate?: number }) | null>({
     tab: true,
   }),
-  'podcast:gradeLook': call<
+  'podcast:undo': call<
+    (project: Folder, entryId: string, options?: Facts) => { ok: true } | { ok: false; reason: string }
+  >({ tab: true }),
+  'podcast:blendAgain': call<(project: Folder) => Done>({ tab: true }),
+  'podcast:joins': call<(project: Folder) => Facts[] | null>({ tab: true }),
+  'podcast:unjoin': call<(project: Folder, join: Facts) => Done>({ tab: true }),
+  'podcast:reelPreview': call<(project: Folder, withPerson: boolean) => Facts>({ tab: true }),
+
+  // Colour
+  'podcast:grade': call<(project: Folder) => Done<Graded> | { stopped: true }>({ tab: true }),
+  'podcast:gradeProgress': event<{ projectPath: Folder; progress: Facts | null }>({ tab: true }),
+  'podcast:gradeLook': call<(project: Folder, look: string) => Done<Graded>>({ tab: true }),
+  'podcast:previewLook': call<
+    (project: Folder, look: string) => Done<{ before: string; after: string; focus?: unknown }>
+  >({ tab: true }),
+
+  // Clips
+  'podcast:clips': call<(project: Folder) => Facts[] | null>({ tab: true }),
+  'podcast:planClips': call<(project: Folder, options?: Facts) => Done<{ planned: number; clips: Facts[] }>>({
+    tab: true,
+  }),
+  'podcast:cancelPlanClips': call<(project: Folder) => void>({ tab: true }),
+  'podcast:makeClip': call<(project: Folder, passage: Facts, options: Facts) => Done<{ clip: Facts }>>({ tab: true }),
+  'podcast:trimClip': call<
     (
       project: Folder,
-      look: unknown,
-    ) => { ok: boolean; look: unknown; cameras: unknown; asShot: unknown; entryId: string; byCamera?: unknown }
+      clipId: string,
+      range: { start: Seconds; end: Seconds } | null,
+      options: { titleStyle?: string; copy?: boolean },
+    ) => Done<{ clip: Facts }>
   >({ tab: true }),
-  'podcast:graphics': call<
-    (project: Folder) => {
-      stage: unknown;
-      register: unknown;
-      palette: unknown;
-      look: unknown;
-      items: unknown;
-      people: unknown;
-      duration: unknown;
-      note?: unknown;
-    }
-  >({ tab: true }),
-  'podcast:joins': call<(project: Folder) => unknown>({ tab: true }),
-  'podcast:lastSettings': call<
-    () => {
-      style: unknown;
-      silence: unknown;
-      fillers: unknown;
-      noise?: unknown;
-      captionStyles: unknown;
-      noiseRate?: unknown;
-    } | null
-  >({ tab: true }),
-  'podcast:linkVoices': call<(project: Folder) => unknown>({ tab: true }),
-  'podcast:makeClip': call<
-    (
-      project: Folder,
-      passage: unknown,
-      details: { range: unknown; copy: unknown; titleStyle: unknown; captions: unknown },
-    ) => unknown
-  >({ tab: true }),
-  'podcast:micSample': call<(project: Folder, seat: string) => unknown>({ tab: true }),
+  'podcast:clipVersion': call<(project: Folder, clipId: string, options: Facts) => Done<{ path: Folder; id: string }>>({
+    tab: true,
+  }),
+  /** A `data:` address. */
+  'podcast:poster': call<(project: Folder, clipId: string) => string | null>({ tab: true }),
+
+  // Versions
+  'podcast:versions': call<(project: Folder) => PodcastVersions | null>({ tab: true }),
+  'podcast:versionsChanged': event<{ projectPath: Folder; view: PodcastVersions }>({ tab: true }),
   'podcast:newVersion': call<
     (
       project: Folder,
-      seed: unknown,
-      details: { prepare?: unknown; background?: unknown },
-    ) => { ok: boolean; path: string; id: string; error: string }
+      seed: Facts,
+      options?: { prepare?: boolean; background?: boolean },
+    ) => Done<{ path: Folder; id: string; name: string }>
   >({ tab: true }),
-  'podcast:nudge': call<(project: Folder, camera: string, milliseconds: number) => unknown>({ tab: true }),
-  'podcast:changed': event<{ projectPath: Folder; status: unknown }>({ tab: true }),
-  'podcast:gradeProgress': event<{ projectPath: Folder; progress: unknown }>({ tab: true }),
-  'podcast:graphicsBuild': event<{ projectPath: Folder }>({ tab: true }),
-  'podcast:versionsChanged': event<{ projectPath: Folder; view: unknown }>({ tab: true }),
-  'podcast:planClips': call<
-    (project: Folder, details?: Record<string, unknown>) => { ok: boolean; planned: unknown; error: string }
+  'podcast:switchVersion': call<(project: Folder, versionId: string) => Done<Moved>>({ tab: true }),
+  'podcast:renameVersion': call<(project: Folder, versionId: string, name: string) => Done>({ tab: true }),
+  'podcast:removeVersion': call<(project: Folder, versionId: string) => Done<Moved>>({ tab: true }),
+  'podcast:changePiece': call<
+    (
+      project: Folder,
+      change: { nodeId: string; settings: Facts; label: string; scope: 'all' | 'only' | 'new' },
+    ) => Done<Moved>
   >({ tab: true }),
-  'podcast:poster': call<(project: Folder, clipId: string) => unknown>({ tab: true }),
-  'podcast:previewLook': call<(project: Folder, look: unknown) => unknown>({ tab: true }),
   'podcast:recordPiece': call<
-    (project: Folder, details: { piece: unknown; settings: unknown; entryId: string; label?: string }) => unknown
+    (project: Folder, what: { piece: string; settings: Facts; entryId: string; label?: string }) => Done
   >({ tab: true }),
-  'podcast:reelPreview': call<(project: Folder, withPerson: string) => unknown>({ tab: true }),
-  'podcast:removeVersion': call<(project: Folder, versionId: string) => { ok: boolean; path: unknown; error: string }>({
-    tab: true,
-  }),
-  'podcast:renameVersion': call<(project: Folder, versionId: string, name: string) => { error: string }>({ tab: true }),
-  'podcast:setGraphicRemoved': call<(project: Folder, graphicId: string, removed: boolean) => unknown>({ tab: true }),
-  'podcast:setLabel': call<(project: Folder, camera: string, pick: unknown) => unknown>({ tab: true }),
-  'podcast:setPeople': call<
-    (project: Folder, names: unknown, picks: unknown, voices: unknown, offCamera: unknown) => unknown
-  >({ tab: true }),
-  'podcast:settleGraphics': call<(project: Folder, choice: 'skipped' | 'done') => unknown>({ tab: true }),
-  'podcast:start': call<
-    (project: Folder, folder: string, details: { workflow: unknown; resume: unknown; only: unknown }) => unknown
-  >({ tab: true }),
-  'podcast:status': call<(project: Folder) => unknown>({ tab: true }),
-  'podcast:stills': call<(project: Folder) => unknown>({ tab: true }),
-  'podcast:switchVersion': call<(project: Folder, versionId: string) => { ok: boolean; error: string }>({ tab: true }),
-  'podcast:transcribe': call<(project: Folder) => unknown>({ tab: true }),
-  'podcast:trimClip': call<
-    (project: Folder, clipId: string, rangeOrNull: unknown, details: { titleStyle: unknown; copy: unknown }) => unknown
-  >({ tab: true }),
-  'podcast:undo': call<(project: Folder, entryId: string, option?: string) => { reason: string }>({ tab: true }),
-  'podcast:unfilePiece': call<(project: Folder, value: unknown) => { error: string }>({ tab: true }),
-  'podcast:unjoin': call<(project: Folder, join: unknown) => { error: string }>({ tab: true }),
-  'podcast:versions': call<
+  'podcast:carried': call<(project: Folder, value: Facts) => Done<{ path: Folder }>>({ tab: true }),
+  'podcast:unfilePiece': call<(project: Folder, value: Facts) => Done>({ tab: true }),
+
+  // Graphics
+  'podcast:graphics': call<
     (project: Folder) => {
-      root: unknown;
-      tree: unknown;
-      folders: unknown;
-      pending: unknown;
-      seconds: unknown;
-      clips: unknown;
-      implicit: unknown;
-    } | null
+      stage: string;
+      register?: string;
+      palette?: unknown;
+      look?: unknown;
+      items: Facts[];
+      people: Facts[];
+      duration: Seconds;
+      note?: string;
+    }
   >({ tab: true }),
-  'podcast:voiceClips': call<(project: Folder, voice: string) => unknown>({ tab: true }),
-  'podcast:warmMics': call<(project: Folder) => void>({ tab: true }),
+  /** All graphics, or one. */
+  'podcast:build': call<(project: Folder, graphicId?: string) => Done>({ tab: true }),
+  'podcast:graphicsBuild': event<{ projectPath: Folder; progress: Facts | null }>({ tab: true }),
+  'podcast:chooseGraphicPicture': call<(project: Folder, graphicId: string) => Done<{ cancelled?: boolean }>>(),
+  'podcast:setGraphicRemoved': call<(project: Folder, graphicId: string, removed: boolean) => Done>({ tab: true }),
+  'podcast:settleGraphics': call<(project: Folder, as: 'skipped' | 'done') => Done>({ tab: true }),
 };

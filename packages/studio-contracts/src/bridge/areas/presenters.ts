@@ -1,8 +1,10 @@
+import type { PaidAnswer } from '../../account/paidAnswer.ts';
 import { call } from '../entry.ts';
 
 export const presentersBridge = {
-  'presenters:list': call<(cursor: unknown) => { at: 'ready'; value: unknown; need?: unknown; message: unknown }>({
+  /** The first page is 0. */
+  'presenters:list': call<(cursor: number) => PaidAnswer<Record<string, unknown>[]> & { next?: number | null }>({
     tab: true,
   }),
-  'presenters:picture': call<(groupId: string) => unknown>({ tab: true }),
+  'presenters:picture': call<(groupId: string) => string | null>({ tab: true }),
 };

@@ -1,9 +1,8 @@
-import type { Folder } from '../../units.ts';
+import type { Folder, Seconds } from '../../units.ts';
 import { call } from '../entry.ts';
 
 export const requestsBridge = {
-  'requests:captureFrame': call<(project: Folder, request: string, choice: 'before' | 'after') => unknown>({
-    tab: true,
-  }),
-  'requests:editMoment': call<(project: Folder, threeValues: unknown) => void>({ tab: true }),
+  /** Keeps a picture of the film with the request of that number. */
+  'requests:captureFrame': call<(project: Folder, request: number, side: 'before' | 'after') => boolean>({ tab: true }),
+  'requests:editMoment': call<(project: Folder, request: number, start: Seconds, end: Seconds) => void>({ tab: true }),
 };

@@ -1,7 +1,8 @@
+import type { ResolvedChrome } from '../../appearance.ts';
 import { event, send } from '../entry.ts';
 
 export const screenHelperBridge = {
-  'screenHelper:close': send<() => void>(),
-  'screenHelper:look': event<unknown>(),
+  'screenHelper:look': event<{ chrome: ResolvedChrome; [detail: string]: unknown }>(),
   'screenHelper:drag': send<() => void>(),
+  'screenHelper:close': send<() => void>(),
 };

@@ -1,5 +1,6 @@
 import { event } from '../entry.ts';
 
 export const snipfoldOpenBridge = {
-  'snipfold-open:progress': event<unknown>({ tab: true }),
+  /** `fraction`: 0 to 1. */
+  'snipfold-open:progress': event<{ phase: string; fraction?: number }>({ tab: true }),
 };

@@ -1,41 +1,41 @@
 import type { Folder } from '../../units.ts';
 import { call, event } from '../entry.ts';
 
+export interface StreamSettings {
+  channel: string | null;
+  autoRecord: boolean;
+  templates: boolean;
+  autoPost: boolean;
+  vision: boolean;
+  overlay: string;
+}
+
+export interface StreamClipsStatus {
+  state: string;
+  [detail: string]: unknown;
+}
+
+export interface TwitchStatus {
+  connected: boolean;
+  [detail: string]: unknown;
+}
+
 export const streamClipsBridge = {
-  'streamClips:approvePost': call<(project: Folder) => unknown>(),
-  'streamClips:connect':
-    call<
-      (details: {
-        channel: unknown;
-        password?: unknown;
-        autoRecord: unknown;
-        templates: unknown;
-        autoPost: unknown;
-        vision: unknown;
-        overlay: unknown;
-      }) => unknown
-    >(),
-  'streamClips:disconnect': call<() => unknown>(),
-  'streamClips:statusChanged': event<unknown>({ tab: true }),
-  'streamClips:twitchStatusChanged': event<unknown>({ tab: true }),
-  'streamClips:settings': call<
-    () => {
-      channel: unknown;
-      autoRecord: unknown;
-      templates: unknown;
-      autoPost: unknown;
-      vision: unknown;
-      overlay: unknown;
-      hasPassword: unknown;
-      canAutoPost: unknown;
-    }
-  >({ tab: true }),
-  'streamClips:skipPost': call<(project: Folder) => unknown>({ tab: true }),
-  'streamClips:status': call<() => unknown>({ tab: true }),
-  'streamClips:stopPost': call<(project: Folder) => unknown>(),
-  'streamClips:twitchCancel': call<() => unknown>({ tab: true }),
-  'streamClips:twitchConnect': call<() => unknown>(),
-  'streamClips:twitchDisconnect': call<() => unknown>(),
-  'streamClips:twitchStatus': call<() => unknown>({ tab: true }),
-  'streamClips:watchNext': call<() => unknown>(),
+  'streamClips:status': call<() => StreamClipsStatus>({ tab: true }),
+  'streamClips:statusChanged': event<StreamClipsStatus>({ tab: true }),
+  'streamClips:settings': call<() => StreamSettings & { hasPassword: boolean; canAutoPost: boolean }>({ tab: true }),
+  'streamClips:connect': call<(settings: StreamSettings & { password?: string }) => StreamClipsStatus>(),
+  'streamClips:disconnect': call<() => StreamClipsStatus>(),
+  'streamClips:watchNext': call<() => StreamClipsStatus>(),
+
+  // Posts; a clip is a project
+  'streamClips:approvePost': call<(clip: Folder) => StreamClipsStatus>(),
+  'streamClips:skipPost': call<(clip: Folder) => StreamClipsStatus>({ tab: true }),
+  'streamClips:stopPost': call<(clip: Folder) => StreamClipsStatus>(),
+
+  'streamClips:twitchStatus': call<() => TwitchStatus>({ tab: true }),
+  'streamClips:twitchStatusChanged': event<TwitchStatus>({ tab: true }),
+  'streamClips:twitchConnect': call<() => TwitchStatus>(),
+  'streamClips:twitchCancel': call<() => TwitchStatus>({ tab: true }),
+  'streamClips:twitchDisconnect': call<() => TwitchStatus>(),
 };

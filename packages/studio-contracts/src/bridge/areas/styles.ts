@@ -1,16 +1,31 @@
 import type { Folder } from '../../units.ts';
 import { call, event } from '../entry.ts';
 
+export interface SavedStyle {
+  id: string;
+  name: string;
+  [detail: string]: unknown;
+}
+
+export interface StyleProgress {
+  projectPath: Folder;
+  state: string;
+  style?: SavedStyle;
+  error?: string;
+  [detail: string]: unknown;
+}
+
 export const stylesBridge = {
-  'styles:cancel': call<(project: Folder) => void>({ tab: true }),
-  'styles:extract': call<(project: Folder, name: string, replaceId?: string) => unknown>({ tab: true }),
-  'styles:list': call<() => unknown>({ tab: true }),
-  'styles:ofProject': call<(project: Folder) => unknown>({ tab: true }),
-  'styles:progress': event<unknown>({ tab: true }),
-  'styles:remove': call<(styleId: string) => unknown>({ tab: true }),
-  'styles:rename': call<(styleId: string, name: string) => unknown>({ tab: true }),
-  'styles:running': call<() => unknown>({ tab: true }),
-  'styles:sources': call<(project: Folder) => { sessions: unknown; missing: unknown; otherEngines: unknown }>({
+  'styles:list': call<() => SavedStyle[]>({ tab: true }),
+  'styles:ofProject': call<(project: Folder) => SavedStyle[]>({ tab: true }),
+  'styles:sources': call<(project: Folder) => { sessions: number; missing: number; otherEngines: string[] }>({
     tab: true,
   }),
+  /** Answers after minutes, with the last progress. */
+  'styles:extract': call<(project: Folder, name: string, replaceId?: string) => StyleProgress>({ tab: true }),
+  'styles:progress': event<StyleProgress>({ tab: true }),
+  'styles:running': call<() => StyleProgress | null>({ tab: true }),
+  'styles:cancel': call<(project: Folder) => void>({ tab: true }),
+  'styles:rename': call<(styleId: string, name: string) => SavedStyle>({ tab: true }),
+  'styles:remove': call<(styleId: string) => void>({ tab: true }),
 };

@@ -1,7 +1,8 @@
-import type { Folder } from '../../units.ts';
+import type { Folder, ProjectPath } from '../../units.ts';
 import { call } from '../entry.ts';
 
 export const texturesBridge = {
-  'textures:ensure': call<(details: { projectId: string; id: string }) => { projectPath: Folder }>({ tab: true }),
-  'textures:list': call<() => unknown>({ tab: true }),
+  'textures:list': call<() => { id: string; name: string; [detail: string]: unknown }[]>({ tab: true }),
+  /** Answers where the texture lies in the project. */
+  'textures:ensure': call<(what: { projectId: Folder; id: string }) => { projectPath: ProjectPath }>({ tab: true }),
 };
