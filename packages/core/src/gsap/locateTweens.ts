@@ -22,6 +22,7 @@ export interface Timeline {
   /** How many the script makes, followed or not. */
   count: number;
   declaration?: { start: number; end: number };
+  creation?: CallExpression;
   defaults: { duration?: number; ease?: string; durationUnresolved?: true };
 }
 
@@ -74,13 +75,16 @@ function findTimeline(script: string, ast: Program, declarations: Declarations):
     found: true,
     count: made.length,
     declaration: { start: node.start, end: node.end },
+    creation: call,
     defaults: readDefaults(call, declarations),
   };
 }
 
-export function timelineCall(node: AnyNode | null | undefined): CallExpression | null {
+/** The `gsap.timeline()` that a value is, or that its chain of calls begins with. */
+function timelineCall(node: AnyNode | null | undefined): CallExpression | null {
   if (node?.type !== 'CallExpression' || node.callee.type !== 'MemberExpression') return null;
-  return isNamed(node.callee.object, 'gsap') && isNamed(node.callee.property, 'timeline') ? node : null;
+  const { object, property } = node.callee;
+  return isNamed(object, 'gsap') && isNamed(property, 'timeline') ? node : timelineCall(object);
 }
 
 /** `window.__timelines["main"]`, `__timelines.main` and the like, and plain members such as `this.timeline`. */
@@ -147,8 +151,10 @@ function readTweenCall(
 }
 
 /** The timeline itself, or a chain of calls that begins at it. */
-export function isOnTimeline(object: AnyNode, script: string, { name, isMember }: Timeline): boolean {
+export function isOnTimeline(object: AnyNode, script: string, { name, isMember, creation }: Timeline): boolean {
   let at = object;
-  while (at.type === 'CallExpression' && at.callee.type === 'MemberExpression') at = at.callee.object;
+  while (at !== creation && at.type === 'CallExpression' && at.callee.type === 'MemberExpression')
+    at = at.callee.object;
+  if (at === creation) return true;
   return isMember ? script.slice(at.start, at.end) === name : isNamed(at, name);
 }

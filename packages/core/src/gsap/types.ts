@@ -175,3 +175,17 @@ const NEUTRAL_VALUES: TweenValues = { opacity: 1, autoAlpha: 1, alpha: 1, scale:
 export function neutralValue(property: string): TweenValue {
   return Object.hasOwn(NEUTRAL_VALUES, property) ? NEUTRAL_VALUES[property]! : 0;
 }
+
+/** A tween to be written. */
+export interface TweenSpec {
+  targetSelector: string;
+  method: TweenMethod;
+  position?: number | string;
+  duration?: number;
+  ease?: string;
+  properties?: TweenValues;
+  fromProperties?: TweenValues;
+  extras?: Record<string, TweenValue | boolean>;
+  /** A `gsap.set` before the timeline, for what an element is before anything moves. */
+  global?: boolean;
+}

@@ -1,0 +1,89 @@
+/** Tweens that follow a clip when it is moved, stretched or trimmed. */
+import type { DocumentView } from '../contract/elements.ts';
+import { patchScript, setEntries, setPosition } from './scriptPatch.ts';
+import { targetMatcher, type ElementCache } from './targetMatcher.ts';
+
+export interface ShiftPlan {
+  kind: 'shift';
+  /** One selector or several; a tween that belongs to more than one is changed once. */
+  targetSelector: string | readonly string[];
+  delta: number;
+}
+
+export interface ScalePlan {
+  kind: 'scale';
+  targetSelector: ShiftPlan['targetSelector'];
+  oldStart: number;
+  oldDuration: number;
+  newStart: number;
+  newDuration: number;
+}
+
+export type PositionPlan = ShiftPlan | ScalePlan;
+
+const toMilliseconds = (seconds: number) => Math.round(seconds * 1000) / 1000;
+
+/** Applies all plans in one pass; `changed` tells for each whether it moved or stretched a tween. */
+export function applyPositionPlans(
+  script: string,
+  plans: readonly PositionPlan[],
+  page?: DocumentView,
+): { script: string; changed: boolean[] } {
+  const changed = plans.map(() => false);
+  if (!plans.some(isEffective)) return { script, changed };
+
+  const cache: ElementCache = new Map();
+  const matchers = plans.map((plan) =>
+    isEffective(plan) ? targetMatcher(plan.targetSelector, page, cache) : () => false,
+  );
+  const patched = patchScript(script, (patch) => {
+    for (const { call, animation } of patch.parse.located) {
+      const explicit = typeof animation.position === 'number' && !animation.implicitPosition && !animation.global;
+      let position = explicit ? (animation.position as number) : null;
+      let duration = call.method === 'set' ? null : ownDuration(animation.duration, call.varsArg);
+      for (const [index, plan] of plans.entries()) {
+        if (!matchers[index]!(animation)) continue;
+        const moved = position === null ? null : movePosition(plan, position);
+        const stretched = duration === null || plan.kind === 'shift' ? duration : stretch(plan, duration);
+        if (moved !== position || stretched !== duration) changed[index] = true;
+        position = moved;
+        duration = stretched;
+      }
+      if (position !== null && position !== animation.position) setPosition(patch, call, position);
+      if (duration !== null && duration !== animation.duration) setEntries(patch, call.varsArg, { duration });
+    }
+    return changed.includes(true);
+  });
+  return { script: patched, changed };
+}
+
+/** One that the tween has from the timeline's defaults or its keyframes is its own as soon as it is stretched. */
+function ownDuration(duration: number | undefined, vars: { type: string }): number | null {
+  return duration !== undefined && duration > 0 && vars.type === 'ObjectExpression' ? duration : null;
+}
+
+function isEffective(plan: PositionPlan): boolean {
+  if (plan.targetSelector.length === 0) return false;
+  if (plan.kind === 'shift') return Number.isFinite(plan.delta) && plan.delta !== 0;
+  const { oldStart, oldDuration, newStart, newDuration } = plan;
+  return [oldStart, newStart].every(Number.isFinite) && oldDuration > 0 && newDuration > 0 && newDuration < Infinity;
+}
+
+function movePosition(plan: PositionPlan, position: number): number {
+  if (plan.kind === 'shift') return Math.max(0, toMilliseconds(position + plan.delta));
+  const ratio = plan.newDuration / plan.oldDuration;
+  return Math.max(0, toMilliseconds(plan.newStart + (position - plan.oldStart) * ratio));
+}
+
+function stretch({ oldDuration, newDuration }: ScalePlan, duration: number): number {
+  return Math.max(0.001, toMilliseconds(duration * (newDuration / oldDuration)));
+}
+
+export function shiftPositionsInScript(
+  script: string,
+  targetSelector: string | readonly string[],
+  delta: number,
+  page?: DocumentView,
+): string {
+  return applyPositionPlans(script, [{ kind: 'shift', targetSelector, delta }], page).script;
+}

@@ -1,0 +1,133 @@
+/**
+ * Changes to a script as edits of its text. Only the spans that a change concerns are written; everything else keeps its
+ * bytes. Offsets are those of the script that was read, however many edits have been made.
+ */
+import type { AnyNode, Property } from 'acorn';
+import MagicString from 'magic-string';
+import { keyOf } from './evaluate.ts';
+import { parseGsapScriptAcornForWrite } from './parseScript.ts';
+import type { GsapWriteParse, LocatedTween, TweenCall } from './types.ts';
+import { keyText, valueText, type WrittenValue } from './writtenForms.ts';
+
+export interface ScriptPatch {
+  parse: GsapWriteParse;
+  text: MagicString;
+  script: string;
+}
+
+/** The changed script; the very same text where it does not parse or `change` answers false. */
+export function patchScript(script: string, change: (patch: ScriptPatch) => boolean): string {
+  const parse = parseForWrite(script);
+  if (!parse) return script;
+  const text = new MagicString(script);
+  return change({ parse, text, script }) ? text.toString() : script;
+}
+
+/** Edits come in rows over the same script; one parse serves them until the text changes. */
+let last: { script: string; parse: GsapWriteParse | null } | undefined;
+export function parseForWrite(script: string): GsapWriteParse | null {
+  if (last?.script !== script) last = { script, parse: parseGsapScriptAcornForWrite(script) };
+  return last.parse;
+}
+
+/** By its id; one that has since become a "to" tween is found by its old id as well. */
+export function findTween({ located }: GsapWriteParse, id: string): LocatedTween | null {
+  const converted = id.replace(/-(?:from|fromTo)-(?=\d+$)/, '-to-');
+  return located.find((tween) => tween.id === id) ?? located.find((tween) => tween.id === converted) ?? null;
+}
+
+/** A change of one tween, given by its id. */
+export function patchTween(
+  script: string,
+  id: string,
+  change: (patch: ScriptPatch, tween: LocatedTween) => boolean,
+): string {
+  return patchScript(script, (patch) => {
+    const tween = findTween(patch.parse, id);
+    return tween !== null && change(patch, tween);
+  });
+}
+
+export function findEntry(record: AnyNode | undefined, key: string): Property | undefined {
+  if (record?.type !== 'ObjectExpression') return undefined;
+  // Of two entries with one name, the later one counts.
+  return record.properties.findLast((entry): entry is Property => entry.type === 'Property' && keyOf(entry) === key);
+}
+
+/** Sets entries of an object that is written out. False where there is none, or nothing to write. */
+export function setEntries(
+  { text, script }: ScriptPatch,
+  record: AnyNode,
+  values: Record<string, WrittenValue>,
+): boolean {
+  if (record.type !== 'ObjectExpression') return false;
+  const added: string[] = [];
+  let changed = false;
+  for (const [key, value] of Object.entries(values)) {
+    const entry = findEntry(record, key);
+    const written = valueText(value);
+    if (!entry) added.push(`${keyText(key)}: ${written}`);
+    else if (script.slice(entry.value.start, entry.value.end) !== written || entry.shorthand) {
+      if (entry.shorthand) text.overwrite(entry.start, entry.end, `${keyText(key)}: ${written}`);
+      else text.overwrite(entry.value.start, entry.value.end, written);
+      changed = true;
+    }
+  }
+  if (added.length === 0) return changed;
+  const lastEntry = record.properties.at(-1);
+  if (lastEntry) {
+    const separator = `,${spaceBefore(script, lastEntry.start, record.start)}`;
+    text.appendLeft(lastEntry.end, added.map((entry) => separator + entry).join(''));
+  } else text.overwrite(record.start, record.end, `{ ${added.join(', ')} }`);
+  return true;
+}
+
+/** A new entry in an object that is written line by line gets a line of its own. */
+function spaceBefore(script: string, entryStart: number, recordStart: number): string {
+  const space = /\s*$/.exec(script.slice(recordStart + 1, entryStart))![0];
+  return space.includes('\n') ? space.slice(space.lastIndexOf('\n')) : ' ';
+}
+
+export function removeEntries({ text }: ScriptPatch, record: AnyNode, keys: (key: string) => boolean): boolean {
+  if (record.type !== 'ObjectExpression') return false;
+  const { properties } = record;
+  const gone = properties.map((entry) => entry.type === 'Property' && keys(keyOf(entry) ?? ''));
+  if (!gone.includes(true)) return false;
+  if (!gone.includes(false)) {
+    text.remove(properties[0]!.start, properties.at(-1)!.end);
+    return true;
+  }
+  const firstKept = gone.indexOf(false);
+  for (const [index, entry] of properties.entries()) {
+    if (!gone[index]) continue;
+    // Up to the next entry in front of the first one that stays, else from the end of the one before.
+    if (index < firstKept) text.remove(entry.start, properties[index + 1]!.start);
+    else text.remove(properties[index - 1]!.end, entry.end);
+  }
+  return true;
+}
+
+export function setPosition({ text, script }: ScriptPatch, call: TweenCall, position: number | string): boolean {
+  if (call.global) return false;
+  const written = valueText(position);
+  if (!call.positionArg) text.appendLeft(call.varsArg.end, `, ${written}`);
+  else if (script.slice(call.positionArg.start, call.positionArg.end) !== written) {
+    text.overwrite(call.positionArg.start, call.positionArg.end, written);
+  } else return false;
+  return true;
+}
+
+/** Takes a statement out together with its line, where nothing else stands on that. */
+export function removeStatement({ text, script }: ScriptPatch, { start, end }: { start: number; end: number }): void {
+  const lineStart = script.lastIndexOf('\n', start - 1) + 1;
+  const lineEnd = script.indexOf('\n', end);
+  const alone =
+    script.slice(lineStart, start).trim() === '' && lineEnd !== -1 && script.slice(end, lineEnd).trim() === '';
+  if (alone) text.remove(lineStart, lineEnd + 1);
+  else text.remove(start, end);
+}
+
+/** The blank space that a line begins with. */
+export function indentAt(script: string, offset: number): string {
+  return /^[ \t]*/.exec(script.slice(script.lastIndexOf('\n', offset - 1) + 1))![0];
+}

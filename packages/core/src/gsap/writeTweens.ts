@@ -1,0 +1,145 @@
+/** Changes of single tweens: values, start, length, and tweens that come and go. */
+import type { AnyNode } from 'acorn';
+import type { GsapWriteParse, LocatedTween, TweenSpec, TweenValues } from './types.ts';
+import {
+  indentAt,
+  parseForWrite,
+  patchScript,
+  patchTween,
+  removeEntries,
+  removeStatement,
+  setEntries,
+  setPosition,
+  type ScriptPatch,
+} from './scriptPatch.ts';
+import { recordText, textLiteral, tweenStatementText, valueText } from './writtenForms.ts';
+
+export interface TweenUpdate {
+  properties?: TweenValues;
+  fromProperties?: TweenValues;
+  duration?: number;
+  ease?: string;
+  position?: number | string;
+  /** Properties that the tween no longer animates. */
+  removed?: string[];
+}
+
+export function updateTweenInScript(script: string, id: string, update: TweenUpdate): string {
+  return patchTween(script, id, (patch, tween) => updateTween(patch, tween, update));
+}
+
+/** Writes what the update names; false where nothing of it is new, or the tween's values are not written out. */
+export function updateTween(patch: ScriptPatch, { call }: LocatedTween, update: TweenUpdate): boolean {
+  const { properties = {}, fromProperties, duration, ease, position, removed } = update;
+  const values = {
+    ...properties,
+    ...(duration === undefined ? {} : { duration }),
+    ...(ease === undefined ? {} : { ease }),
+  };
+  const results = [
+    setEntries(patch, call.varsArg, values),
+    call.fromArg !== undefined && fromProperties !== undefined && setEntries(patch, call.fromArg, fromProperties),
+    position !== undefined && setPosition(patch, call, position),
+    removed !== undefined && removeEntries(patch, call.varsArg, (key) => removed.includes(key)),
+  ];
+  return results.includes(true);
+}
+
+/** The id is empty where the script has no timeline to put the tween on. */
+export function insertTween(script: string, spec: TweenSpec, setAtOnce = false): { script: string; id: string } {
+  const patched = patchScript(script, (patch) => {
+    const statement = tweenStatementText(patch.parse.timelineVar, spec, setAtOnce);
+    const before = spec.method === 'set' && spec.global ? creationStatement(patch.parse) : null;
+    return before ? insertBefore(patch, before, statement) : insertAfterTweens(patch, statement);
+  });
+  return { script: patched, id: patched === script ? '' : newId(script, patched) };
+}
+
+/** Puts a statement behind the last one that has to do with tweens, in the block that made the timeline. */
+export function insertAfterTweens({ parse, text, script }: ScriptPatch, statement: string): boolean {
+  const place = lastTweenStatement(parse) ?? creationStatement(parse);
+  if (!place) return false;
+  text.appendLeft(place.end, `\n${indentAt(script, place.start)}${statement}`);
+  return true;
+}
+
+/** What an element is before its first tween, as a `set` right behind the timeline's creation. */
+export function insertBaseSet(script: string, selector: string, position: number, values: TweenValues): string {
+  return patchScript(script, (patch) => {
+    const statement = `${patch.parse.timelineVar}.set(${textLiteral(selector)}, ${recordText(values)}, ${valueText(position)});`;
+    const creation = creationStatement(patch.parse);
+    if (creation) patch.text.appendLeft(creation.end, `\n${indentAt(script, creation.start)}${statement}`);
+    else {
+      const first = patch.parse.located[0];
+      if (first) return insertBefore(patch, statementOf(first.call.ancestors), statement);
+      patch.text.append(`\n${statement}`);
+    }
+    return true;
+  });
+}
+
+function insertBefore({ text, script }: ScriptPatch, place: { start: number }, statement: string): boolean {
+  text.appendRight(place.start, `${statement}\n${indentAt(script, place.start)}`);
+  return true;
+}
+
+export function removeTweenFromScript(script: string, id: string): string {
+  return patchTween(script, id, (patch, { call }) => {
+    const { node, ancestors } = call;
+    if (node.callee.type !== 'MemberExpression') return false;
+    const parent = ancestors.at(-2);
+    const { object } = node.callee;
+    // Others in the chain stay, and so does the timeline's creation that a chain may begin with.
+    if (parent?.type === 'ExpressionStatement' && object.type !== 'CallExpression') removeStatement(patch, parent);
+    else if (call.global) return false;
+    else patch.text.remove(object.end, node.end);
+    return true;
+  });
+}
+
+function creationStatement({ ast, timelineDeclaration }: GsapWriteParse): AnyNode | null {
+  if (!timelineDeclaration) return null;
+  return innermostStatement(ast, timelineDeclaration);
+}
+
+/** The statement, in whichever block, that stands directly around a span. */
+function innermostStatement(root: AnyNode, { start, end }: { start: number; end: number }): AnyNode | null {
+  const block = blockAround(root, start, end);
+  return block?.find((statement) => statement.start <= start && statement.end >= end) ?? null;
+}
+
+function blockAround(node: AnyNode, start: number, end: number): readonly AnyNode[] | null {
+  let found: readonly AnyNode[] | null = null;
+  const visit = (value: unknown): void => {
+    if (Array.isArray(value)) return value.forEach(visit);
+    if (!isNode(value) || value.start > start || value.end < end) return;
+    if (value.type === 'Program' || value.type === 'BlockStatement') found = value.body;
+    Object.values(value).forEach(visit);
+  };
+  visit(node);
+  return found;
+}
+
+function isNode(value: unknown): value is AnyNode {
+  return typeof value === 'object' && value !== null && 'type' in value && 'start' in value && 'end' in value;
+}
+
+function lastTweenStatement(parse: GsapWriteParse): AnyNode | null {
+  const creation = creationStatement(parse);
+  const tweens = parse.located.filter(({ call }) => !call.global);
+  const places = tweens.map(({ call }) => {
+    // A tween in a loop or a callback is left through the statement that holds it beside the timeline's creation.
+    const beside = creation && blockAround(parse.ast, creation.start, creation.end);
+    return call.ancestors.find((node) => beside?.includes(node)) ?? statementOf(call.ancestors);
+  });
+  return places.reduce<AnyNode | null>((latest, place) => (latest && latest.end >= place.end ? latest : place), null);
+}
+
+function statementOf(ancestors: readonly AnyNode[]): AnyNode {
+  return ancestors.findLast((node) => /Statement$|Declaration$/.test(node.type)) ?? ancestors[0]!;
+}
+
+function newId(before: string, after: string): string {
+  const old = new Set(parseForWrite(before)?.located.map(({ id }) => id));
+  return parseForWrite(after)?.located.find(({ id }) => !old.has(id))?.id ?? '';
+}
