@@ -6,6 +6,7 @@ import { createLocalPreviews } from './localPreviews.ts';
 import { bootstrapOffset } from './pagePolicy.ts';
 import { createProjectPages } from './projectPages.ts';
 import { createServedFiles } from './servedFiles.ts';
+import { storyboardFrame } from './storyboardFrame.ts';
 
 const appOrigin = 'http://studio.localhost';
 const files = createServedFiles();
@@ -94,4 +95,20 @@ test('a folder may move once its files are closed', async () => {
   expect((await reader.read()).done).toBe(false);
   await files.closeServedFiles(folder);
   await expect(reader.read()).rejects.toThrow('The file was closed.');
+});
+
+test('a storyboard frame shows words as words', () => {
+  const frame = {
+    act: 'One',
+    still: 'shots/a b.png',
+    title: '<b>"Hi"</b>',
+    timing: '0:01',
+    words: 'w',
+    description: 'd',
+  };
+  const first = storyboardFrame(frame, 'f1');
+  expect(first).toContain('<section class="act">One</section>');
+  expect(first).toContain('src="a%20b.png"');
+  expect(first).toContain('&lt;b&gt;&quot;Hi&quot;&lt;/b&gt;');
+  expect(storyboardFrame(frame, 'f2', { actBefore: 'One' })).not.toContain('section');
 });
