@@ -1,4 +1,16 @@
+import './boot.ts';
 import { createRoot } from 'react-dom/client';
+import { App } from './App.tsx';
+import { hasBridge } from './frame/bridge/desktop.ts';
+import { NoBridge } from './frame/NoBridge.tsx';
+import { openLinkedProject } from './frame/project/linkedProject.ts';
+import { appParts } from './parts.tsx';
 import './styles/page.css';
 
-createRoot(document.getElementById('root')!).render(<main />);
+const root = createRoot(document.getElementById('root')!);
+if (hasBridge()) {
+  root.render(<App parts={appParts} />);
+  void openLinkedProject();
+} else {
+  root.render(<NoBridge />);
+}

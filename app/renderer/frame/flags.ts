@@ -21,7 +21,7 @@ export function useFlagAnswer(): FlagAnswer {
 }
 
 export function startFlags(): () => void {
-  const keep = (answer: unknown) => useFlags.setState(answer as FlagAnswer);
+  const keep = (answer: FlagAnswer) => useFlags.setState(answer);
   const stop = desktop.flags.onChanged(keep);
   desktop.flags.read().then(keep, (failure: unknown) => noteError(failure, 'flags'));
   return stop;

@@ -1,4 +1,10 @@
-import { appearanceFrom, themeFrom, type Appearance, type Chrome, type ResolvedChrome } from '@vantora/studio-contracts/appearance.ts';
+import {
+  appearanceFrom,
+  themeFrom,
+  type Appearance,
+  type Chrome,
+  type ResolvedChrome,
+} from '@vantora/studio-contracts/appearance.ts';
 import { createStore, useStore } from 'zustand';
 import { themeColours } from './themeColours.ts';
 

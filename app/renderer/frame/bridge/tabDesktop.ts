@@ -16,7 +16,8 @@ export function buildTabDesktop({ call, listen }: TabParts): object {
   for (const { area, name, channel, kind, tab } of listBridgeMethods(bridgeTable)) {
     const methods = (desktop[area] ??= {}) as Record<string, unknown>;
     if (kind === 'event') methods[name] = (listener: (payload: unknown) => void) => listen(channel, listener);
-    else if (kind === 'send') methods[name] = (...args: unknown[]) => void (tab && call(channel, args).catch(logFailure(channel)));
+    else if (kind === 'send')
+      methods[name] = (...args: unknown[]) => void (tab && call(channel, args).catch(logFailure(channel)));
     else if (tab) methods[name] = (...args: unknown[]) => call(channel, args);
   }
   return {

@@ -8,10 +8,13 @@ export function createHostSlot<Members extends object>(refusal: (member: string)
   return {
     /** May be called several times; a member bound again keeps the later definition, getters stay getters. */
     bind(parts: Partial<Members>): void {
-      bound = Object.defineProperties({ ...bound }, {
-        ...(bound && Object.getOwnPropertyDescriptors(bound)),
-        ...Object.getOwnPropertyDescriptors(parts),
-      });
+      bound = Object.defineProperties(
+        { ...bound },
+        {
+          ...(bound && Object.getOwnPropertyDescriptors(bound)),
+          ...Object.getOwnPropertyDescriptors(parts),
+        },
+      );
     },
     /** Looks each member up when it is read. */
     host: new Proxy({} as Members, {

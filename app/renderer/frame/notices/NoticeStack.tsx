@@ -54,7 +54,8 @@ export function NoticeStack() {
 
 function placeCard(layer: number, held: boolean, heights: number[], newest: number): CSSProperties {
   if (layer >= inView) return { height: newest, zIndex: 0 };
-  if (!held) return { height: newest, translate: `0 ${-peek * layer}px`, scale: 1 - 0.05 * layer, zIndex: inView - layer };
+  if (!held)
+    return { height: newest, translate: `0 ${-peek * layer}px`, scale: 1 - 0.05 * layer, zIndex: inView - layer };
   const below = heights.slice(0, layer).reduce((sum, height) => sum + height + gap, 0);
   return { height: heights[layer], translate: `0 ${-below}px`, zIndex: inView - layer };
 }
@@ -85,7 +86,8 @@ function NoticeCard({ notice, onMeasure, folded, style }: NoticeCardProps) {
   }, [notice.id, onMeasure]);
 
   function rememberFocus({ relatedTarget }: FocusEvent) {
-    if (relatedTarget instanceof HTMLElement && !relatedTarget.closest('[data-notice]')) cameFrom.current = relatedTarget;
+    if (relatedTarget instanceof HTMLElement && !relatedTarget.closest('[data-notice]'))
+      cameFrom.current = relatedTarget;
   }
 
   const actions = [notice.action, notice.secondary].filter((action) => action !== undefined);

@@ -1,4 +1,10 @@
-import type { NoticeAction, NoticeArea, NoticeChannel, NoticeOptions, NoticeTone } from '@vantora/studio-contracts/notices.ts';
+import type {
+  NoticeAction,
+  NoticeArea,
+  NoticeChannel,
+  NoticeOptions,
+  NoticeTone,
+} from '@vantora/studio-contracts/notices.ts';
 import { useMemo } from 'react';
 import { create } from 'zustand';
 import { createNoticeClock } from './noticeClock.ts';
@@ -39,7 +45,10 @@ export function noticeChannel(area: NoticeArea): NoticeChannel {
 export function progressNotice(area: NoticeArea, message: string, onCancel?: () => void) {
   const id = ++lastId;
   const action = onCancel && { label: 'Cancel', run: onCancel };
-  place([...useStack.getState().notices, { id, area, message, tone: 'info', busy: true, untilDismissed: true, action }]);
+  place([
+    ...useStack.getState().notices,
+    { id, area, message, tone: 'info', busy: true, untilDismissed: true, action },
+  ]);
   return {
     update(words: string) {
       const notices = useStack.getState().notices.map((old) => (old.id === id ? { ...old, message: words } : old));

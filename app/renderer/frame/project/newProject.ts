@@ -1,4 +1,3 @@
-import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { failureSentence } from '../reports.ts';
 import { setProject } from './projectSession.ts';
 import { refreshProjects } from './recentProjects.ts';
@@ -10,8 +9,8 @@ export async function startEmptyProject(onError: (sentence: string) => void): Pr
   if (busy) return;
   busy = true;
   try {
-    const { path } = (await desktop.projects.create('Untitled')) as { path: string };
-    setProject((await desktop.projects.open(path)) as unknown as RecentProject);
+    const { path } = await desktop.projects.create('Untitled');
+    setProject(await desktop.projects.open(path));
     await refreshProjects();
   } catch (failure) {
     onError(failureSentence(failure));
@@ -24,9 +23,11 @@ export async function startEmptyProject(onError: (sentence: string) => void): Pr
 export async function importFolder(onError: (sentence: string) => void): Promise<void> {
   try {
     const folder = await desktop.projects.chooseFolder();
-    if (typeof folder !== 'string' || !folder) return;
-    const imported = (await desktop.projects.importFolder(folder)) as { path?: string } | null;
-    setProject((await desktop.projects.open(imported?.path ?? folder)) as unknown as RecentProject);
+    if (!folder) return;
+    const { imported, skipped } = await desktop.projects.importFolder(folder);
+    const path = imported[0]?.path ?? skipped.find((one) => one.path)?.path;
+    if (!path) return onError(skipped[0]?.reason ?? 'No project was found in that folder.');
+    setProject(await desktop.projects.open(path));
     await refreshProjects();
   } catch (failure) {
     onError(failureSentence(failure));

@@ -22,7 +22,7 @@ export async function openRecent(
     return false;
   }
   try {
-    const opened = (await desktop.projects.open(path)) as unknown as RecentProject & { movedUp?: string };
+    const opened = await desktop.projects.open(path);
     if (opened.movedUp) {
       home.showNotice(
         `“${opened.name}” had its files one folder down, in “${opened.movedUp}”; they're back in place now.`,
@@ -45,10 +45,10 @@ function tellFolderMissing({ path, name }: { path: string; name: string }, retry
   async function findIt(dismiss: () => void) {
     try {
       const folder = await desktop.projects.chooseFolder();
-      if (typeof folder !== 'string' || !folder) return;
+      if (!folder) return;
       const found = await desktop.projects.relink(path, folder);
       dismiss();
-      retry(typeof found === 'string' ? found : folder);
+      retry(found);
     } catch (failure) {
       tellFailure(failure);
     }
@@ -56,9 +56,8 @@ function tellFolderMissing({ path, name }: { path: string; name: string }, retry
 
   async function removeFromHome(dismiss: () => void) {
     try {
-      const problem: unknown = await desktop.projects.remove(path);
+      await desktop.projects.remove(path);
       dismiss();
-      if (typeof problem === 'string' && problem) home.showNotice(problem, 'error');
       await refreshProjects();
     } catch (failure) {
       tellFailure(failure);

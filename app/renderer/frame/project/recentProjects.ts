@@ -35,7 +35,7 @@ async function read() {
   do {
     readAgain = false;
     try {
-      useRecents.setState({ at: 'ready', projects: (await desktop.projects.list()) as RecentProject[] }, true);
+      useRecents.setState({ at: 'ready', projects: await desktop.projects.list() }, true);
     } catch (failure) {
       useRecents.setState({ at: 'failed', message: failureSentence(failure) });
     }

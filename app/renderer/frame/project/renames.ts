@@ -13,13 +13,16 @@ export interface PathKeyed {
 const pending = new Map<string, RecentProject | 'under way'>();
 
 /** Runs a rename of this window and applies it once, whichever of answer and event comes first. */
-export async function renameFrom(path: string, rename: () => Promise<unknown>, stores: PathKeyed[]): Promise<void> {
+export async function renameFrom(
+  path: string,
+  rename: () => Promise<RecentProject>,
+  stores: PathKeyed[],
+): Promise<void> {
   pending.set(path, 'under way');
   try {
     const answer = await rename();
     const heard = pending.get(path);
-    const project = heard === 'under way' ? answer : heard;
-    if (isProject(project)) applyRename(path, project, stores);
+    applyRename(path, !heard || heard === 'under way' ? answer : heard, stores);
   } finally {
     pending.delete(path);
   }
@@ -34,8 +37,8 @@ export function followRenames(stores: PathKeyed[]): () => void {
       if (open?.path === path) setProject({ ...open, name }, 'rename');
     }),
     desktop.projects.onRenamed(({ from, project }) => {
-      if (pending.has(from as string)) pending.set(from as string, project as RecentProject);
-      else applyRename(from as string, project as RecentProject, stores);
+      if (pending.has(from)) pending.set(from, project);
+      else applyRename(from, project, stores);
     }),
     desktop.projects.onFreed(({ path }) => {
       for (const store of stores) store.free?.(path);
@@ -56,8 +59,4 @@ function applyRename(from: string, project: RecentProject, stores: PathKeyed[]) 
 
 function refresh() {
   refreshProjects().catch((failure: unknown) => console.warn('[rename] could not refresh projects', failure));
-}
-
-function isProject(value: unknown): value is RecentProject {
-  return typeof value === 'object' && value !== null && 'path' in value;
 }

@@ -1,0 +1,57 @@
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { useEffect } from 'react';
+import { navigateTo } from './frame/navigation/navigateTo.ts';
+import { useNavigationKeys } from './frame/navigation/useNavigationKeys.ts';
+import { useView } from './frame/navigation/viewStore.ts';
+import { NoticeStack } from './frame/notices/NoticeStack.tsx';
+import { CommandPalette } from './frame/palette/CommandPalette.tsx';
+import { systemWords } from './frame/platform.ts';
+import { followRenames } from './frame/project/renames.ts';
+import { AppPartsContext } from './frame/screens/AppPartsContext.ts';
+import type { AppParts, PaletteCommand } from './frame/screens/appParts.ts';
+import { showLaunchNotices } from './frame/screens/launchNotices.ts';
+import { PanelBoundary } from './frame/screens/PanelBoundary.tsx';
+import { ScreenSwitch } from './frame/screens/ScreenSwitch.tsx';
+
+const settingsCommand: PaletteCommand = {
+  id: 'settings',
+  section: 'Settings',
+  label: 'General',
+  icon: <Icon name="settings" />,
+  keys: `${systemWords.commandKey},`,
+  run: () => navigateTo({ kind: 'settings' }),
+};
+
+export function App({ parts }: { parts: AppParts }) {
+  const settings = useView((view) => view.settings);
+  const commands = parts.settings ? [...parts.commands, settingsCommand] : parts.commands;
+  useNavigationKeys(parts);
+  useEffect(() => {
+    const stops = [...parts.effects, () => followRenames(parts.pathKeyed)].map((start) => start());
+    void showLaunchNotices();
+    // The project screen's code must not hold up Home's first picture.
+    const later = setTimeout(() => void parts.project.start());
+    return () => {
+      clearTimeout(later);
+      for (const stop of stops) stop();
+    };
+  }, [parts]);
+
+  return (
+    <AppPartsContext value={parts}>
+      <ScreenSwitch parts={parts} />
+      {settings && parts.settings && (
+        <PanelBoundary name="settings" layout="window">
+          <parts.settings target={settings} />
+        </PanelBoundary>
+      )}
+      <CommandPalette commands={commands} />
+      {Object.entries(parts.overlays).map(([name, Overlay]) => (
+        <PanelBoundary key={name} name={name} quiet>
+          <Overlay />
+        </PanelBoundary>
+      ))}
+      <NoticeStack />
+    </AppPartsContext>
+  );
+}

@@ -1,0 +1,24 @@
+import { noticeChannel } from '../notices/noticeStore.ts';
+import { openRecent } from './openRecent.ts';
+import { projectSwitches, setProject, showProjectInUrl } from './projectSession.ts';
+
+/** A link may name a project, and so does the address of a page that is loaded again. */
+export async function openLinkedProject(): Promise<void> {
+  const id = new URLSearchParams(location.search).get('project');
+  if (!id) return;
+  const begun = projectSwitches();
+  const onError = (sentence: string) => {
+    showProjectInUrl(undefined);
+    noticeChannel('nav').showNotice(sentence, 'error');
+  };
+  try {
+    const path = await desktop.projects.pathOfId(id);
+    if (!path) return showProjectInUrl(undefined);
+    await openRecent(
+      { path },
+      { onError, onOpened: (project) => projectSwitches() === begun && setProject(project, 'navigate') },
+    );
+  } catch (failure) {
+    onError(failure instanceof Error ? failure.message : String(failure));
+  }
+}

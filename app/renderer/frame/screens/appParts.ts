@@ -1,0 +1,46 @@
+import type { ComponentType, ReactNode } from 'react';
+import type { HomeTarget, SettingsTarget } from '../navigation/viewStore.ts';
+import type { PathKeyed } from '../project/renames.ts';
+import type { ProjectScreenLoader } from './projectScreen.ts';
+
+/** Everything that stands inside the frame. A screen that is missing has no row and no command that leads to it. */
+export interface AppParts {
+  project: ProjectScreenLoader;
+  home: ComponentType;
+  /** Pages in Home's place, beside the same list of projects. */
+  homePages: { [Kind in HomePageKind]?: HomePage<Extract<HomeTarget, { kind: Kind }>> };
+  /** Buttons at the right end of Home's top bar. */
+  topBar: Record<string, ComponentType>;
+  /** Lies over whatever screen is shown. */
+  settings?: ComponentType<{ target: SettingsTarget }>;
+  /** Mounted once for the window: viewers, dialogs and popups that any screen may open. */
+  overlays: Record<string, ComponentType>;
+  commands: PaletteCommand[];
+  /** Start with the page, whatever it shows; each answers its own stop. */
+  effects: (() => () => void)[];
+  /** What is kept by a project's path, and moves with its folder. */
+  pathKeyed: PathKeyed[];
+}
+
+export type HomePageKind = Exclude<HomeTarget['kind'], 'home'>;
+
+interface HomePage<Target> {
+  screen: ComponentType<{ target: Target }>;
+  /** Its row in the list beside Home. */
+  label: string;
+  icon: ReactNode;
+  place: 'top' | 'foot';
+  /** A count or a mark at the row's end. */
+  note?: ComponentType;
+}
+
+export interface PaletteCommand {
+  id: string;
+  section: 'Quick actions' | 'Settings';
+  label: string;
+  icon: ReactNode;
+  /** As the hint writes them: "Ctrl+N". */
+  keys?: string;
+  onlyInProject?: boolean;
+  run: (tellError: (sentence: string) => void) => unknown;
+}

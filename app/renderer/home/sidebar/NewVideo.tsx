@@ -1,0 +1,61 @@
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
+import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
+import { useState } from 'react';
+import { useNotices } from '../../frame/notices/noticeStore.ts';
+import { systemWords } from '../../frame/platform.ts';
+import { importFolder, startEmptyProject } from '../../frame/project/newProject.ts';
+
+export function NewVideo({ folded }: { folded: boolean }) {
+  const { showNotice } = useNotices('sessions');
+  const [busy, setBusy] = useState(false);
+  const tellError = (sentence: string) => showNotice(sentence, 'error');
+
+  async function begin() {
+    setBusy(true);
+    await startEmptyProject(tellError);
+    setBusy(false);
+  }
+
+  if (folded) {
+    return (
+      <IconButton label="New video" side="right" size="row" busy={busy} onClick={() => void begin()}>
+        <Icon name="plus" />
+      </IconButton>
+    );
+  }
+  return (
+    <div className="mt-0.5 mb-2 flex flex-none items-center gap-0.5">
+      <Button
+        kind="line"
+        icon={<Icon name="plus" />}
+        busy={busy}
+        className="h-row! grow text-read!"
+        onClick={() => void begin()}
+      >
+        New video
+      </Button>
+      {/* A browser tab has no folder picker. */}
+      {'chooseFolder' in desktop.projects && (
+        <DropdownMenu
+          align="end"
+          trigger={
+            <IconButton label="More ways to begin" hint={false}>
+              <Icon name="chevronDown" size={15} />
+            </IconButton>
+          }
+        >
+          <MenuItem
+            icon={<Icon name="folder" />}
+            shortcut={`${systemWords.commandKey}O`}
+            onClick={() => void importFolder(tellError)}
+          >
+            Open folder…
+          </MenuItem>
+        </DropdownMenu>
+      )}
+    </div>
+  );
+}

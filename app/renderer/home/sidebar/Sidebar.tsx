@@ -1,0 +1,52 @@
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import IconLayoutSidebarLeftCollapse from '@tabler/icons-react/icons/IconLayoutSidebarLeftCollapse';
+import IconLayoutSidebarLeftExpand from '@tabler/icons-react/icons/IconLayoutSidebarLeftExpand';
+import { classNames } from '@vantora/kit/classNames.ts';
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { TitlebarNav } from '../../frame/navigation/TitlebarNav.tsx';
+import { toggleSidebar, useView } from '../../frame/navigation/viewStore.ts';
+import { togglePalette } from '../../frame/palette/paletteStore.ts';
+import { systemWords } from '../../frame/platform.ts';
+import { NewVideo } from './NewVideo.tsx';
+import { PageRows } from './PageRows.tsx';
+import { ProjectList } from './ProjectList.tsx';
+import { SidebarFoot } from './SidebarFoot.tsx';
+
+/** The person's projects, and the ways to everything beside them. Folded it is a rail of icons. */
+export function Sidebar() {
+  const open = useView(({ sidebarOpen }) => sidebarOpen);
+  const Fold = open ? IconLayoutSidebarLeftCollapse : IconLayoutSidebarLeftExpand;
+  return (
+    <nav
+      aria-label="Projects"
+      data-session-sidebar={open ? 'list' : 'rail'}
+      className={classNames(
+        'flex flex-none flex-col bg-side px-2.5 pb-2.5',
+        open ? 'w-[252px] narrow:w-[224px]' : 'w-14 items-center',
+      )}
+    >
+      <div className="drag-region flex h-11 flex-none items-center self-stretch">
+        {open && <TitlebarNav />}
+        <span className={classNames('no-drag flex', open ? 'ml-auto' : 'mx-auto')}>
+          {open && (
+            <IconButton label="Search" shortcut={`${systemWords.commandKey}P`} side="bottom" onClick={togglePalette}>
+              <Icon name="search" />
+            </IconButton>
+          )}
+          <IconButton
+            label={open ? 'Fold the list' : 'Unfold the list'}
+            shortcut={`${systemWords.commandKey}B`}
+            side="bottom"
+            onClick={toggleSidebar}
+          >
+            <Fold size={16} stroke={1.75} />
+          </IconButton>
+        </span>
+      </div>
+      <NewVideo folded={!open} />
+      <PageRows place="top" folded={!open} />
+      <ProjectList folded={!open} />
+      <SidebarFoot folded={!open} />
+    </nav>
+  );
+}

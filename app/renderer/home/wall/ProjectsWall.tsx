@@ -1,0 +1,62 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import { Tab } from '@vantora/kit/controls/Tab.tsx';
+import { TabList } from '@vantora/kit/controls/TabList.tsx';
+import { useNotices } from '../../frame/notices/noticeStore.ts';
+import { importFolder } from '../../frame/project/newProject.ts';
+import { refreshProjects, useRecentProjects } from '../../frame/project/recentProjects.ts';
+import { ProjectTile } from './ProjectTile.tsx';
+
+export function ProjectsWall() {
+  return (
+    <section aria-label="Projects" className="flex min-h-0 min-w-0 flex-col">
+      <div className="mb-2.5 flex h-8 flex-none items-center">
+        <TabList label="Wall" value="projects" onChange={() => {}} className="-ml-0.5">
+          <Tab value="projects" className="h-[30px]! px-3! text-body!">
+            Projects
+          </Tab>
+        </TabList>
+      </div>
+      <Wall />
+    </section>
+  );
+}
+
+function Wall() {
+  const recents = useRecentProjects();
+  const shown = recents.projects.filter(({ archived }) => !archived);
+  if (shown.length > 0) {
+    return (
+      <ul className="-mx-1 grid min-h-0 flex-1 auto-rows-max grid-cols-3 gap-x-3 gap-y-4 overflow-y-auto px-1 pt-1 pb-7 narrow:grid-cols-2 [scrollbar-width:none]">
+        {shown.map((project) => (
+          <ProjectTile key={project.id} project={project} />
+        ))}
+      </ul>
+    );
+  }
+  if (recents.at === 'failed') {
+    return (
+      <div role="alert" className="grid justify-items-start gap-3 pt-4 text-body text-failed">
+        {recents.message}
+        <Button kind="line" onClick={() => void refreshProjects()}>
+          Try again
+        </Button>
+      </div>
+    );
+  }
+  return recents.at === 'ready' && <EmptyWall />;
+}
+
+function EmptyWall() {
+  const { showNotice } = useNotices('home');
+  return (
+    <div className="grid justify-items-start gap-3 pt-4 text-body">
+      <p className="max-w-[42ch] text-ink-2">Your films will stand here, the latest first.</p>
+      {/* A browser tab has no folder picker. */}
+      {'chooseFolder' in desktop.projects && (
+        <Button kind="line" size="home" onClick={() => void importFolder((words) => showNotice(words, 'error'))}>
+          Open a folder…
+        </Button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,51 @@
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import type { ReactNode } from 'react';
+import { followEditMenu } from './frame/effects/editMenu.ts';
+import { syncGuideLook } from './frame/effects/guideLook.ts';
+import { trackPaintPending } from './frame/effects/paintPending.ts';
+import { startFlags } from './frame/flags.ts';
+import { followViews } from './frame/navigation/viewHistory.ts';
+import { systemWords } from './frame/platform.ts';
+import { importFolder, startEmptyProject } from './frame/project/newProject.ts';
+import { currentProject } from './frame/project/projectSession.ts';
+import { startRecentProjects } from './frame/project/recentProjects.ts';
+import type { AppParts, PaletteCommand } from './frame/screens/appParts.ts';
+import { projectScreenLoader } from './frame/screens/projectScreen.ts';
+import { Home } from './home/Home.tsx';
+
+/** What stands inside the frame: one line for each concern. */
+export const appParts: AppParts = {
+  project: projectScreenLoader(async () => (await import('./projectScreen/ProjectScreen.tsx')).ProjectScreen),
+  home: Home,
+  homePages: {},
+  topBar: {},
+  overlays: {},
+  commands: [
+    command('new', 'New project', <Icon name="edit" />, (tellError) => startEmptyProject(tellError), {
+      keys: key('N'),
+    }),
+    command('open', 'Open folder…', <Icon name="folder" />, (tellError) => importFolder(tellError), { keys: key('O') }),
+    command('reveal', systemWords.show, <Icon name="move" />, revealProject, { onlyInProject: true }),
+  ],
+  effects: [startFlags, startRecentProjects, followViews, syncGuideLook, trackPaintPending, followEditMenu],
+  pathKeyed: [],
+};
+
+function command(
+  id: string,
+  label: string,
+  icon: ReactNode,
+  run: PaletteCommand['run'],
+  more: Partial<PaletteCommand> = {},
+): PaletteCommand {
+  return { id, section: 'Quick actions', label, icon, run, ...more };
+}
+
+function key(letter: string) {
+  return `${systemWords.commandKey}${letter}`;
+}
+
+function revealProject() {
+  const project = currentProject();
+  if (project) return desktop.projects.reveal(project.path);
+}
