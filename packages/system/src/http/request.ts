@@ -1,0 +1,72 @@
+import { type RequestInit, type Response, fetch } from 'undici';
+
+import { currentApiOperation } from '../reports/withApiOperation.ts';
+import { dispatcher } from './dispatcher.ts';
+
+export interface RequestOptions extends Omit<RequestInit, 'dispatcher' | 'signal'> {
+  signal?: AbortSignal;
+  /** For the whole exchange, the answer's body included. Without it only silence ends a request, after a minute. */
+  timeoutMs?: number;
+}
+
+/** `offline`: no connection came about, or it broke. `timeout`: it took too long. `too-large`: more than was allowed. */
+export type RequestFailureReason = 'offline' | 'timeout' | 'too-large';
+
+export class RequestFailure extends Error {
+  override name = 'RequestFailure';
+  reason: RequestFailureReason;
+
+  constructor(reason: RequestFailureReason, message: string, cause?: unknown) {
+    super(message, { cause });
+    this.reason = reason;
+  }
+}
+
+/**
+ * `fetch` as the whole app does it: through the person's proxy, with limits. Any status is an answer; no answer is a
+ * `RequestFailure`, and a request that was called off fails with its signal's reason.
+ */
+export async function request(
+  address: string | URL,
+  { signal, timeoutMs, ...init }: RequestOptions = {},
+): Promise<Response> {
+  const limit = timeoutMs === undefined ? undefined : AbortSignal.timeout(timeoutMs);
+  const signals = [signal, limit].filter((one) => one !== undefined);
+  const operation = currentApiOperation();
+  if (operation) operation.requests++;
+  try {
+    return await fetch(address, { ...init, signal: signals.length ? AbortSignal.any(signals) : undefined, dispatcher });
+  } catch (failure) {
+    throw inWords(failure, new URL(address).host, signal);
+  }
+}
+
+/** Reads an answer's body, but never more of it than `maxBytes`, whatever its sender claims. */
+export async function readBody(answer: Response, maxBytes: number, signal?: AbortSignal): Promise<Buffer> {
+  const chunks: Uint8Array[] = [];
+  for await (const chunk of bodyOf(answer, maxBytes, signal)) chunks.push(chunk);
+  return Buffer.concat(chunks);
+}
+
+/** The same piece by piece. */
+export async function* bodyOf(answer: Response, maxBytes: number, signal?: AbortSignal): AsyncGenerator<Uint8Array> {
+  const host = URL.canParse(answer.url) ? new URL(answer.url).host : 'The server';
+  let size = 0;
+  try {
+    for await (const chunk of answer.body ?? []) {
+      size += (chunk as Uint8Array).length;
+      if (size > maxBytes) throw new RequestFailure('too-large', `${host} sent more than ${maxBytes} bytes.`);
+      yield chunk as Uint8Array;
+    }
+  } catch (failure) {
+    throw failure instanceof RequestFailure ? failure : inWords(failure, host, signal);
+  }
+}
+
+function inWords(failure: unknown, host: string, signal?: AbortSignal): unknown {
+  if (signal?.aborted) return signal.reason;
+  const cause = (failure as Error).cause as NodeJS.ErrnoException | undefined;
+  const late = (failure as Error).name === 'TimeoutError' || /TIMEOUT|TIMEDOUT/.test(cause?.code ?? '');
+  if (late) return new RequestFailure('timeout', `${host} did not answer in time.`, failure);
+  return new RequestFailure('offline', `${host} could not be reached${cause ? `: ${cause.message}` : '.'}`, failure);
+}
