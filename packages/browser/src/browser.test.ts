@@ -36,7 +36,9 @@ test('a crash ends open calls, and the next page works', async () => {
   const open = page.run('new Promise(() => {})');
   page.session.send('Page.crash').catch(() => {});
   await expect(open).rejects.toThrow('crashed');
-  expect(page.session.gone.aborted).toBe(true);
+  await expect(page.run('1')).rejects.toThrow('crashed');
+  await page.go('data:text/html,back');
+  expect(await page.run('document.body.textContent')).toBe('back');
   expect(await (await openPage(browser, size)).run('2')).toBe(2);
 });
 

@@ -17,7 +17,7 @@ export interface Session {
     name: Name,
     hear: (event: Events[Name] extends [infer Event] ? Event : undefined) => void,
   ): Off;
-  /** Ends when the page is gone or has crashed, or the browser has ended; open calls fail then. */
+  /** Ends when the page is gone or the browser has ended; open calls fail then, as they do when the page crashes. */
   readonly gone: AbortSignal;
 }
 
@@ -35,6 +35,8 @@ interface Message {
   error?: { message: string; data?: string };
 }
 
+const crash = 'the page has crashed';
+
 /** Speaks the debugging protocol over the browser's pipes: messages are JSON, each ended by a zero byte. */
 export function connect(input: Duplex, output: Duplex): Client {
   const sessions = new Map<string, ReturnType<typeof createSession>>();
@@ -44,11 +46,20 @@ export function connect(input: Duplex, output: Duplex): Client {
     const events = new EventEmitter().setMaxListeners(0);
     const open = new Map<number, { method: string; done: (result: never) => void; fail: (failure: Error) => void }>();
     const gone = new AbortController();
+    let crashed = false;
+    const failOpen = (why: string) => {
+      for (const { method, fail } of open.values()) fail(new Error(`${method}: ${why}`));
+      open.clear();
+    };
     const session: Session = {
       gone: gone.signal,
       send: (method, ...[params]) =>
         new Promise((done, fail) => {
           if (gone.signal.aborted) return fail(new Error(`${method}: ${gone.signal.reason}`));
+          // Only another load revives a crashed page; it would answer nothing else.
+          if (crashed && method !== 'Page.reload' && method !== 'Page.navigate')
+            return fail(new Error(`${method}: ${crash}`));
+          crashed = false;
           const id = ++lastId;
           open.set(id, { method, done, fail });
           input.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
@@ -62,9 +73,11 @@ export function connect(input: Duplex, output: Duplex): Client {
       session,
       take({ id, method, params, result, error }: Message) {
         if (id === undefined) {
+          if (method === 'Inspector.targetCrashed') {
+            crashed = true;
+            failOpen(crash);
+          }
           events.emit(method!, params);
-          // A crashed page leaves its open calls unanswered.
-          if (method === 'Inspector.targetCrashed') this.end('the page has crashed');
           return;
         }
         const call = open.get(id);
@@ -74,8 +87,7 @@ export function connect(input: Duplex, output: Duplex): Client {
       },
       end(why: string) {
         gone.abort(why);
-        for (const { method, fail } of open.values()) fail(new Error(`${method}: ${why}`));
-        open.clear();
+        failOpen(why);
       },
     };
   }

@@ -61,7 +61,13 @@ export interface Windows {
   permit(right: Right, allowed: boolean): Promise<void>;
   onDownload(hear: (download: Download) => void): Off;
 }
-export type Right = 'camera' | 'microphone' | 'clipboard-read' | 'clipboard-write' | 'notifications' | 'window-management';
+export type Right =
+  | 'camera'
+  | 'microphone'
+  | 'clipboard-read'
+  | 'clipboard-write'
+  | 'notifications'
+  | 'window-management';
 export interface Download {
   url: string;
   path: string;
@@ -102,7 +108,7 @@ export interface WindowGuard {
   newWindow?(url: string): void;
 }
 export interface PageInput {
-  type: 'mouseDown' | 'mouseUp' | 'rawKeyDown';
+  type: 'mouseDown' | 'mouseUp' | 'click' | 'rawKeyDown';
   button?: 'left' | 'middle' | 'right';
   /** As `KeyboardEvent.key`. */
   key?: string;
@@ -114,6 +120,8 @@ export interface PageInput {
   meta?: boolean;
   /** The key went to a field that takes text. */
   inText?: boolean;
+  /** The click was on a control that the page marks as one for the microphone, the camera or the camera with sound. */
+  device?: 'microphone' | 'camera' | 'cameraSound';
 }
 
 export interface WindowEvents {
@@ -161,8 +169,8 @@ export interface AppWindow {
   reload(): Promise<void>;
   /** `pressed`: counts as done by the person, for full screen and the like. */
   run<Answer>(script: string, options?: { pressed: boolean }): Promise<Answer>;
-  /** The browser's own undo or redo of the focused text field. */
-  textStep(step: 'undo' | 'redo'): Promise<void>;
+  /** The browser's own command on the focused text field or selection. */
+  textStep(step: TextStep): Promise<void>;
   /** Also works for a covered window. */
   capture(type?: PictureType): Promise<Uint8Array>;
   metrics(): Promise<{ cpuSeconds: number; heapBytes: number }>;
@@ -224,7 +232,7 @@ export interface Bridge {
 // ------------------------------------------------------------------ dialogs
 
 export interface Dialogs {
-  message(options: MessageOptions): Promise<{ button: number; checked: boolean }>;
+  message(options: MessageOptions): Promise<{ button: number }>;
   /** Empty when the person cancelled. */
   open(options?: OpenOptions): Promise<string[]>;
   save(options: SaveOptions): Promise<string | undefined>;
@@ -237,7 +245,6 @@ export interface MessageOptions {
   buttons?: string[];
   /** What closing the dialog answers; the last button unless given. */
   cancel?: number;
-  checkbox?: string;
   window?: AppWindow;
 }
 export interface OpenOptions {
@@ -280,7 +287,8 @@ export interface MenuItem {
   items?: MenuItem[];
   pick?: (window: AppWindow | undefined) => void;
 }
-export type MenuRole = 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'delete' | 'selectAll' | 'reload' | 'forceReload' | 'fullscreen' | 'minimize' | 'close';
+export type TextStep = 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'delete' | 'selectAll';
+export type MenuRole = TextStep | 'reload' | 'forceReload' | 'fullscreen' | 'minimize' | 'close';
 
 /** Drawn inside the page: the browser offers no native menus. */
 export interface Menus {
@@ -333,7 +341,7 @@ export interface Tray {
   click?: () => void;
 }
 export interface TrayIcon {
-  update(tray: Partial<Tray>): void;
+  update(tray: Partial<Tray>): Promise<void>;
   setVisible(visible: boolean): void;
   remove: Off;
 }
@@ -357,7 +365,9 @@ export interface ShellOptions {
   dataFolder: string;
   /** Which browser to use; found when none is given. */
   browser?: string;
-  /** PNG of the app, for windows and notices. */
+  /** PNG of the app, for notices. */
   icon?: string;
+  /** Plain values that `desktop` offers beside its methods. */
+  pageFields?: { omniRefSupported?: boolean; computerUseSupported?: boolean; review?: { asksBeforeRemoving: boolean } };
   log: (line: string) => void;
 }

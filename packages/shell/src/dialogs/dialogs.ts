@@ -1,0 +1,61 @@
+import { basename, dirname, isAbsolute } from 'node:path';
+
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { findProgram } from '@vantora/system/process/findProgram.ts';
+import { runFile } from '@vantora/system/process/runFile.ts';
+
+import type { Dialogs, MessageOptions, OpenOptions, SaveOptions } from '../types.ts';
+import { macScript, windowsScript } from './dialogScripts.data.ts';
+import { createZenity } from './zenity.ts';
+
+export interface DialogProgram {
+  /** Answers the index of the pressed button. */
+  message(options: MessageOptions): Promise<number>;
+  open(options: OpenOptions): Promise<string[]>;
+  save(options: SaveOptions): Promise<string | undefined>;
+}
+
+/** Undefined where nothing can show a dialog. */
+export function findDialogProgram(appName: string): DialogProgram | undefined {
+  switch (process.platform) {
+    case 'darwin':
+      return scripted(appName, (asked) => runFile('osascript', ['-l', 'JavaScript', '-e', macScript, asked]));
+    case 'win32':
+      return scripted(appName, (asked) =>
+        runFile('powershell.exe', ['-NoProfile', '-NonInteractive', '-STA', '-Command', windowsScript], {
+          env: { ...process.env, VANTORA_DIALOG: asked },
+        }),
+      );
+    default:
+      return (process.env.DISPLAY || process.env.WAYLAND_DISPLAY) && findProgram('zenity')
+        ? createZenity(appName)
+        : undefined;
+  }
+}
+
+function scripted(appName: string, run: (asked: string) => Promise<{ stdout: string }>): DialogProgram {
+  const ask = async <Answer>(asked: object) =>
+    JSON.parse((await run(JSON.stringify({ ...asked, appName }))).stdout) as Answer;
+  return {
+    message: ({ window: _, message, detail, buttons = ['OK'], cancel = buttons.length - 1, ...rest }) =>
+      ask({ ...rest, ask: 'message', text: detail ? `${message}\n\n${detail}` : message, buttons, cancel }),
+    open: (options) => ask({ ...options, ask: 'open' }),
+    async save({ at, ...rest }) {
+      const folder = isAbsolute(at) ? dirname(at) : undefined;
+      return (await ask<string[]>({ ...rest, ask: 'save', name: basename(at), folder }))[0];
+    },
+  };
+}
+
+export function createDialogs(program: DialogProgram | undefined): Dialogs {
+  const need = () => {
+    if (!program)
+      throw new Refusal('This computer can show no dialog. Install zenity, or use a computer with a display.');
+    return program;
+  };
+  return {
+    message: async (options) => ({ button: await need().message(options) }),
+    open: async (options = {}) => need().open(options),
+    save: async (options) => need().save(options),
+  };
+}

@@ -1,0 +1,128 @@
+import { type Page, openPage } from '@vantora/browser/page.ts';
+import { type Browser, startBrowser } from '@vantora/browser/startBrowser.ts';
+
+import type { HiddenOptions, HiddenPage, HiddenPages } from '../types.ts';
+
+interface HiddenParts {
+  chosen?: string;
+  hostRule: () => string;
+  log: (line: string) => void;
+}
+
+/** The browser starts with the first page, ends by itself when none was open for a while, and is replaced when it dies. */
+const idleMs = 60_000;
+
+export function createHiddenPages({ hostRule, log }: HiddenParts) {
+  let browser: Promise<Browser> | undefined;
+  let idle: NodeJS.Timeout | undefined;
+  let used = 0;
+
+  function start(): Promise<Browser> {
+    const starting = startBrowser({ flags: [hostRule()], log: (line) => log(`[hidden] ${line}`) });
+    const forget = () => {
+      if (browser === starting) browser = undefined;
+    };
+    starting
+      .then(async (started) => {
+        // Nobody is there to ask, so no page gets any right.
+        await started.client.send('Browser.grantPermissions', { permissions: [] });
+        await started.ended;
+        forget();
+      })
+      .catch(forget);
+    return starting;
+  }
+
+  /** Keeps the browser until the answer is called. */
+  async function use() {
+    clearTimeout(idle);
+    used++;
+    let held = true;
+    const release = () => {
+      if (!held) return;
+      held = false;
+      if (--used === 0) idle = setTimeout(() => void stop(), idleMs).unref();
+    };
+    try {
+      return { browser: await (browser ??= start()), release };
+    } catch (failure) {
+      release();
+      throw failure;
+    }
+  }
+
+  async function stop() {
+    clearTimeout(idle);
+    const ending = browser;
+    browser = undefined;
+    await (await ending?.catch(() => undefined))?.close();
+  }
+
+  async function open(options: HiddenOptions, contextId?: string): Promise<HiddenPage> {
+    const { signal } = options;
+    signal?.throwIfAborted();
+    const { browser: used, release } = await use();
+    const page = await openPage(used, { ...options, contextId }).catch((failure: unknown) => {
+      release();
+      throw failure;
+    });
+    page.session.gone.addEventListener('abort', release);
+    const close = async () => {
+      signal?.removeEventListener('abort', abort);
+      await page.close();
+    };
+    const abort = () => void close();
+    signal?.addEventListener('abort', abort, { once: true });
+    try {
+      if (options.onAnswer) await hearAnswers(page, options.onAnswer);
+      await page.go(options.url);
+      signal?.throwIfAborted();
+    } catch (failure) {
+      await close();
+      signal?.throwIfAborted();
+      throw failure;
+    }
+    return {
+      run: page.run,
+      capture: page.capture,
+      watch: page.watch,
+      resize: async (size) => void (await page.resize(size)),
+      onGone(hear) {
+        const closed = () => hear('closed');
+        page.session.gone.addEventListener('abort', closed);
+        const offCrash = page.session.on('Inspector.targetCrashed', () => hear('crashed'));
+        return () => {
+          page.session.gone.removeEventListener('abort', closed);
+          offCrash();
+        };
+      },
+      close,
+    };
+  }
+
+  const hidden: HiddenPages = {
+    open,
+    async session() {
+      const { browser: used, release } = await use();
+      const { browserContextId } = await used.client.send('Target.createBrowserContext', { disposeOnDetach: true });
+      return {
+        open: (options) => open(options, browserContextId),
+        async close() {
+          release();
+          await used.client.send('Target.disposeBrowserContext', { browserContextId }).catch(() => {}); // gone with its browser
+        },
+      };
+    },
+  };
+  return { hidden, stop };
+}
+
+async function hearAnswers({ session }: Page, hear: NonNullable<HiddenOptions['onAnswer']>) {
+  session.on('Network.responseReceived', ({ type, response: { url, status } }) => hear({ url, status, kind: type }));
+  const asked = new Map<string, string>();
+  session.on('Network.requestWillBeSent', ({ requestId, request }) => void asked.set(requestId, request.url));
+  session.on('Network.loadingFailed', ({ requestId, type }) =>
+    hear({ url: asked.get(requestId) ?? '', status: 0, kind: type }),
+  );
+  await session.send('Network.enable', {});
+}

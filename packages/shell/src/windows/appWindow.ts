@@ -1,0 +1,201 @@
+import type { Client, Session } from '@vantora/browser/client.ts';
+import { evaluate, within } from '@vantora/browser/page.ts';
+
+import type { DisplayServer } from '../desktop/displayServer.ts';
+import type { PageNews } from '../page/watchPage.ts';
+import { watcherBinding, watcherScript, watcherWorld } from '../page/pageScripts.ts';
+import type { AppWindow, PageInput, WindowOptions } from '../types.ts';
+import { createWindowEvents } from './events.ts';
+import { guardNavigation } from './navigationGuard.ts';
+import { type NativeWindow, findNativeWindow } from './nativeWindow.ts';
+import { createPlacing } from './placing.ts';
+import { watchAnswers } from './watchAnswers.ts';
+
+export interface WindowParts {
+  id: string;
+  client: Client;
+  session: Session;
+  targetId: string;
+  options: WindowOptions;
+  origin: string;
+  bridgeScript: string;
+  dark: () => boolean;
+  display: () => Promise<DisplayServer | undefined>;
+  menuKeys: () => string[];
+  onMenuKey: (window: AppWindow, key: string) => Promise<void>;
+  log: (line: string) => void;
+}
+
+const answerWithinMs = 10_000;
+
+/** Takes over a page that waits for its start; it begins once it is guarded, placed and has its bridge. */
+export function createAppWindow(parts: WindowParts) {
+  const { id, client, session, targetId, options, origin, log } = parts;
+  const guard = options.guard ?? {};
+  const events = createWindowEvents(log);
+  let nativeWindow: Promise<NativeWindow | undefined> | undefined;
+  const retitle = (title: string) =>
+    run<string>(`{ const before = document.title; document.title = ${JSON.stringify(title)}; before; }`);
+  const native = () => (nativeWindow ??= parts.display().then((display) => findNativeWindow({ display, retitle })));
+  const placing = createPlacing({
+    client,
+    targetId,
+    minimum: options.minimum,
+    native,
+    changed: (placed) => events.tell('placed', placed),
+  });
+  let closed = false;
+  let focused = false;
+  let loading = true;
+  let asker: (() => Promise<boolean>) | undefined;
+  let asking: Promise<boolean> | undefined;
+
+  const run = <Answer>(script: string, { pressed = false } = {}) =>
+    evaluate<Answer>(session, script, { timeoutMs: answerWithinMs, pressed });
+  const closeNow = () => client.send('Target.closeTarget', { targetId }).catch(() => {});
+
+  /** Many presses of the close button are one question. */
+  async function askAndClose() {
+    const may = await (asking ??= (asker?.() ?? Promise.resolve(true)).finally(() => (asking = undefined)));
+    if (may) await closeNow();
+    return may;
+  }
+
+  const window: AppWindow = {
+    id,
+    on: events.on,
+    get closed() {
+      return closed;
+    },
+    get focused() {
+      return focused;
+    },
+    get visible() {
+      return !closed && placing.shown;
+    },
+    get placed() {
+      return placing.placed;
+    },
+    get normalBounds() {
+      return placing.normalBounds;
+    },
+    place: placing.place,
+    setMinimum: placing.setMinimum,
+    setOverlay: placing.setOverlay,
+    hide: placing.hide,
+    async show({ focus } = { focus: true }) {
+      await placing.show();
+      if (focus) await client.send('Target.activateTarget', { targetId });
+    },
+    async setZoom(factor) {
+      await session.send('Emulation.setDeviceMetricsOverride', {
+        width: 0,
+        height: 0,
+        deviceScaleFactor: factor,
+        mobile: false,
+      });
+    },
+    askBeforeClose: (ask) => void (asker = ask),
+    async close({ ask } = { ask: false }) {
+      if (closed) return true;
+      if (ask) return askAndClose();
+      await closeNow();
+      return true;
+    },
+    async loaded() {
+      while (loading && !closed)
+        await new Promise<void>((done) => [events.on('loaded', done), events.on('closed', done)]);
+    },
+    async reload() {
+      leaving = true;
+      loading = true;
+      await session.send('Page.reload', {}).finally(() => (leaving = false));
+    },
+    run,
+    async textStep(step) {
+      // The browser runs the command itself; the key is one that does nothing.
+      await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Unidentified', commands: [step] });
+      await session.send('Input.dispatchKeyEvent', { type: 'keyUp', key: 'Unidentified' });
+    },
+    async capture(type = 'png') {
+      const taken = session.send('Page.captureScreenshot', { format: type });
+      return Buffer.from((await within(taken, answerWithinMs, 'The window gave no picture')).data, 'base64');
+    },
+    async metrics() {
+      await session.send('Performance.enable', {});
+      const { metrics } = await session.send('Performance.getMetrics');
+      const value = (name: string) => metrics.find((metric) => metric.name === name)?.value ?? 0;
+      return { cpuSeconds: value('ProcessTime'), heapBytes: value('JSHeapUsedSize') };
+    },
+  };
+  let leaving = false;
+
+  const hearNews: { [News in PageNews['news']]: (news: Extract<PageNews, { news: News }>) => void } = {
+    input: ({ input }) => guard.input?.(input as PageInput),
+    newWindow: ({ url }) => guard.newWindow?.(url),
+    menuKey: ({ key }) =>
+      void parts.onMenuKey(window, key).catch((failure: unknown) => log(`[menu] ${String(failure)}`)),
+    focus(news) {
+      ({ focused } = news);
+      events.tell(focused ? 'focus' : 'blur', undefined);
+      placing.look();
+    },
+    fullscreen: ({ full }) => events.tell('pageFullscreen', full),
+    resize: () => placing.look(),
+  };
+  session.on('Runtime.bindingCalled', ({ name, payload }) => {
+    if (name !== watcherBinding) return;
+    const news = JSON.parse(payload) as PageNews;
+    hearNews[news.news](news as never);
+  });
+  session.on('Page.loadEventFired', () => {
+    loading = false;
+    // A page may hold back its closing only after the person, or this, has touched it.
+    run('0', { pressed: true }).catch(() => {});
+    events.tell('loaded', undefined);
+  });
+  session.on('Page.javascriptDialogOpening', ({ type }) => {
+    const leavesFreely = type === 'beforeunload' && (leaving || !asker);
+    session.send('Page.handleJavaScriptDialog', { accept: leavesFreely }).catch(() => {});
+    if (type === 'beforeunload' && !leavesFreely)
+      void askAndClose().catch((failure: unknown) => log(`[window] ${String(failure)}`));
+  });
+  const stopWatching = watchAnswers(session, events.tell);
+
+  const theme = () =>
+    session.send('Emulation.setEmulatedMedia', {
+      features: [{ name: 'prefers-color-scheme', value: parts.dark() ? 'dark' : 'light' }],
+    });
+  const setMenuKeys = `globalThis.setMenuKeys?.(${JSON.stringify(parts.menuKeys())})`;
+  // All sent at once: each answer awaited would delay the first picture.
+  const ready = [
+    session.send('Page.enable'),
+    session.send('Inspector.enable'),
+    session.send('Runtime.addBinding', { name: watcherBinding, executionContextName: watcherWorld }),
+    session.send('Page.addScriptToEvaluateOnNewDocument', { source: parts.bridgeScript }),
+    session.send('Page.addScriptToEvaluateOnNewDocument', {
+      source: `${watcherScript}${setMenuKeys}`,
+      worldName: watcherWorld,
+    }),
+    theme(),
+    guardNavigation(session, { origin, mainFrame: targetId, guard }, client.session),
+    placing.start(options),
+  ];
+  const begun = session.send('Runtime.runIfWaitingForDebugger');
+
+  return {
+    window,
+    session,
+    targetId,
+    guard,
+    ready: Promise.all([...ready, begun]),
+    theme,
+    ended() {
+      closed = true;
+      focused = false;
+      stopWatching();
+      placing.stop();
+      events.tell('closed', undefined);
+    },
+  };
+}

@@ -1,0 +1,109 @@
+import { randomUUID } from 'node:crypto';
+import { setTimeout as wait } from 'node:timers/promises';
+
+import type { DisplayServer } from '../desktop/displayServer.ts';
+import type { Overlay } from '../types.ts';
+
+/** What the browser cannot do to its own windows, but an X display can. */
+export interface NativeWindow {
+  setOverlay(overlay: Overlay): Promise<void>;
+  hide(): Promise<void>;
+  show(): Promise<void>;
+}
+
+const findWithinMs = 2000;
+
+interface FindParts {
+  display: DisplayServer | undefined;
+  /** Gives the page another title; answers the one before. */
+  retitle: (title: string) => Promise<string>;
+}
+
+/** The display knows windows by their title alone, so the page takes one of its own for a moment. */
+export async function findNativeWindow({ display, retitle }: FindParts): Promise<NativeWindow | undefined> {
+  if (!display) return undefined;
+  const mark = randomUUID();
+  const before = await retitle(mark);
+  try {
+    for (const end = Date.now() + findWithinMs; Date.now() < end; await wait(10)) {
+      for (const window of await display.numbers(display.root, '_NET_CLIENT_LIST')) {
+        const title = await display.text(window, '_NET_WM_NAME').catch(() => '');
+        if (title.includes(mark)) return describe(display, window);
+      }
+    }
+    return undefined; // no window manager that lists its windows
+  } finally {
+    await retitle(before);
+  }
+}
+
+function describe({ client, root, atom, shape }: DisplayServer, window: number): NativeWindow {
+  const setNumbers = async (name: string, type: string, values: number[]) => {
+    const data = Buffer.alloc(values.length * 4);
+    values.forEach((value, index) => data.writeUInt32LE(value >>> 0, index * 4));
+    client.ChangeProperty(0, window, await atom(name), await atom(type), 32, data);
+  };
+
+  /** The window manager changes the state of windows that it shows already; it must be asked. */
+  async function addState(...names: string[]) {
+    for (const name of names) {
+      const event = Buffer.alloc(32);
+      event.writeUInt8(33, 0); // client message
+      event.writeUInt8(32, 1);
+      event.writeUInt32LE(window, 4);
+      event.writeUInt32LE(await atom('_NET_WM_STATE'), 8);
+      event.writeUInt32LE(1, 12); // add
+      event.writeUInt32LE(await atom(name), 16);
+      client.SendEvent(root, false, 0x180000, event);
+    }
+  }
+
+  return {
+    async setOverlay({ clickThrough, focusable = true, opacity, radius }) {
+      // Without the type of its own, window managers take no notice.
+      await setNumbers('_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', [2, 0, 0, 0, 0]);
+      await addState(
+        '_NET_WM_STATE_ABOVE',
+        '_NET_WM_STATE_SKIP_TASKBAR',
+        '_NET_WM_STATE_SKIP_PAGER',
+        '_NET_WM_STATE_STICKY',
+      );
+      // Input hint off: a click does not take the focus away from where the person works.
+      if (!focusable) await setNumbers('WM_HINTS', 'WM_HINTS', [1, 0, 0, 0, 0, 0, 0, 0, 0]);
+      if (opacity !== undefined) await setNumbers('_NET_WM_WINDOW_OPACITY', 'CARDINAL', [opacity * 0xffffffff]);
+      const shapes = await shape();
+      const size = await new Promise<{ width: number; height: number }>((done, fail) =>
+        client.GetGeometry(window, (failure, found) => (failure ? fail(failure) : done(found))),
+      );
+      if (radius) shapes.Rectangles(shapes.Op.Set, shapes.Kind.Bounding, window, 0, 0, roundedRows(size, radius));
+      if (clickThrough) shapes.Rectangles(shapes.Op.Set, shapes.Kind.Input, window, 0, 0, []);
+      else shapes.Mask(shapes.Op.Set, shapes.Kind.Input, window, 0, 0, 0);
+    },
+    async hide() {
+      client.UnmapWindow(window);
+      // The window manager lets go of a window only when it is told so as well.
+      const event = Buffer.alloc(32);
+      event.writeUInt8(18, 0); // unmap notify
+      event.writeUInt32LE(root, 4);
+      event.writeUInt32LE(window, 8);
+      client.SendEvent(root, false, 0x180000, event);
+    },
+    async show() {
+      client.MapWindow(window);
+    },
+  };
+}
+
+/** A rounded outline as one rectangle a row for the corners and one for all between. */
+function roundedRows(
+  { width, height }: { width: number; height: number },
+  radius: number,
+): [number, number, number, number][] {
+  const round = Math.min(radius, Math.floor(width / 2), Math.floor(height / 2));
+  const rows: [number, number, number, number][] = [[0, round, width, height - 2 * round]];
+  for (let row = 0; row < round; row++) {
+    const inset = Math.round(round - Math.sqrt(round ** 2 - (round - row - 0.5) ** 2));
+    rows.push([inset, row, width - 2 * inset, 1], [inset, height - 1 - row, width - 2 * inset, 1]);
+  }
+  return rows;
+}

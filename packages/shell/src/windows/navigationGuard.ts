@@ -1,0 +1,41 @@
+import type { Session } from '@vantora/browser/client.ts';
+
+import type { WindowGuard } from '../types.ts';
+
+interface GuardParts {
+  origin: string;
+  mainFrame: string;
+  guard: WindowGuard;
+}
+
+/** Holds every load of a document, in all frames, until the guard has answered. */
+export async function guardNavigation(
+  session: Session,
+  parts: GuardParts,
+  childSession: (id: string) => Session,
+): Promise<void> {
+  const { origin, mainFrame, guard } = parts;
+  session.on('Fetch.requestPaused', ({ requestId, frameId, request: { url } }) => {
+    const isMain = frameId === mainFrame;
+    const may = guard.navigate?.(isMain ? { url } : { url, frameId }) ?? (!isMain || originOf(url) === origin);
+    const answer = may
+      ? session.send('Fetch.continueRequest', { requestId })
+      : session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+    answer.catch(() => {}); // the frame is gone
+  });
+  // A frame of another site is a target of its own, which alone tells where it goes next.
+  session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+    const child = childSession(sessionId);
+    if (targetInfo.type === 'iframe') guardNavigation(child, parts, childSession).catch(() => {});
+  });
+  await Promise.all([
+    session.send('Fetch.enable', {
+      patterns: [{ urlPattern: '*', resourceType: 'Document', requestStage: 'Request' }],
+    }),
+    session.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: false, flatten: true }),
+  ]);
+}
+
+function originOf(url: string) {
+  return URL.canParse(url) ? new URL(url).origin : undefined;
+}

@@ -1,0 +1,165 @@
+import { randomUUID } from 'node:crypto';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+
+import { within } from '@vantora/browser/page.ts';
+import type { Browser } from '@vantora/browser/startBrowser.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+
+import type { createBridge } from '../bridge/bridge.ts';
+import type { DisplayServer } from '../desktop/displayServer.ts';
+import type { createMenus } from '../menus/menus.ts';
+import { bridgeScript } from '../page/pageScripts.ts';
+import type { AppWindow, Download, Right, ShellOptions, WindowOptions, Windows } from '../types.ts';
+import { createAppWindow } from './appWindow.ts';
+import { openWindow } from './openWindow.ts';
+import { permit, startWindowBrowser } from './windowBrowser.ts';
+
+export type OpenWindow = ReturnType<typeof createAppWindow>;
+type Attached = { sessionId: string; targetId: string };
+
+/** Names the window in its first address, so that the shell knows its page when it appears. */
+const mark = 'shell-window';
+const opensWithinMs = 15_000;
+
+interface WindowsParts {
+  shell: ShellOptions;
+  bridge: ReturnType<typeof createBridge>;
+  open: Map<string, OpenWindow>;
+  menus: ReturnType<typeof createMenus>;
+  dark: () => boolean;
+  display: () => Promise<DisplayServer | undefined>;
+}
+
+export function createWindows({ shell, bridge, open, menus, dark, display }: WindowsParts) {
+  const { log } = shell;
+  const { origin } = bridge.bridge;
+  const awaited = new Map<string, (attached: Attached) => void>();
+  const rights = new Map<Right, boolean>();
+  const downloadHearers = new Set<(download: Download) => void>();
+  let browser: Browser | undefined;
+
+  async function start(): Promise<Browser> {
+    const started = await startWindowBrowser(shell, bridge, dark());
+    const { client } = started;
+    client.on('Target.attachedToTarget', ({ sessionId, targetInfo: { type, url, targetId, openerId } }) => {
+      const session = client.session(sessionId);
+      const id = type === 'page' && URL.canParse(url) ? new URL(url).searchParams.get(mark) : undefined;
+      const take = id ? awaited.get(id) : undefined;
+      if (take) return take({ sessionId, targetId });
+      // Everything waits for its start. A stray tab must begin before it may end, or the page that opened it stands still.
+      session
+        .send('Runtime.runIfWaitingForDebugger')
+        .then(() => (type === 'page' ? closeStray(targetId, url, openerId) : undefined))
+        .catch(() => {});
+    });
+    client.on('Target.targetDestroyed', ({ targetId }) => forget(targetId));
+    watchDownloads(started);
+    await Promise.all([
+      ...[...rights].map(([right, allowed]) => permit(started, origin, right, allowed)),
+      client.send('Browser.setDownloadBehavior', {
+        behavior: 'allow',
+        downloadPath: join(homedir(), 'Downloads'),
+        eventsEnabled: true,
+      }),
+      client.send('Target.setDiscoverTargets', { discover: true }),
+      client.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
+    ]);
+    browser = started;
+    void started.ended.then(() => {
+      browser = undefined;
+      for (const id of open.keys()) forget(id);
+    });
+    return started;
+  }
+
+  async function closeStray(targetId: string, url: string, openerId?: string) {
+    const opener = [...open.values()].find(({ targetId: id }) => id === openerId);
+    if (opener && /^https?:/.test(url)) opener.guard.newWindow?.(url);
+    await browser?.client.send('Target.closeTarget', { targetId });
+  }
+
+  function forget(target: string) {
+    for (const [id, { targetId, window, ended }] of open) {
+      if (id !== target && targetId !== target) continue;
+      open.delete(id);
+      bridge.forget(window);
+      ended();
+    }
+  }
+
+  function watchDownloads({ client }: Browser) {
+    const urls = new Map<string, string>();
+    const tell = (download: Download) => downloadHearers.forEach((hear) => hear(download));
+    client.on('Browser.downloadWillBegin', ({ guid, url }) => void urls.set(guid, url));
+    client.on('Browser.downloadProgress', ({ guid, state, filePath = '' }) => {
+      const url = urls.get(guid) ?? '';
+      tell({
+        url,
+        path: filePath,
+        state: state === 'completed' ? 'done' : state === 'canceled' ? 'stopped' : 'running',
+      });
+      if (state !== 'inProgress') urls.delete(guid);
+    });
+  }
+
+  async function openOne(options: WindowOptions): Promise<AppWindow> {
+    if (!browser) throw new Refusal('No window can open, because this computer has no display for it.');
+    const { client } = browser;
+    const id = randomUUID();
+    const address = new URL(options.path, origin);
+    if (address.origin !== origin) throw new Error(`${options.path} is no page of the app.`);
+    address.searchParams.set(mark, id);
+    const attached = new Promise<Attached>((done) => awaited.set(id, done));
+    try {
+      await openWindow(browser, address.href);
+      const { sessionId, targetId } = await within(attached, opensWithinMs, 'The window did not open');
+      const opened = createAppWindow({
+        id,
+        client,
+        session: client.session(sessionId),
+        targetId,
+        options,
+        origin,
+        bridgeScript: bridgeScript(options.bridge ?? 'desktop', {
+          socket: bridge.socketOf(id),
+          fields: shell.pageFields ?? {},
+          origin,
+          mark,
+        }),
+        dark,
+        display,
+        menuKeys: menus.keys,
+        onMenuKey: menus.pickByKey,
+        log,
+      });
+      open.set(id, opened);
+      await opened.ready;
+      return opened.window;
+    } finally {
+      awaited.delete(id);
+    }
+  }
+
+  const all = () => [...open.values()].map(({ window }) => window);
+  const windows: Windows = {
+    open: openOne,
+    all,
+    focused: () => all().find((window) => window.focused),
+    async permit(right, allowed) {
+      rights.set(right, allowed);
+      if (browser) await permit(browser, origin, right, allowed);
+    },
+    onDownload(hear) {
+      downloadHearers.add(hear);
+      return () => void downloadHearers.delete(hear);
+    },
+  };
+  return {
+    windows,
+    start,
+    get browser() {
+      return browser;
+    },
+  };
+}
