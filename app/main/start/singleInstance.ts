@@ -19,13 +19,17 @@ function socketOf(dataFolder: string): string {
     : join(process.env.XDG_RUNTIME_DIR || tmpdir(), `vantora-${name}.sock`);
 }
 
-async function readAll(socket: Socket): Promise<string> {
-  let text = '';
-  for await (const part of socket.setEncoding('utf8')) {
-    text += part as string;
-    if (text.length > messageLimit) throw new Error('The message is too long.');
-  }
-  return text;
+/** Leaves the other direction open, which reading by `for await` would not. */
+function readAll(socket: Socket): Promise<string> {
+  return new Promise((settle, fail) => {
+    let text = '';
+    socket.setEncoding('utf8').on('data', (part: string) => {
+      text += part;
+      if (text.length > messageLimit) socket.destroy(new Error('The message is too long.'));
+    });
+    socket.on('end', () => settle(text));
+    socket.on('error', fail);
+  });
 }
 
 /** A line to the running copy; nothing when none runs. */
