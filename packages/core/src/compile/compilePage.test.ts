@@ -56,11 +56,14 @@ test.each([
     files: { 'scenes/card.html': `<div data-composition-id="card">${mount('x', 0)}</div>` },
     problem: 'scenes/card.html mounts itself, so it is left out there.',
   },
-])('a scene that is $why is told, and the film still compiles', async ({ files, problem }) => {
-  const { problems, html } = await compile(mount('a', 0), files);
-  expect(problems).toEqual([problem]);
-  expect(html).toContain('/* runtime */');
-});
+] as { why: string; files: Record<string, string>; problem: string }[])(
+  'a scene that is $why is told, and the film still compiles',
+  async ({ files, problem }) => {
+    const { problems, html } = await compile(mount('a', 0), files);
+    expect(problems).toEqual([problem]);
+    expect(html).toContain('/* runtime */');
+  },
+);
 
 test('media get their length from the file, at the speed they play', async () => {
   const { page } = await compile(

@@ -197,6 +197,12 @@ export function parseHtmlFragment(text: string): HtmlElement[] {
   return parseFragment(text, { treeAdapter }).childNodes.filter(isElement);
 }
 
+export type HtmlText = DefaultTreeAdapterTypes.TextNode;
+
+export function isText(node: DefaultTreeAdapterTypes.ChildNode): node is HtmlText {
+  return defaultTreeAdapter.isTextNode(node);
+}
+
 export function isElement(node: unknown): node is HtmlElement {
   return node instanceof HtmlElement;
 }

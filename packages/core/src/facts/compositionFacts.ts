@@ -1,0 +1,141 @@
+/** What can be told of a page without running it. */
+import { elementsIn, HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
+import { folderOf, isRelativeReference, resolveProjectPath } from '../compile/assetPaths.ts';
+import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { parseNumeric } from '../contract/startExpression.ts';
+import { mergeVariables, readVariables, type CompositionVariable } from '../contract/variables.ts';
+import { parseGsapScriptAcorn } from '../gsap/parseScript.ts';
+import { DEFAULT_TWEEN_SECONDS, type GsapAnimation } from '../gsap/types.ts';
+import { findTimelineScript } from '../source/timelineScript.ts';
+import { staticCompositionDuration } from '../timing/compositionDuration.ts';
+import { positive } from '../timing/timingWindow.ts';
+
+export interface CompositionFacts {
+  compositionId: string;
+  width: number;
+  height: number;
+  /** Seconds; null where only running the page can tell. */
+  duration: number | null;
+  /** Project paths of the scenes that it mounts. */
+  scenes: string[];
+  variables: CompositionVariable[];
+  hasVideo: boolean;
+  hasSound: boolean;
+}
+
+/** Null for a page that is no composition. `path` is the page's own, from the project's folder. */
+export function compositionFactsOf(html: string): CompositionFacts | null {
+  const page = new HtmlDocument(html);
+  const facts = staticCompositionDuration(page);
+  if (!facts) return null;
+  const root = page.querySelector(`[${ATTRIBUTE.compositionId}]`)!;
+  return {
+    compositionId: facts.compositionId,
+    width: facts.width ?? 1920,
+    height: facts.height ?? 1080,
+    duration: measureDuration(html, root, facts.durationSeconds),
+    scenes: scenesOf(page),
+    variables: mergeVariables(readVariables(page.documentElement), readVariables(root)),
+    hasVideo: page.querySelector('video') !== null,
+    hasSound: page.querySelector('audio, video:not([muted])') !== null,
+  };
+}
+
+/** A declared length counts; else the last end among clips and tweens. */
+function measureDuration(html: string, root: HtmlElement, clipSeconds: number): number | null {
+  const declared = positive(parseNumeric(root.getAttribute(ATTRIBUTE.duration)));
+  if (declared !== null) return declared;
+  const script = findTimelineScript(html);
+  const ends = script ? parseGsapScriptAcorn(script.text).animations.map(endOfTween) : [];
+  if (ends.includes(null)) return null;
+  return positive(Math.max(clipSeconds, ...ends.filter((end) => end !== null)));
+}
+
+function endOfTween({ resolvedStart, duration, durationUnresolved, method, inspectionTiming }: GsapAnimation) {
+  const { repeat = 0, repeatDelay = 0, delay = 0 } = inspectionTiming ?? {};
+  if (resolvedStart === undefined || durationUnresolved || repeat === null || repeat < 0) return null;
+  const once = method === 'set' ? 0 : (duration ?? DEFAULT_TWEEN_SECONDS);
+  return resolvedStart + (delay ?? 0) + once + repeat * (once + (repeatDelay ?? 0));
+}
+
+/**
+ * The length of a page that needs no running: null where a script or a mounted scene may change it, unless the page
+ * declares it.
+ */
+export function measurePageLength(html: string): number | null {
+  const page = new HtmlDocument(html);
+  const root = page.querySelector(`[${ATTRIBUTE.compositionId}]`);
+  if (!root) return null;
+  const declared = positive(parseNumeric(root.getAttribute(ATTRIBUTE.duration)));
+  if (declared !== null) return declared;
+  const moving = [ATTRIBUTE.compositionSrc, ATTRIBUTE.compositionFile, ATTRIBUTE.lottieSource].map(
+    (name) => `[${name}]`,
+  );
+  if (page.querySelector(['script', ...moving].join()) || root.querySelector(`[${ATTRIBUTE.compositionId}]`))
+    return null;
+  const isTimed = (media: HtmlElement) => positive(parseNumeric(media.getAttribute(ATTRIBUTE.duration))) !== null;
+  if (!root.querySelectorAll('video, audio').every(isTimed)) return null;
+  return positive(staticCompositionDuration(page)?.durationSeconds);
+}
+
+export interface FileReference {
+  path: string;
+  kind: 'scene' | 'video' | 'audio' | 'image' | 'script' | 'style' | 'font' | 'other';
+  element: HtmlElement;
+}
+
+/** The project files that a page names, in page order. `path` is the page's own. */
+export function compositionRefs(html: string, path = 'index.html'): FileReference[] {
+  const page = new HtmlDocument(html);
+  const folder = folderOf(path);
+  return [...elementsIn(page.documentElement)].flatMap((element) =>
+    addressesOf(element).flatMap(({ address, kind }) => {
+      const from = kind === 'scene' ? '' : folder;
+      const resolved = isRelativeReference(address) ? resolveProjectPath(from, address.replace(/[?#].*$/, '')) : null;
+      return resolved ? [{ path: decodeAddress(resolved), kind, element }] : [];
+    }),
+  );
+}
+
+const KINDS: Record<string, FileReference['kind']> = {
+  video: 'video',
+  audio: 'audio',
+  img: 'image',
+  image: 'image',
+  script: 'script',
+};
+
+function addressesOf(element: HtmlElement): { address: string; kind: FileReference['kind'] }[] {
+  const { tagName } = element;
+  const addresses: { address: string; kind: FileReference['kind'] }[] = [];
+  const add = (name: string, kind: FileReference['kind']) => {
+    const address = element.getAttribute(name)?.trim();
+    if (address) addresses.push({ address, kind });
+  };
+  add(ATTRIBUTE.compositionSrc, 'scene');
+  add('poster', 'image');
+  add(ATTRIBUTE.lottieSource, 'other');
+  const parent = element.parentElement?.tagName ?? '';
+  add('src', KINDS[tagName === 'source' ? parent : tagName] ?? 'other');
+  if (tagName === 'image') add('href', 'image');
+  if (tagName === 'link') add('href', /stylesheet/i.test(element.getAttribute('rel') ?? '') ? 'style' : 'other');
+  const css = (tagName === 'style' ? element.textContent : '') + (element.getAttribute('style') ?? '');
+  for (const [, , address] of css.matchAll(/url\(\s*(["']?)([^"')]+)\1\s*\)/gi)) {
+    addresses.push({ address: address!, kind: /\.(?:woff2?|ttf|otf)\b/i.test(address!) ? 'font' : 'image' });
+  }
+  return addresses;
+}
+
+function scenesOf(page: HtmlDocument): string[] {
+  const hosts = page.querySelectorAll(`[${ATTRIBUTE.compositionSrc}]`);
+  const paths = hosts.map((host) => resolveProjectPath('', host.getAttribute(ATTRIBUTE.compositionSrc)!.trim()));
+  return [...new Set(paths.filter((path) => path !== null))];
+}
+
+function decodeAddress(path: string): string {
+  try {
+    return decodeURIComponent(path);
+  } catch {
+    return path;
+  }
+}

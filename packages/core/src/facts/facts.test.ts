@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import { checkFilm } from './checkFilm.ts';
+import { compositionFactsOf, compositionRefs, measurePageLength } from './compositionFacts.ts';
+
+const film = (body: string, root = '') => `<div data-composition-id="main" ${root}>${body}</div>`;
+
+test.each([
+  { why: 'declared', html: film('<script>later()</script>', 'data-duration="9"'), seconds: 9, still: 9 },
+  { why: 'the last clip', html: film('<p data-start="2" data-duration="3"></p>'), seconds: 5, still: 5 },
+  {
+    why: 'the last tween, with its repeats',
+    html: film(
+      '<script>const tl = gsap.timeline(); tl.to("p", { duration: 1, repeat: 2, repeatDelay: 0.5 }, 4)</script>',
+    ),
+    seconds: 8,
+    still: null,
+  },
+  {
+    why: 'a tween that never ends',
+    html: film('<script>const tl = gsap.timeline(); tl.to("p", { duration: 1, repeat: -1 })</script>'),
+    seconds: null,
+    still: null,
+  },
+])('the length of a film: $why', ({ html, seconds, still }) => {
+  expect([compositionFactsOf(html)?.duration, measurePageLength(html)]).toEqual([seconds, still]);
+});
+
+test('a page names its files from its own folder, its scenes from that of the project', () => {
+  const html = `<style>p { background: url("../a b.png") }</style><video poster="p.jpg"><source src="v%20w.mp4?x"></video>
+    <i data-composition-src="scenes/b.html"></i><script src="https://cdn.example/gsap.js"></script><img src="data:,">`;
+  expect(compositionRefs(html, 'scenes/a.html').map(({ path, kind }) => [path, kind])).toEqual([
+    ['a b.png', 'image'],
+    ['scenes/p.jpg', 'image'],
+    ['scenes/v w.mp4', 'video'],
+    ['scenes/b.html', 'scene'],
+  ]);
+});
+
+test.each([
+  [' ', ['index.html is empty.']],
+  ['<p>hello</p>', ['index.html has no element with data-composition-id, so there is no film to play.']],
+  [film('<video src="a.mp4"></video><img src="here.png">'), ['The video a.mp4 is missing.']],
+  [film('\n<script>\nlet x = ;\n</script>'), ['The script of index.html does not run: unexpected token in line 3.']],
+  [
+    film('<script>const tl = gsap.timeline()</script>'),
+    ['The animations of index.html do not play, since its timeline is not put into window.__timelines.'],
+  ],
+  [film('<script>window.__timelines = { main: gsap.timeline() }</script>'), []],
+])('%s', (html, messages) => {
+  expect(checkFilm(html, 'index.html', (path) => path === 'here.png').map(({ message }) => message)).toEqual(messages);
+});

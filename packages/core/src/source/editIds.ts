@@ -1,0 +1,32 @@
+import { elementsIn } from '@vantora/parsers/html/document.ts';
+import { COMPOSITION_ATTRIBUTES, freshEditId } from '../contract/names.ts';
+import { openSource } from './openSource.ts';
+
+/** What nobody points at: it shows nothing itself, or is a part of how something else is drawn. */
+const NOT_ADDRESSED = new Set(
+  (
+    'html head body title base meta link style script noscript template br wbr source track param ' +
+    'defs lineargradient radialgradient stop clippath mask filter pattern symbol'
+  ).split(' '),
+);
+
+/** Gives every element that can be pointed at an edit id, where it has none, or one that an earlier element has. */
+export function assignEditIds(html: string): string {
+  const source = openSource(html);
+  const { body } = source.page;
+  const name = COMPOSITION_ATTRIBUTES.editId;
+  const taken = new Set<string>();
+  const without = [...(body ? elementsIn(body) : [])].filter((element) => {
+    if (!element.sourceCodeLocation || NOT_ADDRESSED.has(element.tagName.toLowerCase())) return false;
+    const id = element.getAttribute(name)?.trim() ?? '';
+    const isNew = id !== '' && !taken.has(id);
+    taken.add(id);
+    return !isNew;
+  });
+  for (const element of without) {
+    const id = freshEditId((other) => taken.has(other));
+    taken.add(id);
+    source.setAttribute(element, name, id);
+  }
+  return without.length === 0 ? html : source.text();
+}

@@ -1,0 +1,118 @@
+/**
+ * An authored page that is open for edits. Elements are found in its document and changed in its text; whatever no edit
+ * concerns keeps its bytes.
+ */
+import MagicString from 'magic-string';
+import { elementsIn, HtmlDocument, type HtmlElement, type HtmlText } from '@vantora/parsers/html/document.ts';
+import { setTagAttribute } from '@vantora/parsers/html/patchTag.ts';
+import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
+import type { WritableElement } from '../contract/elements.ts';
+import { COMPOSITION_ATTRIBUTES } from '../contract/names.ts';
+
+export function openSource(html: string) {
+  const page = new HtmlDocument(html);
+  const text = new MagicString(html);
+  const tags = new Map<HtmlElement, string>();
+  const ids = new Map<string, HtmlElement>();
+  const editIds = new Map<string, HtmlElement>();
+  for (const element of elementsIn(page.documentElement)) {
+    // An element that the parser made up stands nowhere in the text.
+    if (!element.sourceCodeLocation) continue;
+    if (!ids.has(element.id)) ids.set(element.id, element);
+    const editId = element.getAttribute(COMPOSITION_ATTRIBUTES.editId) ?? '';
+    if (!editIds.has(editId)) editIds.set(editId, element);
+  }
+
+  const startTag = (element: HtmlElement) => {
+    const { startTag: tag, ...whole } = element.sourceCodeLocation!;
+    return { start: (tag ?? whole).startOffset, end: (tag ?? whole).endOffset - 1 };
+  };
+
+  const source = {
+    page,
+    /** By id, else by edit id, else by selector and place. */
+    find({ id, vnaId, selector, selectorIndex = 0 }: PatchTarget): HtmlElement | null {
+      const known = (id && ids.get(id)) || (vnaId && editIds.get(vnaId));
+      if (known || !selector) return known || null;
+      try {
+        const found = page.querySelectorAll(selector)[selectorIndex];
+        return found?.sourceCodeLocation ? found : null;
+      } catch {
+        return null;
+      }
+    },
+
+    /** Changes the text of an element's start tag, which comes without its closing ">". */
+    editTag(element: HtmlElement, edit: (tag: string) => string): void {
+      const { start, end } = startTag(element);
+      const before = tags.get(element) ?? html.slice(start, end);
+      const after = edit(before);
+      if (after === before) return;
+      tags.set(element, after);
+      text.overwrite(start, end, after);
+    },
+
+    setAttribute(element: HtmlElement, name: string, value: string | null): void {
+      if (element.getAttribute(name) === value) return;
+      if (value === null) element.removeAttribute(name);
+      else element.setAttribute(name, value);
+      const change = value === null ? ({ kind: 'remove' } as const) : ({ kind: 'value', value } as const);
+      source.editTag(element, (tag) => setTagAttribute(tag, name, change));
+    },
+
+    /** The element for writers that know only elements, such as the writer of clip timing. */
+    writable(element: HtmlElement): WritableElement {
+      return {
+        localName: element.localName,
+        id: element.id,
+        parentElement: element.parentElement,
+        getAttribute: (name) => element.getAttribute(name),
+        hasAttribute: (name) => element.hasAttribute(name),
+        setAttribute: (name, value) => source.setAttribute(element, name, value),
+        removeAttribute: (name) => source.setAttribute(element, name, null),
+      };
+    },
+
+    /** Replaces what stands between the element's tags; false for one that has no content. */
+    setInner(element: HtmlElement, markup: string): boolean {
+      const { startTag: opening, endTag, endOffset } = element.sourceCodeLocation!;
+      if (!opening || VOID_ELEMENTS.has(element.tagName)) return false;
+      const [start, end] = [opening.endOffset, endTag?.startOffset ?? endOffset];
+      if (html.slice(start, end) === markup) return true;
+      if (start === end) text.appendLeft(start, markup);
+      else text.overwrite(start, end, markup);
+      return true;
+    },
+
+    /** Replaces one stretch of text; the blanks around it stay. */
+    replaceText(node: HtmlText, markup: string): void {
+      const { startOffset, endOffset } = node.sourceCodeLocation!;
+      const written = html.slice(startOffset, endOffset);
+      const start = startOffset + written.length - written.trimStart().length;
+      text.overwrite(start, startOffset + written.trimEnd().length, markup);
+    },
+
+    insertInside(element: HtmlElement, markup: string): void {
+      const { endTag, endOffset } = element.sourceCodeLocation!;
+      text.appendLeft(endTag?.startOffset ?? endOffset, markup);
+    },
+
+    /** With its line, where nothing else stands on that. */
+    remove(element: HtmlElement): void {
+      const { startOffset, endOffset } = element.sourceCodeLocation!;
+      const lineStart = html.lastIndexOf('\n', startOffset - 1);
+      const alone =
+        /^[ \t]*$/.test(html.slice(lineStart + 1, startOffset)) && /^[ \t]*(?:\r?\n|$)/.test(html.slice(endOffset));
+      text.remove(alone && lineStart !== -1 ? lineStart : startOffset, endOffset);
+    },
+
+    text: () => text.toString(),
+  };
+  return source;
+}
+
+export type OpenSource = ReturnType<typeof openSource>;
+
+const VOID_ELEMENTS = new Set(
+  'area base br col embed hr img input link meta source track wbr'.split(' '), //
+);

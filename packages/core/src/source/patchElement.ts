@@ -1,0 +1,77 @@
+import { setTagStyleProperty } from '@vantora/parsers/html/patchTag.ts';
+import { elementsIn, isText, type HtmlElement } from '@vantora/parsers/html/document.ts';
+import type { DomEditChange } from '@vantora/studio-contracts/edits/domEditChange.ts';
+import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
+import { writeClipTiming, type ClipTimingChange } from '../timing/clipTiming.ts';
+import { openSource, type OpenSource } from './openSource.ts';
+
+export interface ElementPatch {
+  target: PatchTarget;
+  operations: DomEditChange[];
+  timing?: ClipTimingChange;
+}
+
+/** Applies the patches to a file's text. `matched` tells for each whether its element is there. */
+export function patchElements(html: string, patches: readonly ElementPatch[]): { html: string; matched: boolean[] } {
+  const source = openSource(html);
+  const matched = patches.map(({ target, operations, timing }) => {
+    const element = source.find(target);
+    if (!element) return false;
+    for (const operation of operations) applyOperation(source, element, operation);
+    if (timing) writeClipTiming(source.writable(element), timing);
+    return true;
+  });
+  return { html: source.text(), matched };
+}
+
+/** The text itself where nothing changed. */
+export function patchElementSource(html: string, target: PatchTarget, edit: DomEditChange): string {
+  return patchElements(html, [{ target, operations: [edit] }]).html;
+}
+
+export function removeElements(html: string, targets: readonly PatchTarget[]): string {
+  const source = openSource(html);
+  const found = new Set(targets.map((target) => source.find(target)).filter((element) => element !== null));
+  for (const element of found) if (!hasAncestorIn(element, found)) source.remove(element);
+  return source.text();
+}
+
+function applyOperation(source: OpenSource, element: HtmlElement, { type, property, value }: DomEditChange): void {
+  switch (type) {
+    case 'inline-style':
+      return source.editTag(element, (tag) => setTagStyleProperty(tag, property, value));
+    case 'attribute':
+      return source.setAttribute(element, property.startsWith('data-') ? property : `data-${property}`, value);
+    case 'html-attribute':
+      return source.setAttribute(element, property, value);
+    case 'text-content':
+      // What is no text (a script, a style sheet) is never written by this way.
+      if (value !== null && !RAW_TEXT.has(element.tagName)) setText(source, element, escapeText(value));
+      return;
+    case 'ensure-id':
+      if (element.id === '' && value !== null) source.setAttribute(element, 'id', value);
+  }
+}
+
+const RAW_TEXT = new Set(['script', 'style', 'iframe', 'template', 'noscript']);
+
+const TEXT_MARKUP = new Set('a b br em i mark small span strong sub sup u wbr'.split(' '));
+
+/** A picture or a clip beside the words is not lost with them: then only a single stretch of text can be replaced. */
+function setText(source: OpenSource, element: HtmlElement, markup: string): void {
+  if ([...elementsIn(element)].every(({ tagName }) => TEXT_MARKUP.has(tagName))) {
+    source.setInner(element, markup);
+    return;
+  }
+  const [only, ...more] = element.childNodes.filter(isText).filter(({ value }) => value.trim() !== '');
+  if (only && more.length === 0) source.replaceText(only, markup);
+}
+
+function escapeText(text: string): string {
+  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+}
+
+function hasAncestorIn(element: HtmlElement, others: ReadonlySet<HtmlElement>): boolean {
+  for (let at = element.parentElement; at; at = at.parentElement) if (others.has(at)) return true;
+  return false;
+}
