@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { classNames } from '../classNames.ts';
 import { ProgressBar } from './ProgressBar.tsx';
 import { Zibbo } from './Zibbo.tsx';
 
@@ -24,7 +25,7 @@ export function Loader({ title, detail, mono, size = 64, progress }: LoaderProps
       className="vna-loader flex flex-col items-center justify-center gap-2 p-6 text-center text-read select-none"
     >
       <span
-        className="vna-loader-mark grid place-items-center motion-safe:animate-beat"
+        className={classNames('vna-loader-mark grid place-items-center', !known && 'motion-safe:animate-beat')}
         style={{ width: frame, height: frame }}
       >
         <Zibbo size={size} />

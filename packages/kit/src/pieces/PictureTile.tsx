@@ -36,7 +36,7 @@ export function PictureTile({
         className,
       )}
     >
-      {state === 'making' && <Shimmer className="absolute inset-0" />}
+      {state === 'making' && <Shimmer className="size-full" />}
       {state === 'missing' && <Icon name="imageMissing" size={18} />}
       {state === 'there' && src && <img alt="" src={src} draggable={false} className="size-full object-cover" />}
       {children}
