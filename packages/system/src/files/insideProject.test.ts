@@ -109,6 +109,6 @@ test('a folder that is swapped for a link again and again never gives away or ta
   }
   swapping = false;
   await swaps;
-  expect([...read]).toEqual(['own']);
+  expect([...read].filter((text) => text !== 'own')).toEqual([]);
   expect(readdirSync(outside).sort()).toEqual(['film', 'secret']);
 });

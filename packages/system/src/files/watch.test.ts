@@ -1,0 +1,62 @@
+import { appendFileSync, mkdirSync, mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { afterEach, beforeEach, expect, test } from 'vitest';
+
+import { type FileChange, type FolderWatch, watchFolder } from './watch.ts';
+import { writeWhole } from './writeWhole.ts';
+
+let folder: string;
+let watching: FolderWatch;
+let batches: FileChange[][];
+let gone: boolean;
+
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'watch-'));
+  writeFileSync(join(folder, 'index.html'), 'one');
+  writeFileSync(join(folder, 'old.png'), 'picture');
+  batches = [];
+  gone = false;
+  const hear = ({ changes }: { changes: FileChange[] }) => void batches.push(changes);
+  watching = watchFolder(folder, hear, { quietMs: 300, longestMs: 900, onGone: () => (gone = true) });
+  await watching.ready;
+});
+afterEach(async () => {
+  await watching.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const heard = () => batches.flat().map(({ path, gone: away, movedFrom }) => [path, away, movedFrom]);
+
+test('a batch names each file once, new folders with what they hold, moves with where from; not what is foreign', async () => {
+  await writeWhole(join(folder, 'index.html'), 'two');
+  writeFileSync(join(folder, 'index.html'), 'three');
+  mkdirSync(join(folder, 'a/b'), { recursive: true });
+  writeFileSync(join(folder, 'a/b/f'), '1');
+  mkdirSync(join(folder, 'node_modules/x'), { recursive: true });
+  writeFileSync(join(folder, 'node_modules/x/y'), '1');
+  renameSync(join(folder, 'old.png'), join(folder, 'new.png'));
+  await expect.poll(heard).toEqual([
+    ['a/b/f', false, undefined],
+    ['index.html', false, undefined],
+    ['new.png', false, 'old.png'],
+    ['old.png', true, undefined],
+  ]);
+});
+
+test('a file that is written without a pause is heard of meanwhile', async () => {
+  const writing = setInterval(() => appendFileSync(join(folder, 'log'), 'x'), 20);
+  try {
+    await expect.poll(() => batches.length, { timeout: 5000 }).toBeGreaterThan(1);
+  } finally {
+    clearInterval(writing);
+  }
+});
+
+test('the last changes are handed on at the end; a folder that goes away is told', async () => {
+  writeFileSync(join(folder, 'late'), '1');
+  await expect.poll(async () => (await watching.flush(), heard())).toEqual([['late', false, undefined]]);
+  rmSync(folder, { recursive: true });
+  await expect.poll(() => gone).toBe(true);
+});
