@@ -24,6 +24,8 @@ export interface FfmpegOptions {
   onLine?: (line: string) => void;
   /** FFmpeg counts as hung after this time without progress, output or input. */
   silenceMs?: number;
+  /** Leaves the processor to whatever the person is doing. */
+  background?: boolean;
 }
 
 export interface FfmpegRun {
@@ -45,7 +47,7 @@ const keptLog = 1 << 18;
  * is replaced, so let it write to a temporary name.
  */
 export function startFfmpeg(args: readonly string[], options: FfmpegOptions = {}): FfmpegRun {
-  const { signal, onProgress, onLine, silenceMs = 60_000 } = options;
+  const { signal, onProgress, onLine, silenceMs = 60_000, background } = options;
   const own = [
     '-hide_banner',
     '-nostdin',
@@ -62,6 +64,7 @@ export function startFfmpeg(args: readonly string[], options: FfmpegOptions = {}
     signal,
     env: environment(),
     pipes: 1,
+    background,
     graceMs: 1000,
   });
 

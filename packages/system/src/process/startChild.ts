@@ -1,12 +1,14 @@
 import { type ChildProcess, type StdioOptions, spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import type { Socket } from 'node:net';
+import { constants as osConstants, setPriority } from 'node:os';
 import type { Duplex, Readable, Writable } from 'node:stream';
 
 import crossSpawn from 'cross-spawn';
 
 import { dieWithApp } from './dieWithApp.ts';
 import { endTree } from './endTree.ts';
+import { noteSlowStart } from './noteSlowStart.ts';
 
 export interface StartOptions {
   cwd?: string;
@@ -20,6 +22,8 @@ export interface StartOptions {
   stderr?: 'pipe' | 'ignore';
   /** Further two-way pipes, from descriptor 3 on. */
   pipes?: number;
+  /** Leaves the processor to whatever the person is doing. */
+  background?: boolean;
 }
 
 export interface ChildEnd {
@@ -44,7 +48,7 @@ export interface Child {
 
 /** Starts a program as the head of its own process group. It dies with the app. */
 export function startChild(program: string, args: readonly string[], options: StartOptions = {}): Child {
-  const { cwd, env, signal, graceMs = 3000, stderr = 'pipe', pipes = 0 } = options;
+  const { cwd, env, signal, graceMs = 3000, stderr = 'pipe', pipes = 0, background } = options;
   signal?.throwIfAborted();
   const stdio: StdioOptions = ['pipe', 'pipe', stderr, ...Array<'pipe'>(pipes).fill('pipe')];
   const child = start(program, args, { cwd, env: withSafeSearch(env), stdio });
@@ -53,6 +57,7 @@ export function startChild(program: string, args: readonly string[], options: St
   // A child that ends while it is written to is no fault of ours: `ended` tells how it went.
   for (const stream of [stdin, ...extra]) stream.on('error', () => {});
 
+  if (background && child.pid !== undefined) lowerPriority(child.pid);
   const leaderGone = child.pid === undefined ? undefined : dieWithApp(child.pid);
   let running = child.pid !== undefined;
   let ending: Promise<void> | undefined;
@@ -123,9 +128,24 @@ function start(
   args: readonly string[],
   options: { cwd?: string; env: NodeJS.ProcessEnv; stdio: StdioOptions },
 ) {
+  const began = performance.now();
+  const child = startOnSystem(program, args, options);
+  noteSlowStart(program, performance.now() - began);
+  return child;
+}
+
+function startOnSystem(program: string, args: readonly string[], options: Parameters<typeof start>[2]) {
   // `cross-spawn` knows how a script's arguments reach it safely on Windows.
   if (process.platform === 'win32') return crossSpawn(program, [...args], { ...options, windowsHide: true });
   return spawn(program, args, { ...options, detached: true });
+}
+
+function lowerPriority(pid: number) {
+  try {
+    setPriority(pid, osConstants.priority.PRIORITY_BELOW_NORMAL);
+  } catch {
+    // It has ended already.
+  }
 }
 
 /** Keeps Windows from running a program that lies in the current folder, which may be a project. */
@@ -136,10 +156,6 @@ function withSafeSearch(env: NodeJS.ProcessEnv = process.env): NodeJS.ProcessEnv
 /** The system says "not found" of the program also when the folder is missing. */
 function explainStart(failure: Error, program: string, cwd?: string): Error {
   if ((failure as NodeJS.ErrnoException).code !== 'ENOENT' || !cwd || existsSync(cwd)) return failure;
-  return Object.assign(
-    new Error(`The folder "${cwd}" is gone, so ${program} could not start in it.`, { cause: failure }),
-    {
-      code: 'ENOENT',
-    },
-  );
+  const message = `The folder "${cwd}" is gone, so ${program} could not start in it.`;
+  return Object.assign(new Error(message, { cause: failure }), { code: 'ENOENT' });
 }
