@@ -1,0 +1,67 @@
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import { act, cleanup, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { navigateTo } from '../navigation/navigateTo.ts';
+import { setProject } from '../project/projectSession.ts';
+import { projectScreenLoader, type ProjectScreenView } from './projectScreen.ts';
+import { ScreenSwitch } from './ScreenSwitch.tsx';
+
+const project = (name: string) => ({ id: name, path: `/films/${name}`, name }) as RecentProject;
+const Film: ProjectScreenView = (props) => <p>editing {props.project.name}</p>;
+
+function show(load: () => Promise<ProjectScreenView>) {
+  const parts = { home: () => <p>Home</p>, homePages: {}, project: projectScreenLoader(load) };
+  render(<ScreenSwitch parts={parts} />);
+  return parts.project;
+}
+
+/** Lets a test say when the main process has opened a folder. */
+let opened: Record<string, (project: RecentProject) => void>;
+
+beforeEach(() => {
+  opened = {};
+  const open = (path: string) => new Promise((resolve) => (opened[path] = resolve));
+  vi.stubGlobal('desktop', { projects: { open }, usage: { reportUsageLine() {} } });
+});
+afterEach(() => {
+  cleanup();
+  setProject(null);
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+test('Home stays until the code of the project screen is here', async () => {
+  let arrive = (_view: ProjectScreenView) => {};
+  const loader = show(() => new Promise((resolve) => (arrive = resolve)));
+  void loader.start();
+  act(() => setProject(project('boats')));
+  expect(screen.queryByText('Home')).not.toBeNull();
+  await act(async () => {
+    arrive(Film);
+    await loader.start();
+  });
+  expect(screen.queryByText('editing boats')).not.toBeNull();
+});
+
+test('code that cannot be loaded is told, and Home still works', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const loader = show(() => Promise.reject(new Error('500')));
+  await act(() => loader.start());
+  expect(screen.queryByText('Home')).not.toBeNull();
+  act(() => setProject(project('boats')));
+  expect(screen.getByRole('alert').textContent).toContain('This part of the app stopped working.');
+});
+
+test('a slow opening does not take the page away from a later choice', async () => {
+  const loader = show(() => Promise.resolve(Film));
+  await act(async () => {
+    await loader.start();
+    const slow = navigateTo({ kind: 'project', path: '/films/slow' });
+    const quick = navigateTo({ kind: 'project', path: '/films/quick' });
+    opened['/films/quick']!(project('quick'));
+    await quick;
+    opened['/films/slow']!(project('slow'));
+    await slow;
+  });
+  expect(screen.queryByText('editing quick')).not.toBeNull();
+});
