@@ -25,6 +25,7 @@ import { MenuRadioGroup } from '@vantora/kit/popups/MenuRadioGroup.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import { Submenu } from '@vantora/kit/popups/Submenu.tsx';
+import { useDismissOnOutside } from '@vantora/kit/surfaces/useDismissOnOutside.ts';
 import { Section, Specimen, Thirds } from './Specimens.tsx';
 
 const nothing = () => {};
@@ -245,7 +246,40 @@ function Popups() {
           <MenuItem shortcut="⌘C">Copy</MenuItem>
           <MenuItem shortcut="⌫">Delete</MenuItem>
         </ContextMenu>
+        <PlacedPanel />
       </div>
     </Section>
+  );
+}
+
+/** A panel that a screen places itself: Escape closes the list of its select first, then the panel. */
+function PlacedPanel() {
+  const [open, setOpen] = useState(false);
+  return (
+    <span className="relative">
+      <Button kind="line" onClick={() => setOpen(true)}>
+        Placed by hand
+      </Button>
+      {open && <PlacedPanelBody close={() => setOpen(false)} />}
+    </span>
+  );
+}
+
+function PlacedPanelBody({ close }: { close: () => void }) {
+  const panel = useDismissOnOutside<HTMLDivElement>(close);
+  const [speed, setSpeed] = useState('1');
+  return (
+    <div
+      ref={panel}
+      className="absolute top-full left-0 z-(--layer-peek) mt-1.5 w-40 rounded-panel bg-raised p-3 shadow-pop"
+    >
+      <Select
+        label="Speed"
+        showLabel
+        value={speed}
+        onChange={setSpeed}
+        options={['0.5', '1', '2'].map((value) => ({ value, label: `${value}x` }))}
+      />
+    </div>
   );
 }

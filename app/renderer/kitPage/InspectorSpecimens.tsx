@@ -17,6 +17,8 @@ import { Section } from './Specimens.tsx';
 const nothing = () => {};
 const google = Array.from({ length: 400 }, (_, index) => ({ family: `Sample ${index + 1}`, face: 'Archivo Variable' }));
 
+const matches = (name: string, search: string) => name.toLowerCase().includes(search.trim().toLowerCase());
+
 export function InspectorSpecimens() {
   const [size, setSize] = useState(84);
   const [opacity, setOpacity] = useState(100);
@@ -34,9 +36,9 @@ export function InspectorSpecimens() {
               family={family}
               search={search}
               onSearch={setSearch}
-              project={['Archivo Variable', 'Red Hat Mono Variable']}
+              project={['Archivo Variable', 'Red Hat Mono Variable'].filter((name) => matches(name, search))}
               maker={[]}
-              google={google.filter((font) => font.family.toLowerCase().includes(search.toLowerCase()))}
+              google={google.filter((font) => matches(font.family, search))}
               googleLoading={false}
               loadPreview={nothing}
               onPick={setFamily}

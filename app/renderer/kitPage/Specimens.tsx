@@ -19,7 +19,7 @@ export function Thirds({ children }: { children: ReactNode }) {
 export function Specimen({ name, children }: { name: ReactNode; children: ReactNode }) {
   return (
     <div className="flex min-w-0 flex-col gap-1.5">
-      <div className="flex min-h-7 items-center gap-3 *:min-w-0">{children}</div>
+      <div className="flex min-h-7 flex-wrap items-center gap-x-3 gap-y-1">{children}</div>
       <small className="text-micro text-ink-3">{name}</small>
     </div>
   );

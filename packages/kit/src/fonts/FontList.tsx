@@ -52,8 +52,10 @@ export function FontList({ scroller, searchField, rows, family, downloading, loa
         const first = options.findIndex(({ row }) => row * rowHeight >= scrollTop);
         setActive(options.length ? Math.max(0, first) : -1);
       }}
+      // Another search may stand between now and the next visit.
+      onBlur={() => setActive(-1)}
       onKeyDown={onKeyDown}
-      className="max-h-[320px] overflow-y-auto rounded-control"
+      className="group/fonts max-h-[320px] overflow-y-auto rounded-control outline-none"
     >
       <div className="relative" style={{ height: rows.length * rowHeight }}>
         <div className="absolute inset-x-0" style={{ top: from * rowHeight }}>

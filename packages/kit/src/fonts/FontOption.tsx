@@ -41,7 +41,7 @@ export function FontOption({
       aria-posinset={position}
       data-active={active || undefined}
       onClick={() => onPick(choice.name, choice.download)}
-      className="flex items-center gap-2 rounded-control px-[9px] text-read hover:bg-hover aria-selected:bg-chosen data-active:bg-hover"
+      className="flex items-center gap-2 rounded-control px-[9px] text-read hover:bg-hover outline-focus group-focus-visible/fonts:data-active:outline-2 group-focus-visible/fonts:data-active:-outline-offset-2 aria-selected:bg-chosen data-active:bg-hover"
       style={{ height: rowHeight }}
     >
       <span className="min-w-0 flex-1 truncate" style={{ fontFamily: fontFace(choice.face) }}>
