@@ -8,6 +8,7 @@ import { mountScenes } from './mountScenes.ts';
 import { addMountScripts, addPageScripts } from './pageScripts.ts';
 import { addMountStyles, addStyle } from './pageStyles.ts';
 import { createRenderBudget, ENTRY_PAGE, type RenderBudget } from './renderBudget.ts';
+import { checkStaticContract, type ContractFinding, type StaticCheck } from './staticContract.ts';
 import { applyVariables } from './variableScopes.ts';
 
 /**
@@ -42,6 +43,7 @@ export async function compilePage(html: string, project: ProjectFiles, options: 
   const { path = 'index.html', budget = createRenderBudget() } = options;
   const time = (text: string, file: string) => resolveMediaDurations(text, probeFrom(project, folderOf(file)));
 
+  const check = checkStaticContract((await options.lint?.(html, path)) ?? []);
   const page = new HtmlDocument(await time(html, path));
   budget.chargeElements(ENTRY_PAGE, [...elementsIn(page.documentElement)].length);
   const { mounts, problems } = await mountScenes(page, {
@@ -67,7 +69,7 @@ export async function compilePage(html: string, project: ProjectFiles, options: 
     runtimeScript: options.runtimeScript,
     capture: options.capture === true,
   });
-  return { html: page.toString(), scenes: [...new Set(mounts.map(({ scene }) => scene.path))], problems };
+  return { html: page.toString(), scenes: [...new Set(mounts.map(({ scene }) => scene.path))], problems, check };
 }
 
 /** Paths are the project's own, with "/". */
@@ -90,6 +92,8 @@ export interface CompileOptions {
   /** For captures and renders. */
   capture?: boolean;
   budget?: RenderBudget;
+  /** The linter. Its findings come back with the page; whoever asked decides whether to go on. */
+  lint?: (html: string, path: string) => Promise<readonly ContractFinding[]>;
 }
 
 export interface CompiledPage {
@@ -98,6 +102,7 @@ export interface CompiledPage {
   scenes: string[];
   /** What the page asks for and does not get, in whole sentences. */
   problems: string[];
+  check: StaticCheck;
 }
 
 function probeFrom({ probeSeconds }: ProjectFiles, folder: string) {

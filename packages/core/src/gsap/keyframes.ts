@@ -4,6 +4,13 @@ import { evaluateLiteralNode, keyOf, type Names } from './evaluate.ts';
 import type { ArcPath, GsapKeyframe, GsapKeyframes, Point, TweenValue, TweenValues } from './types.ts';
 
 const PERCENTAGE = /^\s*(\d+(?:\.\d+)?|\.\d+)\s*%\s*$/;
+
+/** The number of a key such as "50%"; null for any other key. */
+export function percentageOfKey(key: string): number | null {
+  const number = PERCENTAGE.exec(key)?.[1];
+  return number === undefined ? null : Number(number);
+}
+
 const round = (percentage: number) => Math.round(percentage * 1000) / 1000;
 
 export interface ReadKeyframes {

@@ -8,6 +8,8 @@ export type TweenValues = Record<string, TweenValue>;
 /** Begins the text of a value that the reader could not evaluate; its source follows, and is written back as it was. */
 export const RAW_PREFIX = '__raw:';
 export const UNRESOLVED_SELECTOR = '__unresolved__';
+/** How near, in per cent of its tween, a place must lie to a keyframe to mean it: wherever keyframes are shown or changed. */
+export const KEYFRAME_TOLERANCE = 0.5;
 /** Seconds that a tween without a duration is timed with. */
 export const DEFAULT_TWEEN_SECONDS = 0.5;
 

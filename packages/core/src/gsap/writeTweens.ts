@@ -55,8 +55,17 @@ export function insertTween(script: string, spec: TweenSpec, setAtOnce = false):
   return { script: patched, id: patched === script ? '' : newId(script, patched) };
 }
 
+/** A new tween in a form of its own. */
+export function insertTweenStatement(
+  script: string,
+  write: (timeline: string) => string,
+): { script: string; id: string } {
+  const patched = patchScript(script, (patch) => insertAfterTweens(patch, write(patch.parse.timelineVar)));
+  return { script: patched, id: patched === script ? '' : newId(script, patched) };
+}
+
 /** Puts a statement behind the last one that has to do with tweens, in the block that made the timeline. */
-export function insertAfterTweens({ parse, text, script }: ScriptPatch, statement: string): boolean {
+function insertAfterTweens({ parse, text, script }: ScriptPatch, statement: string): boolean {
   const place = lastTweenStatement(parse) ?? creationStatement(parse);
   if (!place) return false;
   text.appendLeft(place.end, `\n${indentAt(script, place.start)}${statement}`);

@@ -1,0 +1,35 @@
+/** What the linter says about a page, as the reason why it cannot be played. */
+export interface ContractFinding {
+  severity: string;
+  message: string;
+}
+
+export interface StaticCheck {
+  isValid: boolean;
+  missingKeys: string[];
+  failureReason: FailureReason | null;
+}
+
+export type FailureReason =
+  | 'missing_composition_id'
+  | 'missing_composition_dimensions'
+  | 'missing_timeline_registry'
+  | 'invalid_script_syntax'
+  | 'invalid_static_vantora_contract';
+
+/** The first word found in the findings' texts decides. */
+const REASONS: [string, FailureReason][] = [
+  ['data-composition-id', 'missing_composition_id'],
+  ['data-width', 'missing_composition_dimensions'],
+  ['data-height', 'missing_composition_dimensions'],
+  ['window.__timelines', 'missing_timeline_registry'],
+  ['script syntax', 'invalid_script_syntax'],
+];
+
+export function checkStaticContract(findings: readonly ContractFinding[]): StaticCheck {
+  const missingKeys = findings.filter(({ severity }) => severity === 'error').map(({ message }) => message);
+  if (missingKeys.length === 0) return { isValid: true, missingKeys, failureReason: null };
+  const text = missingKeys.join(' ').toLowerCase();
+  const reason = REASONS.find(([word]) => text.includes(word))?.[1] ?? 'invalid_static_vantora_contract';
+  return { isValid: false, missingKeys, failureReason: reason };
+}

@@ -1,0 +1,95 @@
+import { expect, test } from 'vitest';
+import {
+  convertTweenToKeyframes,
+  insertKeyframedTween,
+  moveKeyframe,
+  remapKeyframes,
+  removeKeyframe,
+  replaceKeyframes,
+  setKeyframe,
+} from './writeKeyframes.ts';
+
+const around = (call: string) => `const tl = gsap.timeline();\n${call} // stays\n`;
+const THREE =
+  'tl.to("#a", { keyframes: { "0%": { x: 0 },  "50%": { x: 5 }, "100%": { x: 9, ease: "none" } }, duration: 2 }, 1);';
+const FOLLOWING = 'tl.to("#a", { keyframes: { "0%": { x: 0, _auto: 1 }, "100%": { x: 0, _auto: 1 } } });';
+
+test.each([
+  [
+    'a value',
+    THREE,
+    (s: string) => setKeyframe(s, '#a-to-1', 50.2, { x: 6, y: 1 }),
+    THREE.replace('x: 5', 'x: 6, y: 1'),
+  ],
+  [
+    'a new one',
+    THREE,
+    (s: string) => setKeyframe(s, '#a-to-1', 25, { x: 2 }),
+    THREE.replace('"50%"', '"25%": { x: 2 }, "50%"'),
+  ],
+  [
+    'one between ends that follow',
+    FOLLOWING,
+    (s: string) => setKeyframe(s, '#a-to-1', 50, { x: 7 }),
+    'tl.to("#a", { keyframes: { "0%": { x: 7, _auto: 1 }, "50%": { x: 7 }, "100%": { x: 7, _auto: 1 } } });',
+  ],
+  [
+    'an end that followed',
+    FOLLOWING,
+    (s: string) => setKeyframe(s, '#a-to-1', 0, { x: 3 }),
+    FOLLOWING.replace('x: 0, _auto: 1', 'x: 3'),
+  ],
+  ['one less', THREE, (s: string) => removeKeyframe(s, '#a-to-1', 50), THREE.replace(',  "50%": { x: 5 }', '')],
+  ['the last but one', FOLLOWING, (s: string) => removeKeyframe(s, '#a-to-1', 0), 'tl.to("#a", { x: 0 });'],
+  ['a move', THREE, (s: string) => moveKeyframe(s, '#a-to-1', 50, 75), THREE.replace(',  "50%"', ', "75%"')],
+  ['a move onto another', THREE, (s: string) => moveKeyframe(s, '#a-to-1', 50, 100), THREE],
+  [
+    'places',
+    THREE,
+    (s: string) => remapKeyframes(s, '#a-to-1', 3, 4, [{ from: 50, to: 25 }]),
+    THREE.replace('"50%"', '"25%"').replace('duration: 2 }, 1', 'duration: 4 }, 3'),
+  ],
+  [
+    'a list',
+    'tl.to("#a", { keyframes: [{ x: 1, duration: 1 }, { x: 2, duration: 3 }] });',
+    (s: string) => setKeyframe(s, '#a-to-1', 25, { x: 4 }),
+    'tl.to("#a", { keyframes: { "25%": { x: 4 }, "100%": { x: 2 }, easeEach: "none" }, duration: 4 });',
+  ],
+  [
+    'a plain tween',
+    'tl.from("#a", { x: 40, opacity: 0, duration: 1, ease: "power1.in", onStart: go }, 2);',
+    (s: string) => convertTweenToKeyframes(s, '#a-from-1'),
+    'tl.to("#a", { keyframes: { "0%": { x: 40, opacity: 0 }, "100%": { x: 0, opacity: 1 }, easeEach: "power1.in" }, duration: 1, onStart: go, ease: "none" }, 2);',
+  ],
+  [
+    'a set before the timeline',
+    'gsap.set("#a", { opacity: 0, immediateRender: true });',
+    (s: string) => convertTweenToKeyframes(s, '#a-set-1'),
+    'tl.to("#a", { keyframes: { "0%": { opacity: 0 }, "100%": { opacity: 0 } }, duration: 1 }, 0);',
+  ],
+  [
+    'all',
+    'tl.to("#a", { x: 1 });',
+    (s: string) =>
+      replaceKeyframes(s, '#a-to-1', [
+        { percentage: 100, properties: { y: 1 } },
+        { percentage: 0, properties: { y: 0 } },
+      ]),
+    'tl.to("#a", { keyframes: { "0%": { y: 0 }, "100%": { y: 1 } }, x: 1 });',
+  ],
+])('keyframes: %s', (_, before, edit, after) => {
+  expect(edit(around(before))).toBe(around(after));
+});
+
+test('a new tween with keyframes', () => {
+  const tween = {
+    targetSelector: '#a',
+    position: 1,
+    duration: 2,
+    keyframes: [{ percentage: 50, properties: { x: 1 } }],
+  };
+  expect(insertKeyframedTween('const tl = gsap.timeline();', tween)).toEqual({
+    script: 'const tl = gsap.timeline();\ntl.to("#a", { keyframes: { "50%": { x: 1 } }, duration: 2 }, 1);',
+    id: '#a-to-1',
+  });
+});

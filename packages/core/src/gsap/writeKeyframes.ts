@@ -1,0 +1,240 @@
+/** Changes of one tween's keyframes. Every writer gives the script back as it was where it cannot apply. */
+import type { AnyNode, ObjectExpression, Property } from 'acorn';
+import { keyOf } from './evaluate.ts';
+import { percentageOfKey } from './keyframes.ts';
+import { entriesOf } from './readTween.ts';
+import { findEntry, patchTween, removeEntries, setEntries, setPosition, type ScriptPatch } from './scriptPatch.ts';
+import { gsapTweenProps } from './tweenValues.ts';
+import { KEYFRAME_TOLERANCE, type GsapKeyframe, type LocatedTween, type TweenValues } from './types.ts';
+import { insertTweenStatement } from './writeTweens.ts';
+import { keyframesText, keyText, percentageKey, recordText, textLiteral, valueText } from './writtenForms.ts';
+
+/** Marks an end keyframe that was filled in, and follows its neighbour until someone sets it. */
+const FOLLOWS = '_auto';
+
+interface Frame {
+  percentage: number;
+  entry: Property;
+}
+
+/** Sets values at a place of the tween: in the keyframe that is there, or in a new one. */
+export function setKeyframe(
+  script: string,
+  id: string,
+  percentage: number,
+  values: TweenValues,
+  ease?: string,
+): string {
+  const given = ease === undefined ? values : { ...values, ease };
+  return editFrames(script, id, (patch, { frames }) => {
+    const existing = frameAt(frames, percentage);
+    if (existing) return writeFrame(patch, existing, given);
+
+    const next = frames.find((frame) => frame.percentage > percentage);
+    const written = `${percentageKey(percentage)}: ${recordText(given)}`;
+    if (next) patch.text.appendRight(next.entry.start, `${written}, `);
+    else if (frames.length > 0) patch.text.appendLeft(frames.at(-1)!.entry.end, `, ${written}`);
+    else return false;
+
+    const ends = percentage > 0 && percentage < 100 ? [frames.at(0), frames.at(-1)] : [];
+    for (const [index, end] of ends.entries()) {
+      const isNeighbour = index === 0 ? next === frames[1] : next === end;
+      if (end?.percentage !== index * 100 || !isNeighbour || !findEntry(end.entry.value, FOLLOWS)) continue;
+      patch.text.overwrite(end.entry.value.start, end.entry.value.end, recordText({ ...values, [FOLLOWS]: 1 }));
+    }
+    return true;
+  });
+}
+
+/** With a single keyframe left, the tween goes straight to its values. */
+export function removeKeyframe(script: string, id: string, percentage: number): string {
+  return editFrames(script, id, (patch, { record, frames, vars }) => {
+    const gone = frameAt(frames, percentage);
+    if (!gone) return false;
+    if (frames.length > 2) return removeEntries(patch, record, (key) => percentageOfKey(key) === gone.percentage);
+
+    const last = frames.find((frame) => frame !== gone);
+    const values = entriesOf(last?.entry.value ?? record).filter(([key]) => key !== FOLLOWS);
+    const written = last
+      ? values.map(([key, node]) => `${keyText(key)}: ${patch.script.slice(node.start, node.end)}`)
+      : [];
+    const keyframes = findEntry(vars, 'keyframes')!;
+    if (written.length === 0) return removeEntries(patch, vars, (key) => key === 'keyframes');
+    patch.text.overwrite(keyframes.start, keyframes.end, written.join(', '));
+    return true;
+  });
+}
+
+export function moveKeyframe(script: string, id: string, from: number, to: number): string {
+  return editFrames(script, id, (patch, { record, frames }) => {
+    const moved = frameAt(frames, from);
+    const occupied = frames.some((frame) => frame !== moved && Math.abs(frame.percentage - to) < KEYFRAME_TOLERANCE);
+    if (!moved || occupied || Math.abs(from - to) < 0.001) return false;
+    const source = ({ start, end }: AnyNode) => patch.script.slice(start, end);
+    const places = frames
+      .map((frame) => ({ ...frame, percentage: frame === moved ? to : frame.percentage }))
+      .toSorted((a, b) => a.percentage - b.percentage);
+    const others = record.properties.filter((property) => !frames.some(({ entry }) => entry === property));
+    const entries = places.map(({ percentage, entry }) => `${percentageKey(percentage)}: ${source(entry.value)}`);
+    patch.text.overwrite(record.start, record.end, `{ ${[...entries, ...others.map(source)].join(', ')} }`);
+    return true;
+  });
+}
+
+/** Gives keyframes new places after a tween was moved or stretched around them. */
+export function remapKeyframes(
+  script: string,
+  id: string,
+  position: number,
+  duration: number,
+  places: readonly { from: number; to: number }[],
+): string {
+  return editFrames(script, id, (patch, { frames, vars, tween }) => {
+    const left = new Set(frames);
+    for (const { from, to } of places) {
+      const frame = frameAt([...left], from);
+      if (!frame) continue;
+      left.delete(frame);
+      patch.text.overwrite(frame.entry.key.start, frame.entry.key.end, percentageKey(to));
+    }
+    const moved = setPosition(patch, tween.call, position);
+    return setEntries(patch, vars, { duration }) || moved || places.length > 0;
+  });
+}
+
+/** Turns a plain tween into one with a keyframe at each end. `base` holds the element's values without it. */
+export function convertTweenToKeyframes(script: string, id: string, base: TweenValues = {}, setSeconds = 1): string {
+  return patchTween(script, id, (patch, { call, animation }) => {
+    const { node, varsArg, fromArg } = call;
+    const isSet = call.method === 'set';
+    if (animation.keyframes || animation.hasUnresolvedKeyframes || varsArg.type !== 'ObjectExpression') return false;
+    if (node.callee.type !== 'MemberExpression') return false;
+
+    const { from, to } = gsapTweenProps(animation, base);
+    const ends: GsapKeyframe[] = [
+      { percentage: 0, properties: from },
+      { percentage: 100, properties: to },
+    ];
+    const setOnly = isSet ? ['immediateRender', 'data', 'duration'] : [];
+    const kept = settingsOf(patch, varsArg, [...Object.keys(animation.properties), 'ease', ...setOnly]);
+    const ease = findEntry(varsArg, 'ease') ? animation.ease : undefined;
+    const entries = [
+      `keyframes: ${keyframesText(ends, ease)}`,
+      ...kept,
+      ...(isSet ? [`duration: ${Math.max(0.001, setSeconds)}`] : []),
+      ...(ease === undefined ? [] : ['ease: "none"']),
+    ];
+    patch.text.overwrite(varsArg.start, varsArg.end, `{ ${entries.join(', ')} }`);
+    if (fromArg) patch.text.remove(fromArg.start, varsArg.start);
+    if (call.method !== 'to') patch.text.overwrite(node.callee.property.start, node.callee.property.end, 'to');
+    if (call.global) {
+      patch.text.overwrite(node.callee.object.start, node.callee.object.end, patch.parse.timelineVar);
+      if (node.arguments.length < 3) patch.text.appendLeft(varsArg.end, ', 0');
+    }
+    return true;
+  });
+}
+
+export function replaceKeyframes(
+  script: string,
+  id: string,
+  keyframes: readonly GsapKeyframe[],
+  easeEach?: string,
+  selector?: string,
+): string {
+  if (keyframes.length === 0) return script;
+  return patchTween(script, id, (patch, { call }) => {
+    const { varsArg, node } = call;
+    if (varsArg.type !== 'ObjectExpression') return false;
+    const written = keyframesText(sorted(keyframes), easeEach);
+    const entry = findEntry(varsArg, 'keyframes');
+    const first = varsArg.properties[0];
+    if (entry) patch.text.overwrite(entry.value.start, entry.value.end, written);
+    else if (first) patch.text.appendRight(first.start, `keyframes: ${written}, `);
+    else patch.text.overwrite(varsArg.start, varsArg.end, `{ keyframes: ${written} }`);
+    const target = node.arguments[0]!;
+    if (selector !== undefined) patch.text.overwrite(target.start, target.end, textLiteral(selector));
+    removeEntries(patch, varsArg, (key) => key === 'easeEach');
+    return true;
+  });
+}
+
+export function insertKeyframedTween(
+  script: string,
+  tween: {
+    targetSelector: string;
+    position: number | string;
+    duration: number;
+    keyframes: readonly GsapKeyframe[];
+    ease?: string;
+    easeEach?: string;
+  },
+): { script: string; id: string } {
+  const { targetSelector, position, duration, keyframes, ease, easeEach } = tween;
+  const options = `duration: ${valueText(duration)}${ease === undefined ? '' : `, ease: ${textLiteral(ease)}`}`;
+  const vars = `{ keyframes: ${keyframesText(sorted(keyframes), easeEach)}, ${options} }`;
+  return insertTweenStatement(
+    script,
+    (timeline) => `${timeline}.to(${textLiteral(targetSelector)}, ${vars}, ${valueText(position)});`,
+  );
+}
+
+function frameAt(frames: readonly Frame[], percentage: number): Frame | undefined {
+  const [nearest] = frames.toSorted(
+    (a, b) => Math.abs(a.percentage - percentage) - Math.abs(b.percentage - percentage),
+  );
+  return nearest && Math.abs(nearest.percentage - percentage) < KEYFRAME_TOLERANCE ? nearest : undefined;
+}
+
+function writeFrame(patch: ScriptPatch, { entry }: Frame, values: TweenValues): boolean {
+  if (entry.value.type !== 'ObjectExpression') return false;
+  // Whoever sets an end has taken it out of its neighbour's hands.
+  const followed = removeEntries(patch, entry.value, (key) => key === FOLLOWS);
+  return setEntries(patch, entry.value, values) || followed;
+}
+
+interface Frames {
+  tween: LocatedTween;
+  vars: AnyNode;
+  /** The object that holds one entry for each percentage. */
+  record: ObjectExpression;
+  frames: Frame[];
+}
+
+function editFrames(script: string, id: string, edit: (patch: ScriptPatch, frames: Frames) => boolean): string {
+  const prepared = arrayKeyframesToPercentages(script, id);
+  const edited = patchTween(prepared, id, (patch, tween) => {
+    const { varsArg: vars } = tween.call;
+    const record = findEntry(vars, 'keyframes')?.value;
+    if (tween.animation.hasUnresolvedKeyframes || record?.type !== 'ObjectExpression') return false;
+    const frames = record.properties.flatMap((entry): Frame[] => {
+      const percentage = entry.type === 'Property' ? percentageOfKey(keyOf(entry) ?? '') : null;
+      return entry.type === 'Property' && percentage !== null ? [{ percentage, entry }] : [];
+    });
+    frames.sort((a, b) => a.percentage - b.percentage);
+    return edit(patch, { tween, vars, record, frames });
+  });
+  return edited === prepared ? script : edited;
+}
+
+/** Writes keyframes that stand in a list, each with its seconds, as percentages of the whole. */
+export function arrayKeyframesToPercentages(script: string, id: string): string {
+  return patchTween(script, id, (patch, { call, animation }) => {
+    const entry = findEntry(call.varsArg, 'keyframes');
+    if (entry?.value.type !== 'ArrayExpression' || !animation.keyframes) return false;
+    patch.text.overwrite(entry.value.start, entry.value.end, keyframesText(animation.keyframes.keyframes, 'none'));
+    if (!findEntry(call.varsArg, 'duration') && animation.duration !== undefined) {
+      setEntries(patch, call.varsArg, { duration: animation.duration });
+    }
+    return true;
+  });
+}
+
+/** What stays when a tween's values have moved into keyframes, as it is written. */
+function settingsOf({ script }: ScriptPatch, vars: ObjectExpression, gone: readonly string[]): string[] {
+  return vars.properties
+    .filter((property) => property.type !== 'Property' || !gone.includes(keyOf(property) ?? ''))
+    .map((property) => script.slice(property.start, property.end));
+}
+
+const sorted = (keyframes: readonly GsapKeyframe[]) => keyframes.toSorted((a, b) => a.percentage - b.percentage);

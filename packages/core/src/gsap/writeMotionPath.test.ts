@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest';
+import {
+  insertArcWaypoint,
+  moveArcWaypoint,
+  removeMotionPath,
+  setMotionPath,
+  updateArcSegment,
+} from './writeMotionPath.ts';
+
+const PATH = 'tl.to("#a", { motionPath: { path: [{x: 0, y: 0}, {x: 100, y: 40}] }, duration: 1 });';
+
+test.each([
+  [
+    'keyframes become a path, what else they hold stays',
+    'tl.to("#a", { keyframes: { "0%": { x: 0, y: 0, opacity: 0 }, "100%": { x: 100, y: 40, opacity: 1 } } });',
+    (s: string) => setMotionPath(s, '#a-to-1', {}),
+    'tl.to("#a", { motionPath: { path: [{x: 0, y: 0}, {x: 100, y: 40}] }, keyframes: { "0%": { opacity: 0 }, "100%": { opacity: 1 } } });',
+  ],
+  ['no path', PATH, (s: string) => removeMotionPath(s, '#a-to-1'), 'tl.to("#a", { x: 100, y: 40, duration: 1 });'],
+  [
+    'a bend',
+    PATH,
+    (s: string) => updateArcSegment(s, '#a-to-1', 0, { curviness: 2 }),
+    PATH.replace('40}]', '40}], curviness: 2'),
+  ],
+  ['no such bend', PATH, (s: string) => updateArcSegment(s, '#a-to-1', 1, { curviness: 2 }), PATH],
+  [
+    'a moved point',
+    PATH,
+    (s: string) => moveArcWaypoint(s, '#a-to-1', 1, { x: 7, y: 8 }),
+    PATH.replace('x: 100, y: 40', 'x: 7, y: 8'),
+  ],
+  [
+    'a new point',
+    PATH,
+    (s: string) => insertArcWaypoint(s, '#a-to-1', 1, { x: 7, y: 8 }),
+    PATH.replace('{x: 100', '{x: 7, y: 8}, {x: 100'),
+  ],
+])('motion path: %s', (_, before, edit, after) => {
+  expect(edit(`const tl = gsap.timeline(); ${before}`)).toBe(`const tl = gsap.timeline(); ${after}`);
+});
