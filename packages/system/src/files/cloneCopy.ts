@@ -1,8 +1,11 @@
-import { constants, copyFile, mkdir } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { constants, copyFile } from 'node:fs/promises';
 
-/** Copies a file, in no time and space where the file system can share the blocks. An existing file is never replaced. */
+import { replaceWhole } from './writeWhole.ts';
+
+/**
+ * Copies a file whole, in no time and space where the file system can share the blocks. An existing file is never
+ * replaced: that fails with `EEXIST`.
+ */
 export async function cloneCopy(from: string, to: string): Promise<void> {
-  await mkdir(dirname(to), { recursive: true });
-  await copyFile(from, to, constants.COPYFILE_FICLONE | constants.COPYFILE_EXCL);
+  await replaceWhole(to, (temporary) => copyFile(from, temporary, constants.COPYFILE_FICLONE), { exclusive: true });
 }

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { constants, copyFile, link, lstat, mkdir, open, realpath, rename, rm, writeFile } from 'node:fs/promises';
+import { constants, link, lstat, mkdir, open, realpath, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 
 import { codeOf, retryWhileBusy, unlessMissing } from './retryWhileBusy.ts';
@@ -52,7 +52,7 @@ export async function replaceIn(
   try {
     await write(join(reach, temporaryName));
     const before = await unlessMissing(lstat(target));
-    const file = await open(temporary, constants.O_RDWR | (constants.O_NOFOLLOW ?? 0));
+    const file = await open(temporary, flushable);
     try {
       if (before?.isFile()) await file.chmod(before.mode & 0o7777);
       await file.sync();
@@ -71,12 +71,18 @@ export function isTemporaryName(name: string): boolean {
   return /^\.[\da-f]{8}-[\da-f-]{27}\.tmp(\.|$)/.test(name);
 }
 
+/** Windows flushes only what may be written; elsewhere the copy of a protected file can be flushed too. */
+const flushable = process.platform === 'win32' ? 'r+' : constants.O_RDONLY | constants.O_NOFOLLOW;
+
 /** A hard link never replaces a file, which a rename would. */
 async function placeNew(temporary: string, target: string) {
   try {
     await link(temporary, target);
   } catch (failure) {
     if (codeOf(failure) === 'EEXIST') throw failure;
-    await copyFile(temporary, target, constants.COPYFILE_EXCL); // a file system without hard links
+    // A file system without hard links, as on many memory sticks.
+    if (await unlessMissing(lstat(target)))
+      throw Object.assign(new Error(`EEXIST: ${target} exists.`), { code: 'EEXIST' });
+    await retryWhileBusy(() => rename(temporary, target));
   }
 }
