@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { createRuntimeStartTimeResolver } from '../timing/startTimeResolver.ts';
 import { compilePage } from './compilePage.ts';
+import { isolateSubComposition } from './isolateScene.ts';
 import { createRenderBudget } from './renderBudget.ts';
+import { pinRootSizes } from './repairPage.ts';
 
 const CARD = `<head><style>body { color: red } .card, .card .title { color: blue } #glow { opacity: 1 }</style></head>
 <div class="card" data-composition-id="card" data-start="0" data-duration="3"
@@ -84,4 +86,26 @@ test('one mount too many is refused', async () => {
   await expect(compile(mount('a', 0) + mount('b', 0), undefined, 1)).rejects.toMatchObject({
     details: { mounts: 2, exceeded: 'mounts' },
   });
+});
+
+test('full width means that of the film, and an id that styles speak of is given to what means it', async () => {
+  const css =
+    '[data-composition-id="main"] { width: 100%; max-width: 100%; height: 50% } [data-composition-id="intro"] {}';
+  const { page } = await compile(`<style>${css}</style><p id="intro"></p><p id="intro-layer"></p>`);
+  page.querySelector('[data-composition-id="main"]')!.setAttribute('data-width', '1080');
+  page.querySelector('[data-composition-id="main"]')!.setAttribute('data-height', '1920');
+  pinRootSizes(page);
+  expect(page.querySelectorAll('style').map((style) => style.textContent)).toContain(
+    css.replace('width: 100%; max-width: 100%', 'width: 1080px; max-width: 1080px'),
+  );
+  expect(page.getElementById('intro-layer')?.getAttribute('data-composition-id')).toBe('intro');
+  expect(page.getElementById('intro')?.hasAttribute('data-composition-id')).toBe(false);
+});
+
+test('one scene can be looked at alone', async () => {
+  const html = `<head><style>p {}</style></head><body><div data-composition-id="main" data-duration="9"><p>x</p>${mount('a', 4)}</div></body>`;
+  const alone = new HtmlDocument(isolateSubComposition(html, './scenes/card.html', CARD)!);
+  expect(alone.querySelectorAll('[data-start="0"][data-duration="3"]')).toHaveLength(2);
+  expect(alone.querySelector('p')).toBeNull();
+  expect(isolateSubComposition(html, 'scenes/other.html', CARD)).toBeNull();
 });

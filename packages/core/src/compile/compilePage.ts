@@ -8,6 +8,7 @@ import { mountScenes } from './mountScenes.ts';
 import { addMountScripts, addPageScripts } from './pageScripts.ts';
 import { addMountStyles, addStyle } from './pageStyles.ts';
 import { createRenderBudget, ENTRY_PAGE, type RenderBudget } from './renderBudget.ts';
+import { pinRootSizes, repairCompositionIds } from './repairPage.ts';
 import { checkStaticContract, type ContractFinding, type StaticCheck } from './staticContract.ts';
 import { applyVariables } from './variableScopes.ts';
 
@@ -15,10 +16,11 @@ import { applyVariables } from './variableScopes.ts';
  * Turns a project's page and the sub-compositions that it mounts into the one page that previews and renders load.
  *
  *     <head>
- *       <script data-vna-runtime="1">…</script>       the runtime, before every other script
- *       <script data-vna-generated>…</script>         __vnaVariables, getVariables() and, with mounts, __vnaMount()
- *       <style data-vna-mount="card-1">…</style>      a mount's styles, scoped to its root
+ *       <meta name="vna-page" content="capture">     without content in a preview
+ *       <script data-vna-runtime="1">…</script>      the runtime, before every other script
+ *       <script data-vna-generated>…</script>        __timelines, __vnaVariables, getVariables() and, with mounts, __vnaMount()
  *       …the page's own head
+ *       <style data-vna-mount="card">…</style>       the styles of a mounted file, once, scoped to its roots
  *     <body>
  *       <div data-composition-id="main" data-width data-height data-duration>
  *         <video id data-start data-duration data-end …>
@@ -27,7 +29,7 @@ import { applyVariables } from './variableScopes.ts';
  *           <div data-composition-id="card-1" data-vna-original-composition-id="card"
  *                data-composition-file="scenes/card.html">…</div>                                 its mounted root
  *       …the page's own scripts
- *       <script data-vna-generated>…</script>         the scripts of the mounts, last
+ *       <script data-vna-generated>…</script>        the scripts of mounted files, each run once for each mount
  *
  * - Nothing is fetched at run time but media, fonts and outside scripts; all paths lead from the page's own folder.
  * - A mounted root has no `data-start`: it starts with its host, and the times inside it count from there.
@@ -36,15 +38,16 @@ import { applyVariables } from './variableScopes.ts';
  *   compiled page (scripts of a mount go on writing the id they know). The runtime seeks each on its root's own clock.
  * - Inside a mount, selectors, `document.querySelector…`, `getElementById`, `__vnaVariables` and `getVariables()` reach
  *   that mount alone.
- * - Elements keep the ids of their file; where one had to be changed, `data-vna-first-id` has the file's.
+ * - Elements keep the ids of their file; where one had to be changed or made up, `data-vna-first-id` has the file's.
  */
-
 export async function compilePage(html: string, project: ProjectFiles, options: CompileOptions): Promise<CompiledPage> {
   const { path = 'index.html', budget = createRenderBudget() } = options;
   const time = (text: string, file: string) => resolveMediaDurations(text, probeFrom(project, folderOf(file)));
 
   const check = checkStaticContract((await options.lint?.(html, path)) ?? []);
   const page = new HtmlDocument(await time(html, path));
+  repairCompositionIds(page);
+  pinRootSizes(page);
   budget.chargeElements(ENTRY_PAGE, [...elementsIn(page.documentElement)].length);
   const { mounts, problems } = await mountScenes(page, {
     path,

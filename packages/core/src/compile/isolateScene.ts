@@ -1,0 +1,30 @@
+import { HtmlDocument } from '@vantora/parsers/html/document.ts';
+import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { resolveProjectPath } from './assetPaths.ts';
+
+/** The film's page with one of its scenes alone, from its first moment; null where the page does not mount the scene. */
+export function isolateSubComposition(pageHtml: string, source: string, sceneHtml: string): string | null {
+  const page = new HtmlDocument(pageHtml);
+  const path = resolveProjectPath('', source);
+  const host = page
+    .querySelectorAll(`[${ATTRIBUTE.compositionSrc}]`)
+    .find((element) => resolveProjectPath('', element.getAttribute(ATTRIBUTE.compositionSrc)!.trim()) === path);
+  const root = page.body?.children.find((element) => element.hasAttribute(ATTRIBUTE.compositionId));
+  if (!page.body || !host || !root) return null;
+
+  const sceneRoot = new HtmlDocument(sceneHtml).querySelector(`[${ATTRIBUTE.compositionId}]`);
+  const duration = sceneRoot?.getAttribute(ATTRIBUTE.duration) ?? host.getAttribute(ATTRIBUTE.duration);
+  for (const element of [root, host]) {
+    element.setAttribute(ATTRIBUTE.start, '0');
+    if (duration !== null) element.setAttribute(ATTRIBUTE.duration, duration);
+  }
+  // Libraries stay; the page's own scripts would look for what is no longer there.
+  const libraries = page.body.querySelectorAll('script[src]');
+  root.setAttribute(ATTRIBUTE.noTimeline, '');
+  host.remove();
+  root.childNodes = [];
+  root.append(host);
+  page.body.childNodes = [];
+  page.body.append(...libraries, root);
+  return page.toString();
+}

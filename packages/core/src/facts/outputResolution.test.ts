@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { checkOutputResolutionCompatibility, outputResolutionForSize } from './outputResolution.ts';
+
+const film = (compositionWidth: number, compositionHeight: number) => ({ compositionWidth, compositionHeight });
+
+test.each([
+  [film(1920, 1080), 'landscape-4k', 'ok'],
+  [film(1080, 1920), 'landscape', 'aspect-mismatch'],
+  [film(1280, 720), 'landscape', 'non-integer-scale'],
+  [film(3840, 2160), 'landscape', 'ok'],
+] as const)('%j at %s: %s', (size, outputResolution, result) => {
+  const check = checkOutputResolutionCompatibility({ ...size, outputResolution });
+  expect(check.ok ? 'ok' : check.kind).toBe(result);
+});
+
+test('a size is answered with its preset, or with what to ask for', () => {
+  const ask = (width: number, height: number) => outputResolutionForSize({ ...film(1920, 1080), width, height });
+  expect(ask(1920, 1080)).toEqual({ ok: true });
+  expect(ask(3840, 2160)).toEqual({ ok: true, outputResolution: 'landscape-4k' });
+  expect(ask(5760, 3240)).toMatchObject({ ok: false, message: expect.stringContaining('such as 3840×2160 when') });
+  expect(ask(1280, 720)).toMatchObject({ ok: false, message: expect.stringContaining('smaller than the composition') });
+});
