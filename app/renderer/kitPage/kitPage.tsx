@@ -4,6 +4,7 @@ import '../styles/page.css';
 import { ControlSpecimens } from './ControlSpecimens.tsx';
 import { InspectorSpecimens } from './InspectorSpecimens.tsx';
 import { MarkSpecimens } from './MarkSpecimens.tsx';
+import { MoreSpecimens } from './MoreSpecimens.tsx';
 import { PieceSpecimens } from './PieceSpecimens.tsx';
 import { SurfaceSpecimens } from './SurfaceSpecimens.tsx';
 
@@ -18,6 +19,7 @@ function KitPage() {
           <MarkSpecimens />
           <PieceSpecimens />
           <InspectorSpecimens />
+          <MoreSpecimens />
         </ChromeIsland>
       ))}
     </main>

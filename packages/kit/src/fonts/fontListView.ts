@@ -2,7 +2,7 @@ import type { FontChoice, FontRow } from './fontPickerRows.ts';
 
 /** px; headings and options alike, so that a row's place follows from its number. */
 export const rowHeight = 28;
-export const viewHeight = 320;
+const viewHeight = 320;
 const overscan = 4;
 
 /** The rows to draw at a scroll position. */

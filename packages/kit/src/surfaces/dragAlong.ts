@@ -36,7 +36,7 @@ export function dragAlong(
 }
 
 /** How many of the other rows lie before it. */
-export function dropPosition(middles: readonly number[], middle: number): number {
+function dropPosition(middles: readonly number[], middle: number): number {
   return middles.filter((other) => other < middle).length;
 }
 

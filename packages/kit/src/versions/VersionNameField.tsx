@@ -26,12 +26,15 @@ export function VersionNameField({ id, draft, selected, onDraft, onCommit, onCan
       className="inline-flex h-tool items-center rounded-control bg-field px-1.5"
     >
       <input
-        ref={(input) => input?.select()}
         autoFocus
+        onFocus={(event) => event.currentTarget.select()}
         aria-label="Version name"
         data-version-rename={id}
         value={draft}
-        onChange={(event) => onDraft(event.currentTarget.value)}
+        onChange={(event) => {
+          ended.current = false;
+          onDraft(event.currentTarget.value);
+        }}
         onBlur={() => end(onCommit)}
         onKeyDown={(event) => {
           event.stopPropagation();
