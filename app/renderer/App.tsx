@@ -1,7 +1,6 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { useEffect } from 'react';
 import { navigateTo } from './frame/navigation/navigateTo.ts';
-import { useNavigationKeys } from './frame/navigation/useNavigationKeys.ts';
 import { useView } from './frame/navigation/viewStore.ts';
 import { NoticeStack } from './frame/notices/NoticeStack.tsx';
 import { CommandPalette } from './frame/palette/CommandPalette.tsx';
@@ -25,7 +24,6 @@ const settingsCommand: PaletteCommand = {
 export function App({ parts }: { parts: AppParts }) {
   const settings = useView((view) => view.settings);
   const commands = parts.settings ? [...parts.commands, settingsCommand] : parts.commands;
-  useNavigationKeys(parts);
   useEffect(() => {
     const stops = [...parts.effects, () => followRenames(parts.pathKeyed)].map((start) => start());
     void showLaunchNotices();

@@ -4,6 +4,7 @@ import { followEditMenu } from './frame/effects/editMenu.ts';
 import { syncGuideLook } from './frame/effects/guideLook.ts';
 import { trackPaintPending } from './frame/effects/paintPending.ts';
 import { startFlags } from './frame/flags.ts';
+import { followMenu } from './frame/navigation/menuCommands.ts';
 import { followViews } from './frame/navigation/viewHistory.ts';
 import { systemWords } from './frame/platform.ts';
 import { importFolder, startEmptyProject } from './frame/project/newProject.ts';
@@ -27,7 +28,7 @@ export const appParts: AppParts = {
     command('open', 'Open folder…', <Icon name="folder" />, (tellError) => importFolder(tellError), { keys: key('O') }),
     command('reveal', systemWords.show, <Icon name="move" />, revealProject, { onlyInProject: true }),
   ],
-  effects: [startFlags, startRecentProjects, followViews, syncGuideLook, trackPaintPending, followEditMenu],
+  effects: [startFlags, startRecentProjects, followViews, followMenu, syncGuideLook, trackPaintPending, followEditMenu],
   pathKeyed: [],
 };
 

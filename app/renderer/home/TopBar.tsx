@@ -5,7 +5,7 @@ import { VantoraMark } from '../frame/VantoraMark.tsx';
 export function TopBar() {
   const { topBar } = useAppParts();
   return (
-    <header className="drag-region grid h-[84px] flex-none grid-cols-[1fr_auto_1fr] items-center low:h-16">
+    <header className="drag-region clear-of-buttons-right grid h-[84px] flex-none grid-cols-[1fr_auto_1fr] items-center low:h-16">
       <span className="flex narrow:[&_b]:hidden">
         <VantoraMark size={26} />
       </span>

@@ -7,7 +7,7 @@ export function ProjectScreen({ project, onBack }: ProjectScreenProps) {
   return (
     <div className="flex h-full flex-col">
       <header className="drag-region grid h-11 flex-none grid-cols-[1fr_auto_1fr] items-center px-2.5 text-read">
-        <div className="no-drag flex min-w-0 items-center gap-0.5">
+        <div className="no-drag clear-of-buttons-left flex min-w-0 items-center gap-0.5">
           <Button icon={<Icon name="chevronLeft" />} onClick={onBack}>
             Home
           </Button>

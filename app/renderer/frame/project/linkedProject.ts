@@ -3,8 +3,8 @@ import { openRecent } from './openRecent.ts';
 import { projectSwitches, setProject, showProjectInUrl } from './projectSession.ts';
 
 /** A link may name a project, and so does the address of a page that is loaded again. */
-export async function openLinkedProject(): Promise<void> {
-  const id = new URLSearchParams(location.search).get('project');
+export async function openLinkedProject(address: string = location.href): Promise<void> {
+  const id = new URL(address, location.href).searchParams.get('project');
   if (!id) return;
   const begun = projectSwitches();
   const onError = (sentence: string) => {

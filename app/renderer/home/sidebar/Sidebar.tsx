@@ -25,7 +25,7 @@ export function Sidebar() {
         open ? 'w-[252px] narrow:w-[224px]' : 'w-14 items-center',
       )}
     >
-      <div className="drag-region flex h-11 flex-none items-center self-stretch">
+      <div className="drag-region clear-of-buttons-left flex h-11 flex-none items-center self-stretch">
         {open && <TitlebarNav />}
         <span className={classNames('no-drag flex', open ? 'ml-auto' : 'mx-auto')}>
           {open && (
