@@ -49,7 +49,7 @@ async function openSession(code: string, kept: string | null): Promise<string> {
 }
 
 /** Requests to the page's own origin wait for the tab's key and carry it; all others pass untouched. */
-export function withBridgeAuth(send: typeof fetch, key: Promise<string>): typeof fetch {
+function withBridgeAuth(send: typeof fetch, key: Promise<string>): typeof fetch {
   return async (input, options) => {
     const request = input instanceof Request ? input : undefined;
     const address = new URL(request?.url ?? String(input), location.href);
@@ -60,7 +60,7 @@ export function withBridgeAuth(send: typeof fetch, key: Promise<string>): typeof
   };
 }
 
-export async function callBridgeOverHttp(channel: string, args: unknown[]): Promise<unknown> {
+async function callBridgeOverHttp(channel: string, args: unknown[]): Promise<unknown> {
   const answer = await fetch(tabBridgePaths.call, {
     method: 'POST',
     headers: { 'content-type': 'application/octet-stream' },

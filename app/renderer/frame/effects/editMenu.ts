@@ -7,7 +7,7 @@ export function followEditMenu(): () => void {
   return desktop.edit.onStep(runEditTextCommand);
 }
 
-export function runEditTextCommand(step: EditStep): void {
+function runEditTextCommand(step: EditStep): void {
   const shift = step === 'redo';
   const press = new KeyboardEvent('keydown', {
     key: shift ? 'Z' : 'z',
