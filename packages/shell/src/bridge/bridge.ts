@@ -9,6 +9,8 @@ import type { AppWindow, Bridge, BridgeHandler } from '../types.ts';
 
 const host = 'studio.localhost';
 const socketPath = '/desktop-bridge/window';
+/** Where a window goes before its page. */
+export const firstPath = '/shell-window/';
 const cookieName = 'vantora-window';
 /** Recordings and pictures cross in one piece. */
 const largestMessage = 2 ** 30;
@@ -78,6 +80,13 @@ export function createBridge({ windows, log }: BridgeParts) {
     admits,
     attach(server: Server) {
       port = (server.address() as AddressInfo).port;
+      const others = server.listeners('request');
+      server.removeAllListeners('request');
+      server.on('request', (request, response) => {
+        // Without contents the window stays as it is, until its page is guarded and may load.
+        if (request.headers.host === host && request.url?.startsWith(firstPath)) response.writeHead(204).end();
+        else for (const answer of others) answer.call(server, request, response);
+      });
       server.on('upgrade', (request, socket, head) => {
         const { pathname, searchParams } = new URL(request.url ?? '/', origin);
         if (pathname !== socketPath) return;

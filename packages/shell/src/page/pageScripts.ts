@@ -14,10 +14,9 @@ const surfaces = { presence: 'presenceOverlay', computerTag: 'computerTag', scre
 /** Development builds keep functions' names by a helper that a page has not. */
 const helpers = 'const __name = (value) => value;';
 
-/** `mark` is the parameter by which the shell knew the window; the page shall not see it. */
 export function bridgeScript(
   name: BridgeName,
-  { socket, fields, origin, mark }: { socket: string; fields: BridgeShape['fields']; origin: string; mark: string },
+  { socket, fields, origin }: { socket: string; fields: BridgeShape['fields']; origin: string },
 ) {
   const tables = name === 'desktop' ? bridgeTable : { [surfaces[name]]: surfaceTable[surfaces[name]] };
   const shape: BridgeShape = {
@@ -34,13 +33,8 @@ export function bridgeScript(
   };
   return `if (top === self && location.origin === ${JSON.stringify(origin)}) {
     ${helpers}
-    const address = new URL(location.href);
-    if (address.searchParams.has(${JSON.stringify(mark)})) {
-      address.searchParams.delete(${JSON.stringify(mark)});
-      history.replaceState(history.state, '', address);
-    }
     (${defineBridge.toString()})(window, (${createValueCodec.toString()})(), ${JSON.stringify(shape)});
   }`;
 }
 
-export const watcherScript = `{ ${helpers} (${watchPage.toString()})(globalThis, ${watcherBinding}, top === self); }`;
+export const watcherScript = `{ ${helpers} (${watchPage.toString()})(globalThis, (news) => globalThis.${watcherBinding}?.(news), top === self); }`;

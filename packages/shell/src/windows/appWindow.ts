@@ -18,6 +18,8 @@ export interface WindowParts {
   targetId: string;
   options: WindowOptions;
   origin: string;
+  /** Without the mark. */
+  address: string;
   bridgeScript: string;
   dark: () => boolean;
   display: () => Promise<DisplayServer | undefined>;
@@ -167,28 +169,31 @@ export function createAppWindow(parts: WindowParts) {
       features: [{ name: 'prefers-color-scheme', value: parts.dark() ? 'dark' : 'light' }],
     });
   const setMenuKeys = `globalThis.setMenuKeys?.(${JSON.stringify(parts.menuKeys())})`;
-  // All sent at once: each answer awaited would delay the first picture.
-  const ready = [
-    session.send('Page.enable'),
-    session.send('Inspector.enable'),
-    session.send('Runtime.addBinding', { name: watcherBinding, executionContextName: watcherWorld }),
+  // All sent at once: each answer awaited would delay the first picture. The scripts go first, since `Runtime.enable`
+  // lets the waiting document begin its worlds, and what comes later is for the next document only.
+  const begun = Promise.all([
     session.send('Page.addScriptToEvaluateOnNewDocument', { source: parts.bridgeScript }),
     session.send('Page.addScriptToEvaluateOnNewDocument', {
       source: `${watcherScript}${setMenuKeys}`,
       worldName: watcherWorld,
     }),
+    session.send('Page.enable'),
+    session.send('Inspector.enable'),
+    session.send('Runtime.enable'),
+    session.send('Runtime.addBinding', { name: watcherBinding, executionContextName: watcherWorld }),
     theme(),
     guardNavigation(session, { origin, mainFrame: targetId, guard }, client.session),
     placing.start(options),
-  ];
-  const begun = session.send('Runtime.runIfWaitingForDebugger');
+    session.send('Runtime.runIfWaitingForDebugger'),
+    session.send('Page.navigate', { url: parts.address }),
+  ]);
 
   return {
     window,
     session,
     targetId,
     guard,
-    ready: Promise.all([...ready, begun]),
+    begun,
     theme,
     ended() {
       closed = true;

@@ -6,7 +6,7 @@ import { within } from '@vantora/browser/page.ts';
 import type { Browser } from '@vantora/browser/startBrowser.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 
-import type { createBridge } from '../bridge/bridge.ts';
+import { type createBridge, firstPath } from '../bridge/bridge.ts';
 import type { DisplayServer } from '../desktop/displayServer.ts';
 import type { createMenus } from '../menus/menus.ts';
 import { bridgeScript } from '../page/pageScripts.ts';
@@ -18,8 +18,6 @@ import { permit, startWindowBrowser } from './windowBrowser.ts';
 export type OpenWindow = ReturnType<typeof createAppWindow>;
 type Attached = { sessionId: string; targetId: string };
 
-/** Names the window in its first address, so that the shell knows its page when it appears. */
-const mark = 'shell-window';
 const opensWithinMs = 15_000;
 
 interface WindowsParts {
@@ -34,6 +32,7 @@ interface WindowsParts {
 export function createWindows({ shell, bridge, open, menus, dark, display }: WindowsParts) {
   const { log } = shell;
   const { origin } = bridge.bridge;
+  const firstAddress = `${origin}${firstPath}`;
   const awaited = new Map<string, (attached: Attached) => void>();
   const rights = new Map<Right, boolean>();
   const downloadHearers = new Set<(download: Download) => void>();
@@ -44,8 +43,8 @@ export function createWindows({ shell, bridge, open, menus, dark, display }: Win
     const { client } = started;
     client.on('Target.attachedToTarget', ({ sessionId, targetInfo: { type, url, targetId, openerId } }) => {
       const session = client.session(sessionId);
-      const id = type === 'page' && URL.canParse(url) ? new URL(url).searchParams.get(mark) : undefined;
-      const take = id ? awaited.get(id) : undefined;
+      const id = url.startsWith(firstAddress) ? url.slice(firstAddress.length) : '';
+      const take = type === 'page' ? awaited.get(id) : undefined;
       if (take) return take({ sessionId, targetId });
       // Everything waits for its start. A stray tab must begin before it may end, or the page that opened it stands still.
       session
@@ -109,10 +108,9 @@ export function createWindows({ shell, bridge, open, menus, dark, display }: Win
     const id = randomUUID();
     const address = new URL(options.path, origin);
     if (address.origin !== origin) throw new Error(`${options.path} is no page of the app.`);
-    address.searchParams.set(mark, id);
     const attached = new Promise<Attached>((done) => awaited.set(id, done));
     try {
-      await openWindow(browser, address.href);
+      await openWindow(browser, `${firstAddress}${id}`);
       const { sessionId, targetId } = await within(attached, opensWithinMs, 'The window did not open');
       const opened = createAppWindow({
         id,
@@ -121,11 +119,11 @@ export function createWindows({ shell, bridge, open, menus, dark, display }: Win
         targetId,
         options,
         origin,
+        address: address.href,
         bridgeScript: bridgeScript(options.bridge ?? 'desktop', {
           socket: bridge.socketOf(id),
           fields: shell.pageFields ?? {},
           origin,
-          mark,
         }),
         dark,
         display,
@@ -134,7 +132,7 @@ export function createWindows({ shell, bridge, open, menus, dark, display }: Win
         log,
       });
       open.set(id, opened);
-      await opened.ready;
+      await opened.begun;
       return opened.window;
     } finally {
       awaited.delete(id);
