@@ -41,8 +41,8 @@ export function parseGsapScriptAcornForWrite(script: string): GsapWriteParse | n
 
 export function extractGsapLabels(script: string): GsapLabel[] {
   const read = readScript(script);
-  return (read ? readLabels(read) : []).flatMap(({ name, position, isStatement }) =>
-    isStatement && typeof position === 'number' && Number.isFinite(position) ? [{ name, position }] : [],
+  return (read ? readLabels(read) : []).flatMap(({ name, position, statement }) =>
+    statement && typeof position === 'number' && Number.isFinite(position) ? [{ name, position }] : [],
   );
 }
 

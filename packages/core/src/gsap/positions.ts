@@ -1,5 +1,5 @@
 /** When tweens begin, following each other as the timeline library places them. */
-import type { AnyNode } from 'acorn';
+import type { AnyNode, CallExpression } from 'acorn';
 import { ancestor } from 'acorn-walk';
 import { evaluateLiteralNode } from './evaluate.ts';
 import { isOnTimeline, type ReadScript } from './locateTweens.ts';
@@ -16,7 +16,9 @@ export interface PlacedLabel {
   position: number | string | undefined;
   /** Offset of the call in the script. */
   at: number;
-  isStatement: boolean;
+  call: CallExpression;
+  /** The statement that is nothing but this call. */
+  statement: AnyNode | null;
 }
 
 export function readLabels({ ast, script, timeline, declarations }: ReadScript): PlacedLabel[] {
@@ -26,6 +28,8 @@ export function readLabels({ ast, script, timeline, declarations }: ReadScript):
       const { callee, arguments: given } = node;
       if (callee.type !== 'MemberExpression' || callee.property.type !== 'Identifier') return;
       if (callee.property.name !== 'addLabel' || !isOnTimeline(callee.object, script, timeline)) return;
+      const parent = ancestors.at(-2);
+      const isAlone = parent?.type === 'ExpressionStatement' && callee.object.type !== 'CallExpression';
       const name = given[0]?.type === 'Literal' ? given[0].value : undefined;
       const position = evaluateLiteralNode(given[1], declarations.names);
       if (typeof name !== 'string') return;
@@ -33,14 +37,13 @@ export function readLabels({ ast, script, timeline, declarations }: ReadScript):
         name,
         position: typeof position === 'boolean' ? undefined : position,
         at: callee.property.start,
-        isStatement: ancestors.at(-2)?.type === 'ExpressionStatement' && !isCall(callee.object),
+        call: node,
+        statement: isAlone ? parent : null,
       });
     },
   });
   return labels.toSorted((a, b) => a.at - b.at);
 }
-
-const isCall = (node: AnyNode) => node.type === 'CallExpression';
 
 /** Fills `resolvedStart`. `at` is the offset of each tween's call, in order. */
 export function resolveStarts(tweens: { animation: GsapAnimation; at: number }[], labels: PlacedLabel[]): void {

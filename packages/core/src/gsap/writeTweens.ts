@@ -133,7 +133,8 @@ function isNode(value: unknown): value is AnyNode {
   return typeof value === 'object' && value !== null && 'type' in value && 'start' in value && 'end' in value;
 }
 
-function lastTweenStatement(parse: GsapWriteParse): AnyNode | null {
+/** The statement behind which a new tween goes. */
+export function lastTweenStatement(parse: GsapWriteParse): AnyNode | null {
   const creation = creationStatement(parse);
   const tweens = parse.located.filter(({ call }) => !call.global);
   const places = tweens.map(({ call }) => {
