@@ -1,0 +1,124 @@
+import { spawn } from 'node:child_process';
+import { copyFile, mkdir, readFile, readdir, writeFile } from 'node:fs/promises';
+import { dirname, join, relative } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
+import { callTool, listTools } from './tools.ts';
+import type { Voice } from './voices/voice.ts';
+
+export interface Stage {
+  voice: Voice;
+  project: string;
+  args: string[];
+  /** A correction that came while the scene plays. */
+  correction?: () => string | undefined;
+}
+
+const colours = /#[\da-f]{6}\b|#[\da-f]{3}\b|\b(?:red|green|blue|yellow|white|black|orange|purple|pink|gold)\b/i;
+const text = /\.(?:html|json|css|js|md|txt)$/;
+
+/** Plays what the words ask for; answers the agent's last words. */
+export async function play(words: string, stage: Stage): Promise<string> {
+  const { voice } = stage;
+  voice.think('Looking at the project first.');
+  if (/\b(?:hang|stubborn)\b/i.test(words)) await hang(/stubborn/i.test(words));
+  if (/\bslow\b/i.test(words)) {
+    for (let tenth = 0; tenth < 50; tenth += 1) {
+      await wait(100);
+      const correction = stage.correction?.();
+      if (correction) return play(correction, stage);
+    }
+  }
+  const film = /\bfilm (\w+)/i.exec(words)?.[1];
+  if (film) return writeFilm(film, stage);
+  const call = /\bcall ([\w.]+)\s*(\{.*\})?/.exec(words);
+  if (call) return useTool(call[1]!, call[2], stage);
+  if (/\blist tools\b/i.test(words)) return `Tools: ${(await listTools(stage.args)).join(', ')}`;
+  if (/\bask\b/i.test(words)) {
+    if (!voice.ask) return 'I cannot ask here.';
+    const answer = await voice.ask('Which look do you want?', ['Warm', 'Cold']);
+    await editHeading(stage, (tag) => tag.replace(/>[^<]*</, `>${answer}<`));
+    return `It is ${answer} now.`;
+  }
+  const title = /title ["“]([^"”]+)["”]/i.exec(words)?.[1];
+  if (title) {
+    await editHeading(stage, (tag) => tag.replace(/>[^<]*</, `>${title}<`));
+    return `The title says “${title}” now.`;
+  }
+  const colour = colours.exec(words)?.[0];
+  if (colour) {
+    await editHeading(stage, (tag) =>
+      tag.replace(/ style="[^"]*"/, '').replace(/^<\w+/, `$& style="color: ${colour}"`),
+    );
+    return `The title is ${colour} now.`;
+  }
+  return `You said: ${words.trim()}`;
+}
+
+/** The first heading of the film, from its opening tag to the next. */
+async function editHeading({ voice, project }: Stage, change: (tag: string) => string) {
+  const file = join(project, 'index.html');
+  const page = await readFile(file, 'utf8');
+  const old = /<(?:h1|h2|p)\b[^>]*>[^<]*</.exec(page)?.[0];
+  if (!old) throw new Error('index.html has no heading.');
+  const next = change(old);
+  voice.say('I change the heading.');
+  await voice.use({ name: 'Edit', input: { file_path: file, old_string: old, new_string: next } }, async () => {
+    await writeFile(
+      file,
+      page.replace(old, () => next),
+    );
+    return `The file ${file} has been updated.`;
+  });
+}
+
+async function writeFilm(name: string, { voice, project }: Stage) {
+  const source = fileURLToPath(new URL(`../films/${name}`, import.meta.url));
+  const entries = await readdir(source, { recursive: true, withFileTypes: true });
+  const files = entries
+    .filter((entry) => entry.isFile())
+    .map((entry) => relative(source, join(entry.parentPath, entry.name)));
+  const media = files.filter((file) => !text.test(file));
+  voice.say('I write the film, scene by scene.');
+  await voice.use(
+    { name: 'Bash', input: { command: `cp ${media.join(' ')} .`, description: 'Bring in media' } },
+    async () => {
+      for (const file of media) {
+        await mkdir(dirname(join(project, file)), { recursive: true });
+        await copyFile(join(source, file), join(project, file));
+      }
+      return `${media.length} files`;
+    },
+  );
+  // The page comes last: it shows the others.
+  const pages = files
+    .filter((file) => text.test(file) && file !== 'project.json')
+    .sort((a, b) => Number(a === 'index.html') - Number(b === 'index.html'));
+  for (const file of pages) {
+    const target = join(project, file);
+    const content = await readFile(join(source, file), 'utf8');
+    await voice.use({ name: 'Write', input: { file_path: target, content } }, async () => {
+      await mkdir(dirname(target), { recursive: true });
+      await writeFile(target, content);
+      return `File created at ${target}`;
+    });
+  }
+  return 'The film is there. Play it and tell me what to change.';
+}
+
+async function useTool(tool: string, json = '{}', { voice, args }: Stage) {
+  let said = '';
+  const input = JSON.parse(json) as Record<string, unknown>;
+  await voice.use({ name: `mcp__vna_media__${tool}`, input }, async () => (said = await callTool(args, tool, input)));
+  return said;
+}
+
+/** Never comes back. A stubborn one has a grandchild that is as deaf as itself. */
+async function hang(stubborn: boolean): Promise<never> {
+  if (stubborn) {
+    for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => {});
+    const deaf = "trap '' TERM INT HUP; while :; do sleep 1; done";
+    spawn('/bin/sh', ['-c', `/bin/sh -c "${deaf}" & ${deaf}`], { stdio: 'ignore' });
+  }
+  for (;;) await wait(1000);
+}

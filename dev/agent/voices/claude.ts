@@ -1,0 +1,151 @@
+import { randomUUID } from 'node:crypto';
+import { createInterface } from 'node:readline';
+import { type Voice, print } from './voice.ts';
+
+interface Message {
+  text: string;
+  uuid: string;
+}
+
+type Incoming =
+  | { type: 'user'; uuid: string; message: { content: { text: string }[] } }
+  | { type: 'control_response'; response: { request_id: string; response: Record<string, unknown> } };
+
+/** Claude Code with its input open: one turn for each message, corrections in between, answers to its questions. */
+export function createClaudeVoice(): Voice & { turns: AsyncIterable<string>; correction: () => string | undefined } {
+  const waiting: Message[] = [];
+  const answers = new Map<string, (answer: Record<string, unknown>) => void>();
+  let wake = () => {};
+  let open = true;
+  let session = '';
+
+  createInterface({ input: process.stdin })
+    .on('line', (line) => {
+      const event = JSON.parse(line) as Incoming;
+      if (event.type === 'control_response') {
+        answers.get(event.response.request_id)?.(event.response.response);
+      } else {
+        const message = { text: event.message.content.map(({ text }) => text).join(''), uuid: event.uuid };
+        waiting.push(message);
+        tellQueue(message, 'queued');
+        wake();
+      }
+    })
+    .on('close', () => {
+      open = false;
+      wake();
+    });
+
+  const tell = (line: object) => print({ ...line, session_id: session, uuid: randomUUID() });
+  const tellQueue = ({ uuid }: Message, state: string) =>
+    tell({ type: 'system', subtype: 'command_lifecycle', command_uuid: uuid, state });
+  const take = () => {
+    const next = waiting.shift();
+    if (next) tellQueue(next, 'started');
+    return next?.text;
+  };
+  const stream = (event: object, id: string) =>
+    tell({ type: 'stream_event', event, api_message_id: id, parent_tool_use_id: null });
+
+  /** In pieces and then whole, as with partial messages. */
+  function speak(kind: 'text' | 'thinking', text: string) {
+    const id = `msg_${randomUUID().slice(0, 8)}`;
+    stream({ type: 'message_start', message: { id, model: 'stand-in', usage: { cache_read_input_tokens: 10 } } }, id);
+    stream({ type: 'content_block_start', index: 0, content_block: { type: kind, [kind]: '' } }, id);
+    for (const piece of text.match(/\S+\s*/g) ?? []) {
+      stream({ type: 'content_block_delta', index: 0, delta: { type: `${kind}_delta`, [kind]: piece } }, id);
+    }
+    stream({ type: 'content_block_stop', index: 0 }, id);
+    tellWhole(id, { type: kind, [kind]: text });
+    stream({ type: 'message_stop' }, id);
+  }
+
+  function tellWhole(id: string, block: object) {
+    const usage = { input_tokens: 1200, cache_read_input_tokens: 300, cache_creation_input_tokens: 0 };
+    tell({ type: 'assistant', message: { id, role: 'assistant', content: [block], usage }, parent_tool_use_id: null });
+  }
+
+  function tellResult(id: string, content: string, isError: boolean) {
+    const block = { type: 'tool_result', tool_use_id: id, content, ...(isError && { is_error: true }) };
+    tell({ type: 'user', message: { role: 'user', content: [block] }, parent_tool_use_id: null });
+  }
+
+  const finish = (result: string, isError: boolean) =>
+    tell({
+      type: 'result',
+      subtype: isError ? 'error_during_execution' : 'success',
+      is_error: isError,
+      result,
+      modelUsage: { 'stand-in': { contextWindow: 200_000 } },
+    });
+
+  return {
+    turns: {
+      async *[Symbol.asyncIterator]() {
+        while (open || waiting.length) {
+          const text = take();
+          if (text !== undefined) yield text;
+          else if (open) await new Promise<void>((go) => (wake = go));
+        }
+      },
+    },
+    correction: take,
+    begin(id) {
+      session = id;
+      tell({
+        type: 'system',
+        subtype: 'init',
+        model: 'stand-in',
+        permissionMode: 'auto',
+        tools: ['Bash', 'Edit', 'Write'],
+      });
+    },
+    think: (text) => speak('thinking', text),
+    say: (text) => speak('text', text),
+    async use({ name, input }, work) {
+      const id = `toolu_${randomUUID().slice(0, 8)}`;
+      const message = `msg_${id}`;
+      stream({ type: 'message_start', message: { id: message, model: 'stand-in', usage: {} } }, message);
+      stream(
+        { type: 'content_block_start', index: 0, content_block: { type: 'tool_use', id, name, input: {} } },
+        message,
+      );
+      const json = JSON.stringify(input);
+      for (let at = 0; at < json.length; at += 4000) {
+        const delta = { type: 'input_json_delta', partial_json: json.slice(at, at + 4000) };
+        stream({ type: 'content_block_delta', index: 0, delta }, message);
+      }
+      tellWhole(message, { type: 'tool_use', id, name, input });
+      stream({ type: 'message_stop' }, message);
+      await work().then(
+        (output) => tellResult(id, output, false),
+        (failure: Error) => tellResult(id, name === 'Bash' ? `Exit code 2\n${failure.message}` : failure.message, true),
+      );
+    },
+    async ask(question, options) {
+      const requestId = randomUUID();
+      const input = {
+        questions: [
+          {
+            question,
+            header: 'Look',
+            options: options.map((label) => ({ label, description: `${label} it is` })),
+            multiSelect: false,
+          },
+        ],
+      };
+      const answered = new Promise<Record<string, unknown>>((settle) => answers.set(requestId, settle));
+      const request = {
+        subtype: 'can_use_tool',
+        tool_name: 'AskUserQuestion',
+        tool_use_id: `toolu_${requestId}`,
+        input,
+      };
+      tell({ type: 'control_request', request_id: requestId, request });
+      const { updatedInput } = (await answered) as { updatedInput?: { answers: Record<string, string> } };
+      return updatedInput?.answers[question] ?? '';
+    },
+    end: (reply) => finish(reply, false),
+    fail: (message) => finish(message, true),
+  };
+}

@@ -1,0 +1,22 @@
+export interface ToolUse {
+  /** In Claude's words; each voice has its own for the same. */
+  name: 'Read' | 'Write' | 'Edit' | 'Bash' | string;
+  input: Record<string, unknown>;
+}
+
+/** How the scenes speak; each coding agent's output has a form of its own. */
+export interface Voice {
+  begin(session: string): void;
+  think(text: string): void;
+  say(text: string): void;
+  /** Tells of a call, does the work, and tells what came of it. A failed work is told as failed. */
+  use(tool: ToolUse, work: () => Promise<string>): Promise<void>;
+  /** Missing: this agent cannot ask. */
+  ask?(question: string, options: string[]): Promise<string>;
+  end(reply: string): void;
+  fail(message: string): void;
+}
+
+export function print(line: object): void {
+  process.stdout.write(`${JSON.stringify(line)}\n`);
+}

@@ -1,0 +1,131 @@
+import type { ChildEnd } from '@vantora/system/process/startChild.ts';
+import { listProcesses, treeOf } from '@vantora/system/process/processTable.ts';
+import { randomUUID } from 'node:crypto';
+
+import { fieldsOf, parseObject, textOf } from '../parsers/parser.ts';
+import { type AgentTurn, type Hear, startAgent, writeLine } from './agentTurn.ts';
+import type { SpawnPlan } from './spawnPlan.ts';
+
+interface Turn {
+  hear: Hear;
+  finish: (end: ChildEnd) => void;
+  /** Corrections that the agent has not taken up yet, by the id of their message. */
+  steers: Map<string, (taken: boolean) => void>;
+  /** It answered while a correction was still waiting: another answer follows. */
+  answered: boolean;
+  /** It has answered for good; only what it left behind is still being looked after. */
+  over: boolean;
+}
+
+const endedWell: ChildEnd = { code: 0, signal: null };
+
+function userMessage(text: string, uuid: string): object {
+  return { type: 'user', message: { role: 'user', content: [{ type: 'text', text }] }, parent_tool_use_id: null, uuid };
+}
+
+/** What became of a message that was sent while the agent worked: "queued", "started", "cancelled" … */
+function queueNews(line: string): { id: string; state: string } | undefined {
+  if (!line.includes('command_lifecycle')) return undefined;
+  const event = parseObject(line) ?? {};
+  if (event.type !== 'command_lifecycle' && event.subtype !== 'command_lifecycle') return undefined;
+  const facts = fieldsOf(event.command) ?? event;
+  return { id: textOf(facts.command_uuid) || textOf(facts.uuid), state: textOf(facts.state) };
+}
+
+/**
+ * Claude Code with its input left open: it takes one turn after another and keeps the conversation in memory, which
+ * saves the seconds of a new start. A stop ends the whole process, since only then nothing of the turn goes on.
+ */
+export function startChatProcess(plan: SpawnPlan) {
+  let current: Turn | undefined;
+  let dead = false;
+  let tellsQueue = false;
+  /** Helpers that live as long as the agent, such as the person's own tool servers. */
+  let lasting: Promise<Set<number>> | undefined;
+
+  const child = startAgent(plan, {
+    line(line) {
+      const news = queueNews(line);
+      if (news) return hearQueue(news);
+      current?.hear.line(line);
+      lasting ??= startedBy();
+      if (/"type":\s*"result"/.test(line) && parseObject(line)?.type === 'result') answer();
+    },
+    stderr: (text) => current?.hear.stderr(text),
+  });
+  const ended = child.cleared.then((end) => {
+    dead = true;
+    finish(end);
+    return end;
+  });
+
+  async function startedBy(): Promise<Set<number>> {
+    const rows = child.pid === undefined ? [] : treeOf(child.pid, await listProcesses().catch(() => []));
+    return new Set(rows.map(({ pid }) => pid));
+  }
+
+  function hearQueue({ id, state }: { id: string; state: string }) {
+    tellsQueue = true;
+    const settle = current?.steers.get(id);
+    if (!settle || state === 'queued') return;
+    current!.steers.delete(id);
+    settle(state !== 'cancelled');
+    if (state === 'cancelled' && current!.answered && !current!.steers.size) void leave();
+  }
+
+  function answer() {
+    if (current?.steers.size) current.answered = true;
+    else void leave();
+  }
+
+  /** The turn is over once nothing works on in its name: a command in the background ends with the process. */
+  async function leave() {
+    const turn = current;
+    if (!turn || turn.over) return;
+    turn.over = true;
+    const before = await lasting;
+    const left = [...(await startedBy())].filter((pid) => !before?.has(pid));
+    if (left.length) await child.end();
+    if (current === turn) finish(endedWell);
+  }
+
+  function finish(end: ChildEnd) {
+    const turn = current;
+    current = undefined;
+    for (const settle of turn?.steers.values() ?? []) settle(false);
+    turn?.finish(end);
+  }
+
+  return {
+    get usable() {
+      return !dead && !current && child.stdin.writable;
+    },
+    ended,
+    end: async () => {
+      await child.end();
+      await ended;
+    },
+    turn(text: string, hear: Hear, signal: AbortSignal): AgentTurn {
+      const over = new Promise<ChildEnd>((finishTurn) => {
+        current = { hear, finish: finishTurn, steers: new Map(), answered: false, over: false };
+      });
+      const turn = current!;
+      const stop = () => void child.end();
+      signal.addEventListener('abort', stop, { once: true });
+      if (signal.aborted) stop();
+      else writeLine(child, userMessage(text, randomUUID()));
+      return {
+        write: (message) => current === turn && writeLine(child, message),
+        async steer(words) {
+          if (current !== turn || turn.over || !tellsQueue) return false;
+          const id = randomUUID();
+          const taken = new Promise<boolean>((settle) => turn.steers.set(id, settle));
+          return writeLine(child, userMessage(words, id)) ? taken : false;
+        },
+        ended: over.finally(() => signal.removeEventListener('abort', stop)),
+      };
+    },
+  };
+}
+
+export type ChatProcess = ReturnType<typeof startChatProcess>;

@@ -1,0 +1,31 @@
+/** Code pages in which programs on Windows may still write, by language. */
+const legacyPages: Record<string, string> = {
+  ja: 'shift_jis',
+  ko: 'euc-kr',
+  ru: 'ibm866',
+  uk: 'ibm866',
+  be: 'ibm866',
+};
+
+function legacyPageOf(platform: string, locale: string): string | undefined {
+  if (platform !== 'win32') return undefined;
+  const [language, ...rest] = locale.toLowerCase().split(/[-_]/);
+  if (language !== 'zh') return legacyPages[language ?? ''];
+  return rest.some((part) => ['tw', 'hk', 'mo', 'hant'].includes(part)) ? 'big5' : 'gbk';
+}
+
+/** Decodes a program's error output: UTF-8 until the first piece that is none, from there on the system's code page. */
+export function createStderrReader(
+  platform: string = process.platform,
+  locale = Intl.DateTimeFormat().resolvedOptions().locale,
+): (chunk: Uint8Array) => string {
+  let decoder = new TextDecoder('utf-8', { fatal: true });
+  return (chunk) => {
+    try {
+      return decoder.decode(chunk, { stream: true });
+    } catch {
+      decoder = new TextDecoder(legacyPageOf(platform, locale) ?? 'utf-8');
+      return decoder.decode(chunk, { stream: true });
+    }
+  };
+}

@@ -1,0 +1,54 @@
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+
+import type { AgentEnvironment } from '../agents/environment/agentEnvironment.ts';
+import { createChatProcesses } from '../agents/processes/chatProcesses.ts';
+import { createJobControls } from './jobControls.ts';
+import { createJobLog, restoreJobs } from './jobLog.ts';
+import type { JobRecord } from './jobRecord.ts';
+import { createJobTable } from './jobTable.ts';
+import { type RunnerParts, createRunner } from './runner.ts';
+
+export interface AgentRunsParts extends Pick<RunnerParts, 'history' | 'access' | 'openTools' | 'closeTools'> {
+  environment: Pick<AgentEnvironment, 'get'>;
+  /** Where a project's folder was before it was moved on this computer. */
+  formerPaths?: (project: Folder) => Promise<Folder[]>;
+}
+
+/** Requests to agents, from the person's words to the ended run. */
+export function createAgentRuns({ formerPaths, ...parts }: AgentRunsParts) {
+  const chats = createChatProcesses();
+  const log = createJobLog();
+  const restored = new Map<Folder, Promise<void>>();
+  const table = createJobTable({ run: (job: JobRecord) => runner.run(job), record: log.record });
+  const { publish, publishSoon, all: jobs } = table;
+  const runner = createRunner({ ...parts, chats, log, jobs, publish, publishSoon });
+
+  async function restore(project: Folder) {
+    const former = (await formerPaths?.(project)) ?? [];
+    for (const job of await restoreJobs({ project, formerPaths: former })) table.add(job);
+  }
+
+  return {
+    table,
+    chats,
+    controls: createJobControls(table),
+    /** Brings back the project's ended jobs, once; whoever lists or adds jobs waits for it. */
+    open(project: Folder): Promise<void> {
+      const opening = restored.get(project) ?? restore(project);
+      restored.set(project, opening);
+      return opening;
+    },
+    /** Ends every run of a project that goes away, or of the app that quits. Settles when nothing is left. */
+    async end(project?: Folder): Promise<void> {
+      if (project === undefined) table.close();
+      for (const { id, projectPath } of table.all()) {
+        if (project === undefined || projectPath === project)
+          table.cancel(id, { by: project === undefined ? 'quit' : 'project-removed' });
+      }
+      await Promise.all([table.quiet(project), chats.close(project)]);
+      await log.written();
+    },
+  };
+}
+
+export type AgentRuns = ReturnType<typeof createAgentRuns>;

@@ -1,0 +1,79 @@
+import { type AgentTurn, type Hear, startSingleTurn } from '../agents/processes/agentTurn.ts';
+import type { ChatProcesses } from '../agents/processes/chatProcesses.ts';
+import { cleanAnswer } from './cleanWords.ts';
+import { applyLineEvent } from './foldEvent.ts';
+import type { JobRecord } from './jobRecord.ts';
+import { createLineReader } from './lineReader.ts';
+import type { TurnPlan } from './planTurn.ts';
+
+export interface AttemptEnd {
+  failed: boolean;
+  reply: string;
+  /** What it printed outside its own format, its error output, and the words of a failed answer. */
+  text: string;
+  code: number | null;
+  spawnError?: Error;
+  /** What it was given, for another try. */
+  prompt: string;
+  resumed?: string;
+}
+
+interface AttemptParts {
+  chats: ChatProcesses;
+  publish: (job: JobRecord) => void;
+  publishSoon: (job: JobRecord) => void;
+}
+
+const keptText = 20_000;
+
+/** One turn of the agent: its output becomes the job's log until the turn and all that it started have ended. */
+export async function runAttempt(
+  job: JobRecord,
+  plan: TurnPlan,
+  { chats, publish, publishSoon }: AttemptParts,
+): Promise<AttemptEnd> {
+  const read = createLineReader(job.engine);
+  const { signal } = job._stop;
+  let result: { reply: string; isError: boolean } | undefined;
+  let outside = '';
+  const keep = (text: string) => (outside = (outside + text).slice(-keptText));
+
+  const hear: Hear = {
+    stderr: keep,
+    line(line) {
+      if (signal.aborted) return;
+      const { events, answer, model, result: ended, session } = read(line);
+      if (session) job.sessionId = session;
+      if (model) job.resolvedChoice = { ...job.resolvedChoice, model };
+      if (answer) job._turn?.write(answer);
+      if (ended) result = ended;
+      if (!events.length && !ended && !line.trimStart().startsWith('{')) keep(`${line}\n`);
+      const now = Date.now();
+      const changed = events.map((event) => applyLineEvent(job, event, now)).some(Boolean);
+      if (events.some(({ type }) => type === 'ask' || type === 'ask-end')) publish(job);
+      else if (changed) publishSoon(job);
+    },
+  };
+
+  const turn = await startTurn(job, plan, chats, hear);
+  job._turn = turn;
+  const { code, failure } = await turn.ended;
+  if (job._turn === turn) job._turn = undefined;
+  const failed = Boolean(failure) || (result ? result.isError : code !== 0);
+  return {
+    failed,
+    reply: failed ? '' : cleanAnswer(result?.reply ?? ''),
+    text: [result?.isError && result.reply, outside].filter(Boolean).join('\n'),
+    code,
+    ...(failure && { spawnError: failure }),
+    prompt: plan.prompt,
+    ...(plan.resumed && { resumed: plan.resumed }),
+  };
+}
+
+async function startTurn(job: JobRecord, plan: TurnPlan, chats: ChatProcesses, hear: Hear): Promise<AgentTurn> {
+  const { signal } = job._stop;
+  if (!plan.inChat) return startSingleTurn(await plan.spawn(), plan.input, hear, signal);
+  const { terms, session, spawn } = plan;
+  return chats.turn({ project: job.projectPath, terms, session, plan: spawn }, plan.input, hear, signal);
+}

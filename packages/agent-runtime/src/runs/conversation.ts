@@ -1,0 +1,64 @@
+import { jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
+
+import { engineLabel, factsOf, isSessionId } from '../agents/engines.ts';
+import type { EarlierTurn, JobRecord } from './jobRecord.ts';
+
+/** What a turn goes on from. */
+export interface Conversation {
+  /** The agent's own conversation. */
+  resume?: string;
+  /** What was said to others, or in a conversation that cannot be taken up again. */
+  heard: EarlierTurn[];
+  /** The agents that said it. */
+  from: string[];
+}
+
+export function isChatTurn({ kind }: Pick<JobRecord, 'kind'>): boolean {
+  return kind === 'run' || kind === 'comment';
+}
+
+/**
+ * Looked up when the turn begins, not when it was sent: a turn that waited goes on from those that ran meanwhile.
+ * `jobs` are in the order in which they were sent.
+ */
+export function conversationOf(job: JobRecord, jobs: readonly JobRecord[]): Conversation {
+  if (!isChatTurn(job)) return { heard: [], from: [] };
+  const before = turnsBefore(job, jobs);
+  const replaced = new Set([...before, job].flatMap(({ replaces = [] }) => replaces));
+  const own = before.findLast((turn) => turn.engine === job.engine && canResume(turn, before));
+  const resume = job._resumeFrom ?? own?.sessionId;
+  const since = own ? before.indexOf(own) + 1 : 0;
+  // A correction that starts its turn anew goes on from the turn it corrects.
+  const missed = (job._resumeFrom ? [] : before.slice(since)).filter((turn) => !replaced.has(turn.id));
+  const heard = missed.flatMap(wordsOf);
+  return { ...(isSessionId(resume) && { resume }), heard, from: [...new Set(heard.map(({ engine }) => engine))] };
+}
+
+/** The turns of the job's chat; of a fork also those of the chat it came from, up to where it left. */
+function turnsBefore(job: JobRecord, jobs: readonly JobRecord[]): JobRecord[] {
+  const place = jobs.indexOf(job);
+  const earlier = (place < 0 ? jobs : jobs.slice(0, place)).filter(
+    (other) => other.projectPath === job.projectPath && isChatTurn(other) && jobState(other) !== 'waiting',
+  );
+  const ofChat = (id: string | null, until = Infinity) =>
+    earlier.filter((turn) => (turn.chatStart?.id ?? null) === id && turn.startedAt <= until);
+  const { id = null, forkOf, at } = job.chatStart ?? {};
+  return [...(forkOf === undefined ? [] : ofChat(forkOf, at)), ...ofChat(id)];
+}
+
+/** The agent's files of a conversation lie on the computer it ran on, and one process at a time may write them. */
+function canResume(turn: JobRecord, among: readonly JobRecord[]): boolean {
+  if (!factsOf(turn.engine)?.keepsSessions || turn.shipped || !isSessionId(turn.sessionId)) return false;
+  return !among.some((other) => other.sessionId === turn.sessionId && other.endedAt === undefined);
+}
+
+function wordsOf({ ask, engine, instruction, message, startedAt, endedAt, status }: JobRecord): EarlierTurn[] {
+  const asked: EarlierTurn = { engine, role: 'user', text: ask || instruction, time: startedAt };
+  if (status !== 'done' || !message) return [asked];
+  return [asked, { engine, role: 'assistant', text: message, time: endedAt ?? startedAt }];
+}
+
+export function pickedUpNotice(from: readonly string[], engine: string): string | undefined {
+  const others = from.filter((other) => other !== engine).map(engineLabel);
+  return others.length ? `Picked up the conversation from ${others.join(' and ')}` : undefined;
+}

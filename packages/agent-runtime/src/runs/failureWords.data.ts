@@ -1,0 +1,50 @@
+/** What agents print when they cannot go on, by what the person can do about it. The first that fits counts. */
+export const failureWords: { cause: OutputCause; words: RegExp; engine?: string }[] = [
+  {
+    cause: 'lost-session',
+    words: /no (?:conversation|session|rollout|thread) found|(?:session|conversation|thread) .{0,80}not found/i,
+  },
+  { cause: 'thinking-flag', words: /unknown option '--thinking-display'/, engine: 'claude' },
+  {
+    cause: 'too-old',
+    words:
+      /(?:unknown|unexpected|unrecognized) (?:option|argument)|needs? (?:an update|to be updated)|please (?:update|upgrade)/i,
+  },
+  { cause: 'no-auto', words: /auto mode is (?:not available|unavailable)|--mode auto is not available/i },
+  {
+    cause: 'signed-out',
+    words:
+      /not logged in|please (?:run )?\/?log ?in|login required|authentication_?error|invalid api key|oauth token (?:has )?(?:expired|revoked)|\b401\b.*(?:unauthori[sz]ed|auth)/i,
+  },
+  {
+    cause: 'usage-limit',
+    words:
+      /(?:usage|rate|session|weekly|5-hour) limit (?:reached|exceeded|hit)|hit your .{0,20}limit|out of (?:credits|quota)|credit balance is too low|quota exceeded/i,
+  },
+  {
+    cause: 'model-unavailable',
+    words:
+      /model .{0,80}(?:not found|does not exist|not available|may not exist|unavailable)|issue with the selected model/i,
+  },
+  {
+    cause: 'server-error',
+    words:
+      /\b(?:500|502|503|504|529)\b.{0,60}(?:error|overloaded|unavailable|gateway)|overloaded_error|api_error|internal server error/i,
+  },
+  {
+    cause: 'network',
+    words:
+      /ENOTFOUND|ECONNRE(?:SET|FUSED)|ETIMEDOUT|EAI_AGAIN|ENETUNREACH|connection error|network error|fetch failed|unable to connect/i,
+  },
+];
+
+export type OutputCause =
+  | 'lost-session'
+  | 'thinking-flag'
+  | 'too-old'
+  | 'no-auto'
+  | 'signed-out'
+  | 'usage-limit'
+  | 'model-unavailable'
+  | 'server-error'
+  | 'network';

@@ -1,0 +1,72 @@
+import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { Ask } from '@vantora/studio-contracts/questions/question.ts';
+import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
+import type { Epoch, Seconds } from '@vantora/studio-contracts/units.ts';
+
+/** A turn of the conversation, handed as text to an agent that did not hear it. */
+export interface EarlierTurn {
+  engine: string;
+  role: 'user' | 'assistant';
+  text: string;
+  time: Epoch;
+}
+
+/** The turn of an agent that runs now: a process of its own, or a turn of the project's chat process. */
+export interface LiveTurn {
+  /** A line for the agent's input; false when it takes none any more. */
+  write(message: object): boolean;
+  /** Hands over a correction while the agent works. Answers whether the agent took it. */
+  steer?: (text: string) => Promise<boolean>;
+}
+
+/**
+ * A job as the main process keeps it. Fields that begin with "_" never leave it; each is written by one module alone.
+ */
+export interface JobRecord extends AgentJob {
+  /** Aborted by a stop; its reason says whose. Everything that the run waits for hears it. */
+  _stop: AbortController;
+  _stoppedBy?: string;
+  /** What the stop tells the person. */
+  _stopFailure?: RunFailure;
+
+  // Runner
+  _turn?: LiveTurn;
+  /** The prompt of a turn that carries on; the instruction's own otherwise. */
+  _prompt?: string;
+  _editPaths?: string[];
+  /** How many corrections the agent was offered: each reaches it once. */
+  _steersOffered?: number;
+  _steerPlayheads?: (Seconds | undefined)[];
+
+  // Conversation
+  _resumeFrom?: string;
+  /** The first turn of its chat, for which no session can exist. */
+  _opensChat?: boolean;
+  /** What was said to other agents since this one was last asked. */
+  _handoff?: EarlierTurn[];
+  /** The words of the message that this one replaces. */
+  _replacedAsk?: string;
+  /** The agent's session holds the request: it has answered something. */
+  _requestHeld?: boolean;
+
+  // What the agent said
+  /** The first is shown; further ones wait until it is answered. */
+  _asks?: Ask[];
+  _prose?: { kind: 'text' | 'thinking'; at: Epoch; raw: string };
+
+  // Restored from the project's log
+  /** Its id there, when another project's job already had it. */
+  _logId?: string;
+}
+
+/** What pages and outside programs may see: a copy that later changes of the job leave alone. */
+export function publicJob(job: JobRecord, queuePlace?: number): AgentJob {
+  const shown = Object.fromEntries(
+    Object.entries(job).filter(([name]) => !name.startsWith('_')),
+  ) as unknown as AgentJob;
+  shown.log = [...job.log];
+  if (queuePlace) shown.queuePlace = queuePlace;
+  const [ask] = job._asks ?? [];
+  if (ask) shown.question = { id: String(ask.requestId), items: ask.items };
+  return shown;
+}

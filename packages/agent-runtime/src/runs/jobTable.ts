@@ -1,0 +1,219 @@
+import type { AgentJob, JobEvent } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import { isActive, isAtWork, isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
+import type { RequestDetails } from '@vantora/studio-contracts/jobs/requestDetails.ts';
+import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
+import type { RequestTarget } from '@vantora/studio-contracts/stage/requestTarget.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { randomUUID } from 'node:crypto';
+
+import { markEnded } from './foldEvent.ts';
+import { type JobRecord, publicJob } from './jobRecord.ts';
+import { laneOf } from './lanes.ts';
+
+export interface NewJob extends RequestDetails {
+  /** A request that may come twice names its job, and finds it again. */
+  id?: string;
+  kind?: AgentJob['kind'];
+  projectPath: Folder;
+  instruction: string;
+  engine: string;
+  target?: RequestTarget | null;
+  /** The outside program that asks: nothing runs until the person lets it. */
+  from?: string;
+  trigger?: 'notice';
+  chatStart?: AgentJob['chatStart'];
+  continues?: string;
+  editPaths?: string[];
+  resumeFrom?: string;
+  /** The prompt in place of the instruction. */
+  prompt?: string;
+}
+
+export interface JobTableParts {
+  /** Runs a job to its end; settles when nothing of it is left. Never fails. */
+  run: (job: JobRecord) => Promise<void>;
+  /** Keeps an ended job, and again when something about it has changed. */
+  record: (job: JobRecord) => void;
+}
+
+/** Between two events of a job while its agent speaks; long logs take longer to send. */
+const publishPauseMs = (job: JobRecord) => 50 + job.log.length / 20;
+
+/** Every request to an agent while the app runs. One job of a lane runs at a time, in the order they were sent. */
+export function createJobTable({ run, record }: JobTableParts) {
+  const jobs = new Map<string, JobRecord>();
+  /** Jobs whose process, or what it started, still lives. A stopped one stays here until all of it has ended. */
+  const busy = new Map<string, Promise<void>>();
+  const listeners = new Set<(event: JobEvent) => void>();
+  const due = new Map<string, NodeJS.Timeout>();
+  let open = true;
+
+  const all = () => [...jobs.values()];
+  const shown = (job: JobRecord) => publicJob(job, queuePlaceOf(job));
+
+  function queuePlaceOf(job: JobRecord) {
+    if (job.status !== 'queued') return undefined;
+    return (
+      all()
+        .filter((other) => other.lane === job.lane && other.status === 'queued')
+        .indexOf(job) + 1
+    );
+  }
+
+  function publish(job: JobRecord) {
+    clearTimeout(due.get(job.id));
+    due.delete(job.id);
+    if (jobs.get(job.id) !== job || !listeners.size) return;
+    const event: JobEvent = { type: 'job', job: shown(job) };
+    for (const hear of listeners) hear(event);
+  }
+
+  function publishSoon(job: JobRecord) {
+    if (!due.has(job.id)) due.set(job.id, setTimeout(publish, publishPauseMs(job), job).unref());
+  }
+
+  const isOver = (id: string | undefined) => !id || !(busy.has(id) || (jobs.has(id) && isLive(jobs.get(id)!)));
+  const isFree = (lane: string) => ![...busy.keys()].some((id) => jobs.get(id)?.lane === lane);
+
+  function start(job: JobRecord) {
+    job.status = 'running';
+    const done = run(job).finally(() => {
+      busy.delete(job.id);
+      drain();
+    });
+    busy.set(job.id, done);
+  }
+
+  function drain() {
+    if (!open) return;
+    const waiting = all().filter(({ status }) => status === 'queued');
+    const started = waiting.filter((job) => {
+      const ready = isFree(job.lane) && isOver(job.behind);
+      if (ready) start(job);
+      return ready;
+    });
+    // The places of the others have changed.
+    for (const { lane } of started)
+      waiting.filter((job) => job.lane === lane && job.status === 'queued').forEach(publish);
+  }
+
+  function stop(job: JobRecord, by: string, failure?: RunFailure) {
+    const wasAtWork = isAtWork(job);
+    job._stoppedBy = by;
+    job.status = 'cancelled';
+    job.failure = failure ?? { kind: 'cancelled', engine: job.engine, message: 'Stopped.' };
+    markEnded(job, Date.now());
+    record(job);
+    publish(job);
+    if (wasAtWork) job._stop.abort(new DOMException('Stopped.', 'AbortError'));
+    else drain();
+  }
+
+  return {
+    enqueue({ id = randomUUID(), editPaths, resumeFrom, prompt, ...request }: NewJob): string {
+      if (jobs.has(id)) return id;
+      const job = {
+        kind: 'run',
+        target: null,
+        ...request,
+        id,
+        status: request.from ? 'waiting' : 'queued',
+        startedAt: Date.now(),
+        activity: '',
+        log: [],
+        steps: [],
+        _stop: new AbortController(),
+        ...(editPaths && { _editPaths: editPaths }),
+        ...(resumeFrom && { _resumeFrom: resumeFrom }),
+        ...(prompt && { _prompt: prompt }),
+      } as unknown as JobRecord;
+      job.number ??=
+        1 +
+        Math.max(
+          0,
+          ...all()
+            .filter((other) => other.projectPath === job.projectPath)
+            .map((other) => other.number ?? 0),
+        );
+      job.lane = laneOf(job);
+      jobs.set(id, job);
+      drain();
+      if (job.status !== 'running') publish(job);
+      return id;
+    },
+    /** Ended jobs of earlier days, and sessions of outside programs. One that the table has is never replaced. */
+    add(job: JobRecord) {
+      if (!jobs.has(job.id)) jobs.set(job.id, job);
+    },
+    find: (id: string) => jobs.get(id),
+    show: (id: string): AgentJob | undefined => (jobs.has(id) ? shown(jobs.get(id)!) : undefined),
+    /** In the order in which they were sent. */
+    all,
+    /** The latest first. */
+    list: (project: Folder): AgentJob[] =>
+      all()
+        .filter((job) => job.projectPath === project)
+        .toReversed()
+        .map(shown),
+    hasLive: (project?: Folder) => all().some((job) => isLive(job) && (project ?? job.projectPath) === job.projectPath),
+    /** The project must stay as it is: something works in it, or is about to. */
+    hasActive: (project: Folder) =>
+      all().some((job) => job.projectPath === project && (isActive(job) || busy.has(job.id))),
+    publish,
+    publishSoon,
+    onEvent(hear: (event: JobEvent) => void): () => void {
+      listeners.add(hear);
+      return () => void listeners.delete(hear);
+    },
+    /** Answers whether there was anything to stop. */
+    cancel(id: string, { by = 'person', failure }: { by?: string; failure?: RunFailure } = {}): boolean {
+      const job = jobs.get(id);
+      if (!job || !isLive(job)) return false;
+      stop(job, by, failure);
+      return true;
+    },
+    /** Runs a waiting request now, beside whatever its lane is at. */
+    promote(id: string): boolean {
+      const job = jobs.get(id);
+      if (job?.status !== 'queued' || !open) return false;
+      start(job);
+      all()
+        .filter(({ lane, status }) => lane === job.lane && status === 'queued')
+        .forEach(publish);
+      return true;
+    },
+    /** Takes a request back as if it had never been sent. */
+    unqueue(id: string): boolean {
+      const job = jobs.get(id);
+      if (job?.status !== 'queued' && job?.status !== 'waiting') return false;
+      job.status = 'cancelled';
+      job.dismissed = true;
+      publish(job);
+      jobs.delete(id);
+      drain();
+      return true;
+    },
+    /** The person lets a request of an outside program begin. */
+    address(id: string): boolean {
+      const job = jobs.get(id);
+      if (job?.status !== 'waiting') return false;
+      job.status = 'queued';
+      drain();
+      if (job.status === 'queued') publish(job);
+      return true;
+    },
+    forget(project: Folder) {
+      for (const job of all())
+        if (job.projectPath === project && !isLive(job) && !busy.has(job.id)) jobs.delete(job.id);
+    },
+    /** Settles when nothing of the project's stopped and ended runs is left; without one, of all. */
+    quiet: async (project?: Folder): Promise<void> => {
+      const ending = [...busy].filter(([id]) => project === undefined || jobs.get(id)?.projectPath === project);
+      await Promise.all(ending.map(([, done]) => done));
+    },
+    /** From now on nothing starts. */
+    close: () => void (open = false),
+  };
+}
+
+export type JobTable = ReturnType<typeof createJobTable>;

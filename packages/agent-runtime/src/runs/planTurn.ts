@@ -1,0 +1,115 @@
+import { randomUUID } from 'node:crypto';
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+
+import { engineArgs, takesTurns } from '../agents/commandLines/engineArgs.ts';
+import { type RunEndpoints, type RunOptions, tokenVariable } from '../agents/commandLines/runOptions.ts';
+import type { EngineId } from '../agents/engineFacts.data.ts';
+import { programOf } from '../agents/engines.ts';
+import { engineFiles } from '../agents/engineFiles.ts';
+import { type SpawnPlan, hideToolToken, makePrivateFolder, removeFolders } from '../agents/processes/spawnPlan.ts';
+import { turnInput } from '../agents/turnInput.ts';
+import type { JobRecord } from './jobRecord.ts';
+import { coreGuide, onboardingPreamble } from './prompt/coreGuide.data.ts';
+import { runFolders } from './runFolders.ts';
+
+export interface TurnFacts {
+  env: NodeJS.ProcessEnv;
+  access: 'auto' | 'full';
+  prompt: string;
+  resume?: string;
+  tools?: RunEndpoints;
+  withoutThinking?: boolean;
+}
+
+export interface TurnPlan {
+  prompt: string;
+  resumed?: string;
+  /** What the agent reads: the prompt in the engine's own form. */
+  input: string;
+  /** The conversation's id, where the app chooses it. */
+  session: string;
+  /** Served by the project's chat process. */
+  inChat: boolean;
+  /** Equal for turns that one process can serve. */
+  terms: string;
+  /** Makes the private files; they go with the process. */
+  spawn: () => Promise<SpawnPlan>;
+}
+
+/** How a job's next turn is started. */
+export function planTurn(
+  job: Pick<JobRecord, 'engine' | 'projectPath'> & Partial<JobRecord>,
+  facts: TurnFacts,
+): TurnPlan {
+  const { projectPath: project } = job;
+  const engine = job.engine as EngineId;
+  const { access, env, prompt, resume, tools, withoutThinking } = facts;
+  const onboarding = job.kind === 'onboarding';
+  const session = resume ?? randomUUID();
+  const options: RunOptions = {
+    access,
+    session,
+    ...runFolders(project, job.attachments, access),
+    ...(onboarding
+      ? { mode: 'onboarding' as const, editPaths: job._editPaths }
+      : { asks: true, system: coreGuide, tools }),
+    ...(job.model && { model: job.model }),
+    ...(job.effort && { effort: job.effort }),
+    ...(job.fast && { fast: true }),
+    ...(resume && { resume }),
+    ...(withoutThinking && { withoutThinking }),
+  };
+  const words = onboarding ? `${onboardingPreamble}\n\n${prompt}` : prompt;
+  const runEnv = {
+    ...env,
+    VANTORA_DESKTOP_PROJECT: project,
+    PWD: project,
+    ...(tools && !onboarding && { [tokenVariable]: tools.token }),
+  };
+  const promptFiles = engine === 'grok' ? { promptFile: 'prompt', agentFile: 'agent' } : {};
+  const args = engineArgs(engine, project, { ...options, ...promptFiles });
+  const inChat = engine === 'claude' && takesTurns(args);
+
+  async function spawn(): Promise<SpawnPlan> {
+    const program = programOf(engine, env);
+    const folders: string[] = [];
+    if (engine === 'grok') {
+      const folder = await makePrivateFolder('prompt');
+      folders.push(folder);
+      Object.assign(options, { promptFile: join(folder, 'prompt.md'), agentFile: join(folder, 'agent.md') });
+      await writeFile(options.promptFile!, words, { mode: 0o600 });
+    }
+    try {
+      const added = await engineFiles(engine, project, options, runEnv);
+      const plan = {
+        program,
+        args: engineArgs(engine, project, options),
+        cwd: project,
+        env: { ...runEnv, ...added },
+        folders,
+      };
+      return engine === 'claude' ? await hideToolToken(plan) : plan;
+    } catch (failure) {
+      await removeFolders(folders);
+      throw failure;
+    }
+  }
+
+  const system = resume ? undefined : options.system;
+  // Everything but the conversation, which the process holds by itself.
+  const terms = JSON.stringify([
+    engineArgs(engine, project, { ...options, ...promptFiles, resume: undefined, session: '' }),
+    tools?.token,
+    env.PATH,
+  ]);
+  return {
+    prompt,
+    resumed: resume,
+    input: inChat ? words : turnInput(engine, words, system),
+    session,
+    inChat,
+    terms,
+    spawn,
+  };
+}

@@ -1,0 +1,88 @@
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
+
+import type { EarlierTurn } from '../jobRecord.ts';
+import { escapeContext, quote } from './quote.ts';
+import { type Frame, type Pointing, targetParts } from './targetParts.ts';
+
+export interface PromptContext extends Pointing {
+  /** The frame that the points of marks are measured in. */
+  frame?: Frame;
+  /** Corrections since the request, oldest first, and where the playhead stood at each. */
+  steers?: readonly string[];
+  steerPlayheads?: readonly (Seconds | undefined)[];
+  /** Files that came with the request, and folders that must stay as they are. */
+  files?: readonly string[];
+  readOnly?: readonly string[];
+  /** What was said to other agents. */
+  earlier?: string;
+  project?: string;
+}
+
+const targetNote = 'Where the instruction says "this" or "it", it means what the person picked.';
+
+/** The person's words, followed by what the app knows about them in one block that nothing inside it can close. */
+export function buildPrompt(instruction: string, context: PromptContext): string {
+  const { target, marks } = targetParts(context, context.frame);
+  const { files = [], readOnly = [] } = context;
+  const pieces = [
+    context.earlier,
+    context.project,
+    target,
+    context.target ? targetNote : '',
+    marks.trim(),
+    files.length ? `Files that came with the request: ${files.map(quote).join(', ')}.` : '',
+    readOnly.length ? `Read only, do not change files in: ${readOnly.map(quote).join(', ')}.` : '',
+  ];
+  const told = escapeContext(pieces.filter(Boolean).join('\n\n'));
+  const content = [told, corrections(context)].filter(Boolean).join('\n\n');
+  return content ? `${instruction}\n\n<app_context>\n${content}\n</app_context>` : instruction;
+}
+
+function corrections({ steers = [], steerPlayheads = [] }: PromptContext): string {
+  if (!steers.length) return '';
+  const lines = steers.map((text, index) => `${index + 1}. ${correction(text, steerPlayheads[index])}`);
+  const heading =
+    'Corrections from the person since (newest last; they supersede the instruction where they disagree):';
+  return [heading, ...lines].join('\n');
+}
+
+/** A correction as the agent reads it, with where the person was looking. */
+export function correction(text: string, playhead?: Seconds): string {
+  return playhead === undefined ? text : `${text} (playhead at ${Math.round(playhead * 100) / 100}s)`;
+}
+
+/** The prompt of a turn that takes the corrections on top of what the last one did. */
+export function resumePrompt(corrected: readonly string[]): string {
+  return `The person corrected the request. Apply this on top of what you already did: ${corrected.join('\n\n')}`;
+}
+
+/** The prompt of a turn that takes up work that was broken off. */
+export function continuePrompt(instruction: string, steers: readonly string[] = []): string {
+  const words = 'Your last turn was cut off. Look at what is there already, then finish this request:';
+  return [`${words}\n\n${instruction}`, corrections({ steers, target: null })].filter(Boolean).join('\n\n');
+}
+
+/** For a request that takes the place of an earlier message and all that followed it. */
+export function replacedNote(count: number, words?: string): string {
+  const subject = words ? `their earlier message “${words}”` : 'an earlier message';
+  const after = count - 1;
+  const tail = after > 0 ? ` and the ${after === 1 ? 'turn' : `${after} turns`} after it` : '';
+  return `The person edited ${subject}: this request replaces it${tail}. Treat what they asked there as withdrawn. Those turns no longer show in the chat, but what they changed in the project is still there, so work from the project as it is now.`;
+}
+
+const mostHandedOver = 20_000;
+
+/** The conversation so far for an agent that did not hear it; the newest turns are kept when it is long. */
+export function conversationText(turns: readonly EarlierTurn[], labelOf: (engine: string) => string): string {
+  if (!turns.length) return '';
+  const names = [...new Set(turns.map(({ engine }) => labelOf(engine)))].join(' and ');
+  const said = turns.map(({ role, text, engine }) => `${role === 'user' ? 'The person' : labelOf(engine)}: ${text}`);
+  const kept: string[] = [];
+  let size = 0;
+  for (const line of said.toReversed()) {
+    size += line.length;
+    if (size > mostHandedOver && kept.length) break;
+    kept.unshift(line.slice(0, mostHandedOver));
+  }
+  return `Earlier in this conversation, with ${names}:\n\n${kept.join('\n\n')}`;
+}

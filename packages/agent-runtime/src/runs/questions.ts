@@ -1,0 +1,107 @@
+import type { Answers, Ask, QuestionItem, QuestionOption } from '@vantora/studio-contracts/questions/question.ts';
+import { UPLOAD_PREFIX } from '@vantora/studio-contracts/questions/question.ts';
+
+import { type Fields, fieldsOf, listOf, textOf } from '../agents/parsers/parser.ts';
+
+/** A question that Claude Code asks through its own tool, on its output. */
+export function claudeQuestion(line: Fields): Ask | undefined {
+  const request = fieldsOf(line.request);
+  if (line.type !== 'control_request' || request?.tool_name !== 'AskUserQuestion') return undefined;
+  const requestId = textOf(line.request_id);
+  const input = fieldsOf(request.input) ?? {};
+  const items = listOf(input.questions)
+    .filter(({ question }) => textOf(question))
+    .map((entry) => item(entry, { id: textOf(entry.question), multiple: entry.multiSelect === true, other: true }));
+  if (!requestId || !items.length) return undefined;
+  return { engine: 'claude', requestId, toolUseId: textOf(request.tool_use_id), input, items, resolve: () => {} };
+}
+
+/** The same from Codex, a request of its own protocol. */
+export function codexQuestion(message: Fields): Ask | undefined {
+  const requestId = message.id;
+  if (message.method !== 'item/tool/requestUserInput') return undefined;
+  if (typeof requestId !== 'string' && typeof requestId !== 'number') return undefined;
+  const items = listOf(fieldsOf(message.params)?.questions)
+    .filter(({ id }) => textOf(id))
+    .map((entry) => {
+      const secret = entry.isSecret === true;
+      const other = entry.isOther === true || !listOf(entry.options).length;
+      return { ...item(entry, { id: textOf(entry.id), multiple: false, other }), secret };
+    });
+  return items.length ? { engine: 'codex', requestId, items, resolve: () => {} } : undefined;
+}
+
+function item(entry: Fields, own: Pick<QuestionItem, 'id' | 'multiple' | 'other'>): QuestionItem {
+  const options: QuestionOption[] = listOf(entry.options).map((option) => ({
+    label: textOf(option.label),
+    description: textOf(option.description),
+  }));
+  return { ...own, header: textOf(entry.header), question: textOf(entry.question), options, secret: false };
+}
+
+/** The answers as they may go on, or nothing when one of them is missing or does not fit its question. */
+export function checkAnswers(ask: Ask, answers: unknown): Answers | undefined {
+  const given = fieldsOf(answers);
+  if (!given) return undefined;
+  const items = ask.stacking ? ask.items.filter(({ id }) => Object.hasOwn(given, id)) : ask.items;
+  const checked = items.map((asked) => [asked.id, answersTo(asked, given[asked.id], ask.engine)] as const);
+  if (!checked.length || checked.some(([, words]) => !words)) return undefined;
+  return Object.fromEntries(checked) as Answers;
+}
+
+function answersTo(asked: QuestionItem, given: unknown, engine: Ask['engine']): string[] | undefined {
+  if (!Array.isArray(given)) return undefined;
+  const words = given.map((word) => textOf(word).trim()).filter(Boolean);
+  if (!words.length || (words.length > 1 && !asked.multiple)) return undefined;
+  const known = (word: string) =>
+    asked.options.some(({ label }) => label === word) || (asked.upload === true && word.startsWith(UPLOAD_PREFIX));
+  const free = (word: string) => asked.other && !(engine === 'app' && word.startsWith(UPLOAD_PREFIX));
+  return words.every((word) => known(word) || free(word)) ? words : undefined;
+}
+
+/** The line that hands the answers to the agent. */
+export function answerLine(ask: Ask, answers: Answers): object {
+  if (ask.engine === 'codex') {
+    const all = ask.items.map(({ id }) => [id, { answers: answers[id] ?? [] }]);
+    return { id: ask.requestId, result: { answers: Object.fromEntries(all) } };
+  }
+  const words = ask.items.map(({ id, question }) => [question, (answers[id] ?? []).join(', ')]);
+  return allowLine(ask.requestId, { ...ask.input, answers: Object.fromEntries(words) }, ask.toolUseId);
+}
+
+function allowLine(requestId: string | number, updatedInput: object, toolUseID?: string): object {
+  const response = { behavior: 'allow', updatedInput, ...(toolUseID && { toolUseID }) };
+  return { type: 'control_response', response: { subtype: 'success', request_id: requestId, response } };
+}
+
+/** What the chat keeps of answered questions. */
+export function answeredRecords({ items }: Ask, answers: Answers, after: number) {
+  return items
+    .filter(({ id }) => answers[id])
+    .map(({ id, header, question, secret }) => ({
+      label: header || question,
+      answer: secret ? 'Hidden' : answers[id]!.join(', '),
+      after,
+    }));
+}
+
+/**
+ * A call of Claude Code that its own rules leave to the person. Nobody is asked about single calls: what a run may do
+ * was settled before it began. Answers nothing for other lines.
+ */
+export function refusedCall(line: Fields): { id: string; name: string; answer: object } | undefined {
+  const request = fieldsOf(line.request);
+  if (line.type !== 'control_request' || request?.subtype !== 'can_use_tool') return undefined;
+  const response = {
+    behavior: 'deny',
+    message: 'The person does not allow this. Find another way, or say what you need.',
+  };
+  return {
+    id: textOf(request.tool_use_id),
+    name: textOf(request.tool_name),
+    answer: {
+      type: 'control_response',
+      response: { subtype: 'success', request_id: line.request_id, response },
+    },
+  };
+}

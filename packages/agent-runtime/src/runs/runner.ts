@@ -1,0 +1,229 @@
+import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
+import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { setTimeout as wait } from 'node:timers/promises';
+
+import type { RunEndpoints } from '../agents/commandLines/runOptions.ts';
+import { engineLabel, factsOf, isEngine } from '../agents/engines.ts';
+import type { AgentEnvironment } from '../agents/environment/agentEnvironment.ts';
+import type { ChatProcesses } from '../agents/processes/chatProcesses.ts';
+import { type AttemptEnd, runAttempt } from './attempt.ts';
+import { classifyFailure, outputCause } from './classifyFailure.ts';
+import { conversationOf, pickedUpNotice } from './conversation.ts';
+import { markEnded } from './foldEvent.ts';
+import type { JobLog } from './jobLog.ts';
+import type { JobRecord } from './jobRecord.ts';
+import { type TurnFacts, planTurn } from './planTurn.ts';
+import {
+  buildPrompt,
+  continuePrompt,
+  conversationText,
+  correction,
+  replacedNote,
+  resumePrompt,
+} from './prompt/buildPrompt.ts';
+import { projectSummary } from './prompt/projectSummary.ts';
+import { attachedFiles, runFolders } from './runFolders.ts';
+import { type RunHistory, createRunWindows } from './runWindows.ts';
+
+export interface RunnerParts {
+  environment: Pick<AgentEnvironment, 'get'>;
+  chats: ChatProcesses;
+  history: RunHistory;
+  /** What the person allows agents to do without asking. */
+  access: () => Promise<'auto' | 'full'>;
+  /** The app's tools for this run; the answer ends with `closeTools`. */
+  openTools?: (job: JobRecord) => Promise<RunEndpoints | undefined>;
+  closeTools?: (job: JobRecord) => void;
+  /** All jobs in the order in which they were sent. */
+  jobs: () => JobRecord[];
+  log: Pick<JobLog, 'record'>;
+  publish: (job: JobRecord) => void;
+  publishSoon: (job: JobRecord) => void;
+}
+
+const retryPauseMs = 3000;
+const firstActivity = 'Starting';
+
+/** What is tried at most once for a job. */
+interface Tried {
+  retried?: boolean;
+  fresh?: boolean;
+  withoutThinking?: boolean;
+}
+
+/** Takes a job whose turn has come to its end, whatever happens on the way. */
+export function createRunner(parts: RunnerParts) {
+  const { chats, environment, publish } = parts;
+  const windows = createRunWindows(parts.history, engineLabel);
+
+  async function run(job: JobRecord): Promise<void> {
+    job.ranAt ??= Date.now();
+    job.activity = firstActivity;
+    publish(job);
+    let leave: (() => Promise<JobRecord[]>) | undefined;
+    let end: () => void;
+    try {
+      assertRunnable(job);
+      leave = await windows.join(job);
+      end = await runTurns(job);
+    } catch (failure) {
+      end = () => settle(job, { failure: launchFailure(job, failure) });
+    }
+    parts.closeTools?.(job);
+    const known = new Set((await leave?.().catch(noHistory)) ?? []);
+    const stopped = !isLive(job);
+    end();
+    if (!stopped) known.add(job);
+    for (const changed of known) {
+      parts.log.record(changed);
+      publish(changed);
+    }
+  }
+
+  /** Turn after turn, until the agent is done with the request and every correction to it. */
+  async function runTurns(job: JobRecord): Promise<() => void> {
+    const { signal } = job._stop;
+    const access = await accessFor(job);
+    const tried: Tried = {};
+    let next = await firstTurn(job);
+    for (;;) {
+      signal.throwIfAborted();
+      const [env, tools] = await Promise.all([environment.get(), parts.openTools?.(job)]);
+      const facts: TurnFacts = { ...next, env, access, tools, withoutThinking: tried.withoutThinking };
+      const end = await runAttempt(job, planTurn(job, facts), { chats, publish, publishSoon: parts.publishSoon });
+      signal.throwIfAborted();
+      const more = end.failed ? await afterFailure(job, end, tried) : lateCorrections(job);
+      if (!more)
+        return () =>
+          settle(
+            job,
+            end.failed ? { failure: classifyFailure({ engine: job.engine, ...end }) } : { message: end.reply },
+          );
+      next = more;
+    }
+  }
+
+  async function accessFor(job: JobRecord): Promise<'auto' | 'full'> {
+    const access = await parts.access();
+    if (access !== 'full' && factsOf(job.engine)?.fullAccessOnly) {
+      throw new NeedsFullAccess(
+        `${engineLabel(job.engine)} works only with full access. Allow it in Settings, or choose another agent.`,
+      );
+    }
+    return access;
+  }
+
+  async function firstTurn(job: JobRecord): Promise<Pick<TurnFacts, 'prompt' | 'resume'>> {
+    const { resume, heard, from } = conversationOf(job, parts.jobs());
+    const notice = pickedUpNotice(from, job.engine);
+    if (notice) job.notice = notice;
+    job._steersOffered = job.steers?.length ?? 0;
+    job.steersDelivered = job._steersOffered;
+    if (job._prompt && resume) return { prompt: job._prompt, resume };
+    const { readOnlyDirs } = runFolders(job.projectPath, job.attachments);
+    const prompt = buildPrompt(job.instruction, {
+      ...job,
+      steerPlayheads: job._steerPlayheads,
+      files: attachedFiles(job.attachments),
+      readOnly: readOnlyDirs.filter((folder) => !folder.startsWith(job.projectPath)),
+      earlier: conversationText(heard, engineLabel),
+      project: resume ? '' : await projectSummary(job.projectPath),
+    });
+    const replaced = job.replaces?.length ? `\n\n${replacedNote(job.replaces.length, job._replacedAsk)}` : '';
+    return { prompt: prompt + replaced, resume };
+  }
+
+  return { run };
+}
+
+function noHistory(failure: unknown) {
+  noteError(failure, 'runHistory');
+  return [];
+}
+
+class NeedsFullAccess extends Error {}
+
+function assertRunnable({ engine }: JobRecord) {
+  if (!isEngine(engine)) throw new Error(`Vantora cannot run ${engineLabel(engine)}. Choose another agent.`);
+}
+
+/** Corrections that the agent did not take up while it worked are its next turn. */
+function lateCorrections(job: JobRecord): Pick<TurnFacts, 'prompt' | 'resume'> | undefined {
+  const { steers = [], steersDelivered: given = 0 } = job;
+  if (given >= steers.length || !job.sessionId) return undefined;
+  const words = steers.slice(given).map((text, index) => correction(text, job._steerPlayheads?.[given + index]));
+  job._steersOffered = job.steersDelivered = steers.length;
+  return { prompt: resumePrompt(words), resume: job.sessionId };
+}
+
+/** Another try where it can help, each kind once. Nothing: the run has failed. */
+async function afterFailure(
+  job: JobRecord,
+  end: AttemptEnd,
+  tried: Tried,
+): Promise<Pick<TurnFacts, 'prompt' | 'resume'> | undefined> {
+  const { signal } = job._stop;
+  const cause = end.spawnError ? undefined : outputCause({ engine: job.engine, text: end.text });
+  const again = () => ({ prompt: end.prompt, resume: end.resumed });
+  const goOn = () =>
+    job.sessionId && job._requestHeld
+      ? { prompt: continuePrompt(job.instruction, job.steers), resume: job.sessionId }
+      : again();
+  if (cause === 'thinking-flag' && !tried.withoutThinking) {
+    tried.withoutThinking = true;
+    job.notice =
+      'Claude Code is too old to show its thinking, so this request shows its words only. Update Claude Code to see it.';
+    return again();
+  }
+  if (cause === 'lost-session' && end.resumed && !tried.fresh) {
+    tried.fresh = true;
+    job.sessionId = undefined;
+    job.notice = `${engineLabel(job.engine)} no longer had this conversation, so it began a new one.`;
+    return { prompt: end.prompt };
+  }
+  if ((cause === 'network' || cause === 'server-error') && !tried.retried) {
+    tried.retried = job.retried = true;
+    job.notice = 'The connection broke off, so this goes on after a moment.';
+    await wait(retryPauseMs, undefined, { signal });
+    return goOn();
+  }
+  if (cause === 'model-unavailable' && job.engine === 'claude' && job.model && !tried.retried) {
+    tried.retried = job.retried = true;
+    job.refusedPick = job.model;
+    job.notice = `${job.model} couldn't be used, so this runs on Default.`;
+    job.model = undefined;
+    return again();
+  }
+  return undefined;
+}
+
+function launchFailure(job: JobRecord, failure: unknown): RunFailure {
+  const { engine } = job;
+  const { name, message, code } = failure as NodeJS.ErrnoException;
+  if (failure instanceof NeedsFullAccess) {
+    return { kind: 'needs-full-access', engine, message, needsFullAccess: true, notTaken: true, stage: 'launch' };
+  }
+  if (code === 'ENOSPC' || code === 'EDQUOT') {
+    return {
+      kind: 'disk',
+      engine,
+      message: 'The disk is full. Free some space and send the request again.',
+      notTaken: true,
+      stage: 'launch',
+    };
+  }
+  if (!job._stop.signal.aborted && name !== 'Refusal') noteError(failure, 'runLaunch');
+  return { kind: 'failed', engine, message, stage: 'launch', ...(!job._requestHeld && { notTaken: true }) };
+}
+
+/** A job that was stopped meanwhile has its end already. */
+function settle(job: JobRecord, { message, failure }: { message?: string; failure?: RunFailure }) {
+  if (!isLive(job)) return;
+  job.status = failure ? 'failed' : 'done';
+  if (failure) job.failure = failure;
+  job.message = failure?.message ?? message;
+  markEnded(job, Date.now());
+}
+
+export type Runner = ReturnType<typeof createRunner>;
