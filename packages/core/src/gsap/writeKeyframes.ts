@@ -179,6 +179,34 @@ export function insertKeyframedTween(
   );
 }
 
+/** Holds the element where its keyframes lead: the last one, or for what comes from somewhere the first. */
+export function freezeAtEndKeyframe(script: string, id: string): string {
+  return patchTween(script, id, (patch, { call, animation }) => {
+    const frames = animation.keyframes?.keyframes ?? [];
+    const frame = call.method === 'from' ? frames[0] : frames.at(-1);
+    if (!frame || call.varsArg.type !== 'ObjectExpression') return false;
+    const { [FOLLOWS]: _, ...properties } = { ...animation.properties, ...frame.properties };
+    const written = recordText({ ...properties, duration: 0, immediateRender: true });
+    patch.text.overwrite(call.varsArg.start, call.varsArg.end, written);
+    return true;
+  });
+}
+
+/** The ease between all keyframes, and whether single ones keep an ease of their own. */
+export function updateKeyframeEases(
+  script: string,
+  id: string,
+  { easeEach, resetKeyframeEases }: { easeEach?: string; resetKeyframeEases?: boolean },
+): string {
+  if (easeEach === undefined && !resetKeyframeEases) return script;
+  return editFrames(script, id, (patch, { record, frames }) => {
+    const reset = resetKeyframeEases
+      ? frames.map(({ entry }) => removeEntries(patch, entry.value, (key) => key === 'ease'))
+      : [];
+    return (easeEach !== undefined && setEntries(patch, record, { easeEach })) || reset.includes(true);
+  });
+}
+
 function frameAt(frames: readonly Frame[], percentage: number): Frame | undefined {
   const [nearest] = frames.toSorted(
     (a, b) => Math.abs(a.percentage - percentage) - Math.abs(b.percentage - percentage),

@@ -1,0 +1,223 @@
+/** Changes of animation scripts as data: what pages send, checked, and how each is carried out. */
+import { z } from 'zod';
+import type { DocumentView } from '../contract/elements.ts';
+import { copyTweensToSelector, splitElementAnimations } from './cutTweens.ts';
+import { addLabelToScript, removeLabelFromScript } from './labels.ts';
+import { splitTweenByPropertyGroup, unrollDynamicTweens } from './reshapeTweens.ts';
+import { applyPositionPlans, type PositionPlan } from './retimeTweens.ts';
+import { RAW_PREFIX } from './types.ts';
+import {
+  convertTweenToKeyframes,
+  freezeAtEndKeyframe,
+  insertKeyframedTween,
+  moveKeyframe,
+  remapKeyframes,
+  removeKeyframe,
+  replaceKeyframes,
+  setKeyframe,
+  updateKeyframeEases,
+} from './writeKeyframes.ts';
+import { removeMotionPath, setMotionPath, updateArcSegment } from './writeMotionPath.ts';
+import { insertTween, removeTweenFromScript, updateTweenInScript } from './writeTweens.ts';
+
+const text = z.string().min(1);
+const value = z.union([z.number(), z.string()]);
+const values = z.record(z.string(), value);
+const position = z.union([z.number(), z.string()]);
+const percentage = z.number().min(0).max(100);
+const keyframe = z.object({ percentage, properties: values, ease: z.string().optional() });
+const animationId = text;
+const point = z.object({ x: z.number(), y: z.number() });
+const segment = z.object({ curviness: z.number().optional(), cp1: point.optional(), cp2: point.optional() });
+const shift = z.object({ targetSelector: text, delta: z.number() });
+
+const gsapMutation = z.discriminatedUnion('type', [
+  z.object({
+    type: z.literal('add'),
+    targetSelector: text,
+    method: z.enum(['to', 'from', 'fromTo', 'set']),
+    position: position.default(0),
+    duration: z.number().min(0).optional(),
+    ease: z.string().optional(),
+    properties: values.default({}),
+    fromProperties: values.optional(),
+    extras: z.record(z.string(), z.union([value, z.boolean()])).optional(),
+    global: z.boolean().optional(),
+  }),
+  z.object({
+    type: z.literal('add-with-keyframes'),
+    targetSelector: text,
+    position,
+    duration: z.number().min(0),
+    keyframes: z.array(keyframe).min(1),
+    ease: z.string().optional(),
+    easeEach: z.string().optional(),
+  }),
+  z.object({ type: z.literal('shift-positions'), ...shift.shape }),
+  z.object({ type: z.literal('shift-positions-batch'), shifts: z.array(shift) }),
+  z.object({
+    type: z.literal('scale-positions'),
+    targetSelector: text,
+    oldStart: z.number(),
+    oldDuration: z.number(),
+    newStart: z.number(),
+    newDuration: z.number(),
+  }),
+  z.object({ type: z.literal('update-properties'), animationId, properties: values }),
+  z.object({ type: z.literal('update-property'), animationId, property: text, value }),
+  z.object({
+    type: z.literal('update-meta'),
+    animationId,
+    updates: z.object({
+      position: position.optional(),
+      duration: z.number().min(0).optional(),
+      ease: z.string().optional(),
+      easeEach: z.string().optional(),
+      resetKeyframeEases: z.boolean().optional(),
+    }),
+  }),
+  z.object({ type: z.literal('remove-property'), animationId, property: text }),
+  z.object({ type: z.literal('delete'), animationId }),
+  z.object({
+    type: z.enum(['add-keyframe', 'update-keyframe']),
+    animationId,
+    percentage,
+    properties: values,
+    ease: z.string().optional(),
+  }),
+  z.object({ type: z.literal('remove-keyframe'), animationId, percentage }),
+  z.object({ type: z.literal('move-keyframe'), animationId, from: percentage, to: percentage }),
+  z.object({
+    type: z.literal('remap-keyframes'),
+    animationId,
+    position: z.number(),
+    duration: z.number(),
+    remaps: z.array(z.object({ from: percentage, to: percentage })),
+  }),
+  z.object({ type: z.literal('convert-to-keyframes'), animationId, base: values.optional() }),
+  z.object({
+    type: z.literal('replace-with-keyframes'),
+    animationId,
+    targetSelector: text,
+    position,
+    duration: z.number().min(0),
+    keyframes: z.array(keyframe).min(1),
+    ease: z.string().optional(),
+    easeEach: z.string().optional(),
+  }),
+  z.object({ type: z.literal('freeze-at-keyframe'), animationId }),
+  z.object({
+    type: z.literal('set-arc-path'),
+    animationId,
+    enabled: z.boolean().default(true),
+    segments: z.array(segment).optional(),
+    autoRotate: z.union([z.boolean(), z.number()]).optional(),
+  }),
+  z.object({ type: z.literal('update-arc-segment'), animationId, segmentIndex: z.int().min(0), ...segment.shape }),
+  z.object({ type: z.literal('remove-arc-path'), animationId }),
+  z.object({ type: z.literal('split-into-property-groups'), animationId }),
+  z.object({ type: z.literal('split-animations'), originalId: text, newId: text, splitTime: z.number() }),
+  z.object({ type: z.literal('copy-animations'), sourceSelector: text, targetSelector: text, shift: z.number() }),
+  z.object({
+    type: z.literal('unroll-dynamic-animations'),
+    animationId,
+    elements: z.array(z.object({ selector: text, keyframes: z.array(keyframe), easeEach: z.string().optional() })),
+  }),
+  z.object({ type: z.literal('add-label'), name: text, position }),
+  z.object({ type: z.literal('remove-label'), name: text }),
+]);
+
+export type GsapMutation = z.infer<typeof gsapMutation>;
+
+/** The mutation, or a sentence on why it is none. Source text never comes in by this way. */
+export function readGsapMutation(input: unknown): GsapMutation | string {
+  const type = typeof input === 'object' && input !== null && 'type' in input ? input.type : undefined;
+  if (typeof type !== 'string' || type === '') return 'mutation type required';
+  if (holdsRawSource(input)) return 'raw JavaScript expressions are not accepted';
+  const read = gsapMutation.safeParse(input);
+  if (read.success) return read.data;
+  const [issue] = read.error.issues;
+  if (type === 'shift-positions-batch' && issue?.path[0] === 'shifts' && issue.path.length === 1) {
+    return 'shift-positions-batch requires a `shifts` array';
+  }
+  return `${type}: ${issue?.path.join('.') ?? ''} ${issue?.message ?? 'unreadable'}`;
+}
+
+function holdsRawSource(input: unknown): boolean {
+  if (typeof input === 'string') return input.trimStart().startsWith(RAW_PREFIX);
+  return typeof input === 'object' && input !== null && Object.entries(input).flat().some(holdsRawSource);
+}
+
+function plansOf(
+  mutation: Extract<GsapMutation, { type: 'shift-positions' | 'shift-positions-batch' | 'scale-positions' }>,
+): PositionPlan[] {
+  if (mutation.type === 'scale-positions') return [{ ...mutation, kind: 'scale' }];
+  const shifts = mutation.type === 'shift-positions' ? [mutation] : mutation.shifts;
+  return shifts.map(({ targetSelector, delta }) => ({ kind: 'shift', targetSelector, delta }));
+}
+
+/** With the page, tweens inside a clip move with it. The script itself where nothing applies. */
+export function applyGsapMutation(script: string, mutation: GsapMutation, page?: DocumentView): string {
+  switch (mutation.type) {
+    case 'add':
+      return insertTween(script, mutation).script;
+    case 'add-with-keyframes':
+      return insertKeyframedTween(script, mutation).script;
+    case 'shift-positions':
+    case 'shift-positions-batch':
+    case 'scale-positions':
+      return applyPositionPlans(script, plansOf(mutation), page).script;
+    case 'update-properties':
+      return updateTweenInScript(script, mutation.animationId, { properties: mutation.properties });
+    case 'update-property':
+      return updateTweenInScript(script, mutation.animationId, { properties: { [mutation.property]: mutation.value } });
+    case 'update-meta':
+      return updateKeyframeEases(
+        updateTweenInScript(script, mutation.animationId, mutation.updates),
+        mutation.animationId,
+        mutation.updates,
+      );
+    case 'remove-property':
+      return updateTweenInScript(script, mutation.animationId, { removed: [mutation.property] });
+    case 'delete':
+      return removeTweenFromScript(script, mutation.animationId);
+    case 'add-keyframe':
+    case 'update-keyframe':
+      return setKeyframe(script, mutation.animationId, mutation.percentage, mutation.properties, mutation.ease);
+    case 'remove-keyframe':
+      return removeKeyframe(script, mutation.animationId, mutation.percentage);
+    case 'move-keyframe':
+      return moveKeyframe(script, mutation.animationId, mutation.from, mutation.to);
+    case 'remap-keyframes':
+      return remapKeyframes(script, mutation.animationId, mutation.position, mutation.duration, mutation.remaps);
+    case 'convert-to-keyframes':
+      return convertTweenToKeyframes(script, mutation.animationId, mutation.base);
+    case 'replace-with-keyframes': {
+      const { animationId: id, keyframes, easeEach, targetSelector, ...timing } = mutation;
+      const replaced = replaceKeyframes(script, id, keyframes, easeEach, targetSelector);
+      return replaced === script ? script : updateTweenInScript(replaced, id, timing);
+    }
+    case 'freeze-at-keyframe':
+      return freezeAtEndKeyframe(script, mutation.animationId);
+    case 'set-arc-path':
+      return mutation.enabled
+        ? setMotionPath(script, mutation.animationId, mutation)
+        : removeMotionPath(script, mutation.animationId);
+    case 'update-arc-segment':
+      return updateArcSegment(script, mutation.animationId, mutation.segmentIndex, segment.parse(mutation));
+    case 'remove-arc-path':
+      return removeMotionPath(script, mutation.animationId);
+    case 'split-into-property-groups':
+      return splitTweenByPropertyGroup(script, mutation.animationId).script;
+    case 'split-animations':
+      return splitElementAnimations(script, mutation).script;
+    case 'copy-animations':
+      return copyTweensToSelector(script, mutation.sourceSelector, mutation.targetSelector, mutation.shift);
+    case 'unroll-dynamic-animations':
+      return unrollDynamicTweens(script, mutation.animationId, mutation.elements);
+    case 'add-label':
+      return addLabelToScript(script, mutation.name, mutation.position);
+    case 'remove-label':
+      return removeLabelFromScript(script, mutation.name);
+  }
+}
