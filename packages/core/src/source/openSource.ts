@@ -97,6 +97,25 @@ export function openSource(html: string) {
       text.appendLeft(endTag?.startOffset ?? endOffset, markup);
     },
 
+    /** The element's text as it is by now. */
+    outer(element: HtmlElement): string {
+      const { startOffset, endOffset } = element.sourceCodeLocation!;
+      return text.slice(startOffset, endOffset);
+    },
+
+    /** On a line of its own where the element stands on one. */
+    insertAfter(element: HtmlElement, markup: string): void {
+      const { startOffset, endOffset } = element.sourceCodeLocation!;
+      const indent = /(?:^|\n)([ \t]*)$/.exec(html.slice(0, startOffset));
+      // Bound to what follows: the element itself may still be removed.
+      text.appendRight(endOffset, (indent ? `\n${indent[1]}` : '') + markup);
+    },
+
+    /** For texts that are no markup, such as style sheets. Offsets are those of the page as it was opened. */
+    editRange(start: number, end: number, written: string): void {
+      text.overwrite(start, end, written);
+    },
+
     /** With its line, where nothing else stands on that. */
     remove(element: HtmlElement): void {
       const { startOffset, endOffset } = element.sourceCodeLocation!;

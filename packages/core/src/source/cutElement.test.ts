@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import { cutElement } from './cutElement.ts';
+import { unwrapGroup, wrapElements } from './groupElements.ts';
+
+const page = (body: string) => `<style>#a { color: red } #ab {} p#a::after, b { left: 0 }</style>
+<div data-composition-id="main">
+  ${body}
+</div>
+<script>const tl = gsap.timeline();
+tl.to("#a", { x: 8, duration: 2 }, 1);</script>`;
+
+test('both halves of a cut clip play on as the whole one did', () => {
+  const clip =
+    '<video id="a" data-vna-id="vna-1" src="a.mp4" data-start="1" data-duration="4" data-media-start="2" data-playback-rate="2" data-fade-in="1" data-fade-out="1"></video>';
+  const next = '<p id="next" data-start="a + 0.5"></p>';
+  const { html, newId } = cutElement(page(`${clip}\n  ${next}`), { target: { id: 'a' }, splitTime: 2, newId: 'b' })!;
+  expect(newId).toBe('b');
+  expect(html).toContain(
+    '<video id="a" data-vna-id="vna-1" src="a.mp4" data-start="1" data-duration="1" data-media-start="2" data-playback-rate="2" data-fade-in="1"></video>\n' +
+      '  <video id="b" src="a.mp4" data-start="2" data-duration="3" data-media-start="4" data-playback-rate="2" data-fade-out="1"></video>\n' +
+      '  <p id="next" data-start="b + 0.5"></p>',
+  );
+  expect(html).toContain(':is(#a, #b) { color: red } #ab {} p:is(#a, #b)::after, b { left: 0 }');
+  expect(html).toContain('tl.fromTo("#b", { x: 4 }, { x: 8, duration: 1 }, 2);');
+});
+
+test.each([0.5, 1, 5, 9])('a clip from 1 to 5 is not cut at %d', (splitTime) => {
+  const html = page('<p id="a" data-start="1" data-duration="4"></p>');
+  expect(cutElement(html, { target: { id: 'a' }, splitTime, newId: 'b' })).toBeNull();
+});
+
+test('grouped elements stay where they are, and come back out of the group as they were', () => {
+  const html =
+    '<main>\n  <p id="a" style="left: 10px; top: 20px">x</p>\n  <i></i>\n  <p id="b" style="left: 40px; top: 60px">y</p>\n</main>';
+  const [a, b] = [{ id: 'a' }, { id: 'b' }];
+  const grouped = wrapElements(html, {
+    targets: [b, a],
+    groupId: 'Group 1',
+    bbox: { left: 10, top: 20, width: 100, height: 50 },
+    rebases: [
+      { target: a, left: 0, top: 0, track: 2 },
+      { target: b, left: 30, top: 40 },
+    ],
+  });
+  if ('error' in grouped) throw new Error(grouped.error);
+  expect(grouped.html).toBe(
+    '<main>\n  <i></i>\n  <div id="Group 1" data-vna-group="" style="position: absolute; left: 10px; top: 20px; width: 100px; height: 50px">\n' +
+      '<p id="a" style="left: 0px; top: 0px" data-track-index="2">x</p>\n<p id="b" style="left: 30px; top: 40px">y</p>\n</div>\n</main>',
+  );
+  const back = unwrapGroup(grouped.html, { id: 'Group 1' });
+  expect(back).toMatchObject({ unwrapped: true, unwrappedGroupId: 'Group 1', groupCenter: { cx: 60, cy: 45 } });
+  expect(back.html).toContain('<p id="b" style="left: 40px; top: 60px">y</p>');
+  expect(unwrapGroup(html, a)).toEqual({ html, unwrapped: false });
+  const apart = wrapElements('<p id="a"></p><i><p id="b"></p></i>', {
+    targets: [a, b],
+    groupId: 'g',
+    bbox: { left: 0, top: 0, width: 0, height: 0 },
+    rebases: [],
+  });
+  expect(apart).toEqual({ error: 'grouped elements must share a single parent' });
+});

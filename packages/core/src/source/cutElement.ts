@@ -1,0 +1,106 @@
+import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
+import type { HtmlElement } from '@vantora/parsers/html/document.ts';
+import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { formatStartExpression, parseStartExpression } from '../contract/startExpression.ts';
+import { splitElementAnimations } from '../gsap/cutTweens.ts';
+import { createRuntimeStartTimeResolver } from '../timing/startTimeResolver.ts';
+import { writeClipTiming } from '../timing/clipTiming.ts';
+import { isMediaElement, mediaStartAttribute, readElementPlaybackRate, readMediaStart } from '../timing/mediaTiming.ts';
+import { openSource, type OpenSource } from './openSource.ts';
+import { shareIdStyles } from './shareStyles.ts';
+import { editTimelineScript } from './timelineScript.ts';
+
+export interface CutRequest {
+  target: PatchTarget;
+  /** Seconds on the clock of the element's own composition. */
+  splitTime: number;
+  newId: string;
+  /** What the page knows of the element's time where its file does not tell. */
+  elementStart?: number;
+  elementDuration?: number;
+}
+
+export interface CutResult {
+  html: string;
+  /** The id that the second half was given. */
+  newId: string;
+  /** Tweens that speak of the clip together with something else, and were left alone. */
+  skippedSelectors: string[];
+}
+
+const round = (seconds: number) => Math.round(seconds * 1e6) / 1e6;
+
+/**
+ * Cuts an element in two. The second half looks, moves and plays on as the first would have. Null where the element is
+ * not there, or not on at that time.
+ */
+export function cutElement(html: string, request: CutRequest): CutResult | null {
+  const source = openSource(html);
+  const element = source.find(request.target);
+  if (!element) return null;
+  const resolver = createRuntimeStartTimeResolver({ documentRef: source.page });
+  const own = resolver.resolveStartForElement(element) - resolver.resolveHostStartForElement(element);
+  const start = request.elementStart ?? own;
+  const duration = request.elementDuration ?? resolver.resolveDurationForElement(element);
+  const { splitTime } = request;
+  if (!(splitTime > start) || (duration !== null && splitTime >= start + duration)) return null;
+
+  const newId = freeId(source, request.newId);
+  const originalId = element.id;
+  const secondHalf = writeSecondHalf(source, element, newId, {
+    start: splitTime,
+    duration: duration === null ? null : round(start + duration - splitTime),
+    played: splitTime - start,
+  });
+  source.insertAfter(element, secondHalf);
+  writeClipTiming(source.writable(element), { duration: round(splitTime - start) });
+  source.setAttribute(element, ATTRIBUTE.fadeOut, null);
+  if (originalId === '') return { html: source.text(), newId, skippedSelectors: [] };
+
+  shareIdStyles(source, originalId, newId);
+  followSecondHalf(source, element, originalId, newId);
+  let skippedSelectors: string[] = [];
+  const cut = editTimelineScript(source.text(), (script) => {
+    const result = splitElementAnimations(script, { originalId, newId, splitTime });
+    ({ skippedSelectors } = result);
+    return result.script;
+  });
+  return { html: cut, newId, skippedSelectors };
+}
+
+function writeSecondHalf(
+  source: OpenSource,
+  element: HtmlElement,
+  newId: string,
+  half: { start: number; duration: number | null; played: number },
+): string {
+  const copy = openSource(source.outer(element));
+  const root = copy.page.querySelector(`body > *, head > *`)!;
+  copy.setAttribute(root, 'id', newId);
+  writeClipTiming(copy.writable(root), { start: half.start, duration: half.duration });
+  for (const name of [ATTRIBUTE.fadeIn, ATTRIBUTE.derivedEnd]) copy.setAttribute(root, name, null);
+  if (isMediaElement(root)) {
+    const mediaStart = readMediaStart(root) + half.played * readElementPlaybackRate(root);
+    copy.setAttribute(root, mediaStartAttribute(root), String(round(mediaStart)));
+  }
+  // Two elements never share an edit id; the new ones get theirs when the file is next opened.
+  for (const stamped of copy.page.querySelectorAll(`[${ATTRIBUTE.editId}]`)) {
+    copy.setAttribute(stamped, ATTRIBUTE.editId, null);
+  }
+  return copy.text();
+}
+
+/** What began when the whole clip had ended begins when its second half has. */
+function followSecondHalf(source: OpenSource, cut: HtmlElement, originalId: string, newId: string): void {
+  for (const element of source.page.querySelectorAll(`[${ATTRIBUTE.start}]`)) {
+    const expression = parseStartExpression(element.getAttribute(ATTRIBUTE.start));
+    if (element === cut || expression?.kind !== 'reference' || expression.refId !== originalId) continue;
+    source.setAttribute(element, ATTRIBUTE.start, formatStartExpression({ ...expression, refId: newId }));
+  }
+}
+
+function freeId(source: OpenSource, wanted: string): string {
+  let id = wanted;
+  for (let number = 2; source.page.getElementById(id); number += 1) id = `${wanted}-${number}`;
+  return id;
+}
