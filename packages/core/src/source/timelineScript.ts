@@ -1,5 +1,7 @@
 /** The script of a page that builds its timeline, and its place in the text. */
+import { parseHtmlFragment } from '@vantora/parsers/html/document.ts';
 import { scanHtmlTags } from '@vantora/parsers/html/scanTags.ts';
+import { textLiteral } from '../gsap/writtenForms.ts';
 
 export interface InlineScript {
   text: string;
@@ -24,6 +26,32 @@ export function inlineScripts(html: string): InlineScript[] {
 export function findTimelineScript(html: string): InlineScript | null {
   const makers = inlineScripts(html).filter(({ text }) => text.includes('gsap.timeline'));
   return makers.find(({ text }) => text.includes('__timelines')) ?? makers[0] ?? null;
+}
+
+/** The page with a timeline to put tweens on: unchanged where it has one. */
+export function ensureTimelineScript(html: string, libraryAddress: string): string {
+  if (findTimelineScript(html)) return html;
+  const root = scanHtmlTags(html).flatMap((tag) =>
+    tag.attributes.filter(({ name }) => name === 'data-composition-id'),
+  )[0];
+  const id = textLiteral(decodeText(root?.value ?? 'main'));
+  const script = [
+    `<script src="${libraryAddress}"></script>`,
+    '<script>',
+    'window.__timelines = window.__timelines || {};',
+    'const tl = gsap.timeline({ paused: true });',
+    `window.__timelines[${id}] = tl;`,
+    '</script>',
+  ].join('\n');
+  // A scene that is written as a template is whole in itself; any other page ends with its body.
+  const place = ['</body', '</template'].map((tag) => html.toLowerCase().lastIndexOf(tag));
+  const [body, template] = place as [number, number];
+  const at = template !== -1 && !/<body[\s>][^]*data-composition-id[^]*<template/i.test(html) ? template : body;
+  return at === -1 ? `${html}\n${script}` : `${html.slice(0, at)}${script}\n${html.slice(at)}`;
+}
+
+function decodeText(markup: string): string {
+  return parseHtmlFragment(`<i title="${markup.replaceAll('"', '&quot;')}"></i>`)[0]?.getAttribute('title') ?? markup;
 }
 
 /** Applies a change to the timeline script of a page; the page itself where it has none. */

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import { HtmlDocument } from '@vantora/parsers/html/document.ts';
+import { checkInsertionCycle, chooseInsertTrack, insertScene } from './insertScene.ts';
+import { ensureTimelineScript, findTimelineScript } from './timelineScript.ts';
+
+const root = (body: string, id = 'main') => `<div data-composition-id="${id}">${body}</div>`;
+const clip = (track: number, start: number) =>
+  `<p data-start="${start}" data-duration="2" data-track-index="${track}"></p>`;
+
+test.each([
+  [clip(0, 9) + clip(1, 0) + clip(3, 0), 1, 0],
+  [clip(0, 0) + clip(1, 0) + clip(3, 0), 1, 4],
+  [clip(1, 0) + clip(3, 9), 1, 3],
+  [clip(1, 2), 1, 1],
+])('%s: lane %d is asked for, %d is given', (body, wanted, given) => {
+  const main = new HtmlDocument(root(body)).querySelector('div')!;
+  expect(chooseInsertTrack(main, wanted, { start: 0, end: 2 })).toBe(given);
+});
+
+test('a scene is not put into itself', async () => {
+  const mounts = (path: string) => root(`<i data-composition-src="${path}"></i>`);
+  const files: Record<string, string> = { 'a.html': mounts('b.html'), 'b.html': root(''), 'c.html': mounts('c.html') };
+  const check = (target: string, source: string) =>
+    checkInsertionCycle(target, source, async (path) => files[path] ?? null);
+  await expect(check('b.html', 'a.html')).rejects.toThrow('Composition insertion would create a cycle');
+  await expect(check('a.html', 'c.html')).rejects.toThrow('Composition dependency cycle detected');
+  await expect(check('a.html', 'b.html')).resolves.toBeUndefined();
+});
+
+test('a scene is mounted under a free id', () => {
+  const scene = { path: 'scenes/card.html', html: root('', 'card'), start: 1, track: 0 };
+  const { html, hostId } = insertScene(root('<i id="card"></i>'), scene)!;
+  expect(hostId).toBe('card-2');
+  expect(new HtmlDocument(html).getElementById('card-2')?.getAttribute('data-composition-src')).toBe(
+    'scenes/card.html',
+  );
+});
+
+test.each([
+  [
+    '<body><div data-composition-id="a &amp; </script>"></div></body>',
+    'window.__timelines["a & <\\/script>"] = tl;\n</script>\n</body>',
+  ],
+  ['<template><div data-composition-id="b"></div></template>', 'window.__timelines["b"] = tl;\n</script>\n</template>'],
+  ['<p>', 'window.__timelines["main"] = tl;\n</script>'],
+])('%s gets a timeline', (html, end) => {
+  const made = ensureTimelineScript(html, '/gsap/gsap.min.js');
+  expect(made.endsWith(end)).toBe(true);
+  expect(findTimelineScript(made)).not.toBeNull();
+  expect(ensureTimelineScript(made, '')).toBe(made);
+});
