@@ -1,4 +1,5 @@
 import type { InstallStep } from './host.ts';
+import { installAgents } from '../agents/installAgents.ts';
 import { installShell } from '../shell/installShell.ts';
 
 /**
@@ -19,4 +20,7 @@ import { installShell } from '../shell/installShell.ts';
  * lessons, guide, onboarding, whatsNew          help
  * tray, menus, notices                          surfaces that show all of this
  */
-export const installSteps: InstallStep[] = [{ name: 'shell', install: installShell }];
+export const installSteps: InstallStep[] = [
+  { name: 'shell', install: installShell },
+  { name: 'agents', install: installAgents },
+];

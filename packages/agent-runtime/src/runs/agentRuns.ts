@@ -1,3 +1,4 @@
+import { isAtWork, isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 
 import type { AgentEnvironment } from '../agents/environment/agentEnvironment.ts';
@@ -37,6 +38,14 @@ export function createAgentRuns({ formerPaths, ...parts }: AgentRunsParts) {
       const opening = restored.get(project) ?? restore(project);
       restored.set(project, opening);
       return opening;
+    },
+    /** Starts the agent of a project's chat ahead of the next request, with what the last one chose. */
+    async warm(project: Folder, engine: string, chatStart?: JobRecord['chatStart']): Promise<void> {
+      if (engine !== 'claude' || table.hasActive(project)) return;
+      const last = table.all().findLast((job) => job.projectPath === project && job.engine === engine);
+      const { effort, fast, model } = last ?? {};
+      const next = { id: '', kind: 'run', projectPath: project, engine, effort, fast, model, chatStart };
+      await runner.warm(next as JobRecord);
     },
     /** Ends every run of a project that goes away, or of the app that quits. Settles when nothing is left. */
     async end(project?: Folder): Promise<void> {

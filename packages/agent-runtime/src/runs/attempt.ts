@@ -74,6 +74,11 @@ export async function runAttempt(
 async function startTurn(job: JobRecord, plan: TurnPlan, chats: ChatProcesses, hear: Hear): Promise<AgentTurn> {
   const { signal } = job._stop;
   if (!plan.inChat) return startSingleTurn(await plan.spawn(), plan.input, hear, signal);
-  const { terms, session, spawn } = plan;
-  return chats.turn({ project: job.projectPath, terms, session, plan: spawn }, plan.input, hear, signal);
+  const { terms, resumed, spawn } = plan;
+  return chats.turn(
+    { project: job.projectPath, terms, plan: spawn, ...(resumed && { session: resumed }) },
+    plan.input,
+    hear,
+    signal,
+  );
 }

@@ -27,8 +27,6 @@ export interface TurnPlan {
   resumed?: string;
   /** What the agent reads: the prompt in the engine's own form. */
   input: string;
-  /** The conversation's id, where the app chooses it. */
-  session: string;
   /** Served by the project's chat process. */
   inChat: boolean;
   /** Equal for turns that one process can serve. */
@@ -107,7 +105,6 @@ export function planTurn(
     prompt,
     resumed: resume,
     input: inChat ? words : turnInput(engine, words, system),
-    session,
     inChat,
     terms,
     spawn,

@@ -134,7 +134,15 @@ export function createRunner(parts: RunnerParts) {
     return { prompt: prompt + replaced, resume };
   }
 
-  return { run };
+  /** Starts the project's chat process as the next request of the chat would. */
+  async function warm(next: JobRecord): Promise<void> {
+    const { resume } = conversationOf(next, parts.jobs());
+    const [env, access, tools] = await Promise.all([environment.get(), parts.access(), parts.openTools?.(next)]);
+    const { inChat, spawn, terms } = planTurn(next, { env, access, tools, prompt: '', resume });
+    if (inChat) await chats.warm({ project: next.projectPath, terms, plan: spawn, ...(resume && { session: resume }) });
+  }
+
+  return { run, warm };
 }
 
 function noHistory(failure: unknown) {

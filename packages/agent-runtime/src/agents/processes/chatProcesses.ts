@@ -7,15 +7,16 @@ interface Chat {
   process: ChatProcess;
   /** Everything it was started with but the conversation; a difference needs a new process. */
   terms: string;
-  session: string;
+  /** The conversation it holds; none before its first turn. */
+  session?: string;
 }
 
 export interface ChatTurn {
   project: string;
   /** Equal for two turns that the same process can serve. */
   terms: string;
-  /** The conversation to go on with, or the id of a new one. */
-  session: string;
+  /** The conversation to go on with. */
+  session?: string;
   plan: () => Promise<SpawnPlan>;
 }
 
@@ -42,7 +43,7 @@ export function createChatProcesses() {
     const spawn = await plan();
     if (signal?.aborted) await removeFolders(spawn.folders);
     signal?.throwIfAborted();
-    const chat = { process: startChatProcess(spawn), terms, session };
+    const chat: Chat = { process: startChatProcess(spawn), terms, ...(session && { session }) };
     void chat.process.ended.then(() => {
       if (chats.get(project) === chat) chats.delete(project);
     });
@@ -80,7 +81,11 @@ export function createChatProcesses() {
     async turn(asked: ChatTurn, text: string, hear: Hear, signal: AbortSignal): Promise<AgentTurn> {
       const { project } = asked;
       const chat = await seat(asked, signal);
-      const turn = chat.process.turn(text, hear, signal);
+      const line = (words: string) => {
+        chat.session = /"session_id":"([^"]+)"/.exec(words)?.[1] ?? chat.session;
+        hear.line(words);
+      };
+      const turn = chat.process.turn(text, { ...hear, line }, signal);
       const ended = turn.ended.then(async (how) => {
         if (signal.aborted || chats.get(project) !== chat) await chat.process.end();
         else if (!shown.has(project)) await closeIdle(project);

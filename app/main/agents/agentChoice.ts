@@ -1,0 +1,35 @@
+import type { EnginePick } from '@vantora/studio-contracts/agents/engineList.ts';
+import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
+
+export interface AgentChoice {
+  /** The agent that works when a request names none. */
+  engine?: string;
+  picks: Record<string, EnginePick>;
+  /** Without asking: what each agent's own safety check allows, or everything. */
+  access: 'auto' | 'full';
+}
+
+/** What the person chose about agents, for all projects. */
+export function createAgentChoice(file: string) {
+  async function read(): Promise<AgentChoice> {
+    const { access, engine, picks } = (await readJsonOr(file, {})) as Partial<AgentChoice>;
+    return {
+      access: access === 'full' ? 'full' : 'auto',
+      picks: typeof picks === 'object' && picks !== null ? picks : {},
+      ...(typeof engine === 'string' && { engine }),
+    };
+  }
+
+  return {
+    read,
+    change: (to: (choice: AgentChoice) => AgentChoice): Promise<AgentChoice> =>
+      withFileLock(file, async () => {
+        const choice = to(await read());
+        await writeJson(file, choice);
+        return choice;
+      }),
+  };
+}
+
+export type ChoiceStore = ReturnType<typeof createAgentChoice>;

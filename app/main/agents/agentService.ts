@@ -1,0 +1,67 @@
+import { createEngineList } from '@vantora/agent-runtime/agents/checks/engineList.ts';
+import { createAgentEnvironment } from '@vantora/agent-runtime/agents/environment/agentEnvironment.ts';
+import { type AgentRunsParts, createAgentRuns } from '@vantora/agent-runtime/runs/agentRuns.ts';
+import { createChatStore } from '@vantora/agent-runtime/runs/chats.ts';
+import type { RunHistory } from '@vantora/agent-runtime/runs/runWindows.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { stat } from 'node:fs/promises';
+import { isAbsolute, join } from 'node:path';
+import type { Host } from '../start/host.ts';
+import { createAgentChoice } from './agentChoice.ts';
+
+/** What the runs need of other concerns. Each is bound by its owner while installing. */
+export interface AgentNeighbours {
+  history: RunHistory;
+  /** Refuses a folder that is none of the person's projects. */
+  checkProject: (project: Folder) => Promise<void>;
+  formerPaths: NonNullable<AgentRunsParts['formerPaths']>;
+  /** The address and token of the app's tools for one run, and their end. */
+  openTools: AgentRunsParts['openTools'];
+  closeTools: AgentRunsParts['closeTools'];
+}
+
+async function isFolder(project: Folder) {
+  const found = isAbsolute(project) && (await stat(project).catch(() => undefined));
+  if (!found || !found.isDirectory()) throw new Refusal('This project’s folder is gone. Open the project again.');
+}
+
+function createAgentService({ paths }: Pick<Host, 'paths'>, env: NodeJS.ProcessEnv) {
+  const neighbours: AgentNeighbours = {
+    history: { begin: async () => ({ end: async () => null }) },
+    checkProject: isFolder,
+    formerPaths: async () => [],
+    openTools: undefined,
+    closeTools: undefined,
+  };
+  const environment = createAgentEnvironment({ env });
+  const choice = createAgentChoice(join(paths.data, 'agents.json'));
+  const runs = createAgentRuns({
+    environment,
+    access: async () => (await choice.read()).access,
+    history: { begin: (project) => neighbours.history.begin(project) },
+    formerPaths: (project) => neighbours.formerPaths(project),
+    openTools: async (job) => neighbours.openTools?.(job),
+    closeTools: (job) => neighbours.closeTools?.(job),
+  });
+  return {
+    ...runs,
+    environment,
+    choice,
+    engines: createEngineList(environment),
+    chatStore: createChatStore(),
+    checkProject: (project: Folder) => neighbours.checkProject(project),
+    bind: (parts: Partial<AgentNeighbours>) => void Object.assign(neighbours, parts),
+  };
+}
+
+export type AgentService = ReturnType<typeof createAgentService>;
+
+const services = new WeakMap<Host['paths'], AgentService>();
+
+/** One for each copy of the app, made when first asked for: concerns install in an order of their own. */
+export function agentsOf(host: Pick<Host, 'paths'>, env = process.env): AgentService {
+  const service = services.get(host.paths) ?? createAgentService(host, env);
+  services.set(host.paths, service);
+  return service;
+}

@@ -1,0 +1,42 @@
+import { engineModels } from '@vantora/agent-runtime/agents/models.data.ts';
+import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
+import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.ts';
+import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Emit } from '../start/host.ts';
+import type { AgentService } from './agentService.ts';
+
+type Engines = Pick<
+  Handlers<typeof agentBridge>,
+  'agent:engines' | 'agent:recheck' | 'agent:models' | 'agent:choose-engine' | 'agent:access' | 'agent:setAccess'
+>;
+
+/** The agents on this computer, and what the person chose about them. */
+export function buildEngineHandlers({ choice, engines }: AgentService, emit: Emit): Engines {
+  async function marked(rows: EngineRow[]) {
+    const { engine } = await choice.read();
+    const selected = engine ?? rows.find(({ state }) => state === 'ready')?.id;
+    return { rows: rows.map((row) => ({ ...row, selected: row.id === selected })) };
+  }
+
+  return {
+    'agent:engines': async (_event, options) => marked(await (options?.fresh ? engines.recheck() : engines.rows())),
+    'agent:recheck': async () => marked(await engines.recheck()),
+    'agent:models': (_event, engine) => engineModels[engine] ?? [],
+    async 'agent:choose-engine'(_event, engine, _place, pick) {
+      const known = (await engines.rows()).some(({ id }) => id === engine);
+      if (!known) throw new Refusal('Vantora does not know this agent. Choose another one.');
+      await choice.change((before) => ({
+        ...before,
+        engine,
+        picks: pick ? { ...before.picks, [engine]: pick } : before.picks,
+      }));
+      emit('agent:chosen', engine);
+    },
+    'agent:access': async () => (await choice.read()).access,
+    async 'agent:setAccess'(_event, access) {
+      const saved = await choice.change((before) => ({ ...before, access: access === 'full' ? 'full' : 'auto' }));
+      return saved.access;
+    },
+  };
+}

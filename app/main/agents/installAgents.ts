@@ -1,0 +1,21 @@
+import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
+import type { Host } from '../start/host.ts';
+import { agentsOf } from './agentService.ts';
+import { buildEngineHandlers } from './engineHandlers.ts';
+import { buildRequestHandlers } from './requestHandlers.ts';
+
+export function installAgents(host: Host): void {
+  const { cleanup, emit, handlers, quit } = host;
+  const agents = agentsOf(host);
+  handlers.add({ ...buildRequestHandlers(agents, emit), ...buildEngineHandlers(agents, emit) });
+  cleanup.add(
+    agents.table.onEvent((event) => {
+      emit('agent:jobEvent', event);
+      const { engine, failure, kind, status } = event.job;
+      if (!isLive(event.job) && status !== 'cancelled' && kind !== 'mcp') {
+        agents.engines.noteRun(engine, failure?.kind === 'signed-out');
+      }
+    }),
+  );
+  quit.step('work', 'agents', () => agents.end());
+}

@@ -1,0 +1,82 @@
+import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+
+import { type EngineId, engineFacts } from '../engineFacts.data.ts';
+import { factsOf } from '../engines.ts';
+import type { AgentEnvironment } from '../environment/agentEnvironment.ts';
+import { type EngineCheck, createEngineChecks } from './checkEngine.ts';
+
+const engines = Object.keys(engineFacts) as EngineId[];
+
+function stateOf(engine: EngineId, { installed, signedIn, startError }: EngineCheck): EngineRow['state'] {
+  if (!installed) return 'not-installed';
+  if (startError) return 'could-not-check';
+  if (signedIn === false) return 'signed-out';
+  // Of some agents only a run can tell; it will.
+  return signedIn || !factsOf(engine)?.statusCommand ? 'ready' : 'could-not-check';
+}
+
+/** The coding agents on this computer. Checked once, and again when something may have changed. */
+export function createEngineList(environment: AgentEnvironment) {
+  const check = createEngineChecks();
+  const signedOut = new Set<string>();
+  let checking: Promise<EngineRow[]> | undefined;
+
+  async function checkAll(): Promise<EngineRow[]> {
+    const env = await environment.get();
+    return Promise.all(
+      engines.map(async (id): Promise<EngineRow> => {
+        const answer = await check(id, env);
+        const { installed, startError, version } = answer;
+        return {
+          id,
+          label: engineFacts[id].label,
+          state: stateOf(id, answer),
+          installed,
+          runnable: installed && !startError,
+          selected: false,
+          ...(version && { version }),
+          ...(startError && { startError }),
+        };
+      }),
+    );
+  }
+
+  return {
+    async rows(): Promise<EngineRow[]> {
+      const rows = await (checking ??= checkAll());
+      return rows.map((row) =>
+        signedOut.has(row.id) && row.installed ? { ...row, state: 'signed-out', lastRunSignedOut: true } : row,
+      );
+    },
+    /** Also reads the person's shell again: an installer may have changed the Path. */
+    async recheck(): Promise<EngineRow[]> {
+      signedOut.clear();
+      await environment.readAgain();
+      checking = undefined;
+      return this.rows();
+    },
+    /** A run has shown better than any check who is signed in. */
+    noteRun(engine: string, isSignedOut: boolean) {
+      if (isSignedOut) signedOut.add(engine);
+      else signedOut.delete(engine);
+    },
+  };
+}
+
+/** The agent of a request: the asked one, else the first that is ready, else the one that needs least to become so. */
+export function pickEngine(rows: readonly EngineRow[], asked?: string): string {
+  const able = rows.filter(({ runnable }) => runnable);
+  if (asked) {
+    const found = able.find(({ id }) => id === asked);
+    if (!found) throw new Refusal('That agent is not set up here, so nothing ran. Choose one, then send again.');
+    return found.id;
+  }
+  const found = ['ready', 'could-not-check', 'signed-out']
+    .map((state) => able.find((row) => row.state === state))
+    .find(Boolean);
+  if (!found) throw new Refusal('No agent is set up yet, so nothing ran. Set one up first.');
+  return found.id;
+}
+
+export type EngineList = ReturnType<typeof createEngineList>;
