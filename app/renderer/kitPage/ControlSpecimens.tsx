@@ -25,10 +25,13 @@ import { MenuRadioGroup } from '@vantora/kit/popups/MenuRadioGroup.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import { Submenu } from '@vantora/kit/popups/Submenu.tsx';
+import { Tooltip } from '@vantora/kit/popups/Tooltip.tsx';
 import { useDismissOnOutside } from '@vantora/kit/surfaces/useDismissOnOutside.ts';
 import { Section, Specimen, Thirds } from './Specimens.tsx';
 
 const nothing = () => {};
+const longWords =
+  'The ferry leaves at six-forty every morning, and there is always a light on for it, whatever the weather does to the pier.';
 const states = [
   {},
   { 'data-preview-state': 'hover' },
@@ -247,6 +250,9 @@ function Popups() {
           <MenuItem shortcut="⌫">Delete</MenuItem>
         </ContextMenu>
         <PlacedPanel />
+        <Tooltip lines={2} label={longWords}>
+          <Button kind="line">Long hint</Button>
+        </Tooltip>
       </div>
     </Section>
   );

@@ -34,7 +34,12 @@ export function Dialog({
       <BaseDialog.Portal container={layer}>
         <BaseDialog.Backdrop className="fixed inset-0 z-(--layer-dialog) bg-scrim transition-opacity duration-(--time-quick) data-ending-style:opacity-0 data-ending-style:duration-(--time-leave) data-starting-style:opacity-0" />
         <BaseDialog.Viewport className="fixed inset-0 z-(--layer-dialog) grid place-items-center overflow-y-auto p-6">
-          <BaseDialog.Popup data-kit-popup initialFocus={initialFocus} className={classNames(dialogSurface, className)}>
+          <BaseDialog.Popup
+            aria-modal
+            data-kit-popup
+            initialFocus={initialFocus}
+            className={classNames(dialogSurface, className)}
+          >
             <BaseDialog.Title className="cut-wide text-title">{title}</BaseDialog.Title>
             {description && <BaseDialog.Description className="mt-1 text-ink-2">{description}</BaseDialog.Description>}
             {children}

@@ -1,15 +1,11 @@
-import { Tooltip as BaseTooltip } from '@base-ui/react/tooltip';
-import { cloneElement, useId, useRef, useState, type ReactElement, type ReactNode } from 'react';
-import { classNames } from '../classNames.ts';
-import { useIslandChrome } from './ChromeIsland.tsx';
-import { useFloatingLayer } from './floatingLayer.ts';
-import { popupEdge, popupGap, popupMotion } from './popupMotion.ts';
+import { cloneElement, useEffect, useId, useRef, useState, type ReactElement, type ReactNode } from 'react';
+import { TooltipBubble } from './TooltipBubble.tsx';
 
 interface TooltipProps {
   label: ReactNode;
   shortcut?: string | undefined;
   children: ReactElement<{ 'aria-describedby'?: string | undefined }>;
-  /** Milliseconds of hover before it opens. */
+  /** Milliseconds of hover or keyboard focus before it opens. */
   delay?: number | undefined;
   side?: 'top' | 'right' | 'bottom' | 'left' | undefined;
   disabled?: boolean | undefined;
@@ -17,56 +13,61 @@ interface TooltipProps {
   lines?: number | undefined;
 }
 
-/** A short label beside one element. The element passes `aria-describedby` on to the page. */
-export function Tooltip({
-  label,
-  shortcut,
-  children,
-  delay = 400,
-  side = 'top',
-  disabled = false,
-  lines,
-}: TooltipProps) {
+/** Whoever has read one tooltip is reading: the next opens at once. */
+const warmth = { until: 0, milliseconds: 300 };
+
+/**
+ * A short label beside one element. The element passes `aria-describedby` on to the page. Every small button has one, so
+ * nothing but the element is drawn until it is asked for.
+ */
+export function Tooltip({ children, delay = 400, disabled = false, ...bubble }: TooltipProps) {
   const [open, setOpen] = useState(false);
+  const [drawn, setDrawn] = useState(false);
   const wrapper = useRef<HTMLSpanElement>(null);
+  const waiting = useRef<ReturnType<typeof setTimeout>>(undefined);
   const id = useId();
-  const layer = useFloatingLayer();
-  const chrome = useIslandChrome();
   const shown = open && !disabled;
+
+  useEffect(() => () => clearTimeout(waiting.current), []);
+
+  function ask() {
+    clearTimeout(waiting.current);
+    if (disabled) return;
+    waiting.current = setTimeout(
+      () => {
+        setDrawn(true);
+        setOpen(true);
+      },
+      performance.now() < warmth.until ? 0 : delay,
+    );
+  }
+  function leave() {
+    clearTimeout(waiting.current);
+    if (open) warmth.until = performance.now() + warmth.milliseconds;
+    setOpen(false);
+  }
+
   return (
-    <BaseTooltip.Root open={shown} onOpenChange={setOpen} disabled={disabled} disableHoverablePopup>
-      <BaseTooltip.Trigger delay={delay} render={<span ref={wrapper} className="contents" />}>
-        {cloneElement(children, { 'aria-describedby': shown ? id : children.props['aria-describedby'] })}
-      </BaseTooltip.Trigger>
-      <BaseTooltip.Portal container={layer}>
-        <BaseTooltip.Positioner
+    <span
+      ref={wrapper}
+      className="contents"
+      onPointerEnter={(event) => event.pointerType !== 'touch' && ask()}
+      onPointerLeave={leave}
+      onPointerDown={leave}
+      onFocus={(event) => event.target.matches(':focus-visible') && ask()}
+      onBlur={leave}
+    >
+      {cloneElement(children, { 'aria-describedby': shown ? id : children.props['aria-describedby'] })}
+      {drawn && (
+        <TooltipBubble
+          {...bubble}
+          id={id}
+          open={shown}
           anchor={() => wrapper.current?.firstElementChild ?? null}
-          side={side}
-          sideOffset={popupGap}
-          collisionPadding={popupEdge}
-          data-chrome={chrome}
-          className="pointer-events-none z-(--layer-tooltip)"
-        >
-          <BaseTooltip.Popup
-            id={id}
-            role="tooltip"
-            className={classNames(
-              'inline-flex min-h-6 items-center gap-2 rounded-control bg-tip px-2 text-tool text-on-tip duration-(--time-quick)',
-              lines ? 'max-w-[300px] py-1' : 'whitespace-nowrap',
-              popupMotion,
-            )}
-          >
-            {lines ? (
-              <span className="line-clamp-(--lines) wrap-anywhere" style={{ '--lines': lines } as object}>
-                {label}
-              </span>
-            ) : (
-              label
-            )}
-            {shortcut && <span className="opacity-66">{shortcut}</span>}
-          </BaseTooltip.Popup>
-        </BaseTooltip.Positioner>
-      </BaseTooltip.Portal>
-    </BaseTooltip.Root>
+          onDismiss={leave}
+          onClosed={() => setDrawn(false)}
+        />
+      )}
+    </span>
   );
 }
