@@ -50,6 +50,17 @@ test('the styles of a scene stay inside it, and reach its root', async () => {
   expect(css).toContain(`${scope} .card, .card${scope}, ${scope} .card .title, .card${scope} .title { color: blue }`);
 });
 
+test('style sheets that a scene links to and imports come with it, each once', async () => {
+  const { page } = await compile(mount('a', 0), {
+    'scenes/card.html': '<link rel="stylesheet" href="look/card.css"><div data-composition-id="card"></div>',
+    'scenes/look/card.css': '/* @import "no.css"; */ @import "../base.css" screen; .a { background: url(dot.png) }',
+    'scenes/base.css': '@import url("look/card.css"); .b { top: 0 }',
+  });
+  const css = page.querySelector('style[data-vna-mount]')!.textContent;
+  expect(css).toMatch(/no\.css"; \*\/ @media screen \{\s+\[[^\]]+\] \.b \{ top: 0 \}\s+\}/);
+  expect(css).toContain('.a { background: url(scenes/look/dot.png) }');
+});
+
 test.each([
   { why: 'missing', files: {}, problem: 'The scene scenes/card.html is missing.' },
   { why: 'empty', files: { 'scenes/card.html': ' ' }, problem: 'The scene scenes/card.html is empty.' },

@@ -53,10 +53,8 @@ export async function compilePage(html: string, project: ProjectFiles, options: 
     path,
     budget,
     has: project.has,
-    readText: async (file) => {
-      const text = await project.readText(file);
-      return text === null ? null : time(text, file);
-    },
+    readText: project.readText,
+    prepare: time,
   });
   const { rules, values } = applyVariables(page, options.variables ?? {});
 

@@ -3,12 +3,13 @@ import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { HOST_COMPOSITION_ID_ATTR, MOUNT_ATTR, ORIGINAL_COMPOSITION_ID_ATTR } from '../marks.ts';
 import {
   folderOf,
+  isRelativeReference,
   rebaseAssetPaths,
-  rebaseCssUrls,
   rebaseReference,
   resolveProjectPath,
   type Rebase,
 } from './assetPaths.ts';
+import { inlineCssImports } from './cssImports.ts';
 import { renameSharedIds } from './renameIds.ts';
 import type { RenderBudget } from './renderBudget.ts';
 import { readScene, type Mount, type Scene } from './scene.ts';
@@ -16,6 +17,8 @@ import { readScene, type Mount, type Scene } from './scene.ts';
 interface Parts {
   path: string;
   readText: (path: string) => Promise<string | null>;
+  /** What is done to the text of a page before it is taken apart. */
+  prepare: (html: string, path: string) => Promise<string>;
   has?: (path: string) => boolean;
   budget: RenderBudget;
 }
@@ -63,24 +66,37 @@ export async function mountScenes(page: HtmlDocument, parts: Parts): Promise<{ m
 async function loadScene(
   file: string,
   askedId: string | null,
-  { readText, path, has }: Parts,
+  { readText, prepare, path, has }: Parts,
 ): Promise<Scene | string> {
   const text = await readText(file);
   if (text === null) return `The scene ${file} is missing.`;
   if (text.trim() === '') return `The scene ${file} is empty.`;
-  const scene = readScene(file, text, askedId);
+  const scene = readScene(file, await prepare(text, file), askedId);
   if (!scene) return `The scene ${file} has no element with data-composition-id, so there is nothing to show.`;
 
   const rebase: Rebase = { from: folderOf(file), to: folderOf(path), ...(has && { has }) };
   rebaseAssetPaths(scene.root, rebase);
-  scene.styles = scene.styles.map((css) => rebaseCssUrls(css, rebase));
-  for (const [attribute, elements] of [['src', scene.scripts] as const, ['href', scene.links] as const]) {
-    for (const element of elements) {
-      const address = element.getAttribute(attribute);
-      if (address !== null) element.setAttribute(attribute, rebaseReference(address, rebase));
-    }
+  for (const script of scene.scripts) {
+    const address = script.getAttribute('src');
+    if (address !== null) script.setAttribute('src', rebaseReference(address, rebase));
+  }
+  const sheets = { readText, to: rebase.to, has };
+  for (const sheet of scene.sheets) {
+    const inlined =
+      sheet.tagName === 'style' ? { css: sheet.textContent, path: file } : await readSheet(sheet, file, readText);
+    if (!inlined) continue;
+    sheet.removeAttribute('href');
+    sheet.textContent = await inlineCssImports(inlined.css, inlined.path, sheets);
   }
   return scene;
+}
+
+/** The project's own style sheet that a link names; null for one from outside. */
+async function readSheet(link: HtmlElement, file: string, readText: Parts['readText']) {
+  const address = link.getAttribute('href')?.trim() ?? '';
+  const path = isRelativeReference(address) ? resolveProjectPath(folderOf(file), address.replace(/[?#].*$/, '')) : null;
+  const css = path === null ? null : await readText(path);
+  return path === null || css === null ? null : { css, path };
 }
 
 /** A source leads from the project's folder; from the page's own only where just that file exists. */

@@ -12,14 +12,16 @@ import { scopeStyleSheet } from './scopeCss.ts';
 export function addMountStyles(page: HtmlDocument, mounts: Mount[], budget: RenderBudget): void {
   for (const scene of new Set(mounts.map((mount) => mount.scene))) {
     const selector = `[${ATTRIBUTE.compositionFile}="${scene.path.replaceAll(/["\\]/g, String.raw`\$&`)}"]`;
-    for (const link of scene.links) addLinkOnce(page, link);
+    const outside = scene.sheets.filter((sheet) => sheet.hasAttribute('href'));
+    for (const link of outside) addLinkOnce(page, link);
 
     const scope = {
       selector,
       compositionId: scene.compositionId,
       matchesRoot: (compound: string) => matches(scene.root, compound),
     };
-    const css = [rootStyle(scene, selector), ...scene.styles.map((style) => scopeStyleSheet(style, scope))];
+    const own = scene.sheets.filter((sheet) => !outside.includes(sheet)).map((sheet) => sheet.textContent);
+    const css = [rootStyle(scene, selector), ...own.map((style) => scopeStyleSheet(style, scope))];
     const text = css.filter((part) => part.trim() !== '').join('\n');
     budget.chargeGenerated(scene.path, text.length);
     if (text !== '') addStyle(page, text, { [MOUNT_ATTR]: scene.compositionId });

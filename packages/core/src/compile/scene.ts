@@ -12,10 +12,9 @@ export interface Scene {
   elementCount: number;
   /** Length of the root's markup. */
   bytes: number;
-  styles: string[];
+  /** Style elements and links to style sheets, in page order. */
+  sheets: HtmlElement[];
   scripts: HtmlElement[];
-  /** Style sheets, at home or outside. */
-  links: HtmlElement[];
 }
 
 export interface Mount {
@@ -50,14 +49,17 @@ export function readScene(path: string, html: string, askedId: string | null): S
     root,
     elementCount: 1 + [...elementsIn(root)].length,
     bytes: root.outerHTML.length,
-    styles: taken.filter(({ tagName }) => tagName === 'style').map((style) => style.textContent),
+    sheets: taken.filter(({ tagName }) => tagName !== 'script').filter(isSheet),
     scripts: taken.filter(({ tagName }) => tagName === 'script'),
-    links: taken.filter((link) => link.tagName === 'link' && /\bstylesheet\b/i.test(link.getAttribute('rel') ?? '')),
   };
 }
 
 const ROOT = `[${ATTRIBUTE.compositionId}]`;
 const SOURCE_TAGS = new Set(['style', 'script', 'link']);
+
+function isSheet(element: HtmlElement): boolean {
+  return element.tagName === 'style' || /\bstylesheet\b/i.test(element.getAttribute('rel') ?? '');
+}
 
 function findRoot(content: HtmlElement, askedId: string | null): HtmlElement | null {
   const roots = content.querySelectorAll(ROOT);
