@@ -12,8 +12,12 @@ export interface HistoryStep {
   targets?: StepInfo['targets'];
   /** The step this one takes back, or goes back to. */
   undoes?: string;
+  /** Taken back together with that one: the other steps of an agent's turn. */
+  alsoUndoes?: string[];
   restoredTo?: string;
   keptInPlace?: Record<ProjectPath, string>;
+  /** The same in all steps that one agent's turn has written; they are taken back together. */
+  turn?: string;
   /** In lists only. */
   undone?: boolean;
 }

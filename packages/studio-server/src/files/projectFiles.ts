@@ -1,0 +1,97 @@
+import { isTemporaryName } from '@vantora/system/files/writeWhole.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import type { BigIntStats } from 'node:fs';
+import { lstat, readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+
+/** The app's own records beside a film. */
+export const sideFolder = '.vantora';
+
+/** Folders of other programs, and of coding agents: neither part of the film nor of its history. */
+const foreignFolders = new Set([
+  'node_modules',
+  '.git',
+  '.hg',
+  '.svn',
+  '.venv',
+  '__pycache__',
+  '.cache',
+  '.Trash',
+  '$RECYCLE.BIN',
+  '.claude',
+  '.codex',
+  '.agents',
+]);
+const foreignFiles = new Set(['.DS_Store', 'Thumbs.db', 'desktop.ini']);
+
+/** The project's manifest: its name and dates are no content of the film, and going back must not change them. */
+const manifests = new Set(['project.json', 'vantora.json', 'meta.json']);
+
+/** Finished films: large, and made anew at any time. */
+const rendersFolder = 'renders';
+
+/** Whether files below this path may be changed in the person's name: other programs rely on the rest. */
+export function isProtected(path: ProjectPath): boolean {
+  return path.split('/').some((name) => name === sideFolder || foreignFolders.has(name));
+}
+
+export function isListed(path: ProjectPath): boolean {
+  const name = path.slice(path.lastIndexOf('/') + 1);
+  return !isProtected(path) && !foreignFiles.has(name) && !isTemporaryName(name);
+}
+
+/** Whether a file belongs to what the history keeps and brings back. */
+export function isRecorded(path: ProjectPath): boolean {
+  return isListed(path) && !manifests.has(path) && path.split('/')[0] !== rendersFolder;
+}
+
+export interface FileFacts {
+  path: ProjectPath;
+  size: number;
+  modifiedAtMs: number;
+  /** Changes with every write to the file; empty where it might not. */
+  key: string;
+}
+
+/**
+ * Disks keep time in ticks. A file that was written a moment ago can be written again within the same tick, so its facts
+ * prove nothing yet.
+ */
+const tickMs = 50;
+const coarseTickMs = 2500;
+
+function factsOf(path: ProjectPath, { size, mtimeNs, ctimeNs, ino }: BigIntStats): FileFacts {
+  const modifiedAtMs = Number(mtimeNs / 1_000_000n);
+  const keepsFractions = mtimeNs % 1_000_000_000n !== 0n;
+  const settled = Date.now() - modifiedAtMs > (keepsFractions ? tickMs : coarseTickMs);
+  return { path, size: Number(size), modifiedAtMs, key: settled ? `${size}:${mtimeNs}:${ctimeNs}:${ino}` : '' };
+}
+
+/** Nothing for what is no plain file; links are not followed. */
+export async function readFacts(project: string, path: ProjectPath): Promise<FileFacts | undefined> {
+  const facts = await unlessMissing(lstat(join(project, path), { bigint: true }));
+  return facts?.isFile() ? factsOf(path, facts) : undefined;
+}
+
+/** Every file of the project, sorted; names as composed characters, whichever way the disk keeps them. */
+export async function listFiles(
+  project: string,
+  takes: (path: ProjectPath) => boolean = isListed,
+): Promise<FileFacts[]> {
+  const found: FileFacts[] = [];
+  const walk = async (folder: string): Promise<void> => {
+    const entries = (await unlessMissing(readdir(join(project, folder), { withFileTypes: true }))) ?? [];
+    await Promise.all(
+      entries.map(async (entry) => {
+        const path = folder ? `${folder}/${entry.name}` : entry.name;
+        if (!takes(path.normalize('NFC'))) return;
+        if (entry.isDirectory()) return walk(path);
+        const facts = entry.isFile() ? await readFacts(project, path) : undefined;
+        if (facts) found.push({ ...facts, path: path.normalize('NFC') });
+      }),
+    );
+  };
+  await walk('');
+  return found.sort((a, b) => (a.path < b.path ? -1 : 1));
+}

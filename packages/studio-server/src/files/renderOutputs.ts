@@ -1,0 +1,19 @@
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { readInside } from '@vantora/system/files/insideProject.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { z } from 'zod';
+import { sideFolder } from './projectFiles.ts';
+
+const isPlainPath = (path: string) => !/^([/\\]|[a-z]:)/i.test(path) && !/(^|[/\\])\.\.?([/\\]|$)/.test(path);
+const registry = z.object({ version: z.literal(1), paths: z.array(z.string().min(1).refine(isPlainPath)) });
+
+/** Films that were rendered into the project; its history leaves them out. */
+export async function readRenderOutputs(project: Folder): Promise<ReadonlySet<ProjectPath>> {
+  const text = await unlessMissing(readInside(project, `${sideFolder}/render-outputs.json`));
+  if (!text) return new Set();
+  try {
+    return new Set(registry.parse(JSON.parse(text.toString('utf8'))).paths);
+  } catch (cause) {
+    throw new Error('Invalid render output registry.', { cause });
+  }
+}

@@ -1,0 +1,45 @@
+import type { ContentStore } from './contentStore.ts';
+import type { Recorder } from './recorder.ts';
+import { rewriteStepLog } from './stepLog.ts';
+import { historyStart, stateAt, type StepLog } from './steps.ts';
+
+export interface BudgetParts {
+  log: StepLog;
+  logFile: string;
+  contents: ContentStore;
+  recorder: Recorder;
+  budgetBytes: number;
+}
+
+/** Forgets the oldest steps until the kept contents fit. The starting copy moves forward with them. */
+export async function keepWithinBudget({ log, logFile, contents, recorder, budgetBytes }: BudgetParts): Promise<void> {
+  let dropped = false;
+  while (contents.bytes() > budgetBytes) {
+    await contents.retain(neededBy(log, recorder));
+    if (contents.bytes() <= budgetBytes || !log.steps.length) break;
+    const [oldest] = log.steps;
+    log.baseline = stateAt(log, oldest!.id) ?? stateAt(log, historyStart)!;
+    log.steps.shift();
+    // An undo whose step is gone counts as a change of its own.
+    for (const [at, step] of log.steps.entries())
+      if (step.undoes === oldest!.id) {
+        const { undoes: _, ...rest } = step;
+        log.steps[at] = rest;
+      }
+    dropped = true;
+  }
+  if (dropped) await rewriteStepLog(logFile, log);
+}
+
+function neededBy({ baseline, steps }: StepLog, { seen, outside, turns }: Recorder): Set<string> {
+  const needed = new Set([...baseline.values(), ...[...seen.values()].map(({ hash }) => hash)]);
+  const changes = [
+    ...steps.flatMap(({ files }) => files),
+    ...[outside, ...turns].flatMap(({ changes: pending }) => [...pending.values()]),
+  ];
+  for (const { before, after } of changes) {
+    if (before !== null) needed.add(before);
+    if (after !== null) needed.add(after);
+  }
+  return needed;
+}

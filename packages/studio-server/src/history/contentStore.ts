@@ -1,0 +1,127 @@
+import { contentHash } from '@vantora/system/files/contentVersion.ts';
+import { codeOf, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { writeWhole } from '@vantora/system/files/writeWhole.ts';
+import { randomUUID } from 'node:crypto';
+import { constants, copyFile, link, mkdir, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { FileFacts } from '../files/projectFiles.ts';
+import { hashFile } from '../files/hashing.ts';
+
+/** Up to here a file is copied, whatever the disk. */
+const copiedBytes = 128 * 1024 * 1024;
+/** Up to here it passes through memory: a text is smaller than what a copy of its own costs. */
+const inMemoryBytes = 256 * 1024;
+
+const hashPattern = /^[\da-f]{64}$/;
+
+/**
+ * The contents that a history can bring back, by their hash. Footage is kept `aside`: as a copy that shares its blocks
+ * where the disk can do that, else as a second name for the same file, which survives its deletion at no cost. Who
+ * writes into such a file in place spoils the second name too, so it is checked before it is used.
+ */
+export async function openContentStore(home: string) {
+  const blobs = join(home, 'blobs');
+  const aside = join(home, 'aside');
+  const incoming = join(home, 'incoming');
+  await rm(incoming, { recursive: true, force: true }); // what an ended process left
+  await Promise.all([blobs, aside, incoming].map((folder) => mkdir(folder, { recursive: true })));
+  const sizes = new Map<string, { path: string; bytes: number }>();
+
+  for (const folder of [...(await readdir(blobs)).map((name) => join(blobs, name)), aside]) {
+    for (const hash of (await unlessMissing(readdir(folder))) ?? []) {
+      if (!hashPattern.test(hash)) continue;
+      const path = join(folder, hash);
+      const { size, nlink } = await stat(path);
+      // A second name costs nothing as long as the project has the first.
+      sizes.set(hash, { path, bytes: folder === aside && nlink > 1 ? 0 : size });
+    }
+  }
+
+  const blobPath = (hash: string) => join(blobs, hash.slice(0, 2), hash);
+
+  async function take(hash: string, temporary: string, bytes: number, path = blobPath(hash)) {
+    await mkdir(join(path, '..'), { recursive: true });
+    await rename(temporary, path);
+    sizes.set(hash, { path, bytes });
+  }
+
+  async function keepAside(file: string, size: number) {
+    const temporary = join(incoming, randomUUID());
+    try {
+      await copyFile(file, temporary, constants.COPYFILE_FICLONE_FORCE);
+    } catch {
+      await rm(temporary, { force: true }); // a refused clone leaves an empty file
+      try {
+        await link(file, temporary);
+      } catch (failure) {
+        if (codeOf(failure) === 'ENOENT') throw failure;
+        return hashFile(file, size); // another disk: a later deletion cannot be taken back
+      }
+    }
+    const hash = await hashFile(temporary, size);
+    if (sizes.has(hash)) await rm(temporary, { force: true });
+    else await take(hash, temporary, 0, join(aside, hash));
+    return hash;
+  }
+
+  return {
+    has: (hash: string) => sizes.has(hash),
+    /** Nothing when the content is not kept. */
+    pathOf: (hash: string) => sizes.get(hash)?.path,
+    bytes: () => [...sizes.values()].reduce((sum, { bytes }) => sum + bytes, 0),
+
+    async put(content: Uint8Array): Promise<string> {
+      const hash = contentHash(content);
+      if (!sizes.has(hash)) {
+        await writeWhole(blobPath(hash), content);
+        sizes.set(hash, { path: blobPath(hash), bytes: content.byteLength });
+      }
+      return hash;
+    },
+
+    /** Keeps what a file holds now. What is hashed is what is kept, also when the file changes meanwhile. */
+    async keep(file: string, { size }: Pick<FileFacts, 'size'>): Promise<string> {
+      if (size > copiedBytes) return keepAside(file, size);
+      if (size <= inMemoryBytes) return this.put(await readFile(file));
+      const temporary = join(incoming, randomUUID());
+      try {
+        await copyFile(file, temporary, constants.COPYFILE_FICLONE);
+        const hash = await hashFile(temporary);
+        if (!sizes.has(hash)) await take(hash, temporary, (await stat(temporary)).size);
+        return hash;
+      } finally {
+        await rm(temporary, { force: true });
+      }
+    },
+
+    /** Puts a kept content at `target`, which must not be there. False when it is no longer what it was. */
+    async place(hash: string, target: string): Promise<boolean> {
+      const kept = sizes.get(hash);
+      if (!kept) return false;
+      if (kept.path.startsWith(aside)) {
+        if ((await hashFile(kept.path)) !== hash) return false;
+        await link(kept.path, target).catch(() => copyFile(kept.path, target));
+        return true;
+      }
+      await copyFile(kept.path, target, constants.COPYFILE_FICLONE);
+      return (await hashFile(target)) === hash;
+    },
+
+    async read(hash: string): Promise<Buffer> {
+      const path = sizes.get(hash)?.path;
+      if (path === undefined) throw new Error('That is not a history blob.');
+      return readFile(path);
+    },
+
+    /** Forgets every content that is not needed. */
+    async retain(needed: ReadonlySet<string>): Promise<void> {
+      for (const [hash, { path }] of sizes) {
+        if (needed.has(hash)) continue;
+        sizes.delete(hash);
+        await rm(path, { force: true });
+      }
+    },
+  };
+}
+
+export type ContentStore = Awaited<ReturnType<typeof openContentStore>>;

@@ -1,0 +1,161 @@
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { openFileHistory, type FileHistory } from './fileHistory.ts';
+import { historyStart, PERSON } from './steps.ts';
+
+let base: string;
+let project: string;
+let history: FileHistory;
+let failures: unknown[];
+
+const open = async () => {
+  history = await openFileHistory({
+    project,
+    root: join(base, 'histories'),
+    ownerWaitMs: 0,
+    onError: (failure) => failures.push(failure),
+  });
+};
+const put = (path: string, content: string | Uint8Array) => writeFileSync(join(project, path), content);
+const read = (path: string) => (existsSync(join(project, path)) ? readFileSync(join(project, path), 'utf8') : null);
+/** As a page saves. */
+const save = (path: string, content: string, info: object = {}) =>
+  history.record(PERSON, { label: `Save ${path}`, ...info }, [path], async () => ({ result: put(path, content) }));
+const steps = () => history.list().map(({ who, label, undone }) => `${who.kind} ${label}${undone ? ' (undone)' : ''}`);
+const undo = async (direction: 'undo' | 'redo' = 'undo') => {
+  const step = await history.next(direction);
+  return step && history.undo([step.id], PERSON);
+};
+
+beforeEach(async () => {
+  base = mkdtempSync(join(tmpdir(), 'history-'));
+  project = join(base, 'film');
+  failures = [];
+  mkdirSync(join(project, 'assets'), { recursive: true });
+  put('index.html', 'one');
+  put('assets/boat.png', Uint8Array.of(137, 80, 0, 255, 13, 10));
+  await open();
+});
+afterEach(async () => {
+  await history.close();
+  rmSync(base, { recursive: true });
+  expect(failures).toEqual([]);
+});
+
+test('person, agent and another program each have their steps; all of it is undone and redone, also after a restart', async () => {
+  await save('index.html', 'two');
+  const turn = await history.beginTurn();
+  put('scene.html', 'made by the agent');
+  put('assets/boat.png', Uint8Array.of(1, 0, 2));
+  await turn.end({ who: { kind: 'agent', name: 'Ada' }, label: 'Add a scene' });
+  put('index.html', 'three');
+  await history.close();
+  put('notes.txt', 'written while nobody looked');
+  await open();
+  expect(steps()).toEqual([
+    'person Save index.html',
+    'agent Add a scene',
+    'outside Changed by another program',
+    'outside Changed by another program',
+  ]);
+
+  for (let count = 0; count < 4; count++) expect(await undo()).toMatchObject({ ok: true });
+  expect(await undo()).toBeUndefined();
+  expect([read('index.html'), read('scene.html'), read('notes.txt')]).toEqual(['one', null, null]);
+  expect([...readFileSync(join(project, 'assets/boat.png'))]).toEqual([137, 80, 0, 255, 13, 10]);
+
+  await history.close();
+  await open();
+  for (let count = 0; count < 4; count++) expect(await undo('redo')).toMatchObject({ ok: true });
+  expect(await undo('redo')).toBeUndefined();
+  expect([read('index.html'), read('notes.txt')]).toEqual(['three', 'written while nobody looked']);
+  expect([...readFileSync(join(project, 'assets/boat.png'))]).toEqual([1, 0, 2]);
+  expect(steps().filter((step) => step.endsWith('(undone)'))).toHaveLength(4); // the undos
+});
+
+test('a step whose file was edited since is not undone; the answer names the file and the later step', async () => {
+  const { step } = await save('index.html', 'two');
+  await save('scene.html', 'new');
+  put('index.html', 'three');
+  const answer = await history.undo([step!.id], PERSON);
+  expect(answer).toEqual({
+    ok: false,
+    conflict: {
+      files: ['index.html'],
+      newer: history
+        .list()
+        .slice(1)
+        .map(({ id }) => id),
+    },
+  });
+  expect([read('index.html'), read('scene.html')]).toEqual(['three', 'new']);
+  await history.undo([step!.id], PERSON, { mode: 'just-this' });
+  expect(read('index.html')).toBe('one');
+});
+
+test('a run whose file the person edits meanwhile keeps both apart, and is undone as a whole where nobody interfered', async () => {
+  const turn = await history.beginTurn();
+  put('a.html', 'agent');
+  put('index.html', 'agent 1');
+  await save('index.html', 'person');
+  put('index.html', 'agent 2');
+  const step = await turn.end({ who: { kind: 'agent', name: 'Ada' }, label: 'Tidy up' });
+  expect(steps()).toEqual(['agent Tidy up', 'person Save index.html', 'agent Tidy up']);
+  expect(step!.files.map(({ path }) => path).toSorted()).toEqual(['a.html', 'index.html']);
+  const run = history
+    .list()
+    .filter(({ turn: id }) => id === step!.turn)
+    .map(({ id }) => id);
+  expect(await history.undo(run, PERSON)).toMatchObject({ ok: false, conflict: { files: ['index.html'] } });
+  await undo();
+  await undo();
+  expect(read('index.html')).toBe('agent 1');
+  expect(await history.undo(run.slice(0, 1), PERSON)).toMatchObject({ ok: true });
+  expect([read('index.html'), read('a.html')]).toEqual(['one', null]);
+});
+
+test('quick writes with one key are one step; what ends where it began is none', async () => {
+  const drag = { coalesceKey: 'move boat', coalesceMs: null };
+  for (const content of ['a', 'b', 'c']) await save('index.html', content, drag);
+  expect(history.list()).toHaveLength(1);
+  await undo();
+  expect(read('index.html')).toBe('one');
+  await save('index.html', 'd', drag);
+  await save('index.html', 'one', drag);
+  expect(steps()).toEqual(['person Save index.html (undone)', 'person Undo: Save index.html']);
+});
+
+test('going back to the start removes what came later, but no picture that a page still shows', async () => {
+  put('index.html', '<img src="assets/new%20boat.png">');
+  await history.checkpoint();
+  await history.record(PERSON, { label: 'Import' }, [], async () => {
+    put('assets/new boat.png', 'picture');
+    return { result: null, paths: ['assets/new boat.png'] };
+  });
+  const imported = history.list().at(-1)!;
+  const kept = await history.undo([imported.id], PERSON);
+  expect(kept).toMatchObject({
+    ok: true,
+    step: { files: [], keptInPlace: { 'assets/new boat.png': expect.any(String) } },
+  });
+  expect(read('assets/new boat.png')).toBe('picture');
+  await history.restore(historyStart, PERSON, 'Back to the start');
+  expect([read('index.html'), read('assets/new boat.png')]).toEqual(['one', null]);
+});
+
+test('a copied folder has a history of its own; the original is left alone; a second opener is told who holds it', async () => {
+  await save('index.html', 'two');
+  await expect(
+    openFileHistory({ project, root: join(base, 'histories'), ownerWaitMs: 0, onError() {} }),
+  ).rejects.toMatchObject({
+    name: 'OwnedElsewhereError',
+    owner: { pid: process.pid },
+  });
+  const copy = join(base, 'copy');
+  cpSync(project, copy, { recursive: true });
+  const other = await openFileHistory({ project: copy, root: join(base, 'histories'), onError() {} });
+  expect([other.list().length, history.list().length, other.id === history.id]).toEqual([0, 1, false]);
+  await other.close();
+});

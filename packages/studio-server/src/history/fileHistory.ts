@@ -1,0 +1,258 @@
+import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
+import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { randomUUID } from 'node:crypto';
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { isRecorded, listFiles, readFacts, type FileFacts } from '../files/projectFiles.ts';
+import { readRenderOutputs } from '../files/renderOutputs.ts';
+import { createAdoption } from './adoption.ts';
+import { openContentStore } from './contentStore.ts';
+import { createGoingBack } from './goingBack.ts';
+import { findOrMakeHistory, identityOf } from './historyFolder.ts';
+import { keepWithinBudget } from './budget.ts';
+import { takeOwnerLock } from './ownerLock.ts';
+import { createRecorder, filesOfTurn, newPending, type Pending } from './recorder.ts';
+import { HistoryClosed } from './refusals.ts';
+import { readStepLog, rewriteStepLog } from './stepLog.ts';
+import { stateAt, undoneSteps, type StepLog, type Writer } from './steps.ts';
+
+export interface HistoryOptions {
+  project: Folder;
+  /** Holds a folder for each history. */
+  root: Folder;
+  /** How long to wait for another process that has the history open. */
+  ownerWaitMs?: number;
+  /** Where this process serves the project. */
+  ownerUrl?: string;
+  budgetBytes?: number;
+  /** Failures that do not stop the history. */
+  onError: (failure: unknown) => void;
+  /** After every new, joined or renamed step. */
+  onStep?: (step: HistoryStep) => void;
+}
+
+const defaultBudgetBytes = 2 ** 31;
+/** A file found empty may be in the middle of being rewritten. */
+const emptiedMs = 400;
+
+/** Opens a project's history; this process alone then records, undoes and restores. */
+export async function openFileHistory(options: HistoryOptions) {
+  const { project, root, onError, budgetBytes = defaultBudgetBytes } = options;
+  const identity = await identityOf(project);
+  if (!identity) throw new HistoryClosed(`${project} is gone or now another project.`);
+  const { id, home } = await findOrMakeHistory(root, project);
+  const release = await takeOwnerLock(home, options.ownerWaitMs ?? 5000, options.ownerUrl);
+  try {
+    return await start();
+  } catch (failure) {
+    await release();
+    throw failure;
+  }
+
+  async function start() {
+    const logFile = join(home, 'log.jsonl');
+    const turnFile = join(home, 'turn.json');
+    const contents = await openContentStore(home);
+    const found = await readStepLog(logFile, onError);
+    const log: StepLog = found ?? { baseline: new Map(), steps: [] };
+    const recorder = createRecorder({ project, home, log, contents, onStep: (step) => options.onStep?.(step) });
+    const emptied = new Set<ProjectPath>();
+    let last: Promise<unknown> = Promise.resolve();
+    let closed = false;
+    let lookAgain: NodeJS.Timeout | undefined;
+
+    /** Everything that reads or changes what is known of the project runs one after another. */
+    function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+      if (closed) return Promise.reject(new HistoryClosed());
+      const done = last.then(work);
+      last = done.catch(() => undefined);
+      return done;
+    }
+
+    const isOwnFolder = async () => {
+      const now = await identityOf(project);
+      return now?.ino === identity!.ino && now.born === identity!.born;
+    };
+
+    const adoption = createAdoption({ project, home, log, recorder, inTurn, onError, isOwnFolder });
+
+    /** Whether an empty file is left for another look. */
+    function isBeingRewritten({ path, size }: FileFacts): boolean {
+      const waits = size === 0 && recorder.seen.has(path) && !emptied.has(path);
+      if (waits) {
+        emptied.add(path);
+        clearTimeout(lookAgain);
+        lookAgain = setTimeout(() => void inTurn(() => sweep()).catch(() => undefined), emptiedMs);
+      } else emptied.delete(path);
+      return waits;
+    }
+
+    /** Finds every change since the last look. */
+    async function sweep(group: Pending = recorder.someone()): Promise<void> {
+      if (!(await isOwnFolder())) return;
+      const outputs = await readRenderOutputs(project);
+      const files = await listFiles(project, (path) => isRecorded(path) && !outputs.has(path));
+      const present = new Set(files.map(({ path }) => path));
+      const gone = [...recorder.seen.keys()].filter((path) => !present.has(path));
+      for (const path of gone) await recorder.look(path, undefined, group);
+      for (const facts of files)
+        if (!adoption.isUnderWay(facts.path) && !isBeingRewritten(facts)) await recorder.look(facts.path, facts, group);
+    }
+
+    async function settle(): Promise<void> {
+      await sweep();
+      await recorder.commit(recorder.outside);
+    }
+
+    async function afterStep(): Promise<void> {
+      await keepWithinBudget({ log, logFile, contents, recorder, budgetBytes });
+    }
+
+    if (found) {
+      await recorder.loadSeen(stateAt(log, log.steps.at(-1)?.id ?? 'start')!);
+      await adoption.resume();
+      // What a turn wrote that this process did not live to end is still the agent's.
+      const turn = (await readJsonOr(turnFile, undefined).catch(() => undefined)) as { turn: string } | undefined;
+      const group = turn ? newPending({ kind: 'agent' }, 'Run that was cut off', turn.turn) : recorder.outside;
+      await sweep(group);
+      await recorder.commit(group);
+      await rm(turnFile, { force: true });
+    } else {
+      await adoption.begin(await listFiles(project, isRecorded));
+      await rewriteStepLog(logFile, log);
+    }
+    await recorder.saveSeen();
+
+    const goingBack = createGoingBack({ project, log, contents, recorder, adoption });
+
+    return {
+      id,
+      home,
+      project,
+
+      /**
+       * Runs a write and records what it did to the named files as one step. What others did to them before is not the
+       * writer's. `work` names further files that it has written.
+       */
+      async record<Result>(
+        who: Writer,
+        info: StepInfo,
+        paths: readonly ProjectPath[],
+        work: () => Promise<{ result: Result; paths?: readonly ProjectPath[] }>,
+      ): Promise<{ result: Result; step: HistoryStep | null }> {
+        await adoption.finish(paths);
+        return inTurn(async () => {
+          await recorder.lookAt(paths, recorder.someone());
+          const group = newPending(who, info.label);
+          const touched = new Set(paths);
+          try {
+            const { result, paths: more = [] } = await work();
+            for (const path of more) touched.add(path);
+            await recorder.lookAt(touched, group);
+            return { result, step: await recorder.finish(group, info) };
+          } catch (failure) {
+            // What a failed write has left is recorded too, so that it can be taken back.
+            await recorder.lookAt(touched, group).then(() => recorder.finish(group, info));
+            throw failure;
+          } finally {
+            await afterStep();
+          }
+        });
+      },
+
+      /** Gives a writer the changes of files that it has written already, outside of `record`. */
+      claim: (who: Writer, info: StepInfo, paths: readonly ProjectPath[]) =>
+        inTurn(async () => {
+          const group = newPending(who, info.label);
+          for (const other of [recorder.outside, ...recorder.turns])
+            for (const path of paths) {
+              const change = other.changes.get(path);
+              if (change) group.changes.set(path, change);
+              other.changes.delete(path);
+            }
+          await recorder.lookAt(paths, group);
+          const step = await recorder.finish(group, info);
+          await afterStep();
+          return step;
+        }),
+
+      /** From now on, changes that nobody else claims are this turn's. */
+      beginTurn: () =>
+        inTurn(async () => {
+          await settle();
+          const turn = newPending({ kind: 'agent' }, 'Agent at work', randomUUID());
+          await writeJson(turnFile, { turn: turn.turn });
+          recorder.turns.push(turn);
+          return {
+            id: turn.turn!,
+            /** One step, or nothing when no file has changed. Where the person wrote meanwhile there are several. */
+            end: ({ who, label }: { who: Writer; label: string }) =>
+              inTurn(async () => {
+                await sweep(turn);
+                Object.assign(turn, { who, label });
+                const step = await recorder.endTurn(turn);
+                if (!recorder.turns.length) await rm(turnFile, { force: true });
+                await afterStep();
+                return step;
+              }),
+          };
+        }),
+
+      /** For the watcher. */
+      noteChanged: (paths: readonly ProjectPath[]) =>
+        inTurn(async () => {
+          if (!(await isOwnFolder())) return;
+          const outputs = await readRenderOutputs(project);
+          for (const path of paths) {
+            if (!isRecorded(path) || outputs.has(path) || adoption.isUnderWay(path)) continue;
+            const facts = await readFacts(project, path);
+            if (!facts || !isBeingRewritten(facts)) await recorder.look(path, facts, recorder.someone());
+          }
+        }),
+
+      /** Makes steps of what other programs did, so that `list` tells the files as they are. */
+      checkpoint: () => inTurn(settle),
+
+      list(): HistoryStep[] {
+        const undone = undoneSteps(log.steps);
+        return log.steps.map((step) => (undone.has(step.id) ? { ...step, undone: true } : step));
+      },
+      peek: (point: string) => stateAt(log, point),
+      readBlob: (hash: string) => contents.read(hash),
+      hasBlob: (hash: string) => contents.has(hash),
+      blobPath: (hash: string) => contents.pathOf(hash),
+      /** What a turn's steps changed together. */
+      filesOfTurn: (turn: string) => filesOfTurn(log.steps.filter((step) => step.turn === turn)),
+      isPending: recorder.isPending,
+
+      next: (direction: 'undo' | 'redo') => inTurn(() => settle().then(() => goingBack.next(direction))),
+      /** All steps are taken back together as one, or nothing is changed. */
+      undo: (ids: readonly string[], who: Writer, options?: Parameters<typeof goingBack.undo>[2]) =>
+        inTurn(() => settle().then(() => goingBack.undo(ids, who, options))),
+      restore: (point: string, who: Writer, label: string) =>
+        inTurn(() => settle().then(() => goingBack.restore(point, who, label))),
+
+      /** Waits until everything asked so far is done. */
+      flush: () => last.then(() => undefined),
+      replacedAtPath: async () => !(await isOwnFolder()),
+
+      async close(): Promise<void> {
+        if (closed) return;
+        clearTimeout(lookAgain);
+        const done = inTurn(async () => {
+          await settle();
+          for (const turn of recorder.turns) await recorder.commit(turn);
+          await recorder.saveSeen();
+        }).catch(onError);
+        closed = true;
+        adoption.stop();
+        await done;
+        await release();
+      },
+    };
+  }
+}
+
+export type FileHistory = Awaited<ReturnType<typeof openFileHistory>>;

@@ -1,0 +1,97 @@
+import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import type { Adoption } from './adoption.ts';
+import type { ContentStore } from './contentStore.ts';
+import { newPending, type Recorder, type StepExtra } from './recorder.ts';
+import { refused } from './refusals.ts';
+import { historyStart, kindOf, nextStep, pointBefore, stateAt, type StepLog, type Writer } from './steps.ts';
+import { checkWay, stillNamed, writeBack, type Wanted } from './writeBack.ts';
+
+/** Files that no longer are what the steps left, and the steps that came after. */
+export interface Conflict {
+  files: ProjectPath[];
+  newer: string[];
+}
+
+export type UndoAnswer = { ok: true; step: HistoryStep | null } | { ok: false; conflict: Conflict };
+
+/**
+ * Without a mode nothing happens where a later edit touched the same files. "just-this" goes over later edits,
+ * "keep-later-edits" leaves those files alone, "back-to-before" takes the whole project back.
+ */
+export type UndoMode = 'just-this' | 'keep-later-edits' | 'back-to-before';
+
+export interface GoingBackParts {
+  project: Folder;
+  log: StepLog;
+  contents: ContentStore;
+  recorder: Recorder;
+  adoption: Adoption;
+}
+
+/** All of it runs in the history's turn, after a sweep: what is known of the files is what they hold. */
+export function createGoingBack({ project, log, contents, recorder, adoption }: GoingBackParts) {
+  const manifest = () => new Map([...recorder.seen].map(([path, { hash }]) => [path, hash]));
+
+  async function write(who: Writer, label: string, all: Wanted, extra: StepExtra): Promise<HistoryStep | null> {
+    const now = manifest();
+    const wanted: Wanted = new Map([...all].filter(([path, hash]) => (now.get(path) ?? null) !== hash));
+    const kept = await stillNamed(wanted, now, contents);
+    for (const path of kept) wanted.delete(path);
+    for (const [path, hash] of wanted) if (hash !== null && !contents.has(hash)) throw refused.contentGone(path);
+    await checkWay(project, wanted);
+
+    const group = newPending(who, label);
+    await writeBack({ project, contents, keyOf: (path) => recorder.seen.get(path)?.key }, wanted);
+    await recorder.lookAt(wanted.keys(), group);
+    const keptInPlace = Object.fromEntries([...kept].map((path) => [path, now.get(path)!]));
+    return recorder.commit(group, { ...extra, ...(kept.size && { keptInPlace }) });
+  }
+
+  const goingBack = {
+    next: (direction: 'undo' | 'redo') => nextStep(log.steps, direction),
+
+    /** Takes back steps together; the newest of them may undo others. */
+    async undo(ids: readonly string[], who: Writer, { mode }: { mode?: UndoMode } = {}): Promise<UndoAnswer> {
+      const steps = log.steps.filter(({ id }) => ids.includes(id)).toReversed();
+      const newest = steps[0];
+      const oldest = steps.at(-1);
+      if (!newest || !oldest || steps.length < ids.length) throw refused.pointGone();
+      if (mode === 'back-to-before') {
+        const label = `Went back to before: ${oldest.label}`;
+        return { ok: true, step: await goingBack.restore(pointBefore(log, oldest.id), who, label) };
+      }
+      const now = manifest();
+      const wanted: Wanted = new Map();
+      const conflicts = new Set<ProjectPath>();
+      for (const { files } of steps)
+        for (const { path, before, after } of files) {
+          const holds = wanted.has(path) ? wanted.get(path) : (now.get(path) ?? null);
+          if (holds !== after) conflicts.add(path);
+          wanted.set(path, before);
+        }
+      if (conflicts.size && mode === undefined) {
+        const newer = log.steps.slice(log.steps.indexOf(oldest) + 1).filter(({ id }) => !ids.includes(id));
+        return { ok: false, conflict: { files: [...conflicts], newer: newer.map(({ id }) => id) } };
+      }
+      if (mode === 'keep-later-edits') for (const path of conflicts) wanted.delete(path);
+      const verb = kindOf(newest, log.steps) === 'undo' ? 'Redo' : 'Undo';
+      const label = `${verb}: ${newest.label.replace(/^(?:Undo|Redo): /, '')}`;
+      const others = steps.slice(1).map(({ id }) => id);
+      const { targets } = newest;
+      const extra = { undoes: newest.id, ...(others.length && { alsoUndoes: others }), ...(targets && { targets }) };
+      return { ok: true, step: await write(who, label, wanted, extra) };
+    },
+
+    async restore(point: string, who: Writer, label: string): Promise<HistoryStep | null> {
+      const state = stateAt(log, point);
+      if (!state) throw refused.pointGone();
+      if (point === historyStart && adoption.isUnderWay()) throw refused.startingCopy();
+      if (!state.size && recorder.seen.size) throw refused.removesAll();
+      const wanted: Wanted = new Map([...recorder.seen.keys()].map((path) => [path, null]));
+      for (const [path, hash] of state) wanted.set(path, hash);
+      return write(who, label, wanted, { restoredTo: point });
+    },
+  };
+  return goingBack;
+}

@@ -1,0 +1,189 @@
+import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
+import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { isRecorded, readFacts, type FileFacts } from '../files/projectFiles.ts';
+import type { ContentStore } from './contentStore.ts';
+import { OUTSIDE, type StepLog, type Writer } from './steps.ts';
+import { appendStep, putStep } from './stepLog.ts';
+
+/** Changes of one writer that are not a step yet. */
+export interface Pending {
+  who: Writer;
+  label: string;
+  startedAt: number;
+  endedAt: number;
+  /** Shared by all steps of one agent's turn. */
+  turn?: string;
+  changes: Map<ProjectPath, { before: string | null; after: string | null }>;
+}
+
+export type StepExtra = Pick<HistoryStep, 'undoes' | 'alsoUndoes' | 'restoredTo' | 'keptInPlace' | 'targets'>;
+
+interface Seen {
+  hash: string;
+  /** Empty: look at the content again. */
+  key: string;
+}
+
+const settleMs = 60;
+const joinsWithinMs = 300;
+
+export const newPending = (who: Writer, label: string, turn?: string): Pending => {
+  const now = Date.now();
+  return { who, label, startedAt: now, endedAt: now, changes: new Map(), ...(turn && { turn }) };
+};
+
+export interface RecorderParts {
+  project: Folder;
+  home: Folder;
+  log: StepLog;
+  contents: ContentStore;
+  onStep: (step: HistoryStep) => void;
+}
+
+/** Knows every file's last content, and whose change each new one is. Its calls must come one after another. */
+export function createRecorder({ project, home, log, contents, onStep }: RecorderParts) {
+  const logFile = join(home, 'log.jsonl');
+  const seenFile = join(home, 'seen.json');
+  const seen = new Map<ProjectPath, Seen>();
+  const outside = newPending(OUTSIDE, 'Changed by another program');
+  const turns: Pending[] = [];
+  let joinable: { key: string; id: string } | undefined;
+
+  async function commit(group: Pending, extra: StepExtra = {}): Promise<HistoryStep | null> {
+    if (!group.changes.size && !extra.keptInPlace) return null;
+    const step: HistoryStep = {
+      id: randomUUID(),
+      who: group.who,
+      label: group.label,
+      startedAt: group.startedAt,
+      endedAt: Math.max(group.endedAt, log.steps.at(-1)?.endedAt ?? 0),
+      files: [...group.changes].map(([path, change]) => ({ path, ...change })),
+      ...(group.turn && { turn: group.turn }),
+      ...extra,
+    };
+    await write(step); // when that fails, the changes stay pending and come with the next step
+    group.changes = new Map();
+    return step;
+  }
+
+  async function write(step: HistoryStep) {
+    await appendStep(logFile, step);
+    putStep(log.steps, step);
+    onStep(step);
+  }
+
+  async function note(group: Pending, path: ProjectPath, before: string | null, after: string | null) {
+    // Each step must begin where the one before it left the file.
+    for (const other of [outside, ...turns]) if (other !== group && other.changes.has(path)) await commit(other);
+    const first = group.changes.get(path)?.before;
+    if (!group.changes.size) group.startedAt = Date.now();
+    group.endedAt = Date.now();
+    if ((first === undefined ? before : first) === after) group.changes.delete(path);
+    else group.changes.set(path, { before: first === undefined ? before : first, after });
+  }
+
+  /** Keeps what the file holds now. */
+  async function take(path: ProjectPath, facts: FileFacts): Promise<Seen | undefined> {
+    const isLarge = facts.size > 1 << 20;
+    // Within the disk's tick another write would not show, and a large file should be read only once.
+    if (isLarge && !facts.key) await wait(settleMs);
+    const before = isLarge ? await readFacts(project, path) : facts;
+    const hash = before && (await unlessMissing(contents.keep(join(project, path), before)));
+    if (!hash) return undefined;
+    const after = await readFacts(project, path);
+    return { hash, key: after?.key === before.key ? before.key : '' };
+  }
+
+  /** Looks at a file; what changed since the last look is `group`'s. */
+  async function look(path: ProjectPath, facts: FileFacts | undefined, group: Pending): Promise<void> {
+    const known = seen.get(path);
+    if (known?.key && known.key === facts?.key) return;
+    const now = facts && (await take(path, facts));
+    if (now) seen.set(path, now);
+    else seen.delete(path);
+    if (now?.hash !== known?.hash) await note(group, path, known?.hash ?? null, now?.hash ?? null);
+  }
+
+  const recorder = {
+    seen: seen as ReadonlyMap<ProjectPath, Seen>,
+    outside,
+    turns,
+    commit,
+    take,
+    look,
+    /** Who changes files when nobody says so. */
+    someone: () => turns.at(-1) ?? outside,
+    isPending: () => [outside, ...turns].some(({ changes }) => changes.size > 0),
+    know: (path: ProjectPath, file: Seen) => void seen.set(path, file),
+
+    async lookAt(paths: Iterable<ProjectPath>, group: Pending): Promise<void> {
+      for (const path of paths) if (isRecorded(path)) await look(path, await readFacts(project, path), group);
+    },
+
+    /** A step at once, or a part of the one before where both have the same key and follow each other closely. */
+    async finish(group: Pending, info: Omit<StepInfo, 'label'>): Promise<HistoryStep | null> {
+      const { coalesceKey, coalesceMs = joinsWithinMs, targets } = info;
+      const last = log.steps.at(-1);
+      const joins =
+        coalesceKey !== undefined &&
+        last !== undefined &&
+        joinable?.key === coalesceKey &&
+        joinable.id === last.id &&
+        (coalesceMs === null || group.startedAt - last.endedAt <= coalesceMs);
+      if (!joins || !group.changes.size) {
+        const step = await commit(group, targets?.length ? { targets } : {});
+        if (step) joinable = coalesceKey === undefined ? undefined : { key: coalesceKey, id: step.id };
+        return step;
+      }
+      const files = new Map(last.files.map((file) => [file.path, file]));
+      for (const [path, { before, after }] of group.changes) {
+        const first = files.get(path)?.before;
+        files.set(path, { path, before: first === undefined ? before : first, after });
+      }
+      const step = {
+        ...last,
+        endedAt: group.endedAt,
+        files: [...files.values()].filter(({ before, after }) => before !== after),
+      };
+      await write(step);
+      group.changes = new Map();
+      return step;
+    },
+
+    /** The turn's earlier steps get its label, which is known only at its end. */
+    async endTurn(turn: Pending): Promise<HistoryStep | null> {
+      await commit(turn);
+      turns.splice(turns.indexOf(turn), 1);
+      const steps = log.steps.filter((step) => step.turn === turn.turn);
+      for (const step of steps)
+        if (step.label !== turn.label || step.who.name !== turn.who.name)
+          await write({ ...step, label: turn.label, who: turn.who });
+      const last = steps.at(-1);
+      if (!last) return null;
+      return { ...last, label: turn.label, who: turn.who, files: filesOfTurn(steps) };
+    },
+
+    async loadSeen(state: ReadonlyMap<ProjectPath, string>): Promise<void> {
+      const kept = (await readJsonOr(seenFile, {}).catch(() => ({}))) as Record<string, Seen>;
+      for (const [path, hash] of state) seen.set(path, { hash, key: kept[path]?.hash === hash ? kept[path].key : '' });
+    },
+    saveSeen: () => writeJson(seenFile, Object.fromEntries(seen)),
+  };
+  return recorder;
+}
+
+export type Recorder = ReturnType<typeof createRecorder>;
+
+/** What several steps changed together. */
+export function filesOfTurn(steps: readonly HistoryStep[]): HistoryStep['files'] {
+  const files = new Map<ProjectPath, HistoryStep['files'][number]>();
+  for (const file of steps.flatMap((step) => step.files))
+    files.set(file.path, { ...file, before: (files.get(file.path) ?? file).before });
+  return [...files.values()].filter(({ before, after }) => before !== after);
+}

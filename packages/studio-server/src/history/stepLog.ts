@@ -1,0 +1,50 @@
+import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
+import { appendJsonLines } from '@vantora/system/files/jsonFile.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { writeWhole } from '@vantora/system/files/writeWhole.ts';
+import { appendFile, readFile } from 'node:fs/promises';
+import type { StepLog } from './steps.ts';
+
+/** A later line about the same step takes the place of the earlier one; a step without files is gone. */
+type Line = { type: 'baseline'; baseline: Record<string, string> } | { type: 'entry'; entry: HistoryStep };
+
+const linesOf = ({ baseline, steps }: StepLog): Line[] => [
+  { type: 'baseline', baseline: Object.fromEntries(baseline) },
+  ...steps.map((entry) => ({ type: 'entry', entry }) as const),
+];
+
+export function putStep(steps: HistoryStep[], step: HistoryStep): void {
+  const at = steps.findLastIndex(({ id }) => id === step.id);
+  if (at < 0) steps.push(step);
+  else steps.splice(at, 1, ...(step.files.length ? [step] : []));
+}
+
+/** Nothing when there is no log yet. Lines that cannot be read are reported, and cost no other. */
+export async function readStepLog(file: string, onError: (failure: Error) => void): Promise<StepLog | undefined> {
+  const text = await unlessMissing(readFile(file, 'utf8'));
+  if (text === undefined) return undefined;
+  const log: StepLog = { baseline: new Map(), steps: [] };
+  for (const [index, line] of text.split('\n').entries()) {
+    if (!line.trim()) continue;
+    try {
+      const read = JSON.parse(line) as Line;
+      if (read.type === 'baseline') log.baseline = new Map(Object.entries(read.baseline));
+      else if (read.type === 'entry') putStep(log.steps, read.entry);
+    } catch (cause) {
+      onError(new Error(`History log line ${index + 1} could not be read and was skipped.`, { cause }));
+    }
+  }
+  if (!text.endsWith('\n')) await appendFile(file, '\n'); // the next line must not join one that a crash cut off
+  return log;
+}
+
+export const appendStep = (file: string, entry: HistoryStep) => appendJsonLines(file, [{ type: 'entry', entry }]);
+
+export async function rewriteStepLog(file: string, log: StepLog): Promise<void> {
+  await writeWhole(
+    file,
+    linesOf(log)
+      .map((line) => `${JSON.stringify(line)}\n`)
+      .join(''),
+  );
+}

@@ -1,0 +1,107 @@
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { removeInside, replaceUnder } from '@vantora/system/files/insideProject.ts';
+import { heldByAnotherProgram, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { copyFile, lstat, rmdir } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { hashFile } from '../files/hashing.ts';
+import { readFacts } from '../files/projectFiles.ts';
+import type { ContentStore } from './contentStore.ts';
+import { refused } from './refusals.ts';
+import type { Manifest } from './steps.ts';
+
+/** Null: there shall be no such file. */
+export type Wanted = Map<ProjectPath, string | null>;
+
+const isPage = (path: string) => /\.html?$/i.test(path);
+
+/**
+ * Deletions that must not happen: a page that stays, or comes back, still names the file. What stays can be a page that
+ * names further ones.
+ */
+export async function stillNamed(wanted: Wanted, now: Manifest, contents: ContentStore): Promise<Set<ProjectPath>> {
+  const deleted = new Set([...wanted].filter(([, hash]) => hash === null).map(([path]) => path));
+  const kept = new Set<ProjectPath>();
+  if (!deleted.size) return kept;
+  const after = new Map([...now, ...wanted]);
+  const pages = [...after].flatMap(([path, hash]) => (isPage(path) && hash !== null ? [[path, hash] as const] : []));
+  // The list grows while it is read.
+  for (const [, hash] of pages) {
+    const text = (await contents.read(hash)).toString('utf8');
+    for (const path of deleted) {
+      if (kept.has(path) || !names(text, path)) continue;
+      kept.add(path);
+      if (isPage(path)) pages.push([path, now.get(path)!]);
+    }
+  }
+  return kept;
+}
+
+/** Addresses lead from the page's folder or from the project's, and may be written with escapes. */
+function names(page: string, path: ProjectPath): boolean {
+  const name = path.slice(path.lastIndexOf('/') + 1);
+  return [name, encodeURI(name), encodeURIComponent(name)].some((written) =>
+    new RegExp(`["'(=/\\s]${escapeForPattern(written)}["')?#\\s>]`).test(page),
+  );
+}
+
+const escapeForPattern = (text: string) => text.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
+
+/** Refuses before anything is written where a file or folder stands in the way of a wanted one. */
+export async function checkWay(project: Folder, wanted: Wanted): Promise<void> {
+  for (const [path, hash] of wanted) {
+    if (hash === null) continue;
+    const own = await unlessMissing(lstat(join(project, path)));
+    if (own && !own.isFile()) throw refused.inTheWay(path);
+    for (let folder = dirname(path); folder !== '.'; folder = dirname(folder)) {
+      const found = await unlessMissing(lstat(join(project, folder)));
+      if (found && !found.isDirectory() && wanted.get(folder) !== null) throw refused.inTheWay(folder);
+    }
+  }
+}
+
+export interface WriteBackParts {
+  project: Folder;
+  contents: ContentStore;
+  /** The facts that a file had when its content was last looked at. */
+  keyOf: (path: ProjectPath) => string | undefined;
+}
+
+/** Deletions come first, so that a folder can take the place of a file. */
+export async function writeBack({ project, contents, keyOf }: WriteBackParts, wanted: Wanted): Promise<void> {
+  for (const [path, hash] of [...wanted].toSorted(([, a], [, b]) => Number(a !== null) - Number(b !== null))) {
+    const known = keyOf(path);
+    if (known && (await readFacts(project, path))?.key !== known) throw refused.changedMeanwhile(path);
+    if (hash === null) {
+      await removeInside(project, path);
+      await removeEmptyFolders(project, dirname(path));
+    } else await putBack(project, path, hash, contents);
+  }
+}
+
+async function putBack(project: Folder, path: ProjectPath, hash: string, contents: ContentStore) {
+  const place = async (temporary: string) => {
+    if (!(await contents.place(hash, temporary))) throw refused.contentGone(path);
+  };
+  try {
+    await replaceUnder(project, path, place);
+  } catch (failure) {
+    // A program that holds the file open keeps it from being replaced, not from being written.
+    const kept = contents.pathOf(hash);
+    if (process.platform !== 'win32' || !kept || !heldByAnotherProgram(failure)) throw failure;
+    await copyFile(kept, join(project, path));
+    if ((await hashFile(join(project, path))) !== hash)
+      throw new Error('The file was written in place, but it does not match the copy history kept.', {
+        cause: failure,
+      });
+  }
+}
+
+async function removeEmptyFolders(project: Folder, folder: string) {
+  for (let left = folder; left !== '.'; left = dirname(left)) {
+    try {
+      await rmdir(join(project, left));
+    } catch {
+      return; // it still holds something
+    }
+  }
+}
