@@ -36,10 +36,13 @@ test.each([
     ],
   },
   {
-    why: 'keyframes, texts and tweens that others wait for run on both halves',
-    tweens: 'tl.to("#a", { keyframes: { "50%": { x: 1 } }, duration: 4 }, 0);',
+    why: 'keyframes and curves run on both halves',
+    tweens:
+      'tl.to("#a", { keyframes: { "50%": { x: 1 } }, duration: 4 }, 0);\ntl.to("#a", { y: 1, ease: "back.in", duration: 4 }, 1);',
     after: [
       'tl.to("#a", { keyframes: { "50%": { x: 1 } }, duration: 4 }, 0);',
+      'tl.to("#a", { y: 1, ease: "back.in", duration: 4 }, 1);',
+      'tl.to("#b", { y: 1, ease: "back.in", duration: 4 }, 1);',
       'tl.to("#b", { keyframes: { "50%": { x: 1 } }, duration: 4 }, 0);',
     ],
   },

@@ -71,16 +71,19 @@ function stateAfter(animation: GsapAnimation, time: number): TweenValues {
   return animation.method === 'from' ? {} : animation.properties; // a "from" ends where the element was anyway
 }
 
-function canBeDivided({ keyframes, extras, properties, hasUnresolvedKeyframes, arcPath }: GsapAnimation): boolean {
+/** Two tweens in a row look like one only where their values are numbers and the way between is straight. */
+function canBeDivided({
+  keyframes,
+  extras,
+  properties,
+  ease,
+  hasUnresolvedKeyframes,
+  arcPath,
+}: GsapAnimation): boolean {
   const values = Object.values(properties);
-  return (
-    !keyframes &&
-    !arcPath &&
-    !extras &&
-    !hasUnresolvedKeyframes &&
-    values.length > 0 &&
-    values.every((value) => typeof value === 'number')
-  );
+  const isPlain = !keyframes && !arcPath && !extras && !hasUnresolvedKeyframes;
+  const isStraight = ease === undefined || ease === 'none' || ease === 'linear';
+  return isPlain && isStraight && values.length > 0 && values.every((value) => typeof value === 'number');
 }
 
 /** Whether a later tween begins where this one ends: a shorter one would move it. */
