@@ -9,7 +9,7 @@ const [programs, pages] = await Promise.all([buildPrograms(), buildPages()]);
 
 const app = spawn(process.execPath, ['--enable-source-maps', join(programs, 'main.mjs'), ...process.argv.slice(2)], {
   stdio: 'inherit',
-  env: { ...process.env, VANTORA_PAGES: pages },
+  env: { ...process.env, VANTORA_PAGES: pages, VANTORA_RESOURCES: join(import.meta.dirname, '../app/resources') },
 });
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => app.kill(signal));
 app.on('exit', (code, signal) => process.exit(signal ? 1 : (code ?? 1)));

@@ -1,5 +1,6 @@
 import type { InstallStep } from './host.ts';
 import { installAgents } from '../agents/installAgents.ts';
+import { installProjects } from '../projects/installProjects.ts';
 import { installShell } from '../shell/installShell.ts';
 
 /**
@@ -22,5 +23,6 @@ import { installShell } from '../shell/installShell.ts';
  */
 export const installSteps: InstallStep[] = [
   { name: 'shell', install: installShell },
+  { name: 'projects', install: installProjects },
   { name: 'agents', install: installAgents },
 ];

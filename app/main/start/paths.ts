@@ -8,11 +8,18 @@ export interface AppPaths {
   data: string;
   /** The built pages. */
   pages: string;
+  /** Films, skills and other contents that ship beside the code. */
+  resources: string;
 }
 
 export function findPaths(env: NodeJS.ProcessEnv): AppPaths {
   const data = dataFolder(env);
   // It holds keys and the person's chats: for nobody else on this computer.
   mkdirSync(data, { recursive: true, mode: 0o700 });
-  return { data, pages: resolve(env.VANTORA_PAGES || fileURLToPath(new URL('pages', import.meta.url))) };
+  const beside = (name: string) => fileURLToPath(new URL(name, import.meta.url));
+  return {
+    data,
+    pages: resolve(env.VANTORA_PAGES || beside('pages')),
+    resources: resolve(env.VANTORA_RESOURCES || beside('resources')),
+  };
 }

@@ -18,6 +18,11 @@ export function kindOf(path: string): MediaKind {
   return kindByExtension.get(name.slice(name.lastIndexOf('.') + 1).toLowerCase()) ?? 'other';
 }
 
+/** Without the dot. */
+export function extensionsOf(...kinds: Exclude<MediaKind, 'other'>[]): string[] {
+  return kinds.flatMap((kind) => extensions[kind].split(' '));
+}
+
 export function isMedia(path: string): boolean {
   return kindOf(path) !== 'other';
 }

@@ -1,0 +1,30 @@
+import type { Epoch } from '@vantora/studio-contracts/units.ts';
+import { cp, rename, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+
+/** The pictures of the projects, a folder for each project's id. They can be made anew at any time. */
+export function createStills(root: string) {
+  const folderOf = (id: string) => join(root, id);
+  return {
+    folderOf,
+    posterFile: (id: string) => join(root, id, 'poster.jpg'),
+    hoverFile: (id: string, number: number) => join(root, id, `hover-${number}.jpg`),
+
+    posterTime: (id: string): Promise<Epoch | undefined> =>
+      stat(join(root, id, 'poster.jpg')).then(
+        ({ mtimeMs }) => Math.floor(mtimeMs),
+        () => undefined,
+      ),
+
+    /** With a project that moves or is copied, so that nothing is captured twice. */
+    async carry(from: string, to: string, { copy = false } = {}): Promise<void> {
+      await rm(folderOf(to), { recursive: true, force: true });
+      const carry = copy
+        ? cp(folderOf(from), folderOf(to), { recursive: true, preserveTimestamps: true })
+        : rename(folderOf(from), folderOf(to));
+      await carry.catch(() => {}); // no picture yet
+    },
+  };
+}
+
+export type Stills = ReturnType<typeof createStills>;

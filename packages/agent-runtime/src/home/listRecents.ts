@@ -1,0 +1,128 @@
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import type { Epoch } from '@vantora/studio-contracts/units.ts';
+import { setTimeout as wait } from 'node:timers/promises';
+
+import type { FolderFacts } from './folderFacts.ts';
+import type { FolderReads } from './folderReads.ts';
+import type { RecentRecord, Recents } from './recents.ts';
+
+export interface HomeListParts {
+  recents: Pick<Recents, 'read' | 'change'>;
+  reads: Pick<FolderReads, 'read' | 'isSilent'>;
+  readFacts: (path: string) => Promise<FolderFacts>;
+  idOf: (path: string) => string;
+  /** When the poster's picture was made; nothing where there is none. */
+  posterTime: (id: string) => Promise<Epoch | undefined>;
+  /** The facts of a slow folder have come: the list can be read again. */
+  onLate: (path: string) => void;
+  /** How long the list waits for folders. */
+  patienceMs?: number;
+}
+
+interface Read {
+  facts: FolderFacts | null;
+  posterMtime?: Epoch;
+}
+
+/** The person's projects with what their folders tell. No drive holds up the list. */
+export function createHomeList({
+  recents,
+  reads,
+  readFacts,
+  idOf,
+  posterTime,
+  onLate,
+  patienceMs = 250,
+}: HomeListParts) {
+  /** What came too late for its list, for the next one. */
+  const late = new Map<string, Read>();
+
+  async function read({ path, posterPath }: RecentRecord): Promise<Read> {
+    const [facts, posterMtime] = await Promise.all([
+      reads.read(path, 'facts', () => readFacts(path)),
+      posterPath ? posterTime(idOf(path)) : undefined,
+    ]);
+    return { facts, ...(posterMtime && { posterMtime }) };
+  }
+
+  async function readInTime(record: RecentRecord, deadline: Promise<undefined>): Promise<Read | undefined> {
+    const { path } = record;
+    const found = late.get(path);
+    if (found) {
+      late.delete(path);
+      return found;
+    }
+    const reading = read(record);
+    const first = await Promise.race([reading, deadline]);
+    if (!first) {
+      reading.then(
+        (read) => {
+          if (!read.facts) return;
+          late.set(path, read);
+          onLate(path);
+        },
+        () => {}, // the next list tries again
+      );
+    }
+    return first;
+  }
+
+  async function list(): Promise<RecentProject[]> {
+    const records = await recents.read();
+    const giveUp = new AbortController();
+    const deadline = wait(patienceMs, undefined, { ref: false, signal: giveUp.signal }).catch(() => undefined);
+    const answers = await Promise.all(
+      records.map((record) => readInTime(record, deadline).catch((): Read => ({ facts: null }))),
+    );
+    giveUp.abort();
+    await keepMarks(recents, records, answers);
+    return records.map((record, at) => entryOf(record, idOf(record.path), answers[at], reads.isSilent(record.path)));
+  }
+
+  return {
+    list,
+    /** One project as the list tells of it, however long its folder takes. */
+    async describe(record: RecentRecord): Promise<RecentProject> {
+      return entryOf(record, idOf(record.path), await read(record), reads.isSilent(record.path));
+    },
+  };
+}
+
+export type HomeList = ReturnType<typeof createHomeList>;
+
+function entryOf(record: RecentRecord, id: string, read: Read | undefined, silent: boolean): RecentProject {
+  const { folderMark, posterPath, ...kept } = record;
+  const facts = read?.facts;
+  const entry: RecentProject = { ...kept, id, realPath: facts?.realPath ?? record.path };
+  if (!facts) {
+    return {
+      ...entry,
+      ...(posterPath && { posterPath }),
+      ...(folderMark && { pendingMark: folderMark }),
+      ...(silent && { folderSilent: true }),
+    };
+  }
+  if (facts.gone) return { ...entry, folderGone: true, ...(posterPath && { posterPath }) };
+  const { width, height, seconds } = facts.composition;
+  return {
+    ...entry,
+    folderMark: facts.mark,
+    ...(posterPath && read.posterMtime && { posterPath, posterMtime: read.posterMtime }),
+    ...(facts.createdAt > 0 && { createdAt: facts.createdAt }),
+    ...(facts.editedAt > 0 && { editedAt: facts.editedAt }),
+    ...(width && height && { compositionWidth: width, compositionHeight: height }),
+    ...(seconds && { compositionSeconds: seconds }),
+  };
+}
+
+/** A folder that is moved by hand can be found again by its mark. */
+async function keepMarks(recents: Pick<Recents, 'change'>, records: RecentRecord[], reads: (Read | undefined)[]) {
+  const marks = new Map<string, Pick<RecentRecord, 'folderMark' | 'folderDevice'>>();
+  records.forEach(({ path, folderMark, folderDevice }, at) => {
+    const facts = reads[at]?.facts;
+    if (!facts || facts.gone || (facts.mark === folderMark && facts.device === folderDevice)) return;
+    marks.set(path, { folderMark: facts.mark, folderDevice: facts.device });
+  });
+  if (!marks.size) return;
+  await recents.change((list) => list.map((record) => ({ ...record, ...marks.get(record.path) })));
+}

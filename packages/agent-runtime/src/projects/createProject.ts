@@ -1,0 +1,127 @@
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { writeJson } from '@vantora/system/files/jsonFile.ts';
+import { markFailure } from '@vantora/system/reports/markFailure.ts';
+import { track } from '@vantora/system/reports/track.ts';
+import { readdir } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+
+import type { Recents } from '../home/recents.ts';
+import { writeBlankProject } from './blankProject.ts';
+import { copyProjectFolder } from './copyProject.ts';
+import { readFolderManifest, type ProjectManifest } from './manifest.ts';
+import { copyMediaInto, filmOfMedia } from './mediaFilm.ts';
+import { noteMade } from './madeRecently.ts';
+import { folderRefusal, placeProject } from './placeProject.ts';
+import { folderNameFrom, typedProjectName } from './projectNames.ts';
+
+export interface ProjectMakerParts {
+  recents: Pick<Recents, 'read' | 'touch' | 'find'>;
+  projectsRoot: () => string;
+  /** The films that ship with the app, a folder for each. */
+  filmsFolder: string;
+  /** What a copy takes along beside the film's files: its history, its comments. Gets both folders. */
+  copyRecords?: (source: string, copy: string) => Promise<void>;
+}
+
+export interface CreateRequest {
+  name: string;
+  /** Files to begin with. */
+  media?: readonly string[];
+  /** A film that ships, by its folder's name. */
+  film?: string;
+  /** Where the wish came from, for usage figures. */
+  source: string;
+}
+
+export interface MadeProject {
+  path: string;
+  name: string;
+  manifest: ProjectManifest;
+}
+
+/** Makes projects. Each is whole when it appears, and in the person's list. */
+export function createProjectMaker({ recents, projectsRoot, filmsFolder, copyRecords }: ProjectMakerParts) {
+  const namesInHome = (root: string) => async () =>
+    (await recents.read()).filter(({ path }) => dirname(path) === root).map(({ name }) => name);
+
+  async function buildFilm(folder: string, name: string, { media, film }: CreateRequest) {
+    if (film !== undefined) return copyProjectFolder(await shippedFilm(filmsFolder, film), folder);
+    const clips = media?.length ? await copyMediaInto(folder, media) : [];
+    await writeBlankProject(folder, { name, ...filmOfMedia(clips) });
+  }
+
+  return {
+    async create(request: CreateRequest): Promise<MadeProject> {
+      const createdAt = new Date().toISOString();
+      const { film, source } = request;
+      const root = projectsRoot();
+      try {
+        const { name, path, stamped } = await placeProject({
+          root,
+          name: typedProjectName(request.name),
+          pickFreeName: true,
+          namesInHome: namesInHome(root),
+          build: (folder, name) => buildFilm(folder, name, request),
+          stamp: async (folder, name) => {
+            const manifest: ProjectManifest = { name, createdAt, createdBy: 'Vantora', ...(film && { film }) };
+            await writeJson(join(folder, 'project.json'), manifest);
+            return manifest;
+          },
+        });
+        await recents.touch({ path, name, openedAt: createdAt, ...(film && { film }) });
+        await noteMade(path);
+        track('desktop_project_created', { source });
+        return { path, name, manifest: stamped };
+      } catch (failure) {
+        throw folderRefusal('create', failure);
+      }
+    },
+
+    /** A copy beside its source. A name that was not typed is made from the source's. */
+    async duplicate(path: string, typed?: string): Promise<MadeProject> {
+      const record = await recents.find(path);
+      if (!record) throw new Refusal('This project is no longer in your list.');
+      const createdAt = new Date().toISOString();
+      const { film: _film, ...kept } = await readFolderManifest(record.path);
+      const root = dirname(record.path);
+      try {
+        const { name, path, stamped } = await placeProject({
+          root,
+          name: typed?.trim() ? typedProjectName(typed) : folderNameFrom(record.name) || 'Copy',
+          pickFreeName: !typed?.trim(),
+          namesInHome: namesInHome(root),
+          build: async (folder) => {
+            await copyProjectFolder(record.path, folder, { keepLinks: true });
+            await copyRecords?.(record.path, folder);
+          },
+          stamp: async (folder, name) => {
+            const manifest: ProjectManifest = { ...kept, name, createdAt };
+            await writeJson(join(folder, 'project.json'), manifest);
+            return manifest;
+          },
+        });
+        const { sharedCopy, received } = record;
+        await recents.touch({
+          path,
+          name,
+          openedAt: createdAt,
+          ...(sharedCopy && { sharedCopy }),
+          ...(received && { received }),
+        });
+        await noteMade(path);
+        track('desktop_project_created', { source: 'duplicate' });
+        return { path, name, manifest: stamped };
+      } catch (failure) {
+        throw folderRefusal('copy', failure);
+      }
+    },
+  };
+}
+
+export type ProjectMaker = ReturnType<typeof createProjectMaker>;
+
+/** Compared with the folder's own names, so that no slug leads out of it. */
+async function shippedFilm(filmsFolder: string, slug: string): Promise<string> {
+  if ((await readdir(filmsFolder)).includes(slug)) return join(filmsFolder, slug);
+  throw markFailure(new Refusal('This film does not come with this version of Vantora.'), { stage: 'validate' });
+}

@@ -1,0 +1,117 @@
+import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
+import type { MediaKind } from '@vantora/studio-contracts/media/mediaRecord.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import { probe, type MediaFacts } from '@vantora/ffmpeg/probe.ts';
+import { cloneCopy } from '@vantora/system/files/cloneCopy.ts';
+import { markFailure } from '@vantora/system/reports/markFailure.ts';
+import { stat } from 'node:fs/promises';
+import { basename, extname, join } from 'node:path';
+
+import { folderNameFrom, freeName, takenBy } from './projectNames.ts';
+
+export interface MediaClip {
+  kind: MediaKind;
+  /** Relative to the project. */
+  path: string;
+  label: string;
+  seconds: Seconds;
+  hasSound: boolean;
+  width?: number;
+  height?: number;
+}
+
+/** How long a picture stands that has no length of its own. */
+const stillSeconds = 5;
+
+/** Copies media into a new project and tells what each file brings; what is no media is only copied. */
+export async function copyMediaInto(project: string, files: readonly string[]): Promise<MediaClip[]> {
+  const names: string[] = [];
+  const clips: MediaClip[] = [];
+  for (const file of files) {
+    if (!(await stat(file)).isFile()) throw new Refusal(`“${basename(file)}” is a folder. Choose the files in it.`);
+    const ending = extname(file);
+    const label = folderNameFrom(basename(file, ending)) || 'Media';
+    const name = freeName(label, takenBy(names)) + ending.toLowerCase();
+    names.push(basename(name, ending.toLowerCase()));
+    const clip = await readClip(file, `assets/${name}`, label);
+    await cloneCopy(file, join(project, 'assets', name));
+    if (clip) clips.push(clip);
+  }
+  return clips;
+}
+
+async function readClip(file: string, path: string, label: string): Promise<MediaClip | undefined> {
+  const kind = kindOf(file);
+  if (kind === 'image') return { kind, path, label, seconds: stillSeconds, hasSound: false };
+  if (kind !== 'video' && kind !== 'audio') return undefined;
+  const facts = await probe(file, AbortSignal.timeout(15_000)).catch((failure) => {
+    const sentence = `“${basename(file)}” can't be read as ${kind === 'video' ? 'a video' : 'sound'}. Choose another file, or convert it first.`;
+    throw markFailure(new Refusal(sentence, { cause: failure }), { stage: 'validate', reason: 'unreadable' });
+  });
+  return clipOf(kind, path, label, facts);
+}
+
+function clipOf(named: 'video' | 'audio', path: string, label: string, facts: MediaFacts): MediaClip {
+  // A sound recording can come in a container for videos.
+  const kind = named === 'video' && !facts.video && facts.audio ? 'audio' : named;
+  const seconds = roundSeconds(facts.seconds ?? stillSeconds);
+  const size = kind === 'video' && facts.video ? { width: facts.video.width, height: facts.video.height } : {};
+  return { kind, path, label, seconds, hasSound: facts.audio !== null, ...size };
+}
+
+/** Videos follow each other on the first track; everything else begins with the film, each on a track of its own. */
+export function filmOfMedia(clips: readonly MediaClip[]): {
+  elements: string[];
+  duration?: Seconds;
+  width?: number;
+  height?: number;
+} {
+  let videosEnd = 0;
+  let nextTrack = 1;
+  let end = 0;
+  const ids: string[] = [];
+  const elements = clips.map(({ kind, path, label, seconds, hasSound }) => {
+    const start = kind === 'video' ? videosEnd : 0;
+    const track = kind === 'video' ? 0 : nextTrack++;
+    if (kind === 'video') videosEnd = roundSeconds(videosEnd + seconds);
+    end = Math.max(end, roundSeconds(start + seconds));
+    const id = freeId(label, ids);
+    ids.push(id);
+    const attributes: Record<string, string | number | boolean> = {
+      id,
+      class: 'clip',
+      src: path.split('/').map(encodeURIComponent).join('/'),
+      'data-label': label,
+      'data-start': start,
+      'data-duration': seconds,
+      'data-track-index': track,
+      'data-track-kind': kind === 'image' ? 'video' : kind,
+    };
+    if (kind === 'video') Object.assign(attributes, { 'data-has-audio': hasSound, playsinline: '' });
+    if (kind === 'audio') attributes['data-volume'] = 1;
+    if (kind === 'image') attributes.alt = '';
+    const written = Object.entries(attributes).map(([name, value]) => `${name}="${escapeAttribute(String(value))}"`);
+    return kind === 'image' ? `<img ${written.join(' ')} />` : `<${kind} ${written.join(' ')}></${kind}>`;
+  });
+  const first = clips.find(({ width, height }) => width && height);
+  return {
+    elements,
+    ...(end > 0 && { duration: end }),
+    // Encoders take even sizes only.
+    ...(first && { width: even(first.width!), height: even(first.height!) }),
+  };
+}
+
+function freeId(label: string, taken: string[]): string {
+  const plain = label
+    .toLowerCase()
+    .normalize('NFKD')
+    .replace(/[^a-z0-9]+/g, '-')
+    .replace(/^[-\d]+|-+$/g, '');
+  return freeName(plain || 'clip', (id) => taken.includes(id.replace(' ', '-')), false).replace(' ', '-');
+}
+
+const escapeAttribute = (text: string) => text.replace(/&/g, '&amp;').replace(/"/g, '&quot;').replace(/</g, '&lt;');
+const roundSeconds = (seconds: number) => Math.round(seconds * 1000) / 1000;
+const even = (pixels: number) => Math.max(2, Math.round(pixels / 2) * 2);
