@@ -1,7 +1,4 @@
-/** What a composition page and its host agree on. Both sides, the compiler and the captures read these names here. */
-
-export const VANTORA_BRIDGE_SOURCES = { host: 'vna-parent', preview: 'vna-preview' } as const;
-
+/** The commands that a host may send. */
 export const VANTORA_CONTROL_ACTIONS = [
   'play',
   'pause',
@@ -22,19 +19,7 @@ export const VANTORA_CONTROL_ACTIONS = [
   'disable-pick-mode',
 ] as const;
 
-/** Page globals that hosts, captures and composition scripts may rely on. */
-export const VANTORA_RUNTIME_GLOBALS = {
-  timelines: '__timelines',
-  timeline: '__timeline',
-  player: '__player',
-  playerReady: '__playerReady',
-  renderReady: '__renderReady',
-  runtime: '__vna',
-  acceleratedCanvases: '__vnaAcceleratedCanvases',
-  variables: '__vnaVariables',
-} as const;
-
 export const PROTOCOL_VERSION = 1;
 
-/** Stands before the message of an error that one of the composition's own callbacks threw while its scene was drawn. */
-export const SCENE_CALLBACK_ERROR_PREFIX = '[Vantora] scene callback error:';
+/** On every element whose time has not come or is over. A style rule of the runtime hides what carries it. */
+export const OFF_STAGE_ATTR = 'data-vna-off';

@@ -1,0 +1,18 @@
+/** Where the script begins that every composition page carries. It runs in the head, before any script of the page. */
+import { startFrame } from '../frame/startFrame.ts';
+import { acceleratedCanvasTrackerSource } from './acceleratedCanvases.ts';
+import { offerGlobals } from './globals.ts';
+import { createRuntime, type CompositionPage } from './runtime.ts';
+
+acceleratedCanvasTrackerSource();
+const page = window as CompositionPage;
+const runtime = createRuntime(page);
+offerGlobals(page, runtime);
+if (page.parent !== page) startFrame(page, runtime);
+
+const begin = () => void runtime.begin();
+if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', begin, { once: true });
+else begin();
+page.addEventListener('pagehide', (event) => {
+  if (!event.persisted) runtime.tearDown();
+});

@@ -1,0 +1,42 @@
+/** Counts how smoothly a stretch played. */
+export function createHealth() {
+  let gaps: number[] = [];
+  let waited = 0;
+  let previous = 0;
+
+  return {
+    begin(now: number) {
+      gaps = [];
+      waited = 0;
+      previous = now;
+    },
+    frame(now: number, waiting: boolean) {
+      const gap = now - previous;
+      previous = now;
+      gaps.push(gap);
+      if (waiting) waited += gap;
+    },
+    /** Nothing for a stretch too short to judge. */
+    reading(clockSource: 'audio' | 'monotonic') {
+      const total = gaps.reduce((sum, gap) => sum + gap, 0);
+      if (total < 1_000) return undefined;
+      const sorted = gaps.toSorted((one, other) => one - other);
+      const share = (part: number) => sorted[Math.min(sorted.length - 1, Math.floor(sorted.length * part))]!;
+      // The screen's own pace; a gap of two frames or more has dropped some.
+      const pace = Math.max(4, share(0.25));
+      const dropped = gaps.reduce((sum, gap) => sum + Math.max(0, Math.round(gap / pace) - 1), 0);
+      const droppedShare = dropped / (gaps.length + dropped);
+      return {
+        droppedShare,
+        seconds: total / 1000,
+        choppy: droppedShare > 0.2 || waited / total > 0.1,
+        fps: (gaps.length / total) * 1000,
+        worstFrameMs: sorted.at(-1)!,
+        waitingShare: waited / total,
+        gapP50Ms: share(0.5),
+        gapP95Ms: share(0.95),
+        clockSource,
+      };
+    },
+  };
+}

@@ -1,0 +1,249 @@
+import { createDriftCorrection } from './drift.ts';
+import { mediaElementTime } from './mediaElementTime.ts';
+import type { MediaClip } from './mediaClips.ts';
+import type { RuntimeState } from './state.ts';
+
+interface Parts {
+  state: RuntimeState;
+  /** The browser refused to start sound without a press of the person. */
+  autoplayRefused: () => void;
+}
+
+/** Clips that start this soon are made ready beforehand. Seconds. */
+const PREPARED_AHEAD = 2;
+/** A medium that waits for data holds the film no longer than this. Milliseconds. */
+const LONGEST_HOLD = 2_000;
+
+interface Played extends MediaClip {
+  drift: ReturnType<typeof createDriftCorrection>;
+  /** Set while another seek is under way; the newest wish wins. */
+  wanted?: number;
+  volumeSet?: number;
+  authoredVolume: number;
+  waitingSince?: number;
+  /** The picture of the last seek has not reached the screen yet. */
+  unseen: boolean;
+  seekNumber: number;
+}
+
+/** Keeps video and sound in step with the film. */
+export function createMedia({ state, autoplayRefused }: Parts) {
+  let clips: Played[] = [];
+  const known = new WeakMap<HTMLMediaElement, Played>();
+
+  const seek = (clip: Played, seconds: number) => {
+    const { element } = clip;
+    if (element.seeking) clip.wanted = seconds;
+    else if (Math.abs(element.currentTime - seconds) > 1e-4) {
+      const before = element.currentTime;
+      element.currentTime = seconds;
+      if (element instanceof HTMLVideoElement) awaitPicture(clip, element, seconds, before);
+    }
+  };
+  const seeked = (event: Event) => {
+    const clip = known.get(event.target as HTMLMediaElement);
+    if (clip?.wanted === undefined) return;
+    const { wanted } = clip;
+    clip.wanted = undefined;
+    seek(clip, wanted);
+  };
+
+  const start = (clip: Played) => {
+    clip.element.play().catch((failure: unknown) => {
+      if ((failure as Error).name !== 'NotAllowedError' || clip.element.muted) return;
+      state.mediaOutputMuted = true;
+      autoplayRefused();
+      clip.element.muted = true;
+      if (state.isPlaying) clip.element.play().catch(() => {}); // a missing file reports itself
+    });
+  };
+
+  const setSound = (clip: Played, time: number) => {
+    const { element } = clip;
+    // Whoever else has set the volume since is the composition's own animation.
+    if (clip.volumeSet !== undefined && element.volume !== clip.volumeSet) clip.authoredVolume = element.volume;
+    const volume = Math.min(1, clip.authoredVolume * clip.gain * fadeAt(clip, time) * state.bridgeVolume);
+    if (element.volume !== volume) element.volume = volume;
+    clip.volumeSet = element.volume;
+    const muted = clip.silenced || state.bridgeMuted || state.mediaOutputMuted;
+    if (element.muted !== muted) element.muted = muted;
+  };
+
+  const isOn = (clip: Played, time: number) => time >= clip.start && time < clip.end;
+
+  /** The clip whose own speed the film follows: one that is heard, else any that runs. */
+  const leader = (time: number) => {
+    const running = clips.filter(
+      (clip) =>
+        isOn(clip, time) && !clip.loops && !clip.element.paused && !clip.element.seeking && clip.element.readyState > 2,
+    );
+    return running.find((clip) => clip.audible) ?? running[0];
+  };
+
+  const play = (clip: Played, time: number, leads: boolean) => {
+    const { element } = clip;
+    const wanted = clip.sourceTimeAt(time);
+    if (wanted >= element.duration) {
+      // Playing a medium on from its end would start it again. Its last picture stays.
+      if (!element.paused) element.pause();
+      return seek(clip, mediaElementTime(wanted, element.duration));
+    }
+    const baseRate = clip.rateAt(time) * state.playbackRate;
+    if (element.paused) {
+      if (Math.abs(element.currentTime - wanted) > 0.02) seek(clip, wanted);
+      if (element.playbackRate !== baseRate) element.playbackRate = baseRate;
+      start(clip);
+    } else if (!element.seeking) {
+      const answer = clip.drift.correct(wanted - element.currentTime, baseRate, clip.audible);
+      if (answer.seek) seek(clip, wanted);
+      const rate = leads ? baseRate : answer.rate;
+      if (element.playbackRate !== rate) element.playbackRate = rate;
+    }
+  };
+
+  return {
+    setClips(next: MediaClip[]) {
+      const kept = new Set(next.map((clip) => clip.element));
+      for (const clip of clips) {
+        if (kept.has(clip.element)) continue;
+        clip.element.removeEventListener('seeked', seeked);
+        clip.element.pause();
+      }
+      clips = next.map((clip) => {
+        const before = known.get(clip.element);
+        const played = before
+          ? Object.assign(before, clip)
+          : { ...clip, ...untouched(clip.element) };
+        if (!before) clip.element.addEventListener('seeked', seeked);
+        known.set(clip.element, played);
+        return played;
+      });
+    },
+
+    /** One frame of the film, playing or still. */
+    sync(time: number) {
+      if (state.nativeMediaSyncDisabled) return;
+      const leads = state.isPlaying ? leader(time) : undefined;
+      for (const clip of clips) {
+        const { element } = clip;
+        const on = isOn(clip, time);
+        const soon = !on && clip.start > time && clip.start - time < PREPARED_AHEAD;
+        const preload = on || soon ? 'auto' : 'metadata';
+        if (element.preload !== preload && element.preload !== 'auto') element.preload = preload;
+        if (on) setSound(clip, time);
+        if (on && state.isPlaying) play(clip, time, clip === leads);
+        else {
+          if (!element.paused) element.pause();
+          if (on || soon)
+            seek(clip, mediaElementTime(clip.sourceTimeAt(on ? time : clip.start), element.duration));
+        }
+      }
+    },
+
+    /** Where on the film's clock the leading medium is, if one runs. */
+    leaderTime(time: number): number | undefined {
+      const clip = state.nativeMediaSyncDisabled ? undefined : leader(time);
+      if (!clip) return undefined;
+      const drift = (clip.sourceTimeAt(time) - clip.element.currentTime) / clip.rateAt(time);
+      return Math.abs(drift) < 0.3 ? time - drift : undefined;
+    },
+
+    /** Whether the film has to wait for the data of something that is on screen now. */
+    isWaiting(time: number, now: number): boolean {
+      let waiting = false;
+      for (const clip of clips) {
+        const { element } = clip;
+        const stalled =
+          isOn(clip, time) &&
+          !element.error &&
+          !element.ended &&
+          element.networkState !== 3 &&
+          (element.readyState < 3 || element.seeking);
+        if (!stalled) clip.waitingSince = undefined;
+        else {
+          clip.waitingSince ??= now;
+          waiting ||= now - clip.waitingSince < LONGEST_HOLD;
+        }
+      }
+      return waiting;
+    },
+
+    /** Resolves when every video that is on screen at `time` shows exactly its picture, or cannot. */
+    async settled(time: number): Promise<void> {
+      const shown = clips.filter((clip) => isOn(clip, time) && clip.element instanceof HTMLVideoElement);
+      await Promise.all(shown.map((clip) => untilShown(clip)));
+    },
+
+    stop() {
+      for (const { element } of clips) {
+        element.removeEventListener('seeked', seeked);
+        element.pause();
+      }
+      clips = [];
+    },
+  };
+}
+
+function fadeAt(clip: MediaClip, time: number): number {
+  const into = clip.fadeIn > 0 ? (time - clip.start) / clip.fadeIn : 1;
+  const left = clip.fadeOut > 0 ? (clip.end - time) / clip.fadeOut : 1;
+  return Math.max(0, Math.min(1, into, left));
+}
+
+const PICTURE_SHOWN = 'vna-picture';
+
+const untouched = (element: HTMLMediaElement) => ({
+  drift: createDriftCorrection(),
+  authoredVolume: element.volume,
+  unseen: false,
+  seekNumber: 0,
+});
+
+/** The picture of an earlier seek may still arrive first; the right one lies nearer to this target than to that one. */
+function awaitPicture(clip: Played, element: HTMLVideoElement, target: number, before: number) {
+  clip.unseen = true;
+  clip.seekNumber += 1;
+  const own = clip.seekNumber;
+  const shown = (_now: number, { mediaTime }: VideoFrameCallbackMetadata) => {
+    if (own !== clip.seekNumber) return;
+    if (Math.abs(mediaTime - target) > Math.abs(mediaTime - before)) return void element.requestVideoFrameCallback(shown);
+    // Chromium may drop this very picture when the video has only just come on the screen, and show the older one for
+    // good. Being asked for one more, it hands over the picture it has.
+    element.requestVideoFrameCallback(() => {});
+    clip.unseen = false;
+    element.dispatchEvent(new Event(PICTURE_SHOWN));
+  };
+  element.requestVideoFrameCallback(shown);
+}
+
+/** A file that never arrives must not hold a still or a render for ever. Milliseconds. */
+const LONGEST_SEEK = 10_000;
+/** "seeked" comes a moment before the picture does; a video that is covered or has no box never reports one. */
+const LONGEST_PICTURE = 120;
+
+function untilShown(clip: Played): Promise<void> {
+  const { element } = clip;
+  const failed = () => element.error !== null || element.networkState === HTMLMediaElement.NETWORK_NO_SOURCE;
+  const arrived = () => element.readyState >= 2 && !element.seeking && clip.wanted === undefined;
+  if (failed() || (arrived() && !clip.unseen)) return Promise.resolve();
+  return new Promise((resolve) => {
+    const events = ['seeked', 'loadeddata', 'canplay', 'error', 'emptied', PICTURE_SHOWN];
+    let timer = setTimeout(finish, LONGEST_SEEK);
+    let hasArrived = false;
+    function finish() {
+      clearTimeout(timer);
+      for (const name of events) element.removeEventListener(name, check);
+      resolve();
+    }
+    function check() {
+      if (failed() || (arrived() && !clip.unseen)) finish();
+      else if (arrived() && !hasArrived) {
+        hasArrived = true;
+        clearTimeout(timer);
+        timer = setTimeout(finish, LONGEST_PICTURE);
+      }
+    }
+    for (const name of events) element.addEventListener(name, check);
+    check();
+  });
+}

@@ -1,0 +1,42 @@
+import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
+
+const TIMED = `[${names.start}], video, audio`;
+
+/** Calls `changed` when times, media or timed elements of the page have changed, by whomever. */
+export function watchPage(page: Document, changed: () => void): () => void {
+  const isTimed = (node: Node) =>
+    node instanceof Element && (node.matches(TIMED) || node.querySelector(TIMED) !== null);
+  const observer = new MutationObserver((records) => {
+    const matters = records.some(
+      (record) => record.type === 'attributes' || [...record.addedNodes, ...record.removedNodes].some(isTimed),
+    );
+    if (matters) changed();
+  });
+  observer.observe(page, {
+    subtree: true,
+    childList: true,
+    attributeFilter: [
+      names.start,
+      names.duration,
+      names.derivedEnd,
+      names.mediaStart,
+      names.playbackStart,
+      names.playbackRate,
+      names.volume,
+      names.fadeIn,
+      names.fadeOut,
+      names.hidden,
+      names.compositionId,
+      names.automation,
+      'src',
+      'muted',
+      'loop',
+    ],
+  });
+  // A clip without a written length lasts as long as its file.
+  page.addEventListener('durationchange', changed, true);
+  return () => {
+    observer.disconnect();
+    page.removeEventListener('durationchange', changed, true);
+  };
+}

@@ -1,0 +1,39 @@
+/** What the first picture of a page still waits for. */
+export function pendingAssets(page: Document, isNeeded: (element: Element) => boolean) {
+  const media = [...page.querySelectorAll<HTMLMediaElement>('video, audio')].filter(
+    (element) =>
+      isNeeded(element) &&
+      !element.error &&
+      element.networkState !== HTMLMediaElement.NETWORK_NO_SOURCE &&
+      element.readyState < 2,
+  );
+  const images = [...page.images].filter((image) => !image.complete && (image.loading !== 'lazy' || isNeeded(image)));
+  return { media, images, fontsLoading: page.fonts.status === 'loading' };
+}
+
+/** Resolves when all of it is there or has failed, or when the time is up: a film with a hole is better than none. */
+export async function assetsSettled(
+  page: Document,
+  isNeeded: (element: Element) => boolean,
+  longestMs: number,
+): Promise<{ timedOut: boolean }> {
+  // `fonts.ready` alone resolves while the fonts of text that is still hidden are unloaded; they would arrive mid-film.
+  const fonts = [...page.fonts].map((font) => font.load());
+  const { media, images } = pendingAssets(page, isNeeded);
+  const all = Promise.allSettled([...fonts, ...images.map((image) => image.decode()), ...media.map(firstPicture)]);
+  let timer = 0;
+  const late = new Promise<'late'>((resolve) => {
+    timer = window.setTimeout(() => resolve('late'), longestMs);
+  });
+  const first = await Promise.race([all, late]);
+  clearTimeout(timer);
+  return { timedOut: first === 'late' };
+}
+
+function firstPicture(element: HTMLMediaElement): Promise<void> {
+  return new Promise((resolve) => {
+    for (const name of ['loadeddata', 'error']) element.addEventListener(name, () => resolve(), { once: true });
+    // A missing file given by a <source> element fails there, and that event does not bubble.
+    element.querySelector('source:last-of-type')?.addEventListener('error', () => resolve(), { once: true });
+  });
+}

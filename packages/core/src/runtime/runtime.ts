@@ -1,0 +1,276 @@
+import type { PreviewCommand } from '@vantora/studio-contracts/preview/messages.ts';
+import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
+import { CAPTURE_MODE, PAGE_MODE_META } from '../marks.ts';
+import { createAnimations } from './animations.ts';
+import { createPost, hearCommands } from './bridge.ts';
+import { PROTOCOL_VERSION } from './contract.ts';
+import { createDiagnostics } from './diagnostics.ts';
+import { filmSeconds } from './filmSeconds.ts';
+import { createHealth } from './health.ts';
+import { createMedia } from './media.ts';
+import { quantizeSeekTime } from './mediaElementTime.ts';
+import { watchPage } from './pageWatch.ts';
+import { assetsSettled } from './readiness.ts';
+import { painted } from './painted.ts';
+import { createRuntimeData } from './runtimeData.ts';
+import { createStage } from './stage.ts';
+import { createRuntimeState } from './state.ts';
+import { createTimelines, type TimelineRegistry } from './timelines.ts';
+import { createTransportClock } from './transportClock.ts';
+
+/** The pages that hold a film wait this long for its files, renders three times as long. */
+const ASSETS_MS = 8_000;
+const HEARTBEAT_MS = { usual: 250, slow: 1_000 };
+
+export interface CompositionPage extends Window {
+  __timelines?: TimelineRegistry;
+  /** It takes commands; and its first picture is whole, files included. */
+  __playerReady?: boolean;
+  __renderReady?: boolean;
+}
+
+export function createRuntime(page: CompositionPage) {
+  const { document } = page;
+  const state = createRuntimeState();
+  const post = createPost(page);
+  const clock = createTransportClock();
+  const stage = createStage(document);
+  const health = createHealth();
+  const diagnostics = createDiagnostics(page, post);
+  const animations = createAnimations(document, stage.clipStartOf);
+  const runtimeData = createRuntimeData(page, post);
+  const media = createMedia({
+    state,
+    autoplayRefused() {
+      if (state.mediaAutoplayBlockedPosted) return;
+      state.mediaAutoplayBlockedPosted = true;
+      post('autoplay-blocked', {});
+    },
+  });
+  const registry = () => (page.__timelines ??= {});
+  const timelines = createTimelines({
+    registry,
+    startOf: stage.startOfComposition,
+    report: diagnostics.callbackFailed,
+  });
+
+  let duration = 0;
+  let stale = true;
+  let frameRequest = 0;
+  const changeListeners = new Set<() => void>();
+
+  const isCapture = () =>
+    document.querySelector(`meta[name="${PAGE_MODE_META}"]`)?.getAttribute('content') === CAPTURE_MODE;
+
+  const refresh = () => {
+    const registered = timelines.changed();
+    if (!stale && !registered) return;
+    stale = false;
+    media.setClips(stage.resolve(registry()));
+    timelines.resolve();
+    animations.begun();
+    state.capturedTimeline = registry()[stage.root()?.getAttribute(names.compositionId) ?? ''] ?? null;
+    duration = filmSeconds(stage, registry());
+    for (const listener of changeListeners) listener();
+  };
+
+  /** Puts everything in the page to one moment of the film. */
+  const draw = (time: number) => {
+    refresh();
+    timelines.seek(time);
+    stage.show(time, duration);
+    animations.seek(time, state.isPlaying);
+    media.sync(duration > 0 ? Math.min(time, duration - 1e-4) : time);
+  };
+  const still = () => quantizeSeekTime(state.currentTime, state.canonicalFps, duration);
+
+  const postState = (always: boolean) => {
+    const now = performance.now();
+    const frame = Math.floor(state.currentTime * state.canonicalFps);
+    const news =
+      state.isPlaying !== state.bridgeLastPostedPlaying ||
+      now - state.bridgeLastPostedAt >= state.bridgeMaxPostIntervalMs;
+    if (
+      !always &&
+      !(news && (frame !== state.bridgeLastPostedFrame || state.isPlaying !== state.bridgeLastPostedPlaying))
+    )
+      return;
+    state.bridgeLastPostedFrame = frame;
+    state.bridgeLastPostedAt = now;
+    state.bridgeLastPostedPlaying = state.isPlaying;
+    post('state', { isPlaying: state.isPlaying, time: state.currentTime, duration });
+  };
+
+  const tick = (now: number) => {
+    if (!state.isPlaying || state.tornDown) return;
+    frameRequest = page.requestAnimationFrame(tick);
+    const waiting = media.isWaiting(state.currentTime, now);
+    if (waiting) clock.start(state.currentTime, state.playbackRate);
+    else {
+      const sound = media.leaderTime(clock.seconds());
+      if (sound !== undefined) clock.leanTowards(sound);
+      state.currentTime = clock.seconds();
+    }
+    health.frame(now, waiting);
+    if (duration > 0 && state.currentTime >= duration) return end();
+    draw(state.currentTime);
+    postState(false);
+  };
+
+  const end = () => {
+    state.currentTime = duration;
+    pause();
+  };
+
+  const play = () => {
+    if (state.isPlaying) return;
+    refresh();
+    if (duration > 0 && state.currentTime >= duration - 0.5 / state.canonicalFps) state.currentTime = 0;
+    state.isPlaying = true;
+    clock.start(state.currentTime, state.playbackRate);
+    health.begin(performance.now());
+    draw(state.currentTime);
+    frameRequest = page.requestAnimationFrame(tick);
+    postState(true);
+  };
+
+  const pause = () => {
+    const wasPlaying = state.isPlaying;
+    state.isPlaying = false;
+    page.cancelAnimationFrame(frameRequest);
+    draw(still());
+    postState(true);
+    const reading =
+      wasPlaying && health.reading(media.leaderTime(state.currentTime) === undefined ? 'monotonic' : 'audio');
+    if (reading) post('preview-health', { health: reading });
+  };
+
+  /** Resolves when the page holds the whole picture of that moment, its videos included. */
+  const renderSeek = (seconds: number): Promise<void> => {
+    state.isPlaying = false;
+    page.cancelAnimationFrame(frameRequest);
+    state.currentTime = Number.isFinite(seconds) ? Math.max(0, seconds) : 0;
+    draw(still());
+    postState(true);
+    return media.settled(still());
+  };
+
+  let seeks = 0;
+  /** Resolves when that picture is on the screen. */
+  const seek = async (seconds: number): Promise<void> => {
+    const own = (seeks += 1);
+    await renderSeek(seconds);
+    await painted(page);
+    if (own === seeks && !state.isPlaying) post('seeked', { time: state.currentTime });
+  };
+
+  const setRate = (rate: number) => {
+    if (!(rate > 0)) return;
+    state.playbackRate = rate;
+    clock.start(state.currentTime, rate);
+  };
+
+  const commands: {
+    [Action in PreviewCommand['action']]?: (command: Extract<PreviewCommand, { action: Action }>) => void;
+  } = {
+    play,
+    pause,
+    seek: (command) => void seek(command.timeSeconds),
+    'set-playback-rate': (command) => setRate(command.playbackRate),
+    'set-muted': ({ muted }) => {
+      state.bridgeMuted = muted;
+      if (!muted) state.mediaOutputMuted = false; // the person has pressed something by now
+      media.sync(state.currentTime);
+    },
+    'set-volume': ({ volume }) => {
+      state.bridgeVolume = Math.min(1, Math.max(0, volume));
+      media.sync(state.currentTime);
+    },
+    'set-native-media-sync-disabled': ({ disabled }) => {
+      state.nativeMediaSyncDisabled = disabled;
+    },
+    'set-web-audio-media-disabled': ({ disabled }) => {
+      state.webAudioMediaDisabled = disabled;
+    },
+    'set-idle-heartbeat': ({ slow }) => startHeartbeat(slow ? HEARTBEAT_MS.slow : HEARTBEAT_MS.usual),
+    'set-runtime-data': runtimeData.set,
+    'clear-runtime-data': runtimeData.clear,
+  };
+
+  let heartbeat = 0;
+  const startHeartbeat = (everyMs: number) => {
+    page.clearInterval(heartbeat);
+    // Timelines may be registered at any time, for instance when a font has arrived.
+    heartbeat = page.setInterval(() => {
+      if (!state.isPlaying && (timelines.changed() || stale)) {
+        stale = true;
+        draw(still());
+        postState(true);
+      }
+    }, everyMs);
+  };
+
+  const stops = [
+    hearCommands(page, (command) => {
+      if (command.fps > 0) state.canonicalFps = command.fps;
+      (commands[command.action] as ((command: PreviewCommand) => void) | undefined)?.(command);
+    }),
+    watchPage(document, () => {
+      stale = true;
+    }),
+  ];
+
+  /** Once the page has been read: the first picture, then its files. */
+  const begin = async () => {
+    draw(still());
+    startHeartbeat(HEARTBEAT_MS.usual);
+    page.__playerReady = true;
+    post('ready', { protocolVersion: PROTOCOL_VERSION, fps: state.canonicalFps, capabilities: { link: true } });
+    post('size', filmSize(stage.root()));
+    post('timeline-ready', { duration, assetsReady: false });
+    const capture = isCapture();
+    const needed = (element: Element) => capture || stage.clipStartOf(element) <= state.currentTime;
+    await assetsSettled(document, needed, capture ? ASSETS_MS * 3 : ASSETS_MS);
+    stale = true;
+    draw(state.isPlaying ? state.currentTime : still());
+    await media.settled(still());
+    page.__renderReady = true;
+    post('timeline-ready', { duration, assetsReady: true });
+  };
+
+  return {
+    state,
+    stage,
+    post,
+    play,
+    pause,
+    seek,
+    renderSeek,
+    begin,
+    registry,
+    duration: () => duration,
+    /** Something else has changed the page and wants it drawn again at the present moment. */
+    redraw() {
+      stale = true;
+      draw(state.isPlaying ? state.currentTime : still());
+    },
+    onChange(listener: () => void) {
+      changeListeners.add(listener);
+    },
+    data: runtimeData.values,
+    tearDown() {
+      state.tornDown = true;
+      state.isPlaying = false;
+      page.clearInterval(heartbeat);
+      page.cancelAnimationFrame(frameRequest);
+      for (const stop of [...stops, animations.stop, media.stop, diagnostics.stop]) stop();
+    },
+  };
+}
+
+export type Runtime = ReturnType<typeof createRuntime>;
+
+function filmSize(root: HTMLElement | null) {
+  const size = (name: string, usual: number) => Number(root?.getAttribute(name)) || usual;
+  return { width: size(names.width, 1920), height: size(names.height, 1080) };
+}

@@ -1,0 +1,101 @@
+import { HOST_ATTRIBUTES, COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
+import { createRuntimeStartTimeResolver, lengthOfTimeline } from '../timing/startTimeResolver.ts';
+import { OFF_STAGE_ATTR } from './contract.ts';
+import { readMediaClip, type MediaClip } from './mediaClips.ts';
+import type { TimelineRegistry } from './timelines.ts';
+
+/** When one element is on screen, in seconds of the film. */
+export interface ElementWindow {
+  element: Element;
+  start: number;
+  /** Infinity: until the film ends. */
+  end: number;
+}
+
+const STYLE = `
+[${OFF_STAGE_ATTR}], [${OFF_STAGE_ATTR}] *, [${names.hidden}], [${names.hidden}] * { visibility: hidden !important; }
+`;
+const NEVER_SEEN = new Set(['SCRIPT', 'STYLE', 'LINK', 'META', 'TEMPLATE']);
+
+/** Finds what has a time of its own in the page, and shows each at its time. */
+export function createStage(page: Document) {
+  let windows: ElementWindow[] = [];
+  let resolver = createRuntimeStartTimeResolver({ documentRef: page });
+  let root: HTMLElement | null = null;
+  const off = new WeakSet<Element>();
+
+  const style = page.createElement('style');
+  style.setAttribute(OFF_STAGE_ATTR, 'rule');
+  style.textContent = STYLE;
+
+  const startOf = (element: Element) =>
+    element instanceof HTMLMediaElement
+      ? resolver.resolveMediaStartForElement(element)
+      : resolver.resolveStartForElement(element, 0);
+
+  return {
+    root: () => root,
+    windows: () => windows,
+    resolver: () => resolver,
+
+    /** Reads the page's times anew. */
+    resolve(registry: TimelineRegistry): MediaClip[] {
+      if (!style.isConnected) (page.head ?? page.documentElement).append(style);
+      root = page.querySelector<HTMLElement>(`[${names.compositionId}]`);
+      resolver = createRuntimeStartTimeResolver({
+        timelineRegistry: registry,
+        includeAuthoredTimingAttrs: true,
+        documentRef: page,
+      });
+      windows = [];
+      const media: MediaClip[] = [];
+      for (const element of page.querySelectorAll(`[${names.start}], video, audio`)) {
+        if (NEVER_SEEN.has(element.tagName) || element === root) continue;
+        const start = startOf(element);
+        const window = { element, start, end: start + (secondsOf(element, registry) ?? Infinity) };
+        if (element.hasAttribute(names.start)) windows.push(window);
+        if (element instanceof HTMLMediaElement) media.push(readMediaClip(element, start, endOf(window)));
+      }
+      return media;
+    },
+
+    /** When the clip enters that the element is or lies in. */
+    clipStartOf(element: Element): number {
+      const clip = element.closest(`[${names.start}]`);
+      return clip && clip !== root ? startOf(clip) : 0;
+    },
+    startOfComposition(id: string): number {
+      const element = page.querySelector(`[${names.compositionId}="${CSS.escape(id)}"]`);
+      return element && element !== root ? resolver.resolveStartForElement(element, 0) : 0;
+    },
+
+    /** At the film's end its last picture stays, so whoever ends there is still seen. */
+    show(time: number, duration: number) {
+      const seen = duration > 0 ? Math.min(time, duration - 1e-4) : time;
+      for (const { element, start, end } of windows) {
+        const isOff = seen < start || seen >= end;
+        if (isOff === off.has(element)) continue;
+        element.toggleAttribute(OFF_STAGE_ATTR, isOff);
+        if (isOff) off.add(element);
+        else off.delete(element);
+      }
+    },
+  };
+
+  /** A medium in a scene ends with its scene. */
+  function endOf(window: ElementWindow): number {
+    const slots = resolver.resolveHostSlotsForElement(window.element);
+    return Math.min(window.end, ...slots.map((slot) => slot.end));
+  }
+
+  /** A scene without a written length stays as long as its own timeline runs. */
+  function secondsOf(element: Element, registry: TimelineRegistry): number | null {
+    const seconds = resolver.resolveDurationForElement(element);
+    if (seconds !== null && seconds > 0) return seconds;
+    if (!HOST_ATTRIBUTES.some((name) => element.hasAttribute(name))) return null;
+    const mounted = element.querySelector(`:scope > [${names.compositionId}]`);
+    return lengthOfTimeline(registry[mounted?.getAttribute(names.compositionId) ?? '']);
+  }
+}
+
+export type Stage = ReturnType<typeof createStage>;

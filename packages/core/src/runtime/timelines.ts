@@ -1,0 +1,79 @@
+import { SCENE_CALLBACK_ERROR_PREFIX } from '../marks.ts';
+import { timelineSeconds, type TimelineLike } from './frameAdapter.ts';
+
+export type TimelineRegistry = Record<string, TimelineLike | undefined>;
+
+interface Parts {
+  registry: () => TimelineRegistry;
+  /** Where on the film's clock the composition with this id begins. */
+  startOf: (compositionId: string) => number;
+  report: (message: string, failure: unknown) => void;
+}
+
+interface Driven {
+  id: string;
+  timeline: TimelineLike;
+  start: number;
+  seconds: number;
+}
+
+/** Drives every registered timeline on its own composition's clock. */
+export function createTimelines({ registry, startOf, report }: Parts) {
+  let driven: Driven[] = [];
+  let known: [string, TimelineLike | undefined][] = [];
+
+  const changed = () => {
+    const entries = Object.entries(registry());
+    if (
+      entries.length === known.length &&
+      entries.every(([id, timeline], at) => known[at]![0] === id && known[at]![1] === timeline)
+    ) {
+      return false;
+    }
+    known = entries;
+    return true;
+  };
+
+  return {
+    /** Whether timelines have come, gone or been replaced since the last call. */
+    changed,
+    resolve() {
+      const all = new Set(known.map(([, timeline]) => timeline));
+      driven = [];
+      for (const [id, timeline] of known) {
+        // A timeline that the composition itself put into another one is moved by that one.
+        if (typeof timeline?.seek !== 'function' || isInside(timeline, all)) continue;
+        timeline.pause?.();
+        driven.push({ id, timeline, start: startOf(id), seconds: timelineSeconds(timeline) });
+      }
+    },
+    seek(time: number) {
+      for (const { id, timeline, start, seconds } of driven) {
+        const at = Math.min(Math.max(0, time - start), seconds);
+        try {
+          timeline.seek(at, false);
+        } catch (failure) {
+          report(`${SCENE_CALLBACK_ERROR_PREFIX} ${id}`, failure);
+          silently(() => timeline.seek(at, true)); // the callback failed, the picture need not
+        }
+      }
+    },
+  };
+}
+
+function isInside(timeline: TimelineLike, all: Set<unknown>): boolean {
+  let parent = timeline.parent as TimelineLike | undefined;
+  for (let depth = 0; parent && depth < 20; depth += 1) {
+    if (all.has(parent)) return true;
+    parent = parent.parent as TimelineLike | undefined;
+  }
+  return false;
+}
+
+function silently(work: () => unknown) {
+  try {
+    work();
+  } catch {
+    // Reported already.
+  }
+}
