@@ -1,10 +1,3 @@
-import IconArrowBackUp from '@tabler/icons-react/icons/IconArrowBackUp';
-import IconCopy from '@tabler/icons-react/icons/IconCopy';
-import IconFolder from '@tabler/icons-react/icons/IconFolder';
-import IconPencil from '@tabler/icons-react/icons/IconPencil';
-import IconScissors from '@tabler/icons-react/icons/IconScissors';
-import IconSearch from '@tabler/icons-react/icons/IconSearch';
-import IconTrash from '@tabler/icons-react/icons/IconTrash';
 import { useState } from 'react';
 import { Button, type ButtonKind } from '@vantora/kit/controls/Button.tsx';
 import { Checkbox } from '@vantora/kit/controls/Checkbox.tsx';
@@ -17,6 +10,7 @@ import { Slider } from '@vantora/kit/controls/Slider.tsx';
 import { Switch } from '@vantora/kit/controls/Switch.tsx';
 import { Tab } from '@vantora/kit/controls/Tab.tsx';
 import { TabList } from '@vantora/kit/controls/TabList.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { ContextMenu } from '@vantora/kit/popups/ContextMenu.tsx';
 import { Dialog } from '@vantora/kit/popups/Dialog.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
@@ -75,14 +69,14 @@ export function ControlSpecimens() {
           <span className="text-ink-2">Icon</span>
           {states.map((state, index) => (
             <IconButton key={index} label="Cut" {...state}>
-              <IconScissors size={16} stroke={1.75} />
+              <Icon name="scissors" />
             </IconButton>
           ))}
           <IconButton label="Cut" disabled>
-            <IconScissors size={16} stroke={1.75} />
+            <Icon name="scissors" />
           </IconButton>
           <IconButton label="Cut" on>
-            <IconScissors size={16} stroke={1.75} />
+            <Icon name="scissors" />
           </IconButton>
         </div>
       </Section>
@@ -173,7 +167,7 @@ function Fields() {
   return (
     <Section title="Fields" words="The name stands above or left, never inside.">
       <Thirds>
-        <Field aria-label="Search" icon={<IconSearch size={15} stroke={1.75} />} placeholder="Search" hint="Empty" />
+        <Field aria-label="Search" icon={<Icon name="search" size={15} />} placeholder="Search" hint="Empty" />
         <Field aria-label="Hovered" defaultValue="harbour" hint="Hover" data-preview-state="hover" />
         <Field aria-label="Focused" defaultValue="harbour at" hint="Focus" data-preview-state="focus" />
         <Field aria-label="Rate" defaultValue="240" suffix="fps" error="Type a rate from 1 to 120." />
@@ -190,19 +184,19 @@ function Popups() {
     <Section title="Menus and hints" words="They grow from what was pressed, in 150 ms.">
       <div className="flex flex-wrap gap-2">
         <DropdownMenu aria-label="Project" trigger={<Button kind="line">Project menu</Button>}>
-          <MenuItem icon={<IconPencil size={16} stroke={1.75} />}>Rename</MenuItem>
-          <MenuItem icon={<IconCopy size={16} stroke={1.75} />} shortcut="⌘D">
+          <MenuItem icon={<Icon name="edit" />}>Rename</MenuItem>
+          <MenuItem icon={<Icon name="copy" />} shortcut="⌘D">
             Duplicate
           </MenuItem>
-          <Submenu icon={<IconFolder size={16} stroke={1.75} />} label="Move to folder">
+          <Submenu icon={<Icon name="folder" />} label="Move to folder">
             <MenuItem>Films</MenuItem>
             <MenuItem>Drafts</MenuItem>
           </Submenu>
           <MenuSeparator />
-          <MenuItem icon={<IconArrowBackUp size={16} stroke={1.75} />} blocked="Nothing to undo">
+          <MenuItem icon={<Icon name="undo" />} blocked="Nothing to undo">
             Undo last run
           </MenuItem>
-          <MenuItem icon={<IconTrash size={16} stroke={1.75} />} tone="danger">
+          <MenuItem icon={<Icon name="trash" />} tone="danger">
             Move to Trash
           </MenuItem>
         </DropdownMenu>

@@ -6,6 +6,7 @@ import { Tab } from '@vantora/kit/controls/Tab.tsx';
 import { TabList } from '@vantora/kit/controls/TabList.tsx';
 import { TabPanel } from '@vantora/kit/controls/TabPanel.tsx';
 import { TextArea } from '@vantora/kit/controls/TextArea.tsx';
+import { TextLink } from '@vantora/kit/controls/TextLink.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { KitsLoading } from '@vantora/kit/panels/KitsLoading.tsx';
 import { NoticeToast } from '@vantora/kit/panels/NoticeToast.tsx';
@@ -61,6 +62,9 @@ export function MoreSpecimens() {
             </MenuGroup>
           </DropdownMenu>
           <ExternalLinkButton href="https://example.com">Open the page</ExternalLinkButton>
+          <p>
+            More in <TextLink href="https://example.com">the notes</TextLink>.
+          </p>
         </div>
         <div className="flex flex-col gap-3">
           <Order />

@@ -22,7 +22,7 @@ export function Loader({ title, detail, mono, size = 64, progress }: LoaderProps
     <div
       role="status"
       draggable={false}
-      className="vna-loader flex flex-col items-center justify-center gap-2 p-6 text-center text-read select-none"
+      className="vna-loader flex animate-late flex-col items-center justify-center gap-2 p-6 text-center text-read select-none"
     >
       <span
         className={classNames('vna-loader-mark grid place-items-center', !known && 'motion-safe:animate-beat')}
