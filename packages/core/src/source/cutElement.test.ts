@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { cutElement } from './cutElement.ts';
 import { unwrapGroup, wrapElements } from './groupElements.ts';
 
@@ -22,6 +23,30 @@ test('both halves of a cut clip play on as the whole one did', () => {
   );
   expect(html).toContain(':is(#a, #b) { color: red } #ab {} p:is(#a, #b)::after, b { left: 0 }');
   expect(html).toContain('tl.fromTo("#b", { x: 4 }, { x: 8, duration: 1 }, 2);');
+});
+
+test('the second half goes on with the speed and the loudness that the first had come to', () => {
+  const automation = {
+    version: 1,
+    lanes: [
+      { target: 'rate', points: [{ t: 0, v: 2 }] },
+      {
+        target: 'volume',
+        points: [
+          { t: 0, v: 0 },
+          { t: 4, v: 1 },
+        ],
+      },
+    ],
+  };
+  const clip = `<audio id="a" data-start="0" data-duration="4" data-automation='${JSON.stringify(automation)}'></audio>`;
+  const { html } = cutElement(clip, { target: { id: 'a' }, splitTime: 1, newId: 'b' })!;
+  const half = new HtmlDocument(html).getElementById('b')!;
+  expect(half.getAttribute('data-media-start')).toBe('2');
+  expect(JSON.parse(half.getAttribute('data-automation')!).lanes[1].points).toEqual([
+    { t: 0, v: 0.25 },
+    { t: 3, v: 1 },
+  ]);
 });
 
 test.each([0.5, 1, 5, 9])('a clip from 1 to 5 is not cut at %d', (splitTime) => {

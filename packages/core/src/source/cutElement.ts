@@ -3,6 +3,8 @@ import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { formatStartExpression, parseStartExpression } from '../contract/startExpression.ts';
 import { splitElementAnimations } from '../gsap/cutTweens.ts';
+import { parseAutomationFile, type Lane } from '../lanes/automation.ts';
+import { shiftLane, sourceTimeAt } from '../lanes/rateLane.ts';
 import { createRuntimeStartTimeResolver } from '../timing/startTimeResolver.ts';
 import { writeClipTiming } from '../timing/clipTiming.ts';
 import { isMediaElement, mediaStartAttribute, readElementPlaybackRate, readMediaStart } from '../timing/mediaTiming.ts';
@@ -79,15 +81,34 @@ function writeSecondHalf(
   copy.setAttribute(root, 'id', newId);
   writeClipTiming(copy.writable(root), { start: half.start, duration: half.duration });
   for (const name of [ATTRIBUTE.fadeIn, ATTRIBUTE.derivedEnd]) copy.setAttribute(root, name, null);
+  const lanes = readLanes(root);
   if (isMediaElement(root)) {
-    const mediaStart = readMediaStart(root) + half.played * readElementPlaybackRate(root);
+    const rate = lanes.find(({ target }) => target === 'rate') ?? readElementPlaybackRate(root);
+    const mediaStart = readMediaStart(root) + sourceTimeAt(rate, half.played);
     copy.setAttribute(root, mediaStartAttribute(root), String(round(mediaStart)));
+  }
+  if (lanes.length > 0) {
+    const rest = lanes.map((lane) => ({
+      target: lane.target,
+      points: shiftLane(lane, half.played, lane.target === 'rate' ? 'log' : 'linear').points,
+    }));
+    copy.setAttribute(root, ATTRIBUTE.automation, JSON.stringify({ version: 1, lanes: rest }));
   }
   // Two elements never share an edit id; the new ones get theirs when the file is next opened.
   for (const stamped of copy.page.querySelectorAll(`[${ATTRIBUTE.editId}]`)) {
     copy.setAttribute(stamped, ATTRIBUTE.editId, null);
   }
   return copy.text();
+}
+
+/** Lanes that cannot be read go on both halves as they are. */
+function readLanes(element: HtmlElement): Lane[] {
+  const text = element.getAttribute(ATTRIBUTE.automation);
+  try {
+    return text === null ? [] : parseAutomationFile(text).lanes;
+  } catch {
+    return [];
+  }
 }
 
 /** What began when the whole clip had ended begins when its second half has. */

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { parseDeclarations, scanCssRules, setClassRuleStyles } from './classRules.ts';
+
+const CSS = `/* one */ .a { content: "}"; color: red }\n\n.b  >  .c{top:0}`;
+
+test.each([
+  ['.a', { color: 'blue' }, CSS.replace('color: red }', 'color: blue; }')],
+  ['.b > .c', { top: null, left: '1px' }, CSS.replace('{top:0}', ' { left: 1px; }')],
+  ['.d', { color: null }, CSS],
+  ['.d', { color: 'red' }, `${CSS}\n.d { color: red; }\n`],
+])('%s takes %j', (selector, styles, after) => {
+  expect(setClassRuleStyles(CSS, selector, styles)).toBe(after);
+});
+
+test('declarations end at their own semicolons', () => {
+  expect([...parseDeclarations('background: url(a;b); font: "x;y"; color: red; color: blue;;')]).toEqual([
+    ['background', 'url(a;b)'],
+    ['font', '"x;y"'],
+    ['color', 'blue'],
+  ]);
+  expect(scanCssRules('{} .a {')).toHaveLength(1);
+});
