@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { play } from './scenes.ts';
 import { createClaudeVoice } from './voices/claude.ts';
+import { createScriptedVoice, forms } from './voices/scripted.ts';
 import type { Voice } from './voices/voice.ts';
 
 const [name = 'claude', ...args] = process.argv.slice(2);
@@ -70,11 +71,22 @@ if (['status', 'list'].includes(args[1] ?? '')) {
   leave(signedOut ? 1 : 0, signedOut ? 'Not logged in' : 'Logged in');
 }
 
-const resumed = valueOf('--resume');
+const joined = args.find((arg) => arg.startsWith('--resume='))?.slice('--resume='.length);
+const resumed =
+  joined ??
+  valueOf('--resume', '--conversation', '--session', '-r') ??
+  (args.includes('resume') ? args.at(-2) : undefined);
 const session = resumed ?? valueOf('--session-id') ?? randomUUID();
 recall(session, resumed !== undefined);
+
+const input = () => readFileSync(valueOf('--prompt-file') ?? 0, 'utf8');
 if (name === 'claude') {
-  const voice = createClaudeVoice();
+  const voice = createClaudeVoice({ listens: true });
   for await (const prompt of voice.turns) await takeTurn(prompt, voice, session, voice.correction);
+} else {
+  const prompt = name === 'agy' ? (JSON.parse(input()) as { message: { content: string } }).message.content : input();
+  // Grok and Qoder write Claude's form.
+  const voice = forms[name] ? createScriptedVoice(name) : createClaudeVoice({ listens: false });
+  await takeTurn(prompt, voice, session);
 }
 process.exit(0);

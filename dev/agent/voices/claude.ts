@@ -12,29 +12,34 @@ type Incoming =
   | { type: 'control_response'; response: { request_id: string; response: Record<string, unknown> } };
 
 /** Claude Code with its input open: one turn for each message, corrections in between, answers to its questions. */
-export function createClaudeVoice(): Voice & { turns: AsyncIterable<string>; correction: () => string | undefined } {
+export function createClaudeVoice({ listens }: { listens: boolean }): Voice & {
+  turns: AsyncIterable<string>;
+  correction: () => string | undefined;
+} {
   const waiting: Message[] = [];
   const answers = new Map<string, (answer: Record<string, unknown>) => void>();
   let wake = () => {};
   let open = true;
   let session = '';
 
-  createInterface({ input: process.stdin })
-    .on('line', (line) => {
-      const event = JSON.parse(line) as Incoming;
-      if (event.type === 'control_response') {
-        answers.get(event.response.request_id)?.(event.response.response);
-      } else {
-        const message = { text: event.message.content.map(({ text }) => text).join(''), uuid: event.uuid };
-        waiting.push(message);
-        tellQueue(message, 'queued');
-        wake();
-      }
-    })
-    .on('close', () => {
-      open = false;
+  const close = () => {
+    open = false;
+    wake();
+  };
+  if (listens) createInterface({ input: process.stdin }).on('line', hear).on('close', close);
+  else close();
+
+  function hear(line: string) {
+    const event = JSON.parse(line) as Incoming;
+    if (event.type === 'control_response') {
+      answers.get(event.response.request_id)?.(event.response.response);
+    } else {
+      const message = { text: event.message.content.map(({ text }) => text).join(''), uuid: event.uuid };
+      waiting.push(message);
+      tellQueue(message, 'queued');
       wake();
-    });
+    }
+  }
 
   const tell = (line: object) => print({ ...line, session_id: session, uuid: randomUUID() });
   const tellQueue = ({ uuid }: Message, state: string) =>

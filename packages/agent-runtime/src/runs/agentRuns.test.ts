@@ -1,12 +1,13 @@
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
-import { listProcesses } from '@vantora/system/process/processTable.ts';
-import { cp, mkdtemp, readFile, realpath, rm } from 'node:fs/promises';
+import { listProcesses, treeOf } from '@vantora/system/process/processTable.ts';
+import { appendFile, cp, mkdtemp, readFile, realpath, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import { engineFacts } from '../agents/engineFacts.data.ts';
 import { type AgentRuns, createAgentRuns } from './agentRuns.ts';
 
 const root = fileURLToPath(new URL('../../../..', import.meta.url));
@@ -82,4 +83,111 @@ test('a request becomes steps, words and a changed file', async () => {
     ['text', 'The title is red now.'],
   ]);
   expect(await page()).toContain('<h1 style="color: red"');
+});
+
+test.each(Object.keys(engineFacts).filter((engine) => engine !== 'claude'))(
+  '%s does the same, and goes on with its conversation',
+  async (engine) => {
+    const job = await ended(send('make the title red', { engine }));
+    expect(job).toMatchObject({ status: 'done', message: 'The title is red now.' });
+    expect(await page()).toContain('<h1 style="color: red"');
+    const steps = job.log
+      .filter((entry) => entry.kind === 'step')
+      .map(({ endedAt, file, target }) => [file ?? target, endedAt! > 0]);
+    expect(steps).toEqual([[engine === 'openclaw' ? '1 calls: Edit' : 'index.html', true]]);
+    const failed = await ended(send('fail', { engine }));
+    expect(failed).toMatchObject({ status: 'failed', message: 'I could not do that.' });
+    const turns = await asked();
+    expect(turns[1]!.session === turns[0]!.session).toBe(engine !== 'openclaw');
+  },
+);
+
+test('the answer to a question reaches the agent, a wrong one does not', async () => {
+  const id = send('ask me');
+  const { question } = await until(id, (job) => job.status === 'awaiting-permission');
+  const [item] = question!.items;
+  const answer = (...words: string[]) => runs.controls.answer(id, question!.id, { [item!.id]: words });
+  expect([answer('Warm', 'Cold'), answer(), answer('Warm'), answer('Warm')]).toEqual([false, false, true, false]);
+  const job = await ended(id);
+  expect(job).toMatchObject({ status: 'done', message: 'It is Warm now.', asked: [{ label: 'Look', answer: 'Warm' }] });
+  expect(await page()).toContain('>Warm<');
+});
+
+test('a stop ends whatever the agent started, and only then the next request begins', async () => {
+  const first = send('be stubborn');
+  const second = send('make the title blue');
+  await until(first, (job) => job.log.length);
+  const { pid } = (await asked())[0]!;
+  const tree = async () => treeOf(pid, await listProcesses()).length;
+  await vi.waitUntil(async () => (await tree()) >= 3);
+  expect(runs.table.show(second)).toMatchObject({ status: 'queued', queuePlace: 1 });
+  expect([runs.table.cancel(first), runs.table.cancel(first)]).toEqual([true, false]);
+  expect(runs.table.show(first)).toMatchObject({ status: 'cancelled', failure: { message: 'Stopped.' } });
+  expect(runs.table.show(second)!.status).toBe('queued');
+  await until(second, (job) => job.status === 'running');
+  expect(await tree()).toBe(0);
+  expect((await ended(second)).status).toBe('done');
+});
+
+test('a chat goes on in one process while it is shown, and by its conversation when it is not', async () => {
+  runs.chats.show(project);
+  await ended(send('one'));
+  await ended(send('two'));
+  await runs.chats.close(project);
+  await ended(send('three'));
+  const turns = await asked();
+  expect(new Set(turns.map(({ session }) => session)).size).toBe(1);
+  expect(turns[1]!.pid).toBe(turns[0]!.pid);
+  expect(turns[2]!.pid).not.toBe(turns[0]!.pid);
+  expect(turns[2]!.args).toContain('--resume');
+});
+
+test('corrections reach a waiting request, a working agent and a turn begun anew exactly once', async () => {
+  const working = send('slow');
+  const waiting = send('make the title red');
+  await until(working, (job) => job.log.length);
+  expect(await runs.controls.steer(waiting, { text: 'title "Later"' })).toBe(waiting);
+  expect(await runs.controls.steer(working, { text: 'title "Now"' })).toBe(working);
+  expect(await ended(working)).toMatchObject({ message: 'The title says “Now” now.', steersDelivered: 1 });
+  expect(await ended(waiting)).toMatchObject({ message: 'The title says “Later” now.' });
+  expect(await asked()).toHaveLength(2);
+
+  const broken = send('hang');
+  await until(broken, (job) => job.log.length);
+  const next = await runs.controls.steer(broken, { text: 'title "Anew"', mode: 'restart' });
+  expect(await ended(broken)).toMatchObject({ status: 'cancelled', steersCarriedBy: next });
+  expect(await ended(next!)).toMatchObject({
+    status: 'done',
+    continues: broken,
+    message: 'The title says “Anew” now.',
+  });
+});
+
+test.each([
+  { scene: 'crash', failure: { kind: 'failed', message: /stopped in the middle/ } },
+  { scene: 'signed out', failure: { kind: 'signed-out', signIn: 'claude auth login' } },
+  { scene: 'reach the limit', failure: { kind: 'usage-limit', resetsAt: 1_893_456_000_000 } },
+  { scene: 'fail', failure: { kind: 'failed', message: 'I could not do that.' } },
+])('an agent that meets "$scene" says why, and the next request works', async ({ scene, failure }) => {
+  const job = await ended(send(scene));
+  const message =
+    failure.message instanceof RegExp ? { message: expect.stringMatching(failure.message) as string } : {};
+  expect(job).toMatchObject({ status: 'failed', failure: { ...failure, ...message } });
+  expect(job.log.every((entry) => !('startedAt' in entry) || entry.endedAt)).toBe(true);
+  expect((await ended(send('hello'))).status).toBe('done');
+});
+
+test('ended runs are there after a new start, also when a line of their log is damaged', async () => {
+  const done = await ended(send('make the title red'));
+  const hanging = send('hang');
+  await until(hanging, (job) => job.log.length);
+  await runs.end();
+  await appendFile(join(project, '.vantora/agent-runs.jsonl'), '{"id": 5}\n{"half": ');
+  runs = start();
+  await runs.open(project);
+  const [cut, whole] = runs.table.list(project);
+  expect(cut).toMatchObject({ id: hanging, status: 'cancelled', cutOff: true });
+  expect(whole).toEqual(done);
+  await ended(send('go on'));
+  expect((await asked()).at(-1)!.args).toContain('--resume');
 });

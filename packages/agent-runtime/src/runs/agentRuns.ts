@@ -50,9 +50,11 @@ export function createAgentRuns({ formerPaths, ...parts }: AgentRunsParts) {
     /** Ends every run of a project that goes away, or of the app that quits. Settles when nothing is left. */
     async end(project?: Folder): Promise<void> {
       if (project === undefined) table.close();
-      for (const { id, projectPath } of table.all()) {
-        if (project === undefined || projectPath === project)
-          table.cancel(id, { by: project === undefined ? 'quit' : 'project-removed' });
+      const by = project === undefined ? 'quit' : 'project-removed';
+      for (const job of table.all()) {
+        if ((project ?? job.projectPath) !== job.projectPath || !isLive(job)) continue;
+        if (by === 'quit' && job.kind === 'run' && isAtWork(job)) job.cutOff = true;
+        table.cancel(job.id, { by });
       }
       await Promise.all([table.quiet(project), chats.close(project)]);
       await log.written();

@@ -59,7 +59,7 @@ export async function runAttempt(
   job._turn = turn;
   const { code, failure } = await turn.ended;
   if (job._turn === turn) job._turn = undefined;
-  const failed = Boolean(failure) || (result ? result.isError : code !== 0);
+  const failed = Boolean(failure) || code !== 0 || result?.isError === true;
   return {
     failed,
     reply: failed ? '' : cleanAnswer(result?.reply ?? ''),

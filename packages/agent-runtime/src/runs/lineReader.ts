@@ -1,8 +1,9 @@
 import type { RunEvent, TurnResult } from '@vantora/studio-contracts/runs/runEvent.ts';
 
+import type { EngineId } from '../agents/engineFacts.data.ts';
 import { isSessionId } from '../agents/engines.ts';
 import { type Fields, fieldsOf, parseObject, textOf } from '../agents/parsers/parser.ts';
-import { createParser } from '../agents/parsers/parserOf.ts';
+import { parsers } from '../agents/parsers/parserOf.ts';
 import { claudeQuestion, codexQuestion, refusedCall } from './questions.ts';
 
 export interface ReadLine {
@@ -37,7 +38,7 @@ function sessionOf(engine: string, line: Fields): unknown {
 
 /** Reads all that a line of an agent's output can mean: events, questions, the conversation's id, the end of the turn. */
 export function createLineReader(engine: string) {
-  const parse = createParser(engine);
+  const parse = parsers[engine as EngineId]();
 
   return (text: string): ReadLine => {
     const whole = parse.whole ? parse.whole(text) : text;

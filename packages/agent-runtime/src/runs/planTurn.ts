@@ -1,13 +1,16 @@
 import { randomUUID } from 'node:crypto';
-import { writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
 
 import { engineArgs, takesTurns } from '../agents/commandLines/engineArgs.ts';
-import { type RunEndpoints, type RunOptions, tokenVariable } from '../agents/commandLines/runOptions.ts';
+import {
+  type RunEndpoints,
+  type RunOptions,
+  addressVariable,
+  tokenVariable,
+} from '../agents/commandLines/runOptions.ts';
 import type { EngineId } from '../agents/engineFacts.data.ts';
 import { programOf } from '../agents/engines.ts';
-import { engineFiles } from '../agents/engineFiles.ts';
-import { type SpawnPlan, hideToolToken, makePrivateFolder, removeFolders } from '../agents/processes/spawnPlan.ts';
+import { prepareEngine } from '../agents/prepareEngine.ts';
+import { type SpawnPlan, hideToolToken } from '../agents/processes/spawnPlan.ts';
 import { turnInput } from '../agents/turnInput.ts';
 import type { JobRecord } from './jobRecord.ts';
 import { coreGuide, onboardingPreamble } from './prompt/coreGuide.data.ts';
@@ -63,7 +66,7 @@ export function planTurn(
     ...env,
     VANTORA_DESKTOP_PROJECT: project,
     PWD: project,
-    ...(tools && !onboarding && { [tokenVariable]: tools.token }),
+    ...(tools && !onboarding && { [tokenVariable]: tools.token, [addressVariable]: tools.url }),
   };
   const promptFiles = engine === 'grok' ? { promptFile: 'prompt', agentFile: 'agent' } : {};
   const args = engineArgs(engine, project, { ...options, ...promptFiles });
@@ -71,27 +74,15 @@ export function planTurn(
 
   async function spawn(): Promise<SpawnPlan> {
     const program = programOf(engine, env);
-    const folders: string[] = [];
-    if (engine === 'grok') {
-      const folder = await makePrivateFolder('prompt');
-      folders.push(folder);
-      Object.assign(options, { promptFile: join(folder, 'prompt.md'), agentFile: join(folder, 'agent.md') });
-      await writeFile(options.promptFile!, words, { mode: 0o600 });
-    }
-    try {
-      const added = await engineFiles(engine, project, options, runEnv);
-      const plan = {
-        program,
-        args: engineArgs(engine, project, options),
-        cwd: project,
-        env: { ...runEnv, ...added },
-        folders,
-      };
-      return engine === 'claude' ? await hideToolToken(plan) : plan;
-    } catch (failure) {
-      await removeFolders(folders);
-      throw failure;
-    }
+    const prepared = await prepareEngine(engine, { project, program, prompt: words, options, env: runEnv });
+    const plan: SpawnPlan = {
+      program,
+      args: engineArgs(engine, project, { ...options, ...prepared.options }),
+      cwd: project,
+      env: { ...runEnv, ...prepared.env },
+      folders: prepared.folders ?? [],
+    };
+    return engine === 'claude' ? hideToolToken(plan) : plan;
   }
 
   const system = resume ? undefined : options.system;

@@ -52,7 +52,8 @@ export function createEngineChecks() {
       });
       return { version: versionIn(stdout || stderr) };
     } catch (failure) {
-      const { stdout = '', stderr = '', reason, code } = failure as RunFailure;
+      if (!(failure instanceof RunFailure)) throw failure;
+      const { code, reason, stderr, stdout } = failure;
       // A slow first start has answered when the version is there.
       if (reason === 'timeout') return { version: versionIn(stdout) };
       const words = (stderr || stdout).trim().split('\n').at(-1);
@@ -72,7 +73,8 @@ export function createEngineChecks() {
       const { stdout, stderr } = await runFile(program, command, { env, cwd: homedir(), timeoutMs: signInLimitMs });
       return !signedOutWords.test(`${stdout}\n${stderr}`);
     } catch (failure) {
-      const { stdout = '', stderr = '' } = failure as RunFailure;
+      if (!(failure instanceof RunFailure)) throw failure;
+      const { stderr, stdout } = failure;
       return signedOutWords.test(`${stdout}\n${stderr}`) ? false : null;
     }
   }

@@ -6,6 +6,8 @@ export interface RunEndpoints {
 
 /** The variable in which an agent finds the token of its run. */
 export const tokenVariable = 'VNA_RUN_TOKEN';
+/** And the one with their address, for engines whose settings are the same for every run. */
+export const addressVariable = 'VNA_RUN_TOOLS';
 export const toolServerName = 'vna_media';
 
 /** How long a call of the app's tools may take: a film is not made in a minute. */

@@ -1,11 +1,25 @@
 import type { EngineId } from '../engineFacts.data.ts';
 import { createClaudeParser } from './claude.ts';
+import { createCodexParser } from './codex.ts';
+import {
+  createAgyParser,
+  createCopilotParser,
+  createGrokParser,
+  createHermesParser,
+  createOpenclawParser,
+  createOpencodeParser,
+} from './others.ts';
 import type { LineParser } from './parser.ts';
 
-const parsers: Partial<Record<EngineId, () => LineParser>> = { claude: createClaudeParser, qoder: createClaudeParser };
-
-export function createParser(engine: string): LineParser {
-  const create = parsers[engine as EngineId];
-  if (!create) throw new Error(`unknown engine: ${engine}`);
-  return create();
-}
+export const parsers: Record<EngineId, () => LineParser> = {
+  claude: createClaudeParser,
+  codex: createCodexParser,
+  grok: createGrokParser,
+  agy: createAgyParser,
+  opencode: createOpencodeParser,
+  copilot: createCopilotParser,
+  hermes: createHermesParser,
+  openclaw: createOpenclawParser,
+  // It writes Claude's form.
+  qoder: createClaudeParser,
+};

@@ -55,7 +55,7 @@ export function startChatProcess(plan: SpawnPlan) {
   });
   const ended = child.cleared.then((end) => {
     dead = true;
-    finish(end);
+    finish(current?.over ? endedWell : end);
     return end;
   });
 
