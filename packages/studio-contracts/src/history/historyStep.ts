@@ -14,6 +14,8 @@ export interface HistoryStep {
   undoes?: string;
   /** Taken back together with that one: the other steps of an agent's turn. */
   alsoUndoes?: string[];
+  /** The steps that this one brings back; `undoes` then names the one that had taken them out. */
+  redoes?: string[];
   restoredTo?: string;
   keptInPlace?: Record<ProjectPath, string>;
   /** The same in all steps that one agent's turn has written; they are taken back together. */

@@ -11,9 +11,12 @@ export interface StepInfo {
   targets?: (PatchTarget & { file: ProjectPath; name?: string })[];
 }
 
-/** All files are checked first and written together or not at all; exactly one step. Null: there is no such file. */
+/** One file of a write. Null: there is no such file. Who has not the text before names its version. */
+export type FileWrite = { path: ProjectPath; after: string | null } & ({ before: string | null } | { version: string });
+
+/** All files are checked first and written together or not at all; exactly one step. */
 export interface WriteRequest extends StepInfo {
-  files: { path: ProjectPath; before: string | null; after: string | null }[];
+  files: FileWrite[];
 }
 
 export interface FileConflict {
@@ -36,3 +39,5 @@ export type WriteAnswer = Written | FileConflict;
 
 /** A request repeated with the same token answers what it answered before, and writes nothing again. */
 export const WRITE_TOKEN_HEADER = 'X-Vantora-Write-Token';
+/** For changes whose body has no room for it: a `StepInfo` as JSON, percent-encoded; every field may be missing. */
+export const STEP_HEADER = 'X-Vantora-Step';

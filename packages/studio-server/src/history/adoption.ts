@@ -58,7 +58,11 @@ export function createAdoption({ project, home, log, recorder, inTurn, isOwnFold
   /** One after another: they would only fight for the disk. */
   function inBackground(paths: readonly ProjectPath[]) {
     for (const path of paths) {
-      const done = queue.then(() => adopt(path)).catch((failure) => void (stopped || onError(failure)));
+      const done = queue
+        .then(() => adopt(path))
+        .catch((failure: unknown) => {
+          if (!stopped) onError(failure);
+        });
       queue = done;
       underWay.set(path, done);
     }
@@ -86,7 +90,9 @@ export function createAdoption({ project, home, log, recorder, inTurn, isOwnFold
     },
 
     /** Before somebody changes these files. */
-    finish: (paths: readonly ProjectPath[]) => Promise.all(paths.map((path) => underWay.get(path))),
+    async finish(paths: readonly ProjectPath[]): Promise<void> {
+      for (const path of paths) await underWay.get(path);
+    },
 
     stop() {
       stopped = true;

@@ -24,10 +24,7 @@ const read = (path: string) => (existsSync(join(project, path)) ? readFileSync(j
 const save = (path: string, content: string, info: object = {}) =>
   history.record(PERSON, { label: `Save ${path}`, ...info }, [path], async () => ({ result: put(path, content) }));
 const steps = () => history.list().map(({ who, label, undone }) => `${who.kind} ${label}${undone ? ' (undone)' : ''}`);
-const undo = async (direction: 'undo' | 'redo' = 'undo') => {
-  const step = await history.next(direction);
-  return step && history.undo([step.id], PERSON);
-};
+const undo = (direction: 'undo' | 'redo' = 'undo') => history.step(direction, PERSON);
 
 beforeEach(async () => {
   base = mkdtempSync(join(tmpdir(), 'history-'));
@@ -62,14 +59,14 @@ test('person, agent and another program each have their steps; all of it is undo
   ]);
 
   for (let count = 0; count < 4; count++) expect(await undo()).toMatchObject({ ok: true });
-  expect(await undo()).toBeUndefined();
+  expect(await undo()).toBeNull();
   expect([read('index.html'), read('scene.html'), read('notes.txt')]).toEqual(['one', null, null]);
   expect([...readFileSync(join(project, 'assets/boat.png'))]).toEqual([137, 80, 0, 255, 13, 10]);
 
   await history.close();
   await open();
   for (let count = 0; count < 4; count++) expect(await undo('redo')).toMatchObject({ ok: true });
-  expect(await undo('redo')).toBeUndefined();
+  expect(await undo('redo')).toBeNull();
   expect([read('index.html'), read('notes.txt')]).toEqual(['three', 'written while nobody looked']);
   expect([...readFileSync(join(project, 'assets/boat.png'))]).toEqual([1, 0, 2]);
   expect(steps().filter((step) => step.endsWith('(undone)'))).toHaveLength(4); // the undos
@@ -143,6 +140,35 @@ test('going back to the start removes what came later, but no picture that a pag
   expect(read('assets/new boat.png')).toBe('picture');
   await history.restore(historyStart, PERSON, 'Back to the start');
   expect([read('index.html'), read('assets/new boat.png')]).toEqual(['one', null]);
+});
+
+test('after a return to an earlier point, undo goes on from there and redo comes back step by step', async () => {
+  for (const content of ['two', 'three', 'four', 'five']) await save('index.html', content);
+  const ids = history.list().map(({ id }) => id);
+  await history.restore(ids[1]!, PERSON, 'Back to three');
+  const after = async (direction: 'undo' | 'redo') => ((await undo(direction)) ? read('index.html') : 'nothing');
+  expect([
+    await after('undo'),
+    await after('redo'),
+    await after('redo'),
+    await after('redo'),
+    await after('redo'),
+  ]).toEqual(
+    ['two', 'three', 'four', 'five', 'nothing'], //
+  );
+  await history.restore(ids[1]!, PERSON, 'Back to three');
+  await save('index.html', 'other');
+  expect([await after('redo'), await after('undo'), await after('undo')]).toEqual(['nothing', 'three', 'two']);
+});
+
+test('new edit ids make no step and stand in the way of none', async () => {
+  await save('index.html', 'two');
+  await history.amend('index.html', async () => put('index.html', 'two with ids'));
+  await save('index.html', 'three');
+  await undo();
+  expect([read('index.html'), steps().length]).toEqual(['two with ids', 3]);
+  await undo();
+  expect(read('index.html')).toBe('one');
 });
 
 test('a copied folder has a history of its own; the original is left alone; a second opener is told who holds it', async () => {

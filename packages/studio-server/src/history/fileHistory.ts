@@ -16,7 +16,7 @@ import { takeOwnerLock } from './ownerLock.ts';
 import { createRecorder, filesOfTurn, newPending, type Pending } from './recorder.ts';
 import { HistoryClosed } from './refusals.ts';
 import { readStepLog, rewriteStepLog } from './stepLog.ts';
-import { stateAt, undoneSteps, type StepLog, type Writer } from './steps.ts';
+import { nextRedo, nextUndo, stateAt, undoneSteps, type StepLog, type Writer } from './steps.ts';
 
 export interface HistoryOptions {
   project: Folder;
@@ -200,6 +200,17 @@ export async function openFileHistory(options: HistoryOptions) {
           };
         }),
 
+      /**
+       * Runs a write that changes nothing for the person, such as new edit ids: the file counts as if it had always been
+       * so, and no step is made.
+       */
+      amend: (path: ProjectPath, write: () => Promise<unknown>) =>
+        inTurn(async () => {
+          await recorder.lookAt([path], recorder.someone());
+          await write();
+          if (await recorder.amend(path)) await rewriteStepLog(logFile, log);
+        }),
+
       /** For the watcher. */
       noteChanged: (paths: readonly ProjectPath[]) =>
         inTurn(async () => {
@@ -227,7 +238,17 @@ export async function openFileHistory(options: HistoryOptions) {
       filesOfTurn: (turn: string) => filesOfTurn(log.steps.filter((step) => step.turn === turn)),
       isPending: recorder.isPending,
 
-      next: (direction: 'undo' | 'redo') => inTurn(() => settle().then(() => goingBack.next(direction))),
+      /** What undo and redo would take back or bring back now. */
+      next: () => ({ undo: nextUndo(log.steps), redo: nextRedo(log.steps) }),
+      /** One step of the person's undo or redo; null when there is none. */
+      step: (direction: 'undo' | 'redo', who: Writer) =>
+        inTurn(async () => {
+          await settle();
+          const ids = nextUndo(log.steps);
+          const redoable = nextRedo(log.steps);
+          if (direction === 'undo') return ids.length ? { ...(await goingBack.undo(ids, who)), ids } : null;
+          return redoable ? { ...(await goingBack.redo(redoable, who)), ids: redoable.ids } : null;
+        }),
       /** All steps are taken back together as one, or nothing is changed. */
       undo: (ids: readonly string[], who: Writer, options?: Parameters<typeof goingBack.undo>[2]) =>
         inTurn(() => settle().then(() => goingBack.undo(ids, who, options))),

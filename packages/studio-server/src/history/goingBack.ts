@@ -4,7 +4,7 @@ import type { Adoption } from './adoption.ts';
 import type { ContentStore } from './contentStore.ts';
 import { newPending, type Recorder, type StepExtra } from './recorder.ts';
 import { refused } from './refusals.ts';
-import { historyStart, kindOf, nextStep, pointBefore, stateAt, type StepLog, type Writer } from './steps.ts';
+import { historyStart, pointBefore, stateAt, type Redoable, type StepLog, type Writer } from './steps.ts';
 import { checkWay, stillNamed, writeBack, type Wanted } from './writeBack.ts';
 
 /** Files that no longer are what the steps left, and the steps that came after. */
@@ -49,8 +49,6 @@ export function createGoingBack({ project, log, contents, recorder, adoption }: 
   }
 
   const goingBack = {
-    next: (direction: 'undo' | 'redo') => nextStep(log.steps, direction),
-
     /** Takes back steps together; the newest of them may undo others. */
     async undo(ids: readonly string[], who: Writer, { mode }: { mode?: UndoMode } = {}): Promise<UndoAnswer> {
       const steps = log.steps.filter(({ id }) => ids.includes(id)).toReversed();
@@ -71,16 +69,30 @@ export function createGoingBack({ project, log, contents, recorder, adoption }: 
           wanted.set(path, before);
         }
       if (conflicts.size && mode === undefined) {
-        const newer = log.steps.slice(log.steps.indexOf(oldest) + 1).filter(({ id }) => !ids.includes(id));
-        return { ok: false, conflict: { files: [...conflicts], newer: newer.map(({ id }) => id) } };
+        return { ok: false, conflict: { files: [...conflicts], newer: newerThan(log, oldest.id, ids) } };
       }
       if (mode === 'keep-later-edits') for (const path of conflicts) wanted.delete(path);
-      const verb = kindOf(newest, log.steps) === 'undo' ? 'Redo' : 'Undo';
-      const label = `${verb}: ${newest.label.replace(/^(?:Undo|Redo): /, '')}`;
+      const label = `${newest.label.startsWith('Undo: ') ? 'Redo' : 'Undo'}: ${plainLabel(newest)}`;
       const others = steps.slice(1).map(({ id }) => id);
       const { targets } = newest;
       const extra = { undoes: newest.id, ...(others.length && { alsoUndoes: others }), ...(targets && { targets }) };
       return { ok: true, step: await write(who, label, wanted, extra) };
+    },
+
+    /** Makes undone steps again, where their files still are as the steps found them. */
+    async redo({ ids, by }: Redoable, who: Writer): Promise<UndoAnswer> {
+      const steps = log.steps.filter(({ id }) => ids.includes(id));
+      const now = manifest();
+      const wanted: Wanted = new Map();
+      const conflicts = new Set<ProjectPath>();
+      for (const { files } of steps)
+        for (const { path, before, after } of files) {
+          if ((wanted.has(path) ? wanted.get(path) : (now.get(path) ?? null)) !== before) conflicts.add(path);
+          wanted.set(path, after);
+        }
+      if (conflicts.size) return { ok: false, conflict: { files: [...conflicts], newer: newerThan(log, by, ids) } };
+      const label = `Redo: ${plainLabel(steps.at(-1)!)}`;
+      return { ok: true, step: await write(who, label, wanted, { undoes: by, redoes: ids }) };
     },
 
     async restore(point: string, who: Writer, label: string): Promise<HistoryStep | null> {
@@ -95,3 +107,11 @@ export function createGoingBack({ project, log, contents, recorder, adoption }: 
   };
   return goingBack;
 }
+
+const plainLabel = ({ label }: HistoryStep) => label.replace(/^(?:Undo|Redo): /, '');
+
+const newerThan = ({ steps }: StepLog, id: string, except: readonly string[]) =>
+  steps
+    .slice(steps.findIndex((step) => step.id === id) + 1)
+    .map((step) => step.id)
+    .filter((other) => !except.includes(other));

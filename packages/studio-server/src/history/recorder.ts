@@ -22,7 +22,10 @@ export interface Pending {
   changes: Map<ProjectPath, { before: string | null; after: string | null }>;
 }
 
-export type StepExtra = Pick<HistoryStep, 'undoes' | 'alsoUndoes' | 'restoredTo' | 'keptInPlace' | 'targets'>;
+export type StepExtra = Pick<
+  HistoryStep,
+  'undoes' | 'alsoUndoes' | 'redoes' | 'restoredTo' | 'keptInPlace' | 'targets'
+>;
 
 interface Seen {
   hash: string;
@@ -124,6 +127,25 @@ export function createRecorder({ project, home, log, contents, onStep }: Recorde
 
     async lookAt(paths: Iterable<ProjectPath>, group: Pending): Promise<void> {
       for (const path of paths) if (isRecorded(path)) await look(path, await readFacts(project, path), group);
+    },
+
+    /** Puts the file's content now in place of the last known one, wherever that stands. True when it differs. */
+    async amend(path: ProjectPath): Promise<boolean> {
+      const was = seen.get(path);
+      const facts = was && (await readFacts(project, path));
+      const now = facts && (await take(path, facts));
+      if (!now || now.hash === was.hash) return false;
+      seen.set(path, now);
+      const newer = (hash: string | null) => (hash === was.hash ? now.hash : hash);
+      if (log.baseline.get(path) === was.hash) log.baseline.set(path, now.hash);
+      for (const { files } of log.steps)
+        for (const file of files)
+          if (file.path === path) Object.assign(file, { before: newer(file.before), after: newer(file.after) });
+      for (const { changes } of [outside, ...turns]) {
+        const change = changes.get(path);
+        if (change) Object.assign(change, { before: newer(change.before), after: newer(change.after) });
+      }
+      return true;
     },
 
     /** A step at once, or a part of the one before where both have the same key and follow each other closely. */

@@ -34,39 +34,86 @@ export function pointBefore({ steps }: StepLog, id: string): string {
   return steps[steps.findIndex((step) => step.id === id) - 1]?.id ?? historyStart;
 }
 
-/** Steps that a later step, itself in effect, took back. */
-export function undoneSteps(steps: readonly HistoryStep[]): Set<string> {
-  const undone = new Set<string>();
-  for (const { id, undoes, alsoUndoes = [] } of steps.toReversed())
-    if (undoes !== undefined && !undone.has(id)) for (const step of [undoes, ...alsoUndoes]) undone.add(step);
-  return undone;
+/** Steps to bring back together, and the step that took them out. */
+export interface Redoable {
+  ids: string[];
+  by: string;
 }
 
-/** What a step is to the person: a change, the undo of one, or the redo of an undo. */
-export function kindOf(step: HistoryStep, steps: readonly HistoryStep[]): 'change' | 'undo' | 'redo' {
-  if (step.undoes === undefined) return 'change';
-  const undone = steps.find(({ id }) => id === step.undoes);
-  return undone && kindOf(undone, steps) === 'undo' ? 'redo' : 'undo';
+interface Move {
+  took: string[];
+  gave: string[];
+}
+
+export interface Standing {
+  /** The changes that are in effect, in the order of the log. */
+  stands: Set<string>;
+  /** What redo brings back; the last one first. */
+  redoable: Redoable[];
+  /** What each undo, redo and return to an earlier point did to the changes. */
+  moves: Map<string, Move>;
 }
 
 /**
- * The step that undo or redo takes next. Undo takes the last change that stands; redo takes back the last undo that
- * stands, until the person makes a new change, or anyone changes the same files.
+ * Which changes stand. A return to an earlier point takes out every later change, as undoing them one by one would.
+ * What was taken out can be brought back until the person makes a new change, or anyone changes the same files.
  */
-export function nextStep(steps: readonly HistoryStep[], direction: 'undo' | 'redo'): HistoryStep | undefined {
-  const undone = undoneSteps(steps);
-  const changedSince = new Set<ProjectPath>();
-  for (const step of steps.toReversed()) {
-    if (undone.has(step.id)) continue;
-    const kind = kindOf(step, steps);
-    if (direction === 'undo') {
-      if (kind === 'change') return step;
+export function standingOf(steps: readonly HistoryStep[]): Standing {
+  const order = new Map(steps.map(({ id }, at) => [id, at]));
+  const inOrder = (ids: Iterable<string>) => [...ids].toSorted((a, b) => order.get(a)! - order.get(b)!);
+  const moves: Standing['moves'] = new Map();
+  let stands = new Set<string>();
+  let redoable: Redoable[] = [];
+
+  const moveOf = (step: HistoryStep): Move | undefined => {
+    const { undoes, alsoUndoes = [], redoes, restoredTo } = step;
+    if (restoredTo !== undefined) {
+      const then = standingOf(steps.slice(0, (order.get(restoredTo) ?? -1) + 1)).stands;
+      return { took: [...stands].filter((id) => !then.has(id)), gave: [...then].filter((id) => !stands.has(id)) };
+    }
+    if (redoes) return { took: [], gave: redoes.filter((id) => order.has(id)) };
+    // The undo of a step that is no longer kept counts as a change of its own.
+    if (undoes === undefined || !order.has(undoes)) return undefined;
+    const back = moves.get(undoes);
+    return back ? { took: back.gave, gave: back.took } : { took: [undoes, ...alsoUndoes], gave: [] };
+  };
+
+  for (const step of steps) {
+    const move = moveOf(step);
+    if (!move) {
+      stands.add(step.id);
+      const files = new Set(step.files.map(({ path }) => path));
+      const touches = (id: string) => steps[order.get(id)!]!.files.some(({ path }) => files.has(path));
+      redoable = step.who.kind === 'person' ? [] : redoable.filter(({ ids }) => !ids.some(touches));
       continue;
     }
-    if (kind === 'undo') return step.files.some(({ path }) => changedSince.has(path)) ? undefined : step;
-    if (kind === 'redo') continue;
-    if (step.who.kind === 'person') return undefined;
-    for (const { path } of step.files) changedSince.add(path);
+    moves.set(step.id, move);
+    const took = inOrder(move.took);
+    const gave = new Set(move.gave);
+    stands = new Set(inOrder([...stands, ...gave].filter((id) => !took.includes(id))));
+    redoable = redoable.filter(({ ids }) => !ids.some((id) => gave.has(id)));
+    const groups = step.restoredTo === undefined ? [took] : took.toReversed().map((id) => [id]);
+    for (const ids of groups) if (ids.length) redoable.push({ ids, by: step.id });
   }
-  return undefined;
+  return { stands, redoable, moves };
 }
+
+/** Changes that do not stand, and moves that were themselves taken back. */
+export function undoneSteps(steps: readonly HistoryStep[]): Set<string> {
+  const { stands, moves } = standingOf(steps);
+  const isUndone = (id: string) => {
+    const move = moves.get(id);
+    return move ? move.took.length > 0 && move.took.every((step) => stands.has(step)) : !stands.has(id);
+  };
+  return new Set(steps.map(({ id }) => id).filter(isUndone));
+}
+
+/** The changes that undo takes back next: the last one, or what an agent's turn wrote without a break. */
+export function nextUndo(steps: readonly HistoryStep[]): string[] {
+  const { stands } = standingOf(steps);
+  const standing = steps.filter(({ id }) => stands.has(id)).toReversed();
+  const other = standing.findIndex(({ turn }) => turn === undefined || turn !== standing[0]!.turn);
+  return standing.slice(0, Math.max(1, other < 0 ? standing.length : other)).map(({ id }) => id);
+}
+
+export const nextRedo = (steps: readonly HistoryStep[]): Redoable | undefined => standingOf(steps).redoable.at(-1);

@@ -1,0 +1,44 @@
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { createHash } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { isRecorded, listFiles } from './projectFiles.ts';
+import { contentHash } from '@vantora/system/files/contentVersion.ts';
+
+const textFile = /\.(?:html?|css|m?js|json|svg|cube|txt|vtt|srt)$/i;
+const largestText = 1024 * 1024;
+const readAtOnce = 16;
+
+/**
+ * Tells whether a project's files are still the same. Texts count by their content, so that a file written again
+ * without a change changes nothing; all others by their facts.
+ */
+export function createSignatures() {
+  const texts = new Map<string, { key: string; hash: string }>();
+
+  async function contentOf(project: Folder, path: ProjectPath, key: string): Promise<string> {
+    const file = join(project, path);
+    const known = texts.get(file);
+    if (known && key && known.key === key) return known.hash;
+    const bytes = await unlessMissing(readFile(file));
+    const hash = bytes ? contentHash(bytes) : 'missing';
+    texts.set(file, { key, hash });
+    return hash;
+  }
+
+  return async function signatureOf(project: Folder, without: ReadonlySet<ProjectPath> = new Set()): Promise<string> {
+    const files = (await listFiles(project, isRecorded)).filter(({ path }) => !without.has(path));
+    const digest = createHash('sha256');
+    for (let at = 0; at < files.length; at += readAtOnce) {
+      const parts = files.slice(at, at + readAtOnce).map(async ({ path, size, modifiedAtMs, key }) => {
+        const isText = textFile.test(path) && size <= largestText;
+        return `${path}\0${isText ? await contentOf(project, path, key) : `${size}:${modifiedAtMs}`}\n`;
+      });
+      for (const part of await Promise.all(parts)) digest.update(part);
+    }
+    return digest.digest('hex');
+  };
+}
+
+export type SignatureOf = ReturnType<typeof createSignatures>;

@@ -1,0 +1,85 @@
+import type { FileConflict, FileWrite, Written } from '@vantora/studio-contracts/history/write.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { contentVersion, missingVersion } from '@vantora/system/files/contentVersion.ts';
+import { readInside, removeInside, writeInside } from '@vantora/system/files/insideProject.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { backupBeforeChange } from './backups.ts';
+
+interface Planned {
+  path: ProjectPath;
+  now: Buffer | undefined;
+  after: string | null;
+}
+
+const versionOf = (content: Buffer | string | null | undefined) =>
+  content === undefined || content === null ? missingVersion : contentVersion(content);
+
+const read = (project: Folder, path: ProjectPath) => unlessMissing(readInside(project, path));
+
+function conflictOf({ path, now }: Planned): FileConflict {
+  return {
+    ok: false,
+    error: `file conflict: ${path}`,
+    path,
+    currentVersion: versionOf(now),
+    currentContent: now?.toString('utf8') ?? '',
+  };
+}
+
+/**
+ * Writes all files or none, each only where it still holds what the change was made from. A file that holds the wanted
+ * text already counts as written.
+ */
+export async function writeTogether(
+  project: Folder,
+  writes: readonly FileWrite[],
+): Promise<({ ok: true } & Pick<Written, 'files'>) | FileConflict> {
+  const planned: Planned[] = [];
+  for (const write of writes) {
+    const now = await read(project, write.path);
+    const plan = { path: write.path, now, after: write.after };
+    const expected =
+      'version' in write ? write.version === versionOf(now) : (now?.toString('utf8') ?? null) === write.before;
+    if (!expected && versionOf(now) !== versionOf(write.after)) return conflictOf(plan);
+    planned.push(plan);
+  }
+
+  const files: Written['files'] = [];
+  const written: Planned[] = [];
+  try {
+    for (const plan of planned) {
+      const { path, now, after } = plan;
+      if (versionOf(now) === versionOf(after)) {
+        files.push({ path, changed: false, version: versionOf(now) });
+        continue;
+      }
+      const backupPath = await backupBeforeChange(project, path);
+      const late = await read(project, path);
+      if (versionOf(late) !== versionOf(now)) {
+        await putBack(project, written);
+        return conflictOf({ ...plan, now: late });
+      }
+      written.push(plan);
+      if (after === null) await removeInside(project, path);
+      else await writeInside(project, path, after);
+      files.push({ path, changed: true, version: versionOf(after), ...(backupPath && { backupPath }) });
+    }
+  } catch (failure) {
+    const failures = await putBack(project, written);
+    if (!failures.length) throw failure;
+    throw new AggregateError([failure, ...failures], 'File mutation failed and rollback did not complete');
+  }
+  return { ok: true, files };
+}
+
+async function putBack(project: Folder, written: readonly Planned[]): Promise<unknown[]> {
+  const failures: unknown[] = [];
+  for (const { path, now } of written.toReversed())
+    try {
+      if (now) await writeInside(project, path, now);
+      else await removeInside(project, path);
+    } catch (failure) {
+      failures.push(failure);
+    }
+  return failures;
+}

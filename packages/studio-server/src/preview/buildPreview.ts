@@ -1,0 +1,73 @@
+import { runtimeText } from '@vantora/core/build/runtimeText.ts';
+import { compilePage } from '@vantora/core/compile/compilePage.ts';
+import { isolateSubComposition } from '@vantora/core/compile/isolateScene.ts';
+import type { VariableValues } from '@vantora/core/contract/variables.ts';
+import type { CodecMap, MediaSourceFacts } from '@vantora/core/marks.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { readInside } from '@vantora/system/files/insideProject.ts';
+import { listFiles } from '../files/projectFiles.ts';
+import { addToPreview } from './pageAdditions.ts';
+
+export interface PreviewRequest {
+  /** The film's page, or a scene's file. */
+  path: ProjectPath;
+  variables?: VariableValues;
+  capture: boolean;
+}
+
+export interface PreviewBuildParts {
+  /** A page's text with its edit ids; null where there is none. */
+  readPage: (project: Folder, path: ProjectPath) => Promise<string | null>;
+  mediaFacts: (
+    project: Folder,
+    paths: readonly ProjectPath[],
+  ) => Promise<{ codecs: CodecMap; facts: Record<string, MediaSourceFacts> }>;
+  /** Seconds; 0 where they cannot be told. */
+  secondsOf: (project: Folder, path: ProjectPath) => Promise<number>;
+  /** Where pages load the timeline library from; ends without a slash. */
+  libraryBase: string;
+}
+
+const videoFile = /\.(?:mp4|m4v|mov|webm|mkv)$/i;
+
+/** Null where the project has no such page. */
+export async function buildPreview(
+  { readPage, mediaFacts, secondsOf, libraryBase }: PreviewBuildParts,
+  project: Folder,
+  { path, variables, capture }: PreviewRequest,
+): Promise<string | null> {
+  const [film, paths, runtimeScript] = await Promise.all([
+    readPage(project, 'index.html'),
+    listFiles(project).then((files) => new Set(files.map((file) => file.path))),
+    runtimeText(),
+  ]);
+  const scene = path === 'index.html' ? null : await readPage(project, path);
+  if (path === 'index.html' ? film === null : scene === null) return null;
+  const alone = scene !== null && film !== null ? isolateSubComposition(film, path, scene) : null;
+  const { html } = await compilePage(
+    alone ?? scene ?? film!,
+    {
+      has: (file) => paths.has(file),
+      readText: async (file) =>
+        /\.html?$/i.test(file)
+          ? readPage(project, file)
+          : readInside(project, file).then(
+              (bytes) => bytes.toString('utf8'),
+              () => null,
+            ),
+      probeSeconds: (file) => secondsOf(project, file),
+    },
+    {
+      path: alone === null ? path : 'index.html',
+      runtimeScript,
+      libraryBase,
+      capture,
+      ...(variables && { variables }),
+    },
+  );
+  const used = [...paths].filter(
+    (file) => videoFile.test(file) && html.includes(file.slice(file.lastIndexOf('/') + 1)),
+  );
+  const media = await mediaFacts(project, used).catch(() => ({ codecs: {}, facts: {} }));
+  return addToPreview(html, { libraryBase, ...media });
+}

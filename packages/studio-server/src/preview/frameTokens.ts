@@ -1,0 +1,22 @@
+import { randomBytes, timingSafeEqual } from 'node:crypto';
+
+/**
+ * A sealed frame has no origin and carries no cookie: what it may load stands in its addresses. One token for each
+ * project, for as long as the app runs.
+ */
+export function createFrameTokens() {
+  const tokens = new Map<string, string>();
+  return {
+    tokenOf(projectId: string): string {
+      const token = tokens.get(projectId) ?? randomBytes(32).toString('base64url');
+      tokens.set(projectId, token);
+      return token;
+    },
+    matches(projectId: string, token: string): boolean {
+      const current = tokens.get(projectId);
+      return current?.length === token.length && timingSafeEqual(Buffer.from(current), Buffer.from(token));
+    },
+  };
+}
+
+export type FrameTokens = ReturnType<typeof createFrameTokens>;

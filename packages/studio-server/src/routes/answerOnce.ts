@@ -1,0 +1,48 @@
+import { WRITE_TOKEN_HEADER } from '@vantora/studio-contracts/history/write.ts';
+import { contentHash } from '@vantora/system/files/contentVersion.ts';
+import type { MiddlewareHandler } from 'hono';
+
+const kept = 100;
+
+interface Answered {
+  status: number;
+  headers: Headers;
+  body: string;
+}
+const restore = ({ body, ...init }: Answered) => new Response(body, init);
+
+/** A change that is sent again with its token, as after a lost answer, is answered as before and not done twice. */
+export function answerOnce(): MiddlewareHandler {
+  const answers = new Map<string, Promise<Answered | undefined>>();
+  return async (context, next) => {
+    const { method, url } = context.req;
+    const token = context.req.header(WRITE_TOKEN_HEADER);
+    if (token === undefined || method === 'GET' || method === 'HEAD') return next();
+    // One edit may take several requests, all with its token.
+    const body = context.req.header('content-type')?.startsWith('application/json') ? await context.req.text() : '';
+    const key = [method, new URL(url).pathname, token, contentHash(body)].join('\n');
+    const before = await answers.get(key);
+    if (before) return restore(before);
+
+    let settle!: (answer: Answered | undefined) => void;
+    const answer = new Promise<Answered | undefined>((done) => (settle = done));
+    answers.set(key, answer);
+    try {
+      await next();
+      // After a fault of ours, or while the project is held, trying again is right.
+      const isFinal = context.res.status < 423;
+      if (!isFinal) answers.delete(key);
+      const { status, headers } = context.res;
+      settle(isFinal ? { status, headers: new Headers(headers), body: await context.res.clone().text() } : undefined);
+    } catch (failure) {
+      answers.delete(key);
+      settle(undefined);
+      throw failure;
+    }
+    for (const oldest of answers.keys()) {
+      if (answers.size <= kept) break;
+      answers.delete(oldest);
+    }
+    return undefined;
+  };
+}

@@ -1,0 +1,29 @@
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import type { Hono } from 'hono';
+import type { ProjectWrites } from '../files/projectWrites.ts';
+
+export interface ServedProject {
+  id: string;
+  dir: Folder;
+  title: string;
+}
+
+/** What the host gives the routes; projects are reached through it alone. */
+export interface StudioParts {
+  listProjects: () => Promise<unknown[]>;
+  findProject: (id: string) => Promise<ServedProject | undefined>;
+  /** The word for what keeps a project from being changed just now: "moved", "renamed". */
+  heldAs?: (project: Folder) => string | undefined;
+  writes: ProjectWrites;
+  /** Streams a project's file with byte ranges; nothing when there is none. */
+  serveFile: (
+    request: Request,
+    project: Folder,
+    path: ProjectPath,
+    headers: Record<string, string>,
+  ) => Promise<Response | undefined>;
+  /** Failures that answer no request. */
+  onError: (failure: unknown) => void;
+}
+
+export type InstallProjectRoutes = (routes: Hono, parts: StudioParts) => void;

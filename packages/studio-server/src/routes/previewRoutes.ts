@@ -1,0 +1,124 @@
+import { CAPTURE_PARAM, VARIABLES_PARAM } from '@vantora/core/marks.ts';
+import { escapeAttribute } from '@vantora/parsers/html/patchTag.ts';
+import type { Context, Hono } from 'hono';
+import { isListed, readFacts } from '../files/projectFiles.ts';
+import type { FrameTokens } from '../preview/frameTokens.ts';
+import { intoHead } from '../preview/pageAdditions.ts';
+import type { PreviewPages } from '../preview/previewPages.ts';
+import type { PreviewRequest } from '../preview/buildPreview.ts';
+import type { ServedProject, StudioParts } from './parts.ts';
+import { checkPath, projectOf, Refused } from './projectRequest.ts';
+
+const caching = { 'cache-control': 'private, no-cache' };
+
+/** Lets a frame without an origin read what it was given: its token proves that it may. */
+const framed = {
+  'access-control-allow-origin': 'null',
+  'access-control-expose-headers': 'content-length, content-range, accept-ranges, etag',
+  vary: 'Origin',
+};
+
+/** A film may run its own code and load its own files and libraries, in an origin of its own. */
+function policyFor(address: URL, project: ServedProject, libraryBase: string): string {
+  const own = `${address.origin}/api/projects/${encodeURIComponent(project.id)}/preview/`;
+  const library = `${new URL(libraryBase, address.origin).href}/`;
+  return [
+    "default-src 'none'",
+    `script-src 'unsafe-inline' 'unsafe-eval' blob: ${own} ${library} https:`,
+    `style-src 'unsafe-inline' ${own} https:`,
+    `img-src ${own} data: blob: https:`,
+    `media-src ${own} data: blob: https:`,
+    `font-src ${own} data: https:`,
+    `connect-src ${own} ${library} data: blob: https: wss:`,
+    'worker-src blob:',
+    "frame-src 'none'",
+    "form-action 'none'",
+    `base-uri ${own}`,
+    'sandbox allow-scripts',
+  ].join('; ');
+}
+
+function readVariables(text: string | undefined): PreviewRequest['variables'] {
+  if (text === undefined) return undefined;
+  try {
+    const values: unknown = JSON.parse(text);
+    if (typeof values === 'object' && values !== null && !Array.isArray(values))
+      return values as PreviewRequest['variables'];
+  } catch {
+    // told below
+  }
+  throw new Refused(400, 'variables must be a JSON object');
+}
+
+export interface PreviewRouteParts extends StudioParts {
+  pages: PreviewPages;
+  tokens: FrameTokens;
+  libraryBase: string;
+  serveMedia?: (context: Context, project: ServedProject, path: string) => Promise<Response | undefined>;
+}
+
+export function installPreviewRoutes(routes: Hono, parts: PreviewRouteParts): void {
+  const { pages, tokens, libraryBase } = parts;
+
+  async function servePage(context: Context, project: ServedProject, path: string, base: string): Promise<Response> {
+    const variables = readVariables(context.req.query(VARIABLES_PARAM));
+    const capture = context.req.query(CAPTURE_PARAM) !== undefined;
+    const request = { path, capture, ...(variables && { variables }) };
+    const tag = await pages.tagOf(project, request);
+    const headers = { ...caching, etag: tag };
+    if (context.req.header('if-none-match') === tag) return new Response(null, { status: 304, headers });
+    const page = await pages.pageFor(project, request, tag);
+    if (page === null) return new Response('not found', { status: 404 });
+    const html = base === '' ? page : intoHead(page, `<base href="${escapeAttribute(base, '"')}">`);
+    return new Response(html, {
+      headers: {
+        ...headers,
+        'content-type': 'text/html; charset=utf-8',
+        'content-security-policy': policyFor(new URL(context.req.url), project, libraryBase),
+        'referrer-policy': 'no-referrer',
+        'x-content-type-options': 'nosniff',
+      },
+    });
+  }
+
+  async function serveFile(context: Context, project: ServedProject, named: string): Promise<Response> {
+    const path = await checkPath(project, named);
+    const facts = isListed(path) ? await readFacts(project.dir, path) : undefined;
+    if (!facts) return new Response('not found', { status: 404 });
+    const other = await parts.serveMedia?.(context, project, path);
+    if (other) return other;
+    const etag = `"${facts.size}-${facts.modifiedAtMs}"`;
+    const headers = { ...caching, etag };
+    if (context.req.header('if-none-match') === etag) return new Response(null, { status: 304, headers });
+    const answer = await parts.serveFile(context.req.raw, project.dir, path, headers);
+    return answer ?? new Response('not found', { status: 404 });
+  }
+
+  async function serve(context: Context): Promise<Response> {
+    const project = await projectOf(context, parts);
+    const { pathname } = new URL(context.req.url);
+    // The address is "…/preview", a token or none, and what of the project is wanted.
+    const [, written = ''] = /\/projects\/[^/]+\/preview(\/.*)?$/.exec(pathname) ?? [];
+    const [, token, inside = ''] = /^\/~([\w-]{43})(\/.*)?$/.exec(written) ?? [undefined, undefined, written];
+    if (token !== undefined && !tokens.matches(project.id, token)) return new Response('not found', { status: 404 });
+
+    const rest = decodeURIComponent(inside.slice(1));
+    let answer: Response;
+    if (rest === '' || rest === 'index.html') {
+      // Without a closing slash the page's own addresses would lead one folder too high.
+      const base = inside === '' ? `${token === undefined ? 'preview' : `~${token}`}/` : '';
+      answer = await servePage(context, project, 'index.html', base);
+    } else if (/^comp\/.+\.html?$/i.test(rest)) {
+      const path = await checkPath(project, rest.slice('comp/'.length), { mustExist: true });
+      answer = await servePage(context, project, path, '../'.repeat(rest.split('/').length - 1));
+    } else answer = await serveFile(context, project, rest);
+    if (token === undefined) return answer;
+    const headers = new Headers(answer.headers);
+    for (const [name, value] of Object.entries(framed)) headers.set(name, value);
+    headers.set('referrer-policy', 'no-referrer');
+    return new Response(answer.body, { status: answer.status, headers });
+  }
+
+  routes.get('/projects/:id/preview', serve);
+  routes.get('/projects/:id/preview/*', serve);
+}

@@ -1,0 +1,53 @@
+import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { readInside } from '@vantora/system/files/insideProject.ts';
+import { Hono } from 'hono';
+import { HTTPException } from 'hono/http-exception';
+import { listFiles } from '../files/projectFiles.ts';
+import type { SignatureOf } from '../files/signature.ts';
+import type { FrameTokens } from '../preview/frameTokens.ts';
+import { answerOnce } from './answerOnce.ts';
+import type { StudioParts } from './parts.ts';
+import { projectOf, Refused } from './projectRequest.ts';
+
+export interface ProjectRouteParts extends StudioParts {
+  signatureOf: SignatureOf;
+  tokens: FrameTokens;
+}
+
+/** The routes of projects, written without the "/api" under which the host serves them. */
+export function createProjectRoutes(parts: ProjectRouteParts): Hono {
+  const routes = new Hono();
+  routes.onError((failure) => {
+    if (failure instanceof Refused) return Response.json(failure.body, { status: failure.status });
+    // A sentence for the person, about a request that cannot be carried out as it is.
+    if (failure instanceof Refusal) return Response.json({ error: failure.message }, { status: 409 });
+    if (failure instanceof HTTPException) return failure.getResponse();
+    throw failure;
+  });
+  routes.use('/projects/:id/*', answerOnce());
+
+  routes.get('/projects', async (context) => context.json({ projects: await parts.listProjects() }));
+  routes.get('/resolve-session/:sessionId', (context) => context.json({ error: 'not available' }, 404));
+
+  routes.get('/projects/:id', async (context) => {
+    const { id, dir, title } = await projectOf(context, parts);
+    const files = (await listFiles(dir)).map(({ path }) => path);
+    const pages = files.filter((path) => /\.html?$/i.test(path));
+    const texts = await Promise.all(pages.map((path) => readInside(dir, path).catch(() => Buffer.alloc(0))));
+    const compositions = pages.filter((_, at) => compositionFactsOf(texts[at]!.toString('utf8')) !== null);
+    return context.json({ id, dir, title, files, compositions });
+  });
+
+  routes.get('/projects/:id/signature', async (context) => {
+    const { dir } = await projectOf(context, parts);
+    return context.json({ signature: await parts.signatureOf(dir) });
+  });
+
+  /** With it in its address, a sealed frame reaches this project's preview. */
+  routes.get('/projects/:id/frame-token', async (context) => {
+    const { id } = await projectOf(context, parts);
+    return context.json({ token: parts.tokens.tokenOf(id) });
+  });
+  return routes;
+}
