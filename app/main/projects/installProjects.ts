@@ -1,12 +1,55 @@
+import { findMovedFolder } from '@vantora/agent-runtime/projects/findMovedFolder.ts';
 import { sweepStaleStaging } from '@vantora/agent-runtime/projects/staging.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { basename, dirname } from 'node:path';
+import { agentsOf } from '../agents/agentService.ts';
 import type { Host } from '../start/host.ts';
 import { buildHomeHandlers } from './homeHandlers.ts';
+import { buildOrganizeHandlers } from './organizeHandlers.ts';
 import { projectsOf } from './projectService.ts';
+import { buildWatchHandlers } from './watchHandlers.ts';
 
 export function installProjects(host: Host): void {
+  const { cleanup, emit, handlers, quit, server } = host;
   const projects = projectsOf(host);
-  host.handlers.add(buildHomeHandlers(projects, host));
-  host.server.knowProjects(async (id) => (await projects.open.byId(id))?.dir);
-  sweepStaleStaging(projects.folder.path).catch((failure: unknown) => noteError(failure, 'staging'));
+  const { folder, moves, open, recents, renames, snoozes, watches } = projects;
+
+  /** A project that the person moved by hand while it was open goes on where it lies now. */
+  async function followFolder(from: Folder, identity: string): Promise<boolean> {
+    const places = (await recents.read()).map(({ path }) => dirname(path));
+    const to = identity && (await findMovedFolder(from, identity, [folder.path, ...places]));
+    if (!to) return false;
+    await recents.changeRecord(from, ({ name, ...record }) => ({
+      ...record,
+      path: to,
+      name: name === basename(from) ? basename(to) : name,
+    }));
+    await projects.moved(from, to);
+    return true;
+  }
+
+  handlers.add({
+    ...buildHomeHandlers(projects, host),
+    ...buildOrganizeHandlers(projects, host),
+    ...buildWatchHandlers({ projects, watches, emit, ownWrites: projects.ownWrites, followFolder }),
+  });
+  server.knowProjects(async (id) => (await open.byId(id))?.dir);
+  moves.join((from) => watches.leave(from));
+
+  const agents = agentsOf(host);
+  agents.bind({
+    checkProject: async (path) => {
+      await open.check(path);
+    },
+  });
+  projects.bind({ isBusy: (path) => agents.table.hasActive(path) });
+
+  const launch = [sweepStaleStaging(folder.path), renames.loadOwed(), snoozes.arm()];
+  for (const step of launch) step.catch((failure: unknown) => noteError(failure, 'projectsLaunch'));
+  cleanup.add(snoozes.stop);
+  quit.step('work', 'project folders', async () => {
+    await watches.close();
+    await renames.finish();
+  });
 }

@@ -8,10 +8,17 @@ import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
 import type { OpenedProject } from '@vantora/studio-contracts/projects/projectRecords.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { createFolderMoves } from '@vantora/agent-runtime/projects/folderMoves.ts';
+import { admittingIn } from '@vantora/agent-runtime/projects/projectHolds.ts';
+import { createRenames } from '@vantora/agent-runtime/home/renames.ts';
+import { createSnoozes } from '@vantora/agent-runtime/home/snoozes.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { join } from 'node:path';
 import type { Host } from '../start/host.ts';
 import { createOpenProjects } from './openProjects.ts';
 import { createProjectsFolder } from './projectsFolder.ts';
+import { createProjectWatches } from './projectWatches.ts';
 import { createStills } from './stills.ts';
 
 /** What the projects need of other concerns. Each is bound by its owner while installing. */
@@ -22,6 +29,8 @@ export interface ProjectNeighbours {
   repair: (project: Folder) => Promise<void>;
   /** What a duplicate takes along beside the film: history, comments. */
   copyRecords: (source: Folder, copy: Folder) => Promise<void>;
+  /** The tokens of the app's own writes among files that have changed. */
+  ownWrites: (project: Folder, files: string[]) => string[];
 }
 
 type ServiceHost = Pick<Host, 'paths' | 'emit'>;
@@ -31,6 +40,7 @@ function createProjectService({ paths, emit }: ServiceHost, env: NodeJS.ProcessE
     isBusy: () => false,
     repair: async () => {},
     copyRecords: async () => {},
+    ownWrites: () => [],
   };
   const folder = createProjectsFolder(paths.data, env);
   const recents = createRecents({ file: () => join(paths.data, 'recents.json'), projectsRoot: () => folder.path });
@@ -44,12 +54,39 @@ function createProjectService({ paths, emit }: ServiceHost, env: NodeJS.ProcessE
     posterTime: stills.posterTime,
     onLate: (path) => emit('projects:changed', { path }),
   });
+  const moves = createFolderMoves();
+  const watches = createProjectWatches();
+  const isBusy = (project: Folder) => neighbours.isBusy(project) || admittingIn(project);
+  const renames = createRenames({
+    recents,
+    moves,
+    // What a page shows stays where it is: its film would have to load again.
+    isBusy: (project) => isBusy(project) || watches.isWatched(project),
+    onNamed: (path, name) => emit('projects:named', { path, name }),
+    onMoved: (from, to) => void moved(from, to).catch((failure: unknown) => noteError(failure, 'projectMoved')),
+  });
   const maker = createProjectMaker({
     recents,
     projectsRoot: () => folder.path,
     filmsFolder: join(paths.resources, 'films'),
     copyRecords: (source, copy) => neighbours.copyRecords(source, copy),
   });
+
+  /** A project lies elsewhere now: pages, pictures and addresses follow. */
+  async function moved(from: Folder, to: Folder) {
+    await stills.carry(projectIdOf(from), projectIdOf(to));
+    if (open.isOpen(from)) open.register(to);
+    open.forget(from);
+    emit('projects:renamed', { from, project: await describe(to) });
+    emit('projects:changed', { path: to });
+  }
+
+  /** The project as pages know it. */
+  async function describe(path: Folder): Promise<RecentProject> {
+    const record = await recents.find(await open.check(path));
+    if (!record) throw new Refusal('This project is no longer in your list.');
+    return home.describe(record);
+  }
 
   return {
     folder,
@@ -58,14 +95,15 @@ function createProjectService({ paths, emit }: ServiceHost, env: NodeJS.ProcessE
     home,
     maker,
     stills,
-    isBusy: (project: Folder) => neighbours.isBusy(project),
+    moves,
+    watches,
+    renames,
+    snoozes: createSnoozes(recents, () => emit('projects:changed', null)),
+    isBusy,
+    ownWrites: (project: Folder, files: string[]) => neighbours.ownWrites(project, files),
+    moved,
+    describe,
     bind: (parts: Partial<ProjectNeighbours>) => void Object.assign(neighbours, parts),
-
-    /** The project as pages know it. */
-    async describe(path: Folder): Promise<RecentProject> {
-      const record = await recents.find(await open.check(path));
-      return home.describe(record!);
-    },
 
     async openForPage(path: Folder): Promise<OpenedProject> {
       const project = await open.check(path);

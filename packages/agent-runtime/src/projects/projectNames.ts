@@ -14,6 +14,7 @@ const deviceName = /^(con|prn|aux|nul|com\d|lpt\d)(\..*)?$/i;
 export function folderNameFrom(typed: string): string {
   const clean = typed
     .normalize('NFC')
+    .replace(/\s*:\s+/g, ' - ')
     .replace(/[/\\:]+/g, '-')
     // oxlint-disable-next-line no-control-regex -- no folder may hold them
     .replace(/[\u0000-\u001f\u007f*?"<>|]+/g, ' ')
@@ -42,7 +43,11 @@ export function freeName(name: string, taken: (name: string) => boolean, numberF
   const base = numbered !== undefined && taken(numbered) ? numbered : name;
   for (let number = 2; ; number++) {
     const ending = ` ${number}`;
-    const start = numberFromBase ? Array.from(base).slice(0, longestNumbered - ending.length).join('') : base;
+    const start = numberFromBase
+      ? Array.from(base)
+          .slice(0, longestNumbered - ending.length)
+          .join('')
+      : base;
     if (!taken(start + ending)) return start + ending;
   }
 }

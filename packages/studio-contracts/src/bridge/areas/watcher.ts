@@ -9,9 +9,10 @@ export interface ProjectChange {
   /** Tokens of the app's own writes among the changes. */
   writes?: string[];
   films?: ProjectPath[];
-  /** The project's folder has gone. */
-  gone?: boolean;
-  words?: boolean;
+  /** The project's folder is no longer there. A report without it that follows says that it is back. */
+  gone?: true;
+  /** What happened to it, in a sentence. */
+  words?: string;
   timing?: { seenAt: Epoch; sentAt: Epoch };
 }
 

@@ -1,0 +1,129 @@
+import { folderIdentity } from '@vantora/agent-runtime/projects/findMovedFolder.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { type ChangeBatch, type FolderWatch, watchFolder } from '@vantora/system/files/watch.ts';
+import { normalize, pathKey } from '@vantora/system/paths/pathKey.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+
+export interface WatchHearer {
+  /** The next batch waits for it. */
+  changed: (batch: ChangeBatch) => void | Promise<void>;
+  /** The folder is no longer where it was; `identity` finds it again. */
+  gone?: (identity: string) => void;
+  /** It is there again. */
+  back?: () => void;
+  /** The app itself moves it; `kept` or `left` follows. */
+  moving?: () => void;
+  /** The move did not take place: watching goes on. */
+  kept?: () => void;
+  /** This watch has ended, since the folder lies elsewhere now. */
+  left?: () => void;
+}
+
+interface Watched {
+  folder: Folder;
+  hearers: Set<WatchHearer>;
+  files: FolderWatch;
+  presence?: NodeJS.Timeout;
+  identity?: string;
+  gone: boolean;
+}
+
+const presenceEveryMs = 2000;
+/** The app's records change all the time, and are no part of the film. */
+const isRecord = (path: string) => path === '.vantora' || path.startsWith('.vantora/');
+
+/** One watch for each folder, however many listen. */
+export function createProjectWatches() {
+  const watched = new Map<string, Watched>();
+
+  function tell(entry: Watched, what: (hearer: WatchHearer) => unknown) {
+    for (const hearer of entry.hearers) {
+      Promise.resolve(hearer)
+        .then(what)
+        .catch((failure: unknown) => noteError(failure, 'projectWatch'));
+    }
+  }
+
+  function watchFiles(folder: Folder, hearers: Set<WatchHearer>, look: () => void) {
+    const hear = async (batch: ChangeBatch) => {
+      await Promise.all([...hearers].map(async (hearer) => hearer.changed(batch)));
+    };
+    const onTrouble = (failure: unknown) => noteError(failure, 'projectWatch');
+    return watchFolder(folder, hear, { ignore: isRecord, onTrouble, onGone: look });
+  }
+
+  function begin(folder: Folder, hearers: Set<WatchHearer>): Watched {
+    const look = () => void lookFor(entry);
+    const entry: Watched = { folder, hearers, gone: false, files: watchFiles(folder, hearers, look) };
+    entry.presence = setInterval(look, presenceEveryMs).unref();
+    watched.set(pathKey(folder), entry);
+    look();
+    return entry;
+  }
+
+  async function end(entry: Watched, options?: { discard: boolean }) {
+    clearInterval(entry.presence);
+    if (isCurrent(entry)) watched.delete(pathKey(entry.folder));
+    await entry.files.close(options);
+  }
+
+  const isCurrent = (entry: Watched) => watched.get(pathKey(entry.folder)) === entry;
+
+  /** The system says nothing when a folder above is moved, so the folder itself is looked at too. */
+  async function lookFor(entry: Watched) {
+    const found = await folderIdentity(entry.folder).catch(() => entry.identity); // a drive in trouble is no move
+    if (!isCurrent(entry)) return;
+    entry.identity ??= found;
+    const isThere = found !== undefined && (entry.gone || found === entry.identity);
+    if (isThere !== entry.gone) return;
+    entry.gone = !isThere;
+    if (entry.gone) {
+      await entry.files.close({ discard: true });
+      return tell(entry, (hearer) => hearer.gone?.(entry.identity ?? ''));
+    }
+    entry.identity = found;
+    entry.files = watchFiles(entry.folder, entry.hearers, () => void lookFor(entry));
+    tell(entry, (hearer) => hearer.back?.());
+  }
+
+  return {
+    /** Done once every later change will be heard. Answers the stop. */
+    async watch(path: Folder, hearer: WatchHearer): Promise<() => void> {
+      const folder = normalize(path);
+      const { hearers, files } = watched.get(pathKey(folder)) ?? begin(folder, new Set());
+      hearers.add(hearer);
+      const stop = () => {
+        hearers.delete(hearer);
+        const entry = watched.get(pathKey(folder));
+        if (entry?.hearers === hearers && !hearers.size) void end(entry);
+      };
+      try {
+        await files.ready;
+        return stop;
+      } catch (failure) {
+        stop();
+        throw failure;
+      }
+    },
+    isWatched: (path: Folder) => watched.has(pathKey(path)),
+
+    /** Before the app moves a folder: the move itself is no change. The answer is told where the folder lies then. */
+    async leave(path: Folder): Promise<(at: Folder | undefined) => void> {
+      const entry = watched.get(pathKey(path));
+      if (!entry) return () => {};
+      await entry.files.flush();
+      await end(entry, { discard: true });
+      tell(entry, (hearer) => hearer.moving?.());
+      return (at) => {
+        const isBack = at !== undefined && pathKey(at) === pathKey(path);
+        if (isBack && entry.hearers.size) begin(entry.folder, entry.hearers);
+        tell(entry, (hearer) => (isBack ? hearer.kept?.() : hearer.left?.()));
+      };
+    },
+    async close(): Promise<void> {
+      await Promise.all([...watched.values()].map((entry) => end(entry, { discard: true })));
+    },
+  };
+}
+
+export type ProjectWatches = ReturnType<typeof createProjectWatches>;
