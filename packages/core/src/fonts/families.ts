@@ -1,0 +1,111 @@
+/** Which font families a page names, and which it brings itself. */
+import { elementsIn, type HtmlDocument } from '@vantora/parsers/html/document.ts';
+
+const GENERIC = new Set(
+  (
+    'serif sans-serif monospace cursive fantasy system-ui ui-serif ui-sans-serif ui-monospace ui-rounded math emoji ' +
+    'fangsong inherit initial unset revert revert-layer -apple-system blinkmacsystemfont'
+  ).split(' '),
+);
+
+/** One spelling for each family: without quotes and capitals, with single blanks. */
+export function familyKey(name: string): string {
+  return name.replaceAll(/["']/g, '').trim().replaceAll(/\s+/g, ' ').toLowerCase();
+}
+
+export function isGenericFamily(name: string): boolean {
+  return GENERIC.has(familyKey(name));
+}
+
+export function splitFontFamilyList(value: string): string[] {
+  const pieces: string[] = [];
+  let [start, depth, quote] = [0, 0, ''];
+  for (let at = 0; at < value.length; at += 1) {
+    const character = value[at]!;
+    if (character === '\\') at += 1;
+    else if (quote !== '') quote = character === quote ? '' : quote;
+    else if (character === '"' || character === "'") quote = character;
+    else if (character === '(') depth += 1;
+    else if (character === ')') depth = Math.max(0, depth - 1);
+    else if (character === ',' && depth === 0) {
+      pieces.push(value.slice(start, at));
+      start = at + 1;
+    }
+  }
+  pieces.push(value.slice(start));
+  return pieces.map((piece) => piece.trim().replace(/^["']/, '').replace(/["']$/, '').trim()).filter(Boolean);
+}
+
+export interface CssVarReference {
+  name: string;
+  fallback: string | null;
+  rest: string;
+}
+
+export function parseCssVarReference(value: string): CssVarReference | null {
+  const text = value.trim();
+  if (!/^var\(/i.test(text)) return null;
+  const end = closingBracket(text);
+  if (end === -1) return null;
+  const inside = text.slice(4, end);
+  const comma = inside.indexOf(',');
+  const name = (comma === -1 ? inside : inside.slice(0, comma)).trim();
+  if (!/^--[\w-]+$/.test(name)) return null;
+  return { name, fallback: comma === -1 ? null : inside.slice(comma + 1), rest: text.slice(end + 1) };
+}
+
+/** The place of the bracket that closes the first one; -1 where none does. */
+function closingBracket(text: string): number {
+  let depth = 0;
+  for (let at = 0; at < text.length; at += 1) {
+    if (text[at] === '(') depth += 1;
+    if (text[at] === ')' && (depth -= 1) === 0) return at;
+  }
+  return -1;
+}
+
+/** The families of a style sheet's own `@font-face` rules, as keys. */
+export function fontFaceFamilies(css: string): Set<string> {
+  const faces = css.matchAll(/@font-face\s*\{([^}]*)\}/gi);
+  const names = [...faces].map(([, body]) => /font-family\s*:\s*([^;]+)/i.exec(body!)?.[1] ?? '');
+  return new Set(names.map(familyKey).filter(Boolean));
+}
+
+export interface FontFamilyDeclaration {
+  surface: 'style element' | 'style attribute' | 'data-font-family';
+  declaration: string;
+  families: string[];
+}
+
+/** Every place of a page that names fonts; custom properties are followed where the page sets them. */
+export function fontFamilyDeclarations(page: HtmlDocument): FontFamilyDeclaration[] {
+  const styles = page.querySelectorAll('style').map((style) => style.textContent);
+  const properties = new Map(
+    styles.flatMap((css) => [...css.matchAll(/(--[\w-]+)\s*:\s*([^;}]+)/g)].map(([, name, value]) => [name!, value!])),
+  );
+  const follow = (value: string, depth = 0): string[] =>
+    splitFontFamilyList(value).flatMap((family) => {
+      const reference = parseCssVarReference(family);
+      if (!reference) return [family];
+      const set = properties.get(reference.name) ?? reference.fallback;
+      return set === null || depth > 4 ? [] : follow(set, depth + 1);
+    });
+  const read = (surface: FontFamilyDeclaration['surface'], css: string) =>
+    [...css.replaceAll(/@font-face\s*\{[^}]*\}/gi, '').matchAll(/(?<![\w-])font-family\s*:\s*([^;}]+)/gi)].map(
+      ([declaration, value]) => ({
+        surface,
+        declaration: declaration!,
+        families: follow(value!.replace(/!\s*important/i, '')),
+      }),
+    );
+
+  return [
+    ...styles.flatMap((css) => read('style element', css)),
+    ...[...elementsIn(page.documentElement)].flatMap((element) => {
+      const value = element.getAttribute('data-font-family');
+      const own =
+        value === null ? [] : [{ surface: 'data-font-family' as const, declaration: value, families: follow(value) }];
+      return [...own, ...read('style attribute', element.getAttribute('style') ?? '')];
+    }),
+  ];
+}

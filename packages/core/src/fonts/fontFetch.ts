@@ -1,0 +1,134 @@
+/** Fetches of font files: once and forgivingly for a preview, or again and again until a deadline for a render. */
+
+export interface FontContext {
+  fetch: typeof fetch;
+  signal?: AbortSignal;
+  /** Renders only: a font that does not come stops them, since another one would change the picture. */
+  retry?: { maxAttempts: number; attemptTimeoutMs: number; baseDelayMs: number; deadline: number };
+  cache: FontCache;
+  warn: (message: string) => void;
+}
+
+/** Keeps what was fetched, whole or not at all. Keys are plain file names. */
+export interface FontCache {
+  read: (key: string) => Promise<Uint8Array | null>;
+  write: (key: string, bytes: Uint8Array) => Promise<void>;
+}
+
+export class DeterministicFontError extends Error {
+  override name = 'DeterministicFontError';
+  /** All attempts were made, or the time was over. */
+  readonly exhausted: boolean;
+
+  constructor(label: string, family: string, cause: unknown, exhausted: boolean) {
+    const what = typeof cause === 'number' ? `returned HTTP ${cause}` : `failed: ${(cause as Error).message}`;
+    super(
+      `[deterministicFonts] ${label} fetch for ${JSON.stringify(family)} ${what}. Distributed renders require ` +
+        'deterministic fonts; system-font fallback would produce non-byte-identical output.',
+      { cause },
+    );
+    this.exhausted = exhausted;
+  }
+}
+
+const RETRYABLE = new Set([408, 425, 429, 500, 502, 503, 504]);
+/** The service answers with WOFF2 files only to a browser of today. */
+export const BROWSER_AGENT =
+  'Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/130.0.0.0 Safari/537.36';
+const FONT_HOSTS = new Set(['fonts.googleapis.com', 'fonts.gstatic.com']);
+
+export type FontAnswer = { status: number; bytes: Uint8Array | null };
+
+/** The bytes of a good answer; null with the status of any other. */
+export async function fetchFontResource(
+  address: string,
+  family: string,
+  label: string,
+  context: FontContext,
+): Promise<FontAnswer> {
+  // The addresses come out of style sheets: nothing else on the network is ever asked.
+  const url = new URL(address);
+  if (url.protocol !== 'https:' || !FONT_HOSTS.has(url.hostname)) return { status: 0, bytes: null };
+  const request = (signal?: AbortSignal) =>
+    readAnswer(context.fetch(url, { headers: { 'User-Agent': BROWSER_AGENT }, ...(signal && { signal }) }));
+  const { retry, signal } = context;
+  if (!retry) return request(signal);
+
+  let cause: unknown = new DOMException('Font fetch budget exhausted', 'TimeoutError');
+  for (let attempt = 0; attempt < retry.maxAttempts; attempt += 1) {
+    signal?.throwIfAborted();
+    const left = retry.deadline - Date.now();
+    if (left <= 0) break;
+    const limit = AbortSignal.timeout(Math.max(1, Math.min(retry.attemptTimeoutMs, left)));
+    try {
+      const answer = await request(signal ? AbortSignal.any([signal, limit]) : limit);
+      if (!RETRYABLE.has(answer.status)) return answer;
+      cause = answer.status;
+    } catch (failure) {
+      signal?.throwIfAborted();
+      cause = failure;
+    }
+    const delay = retry.baseDelayMs * 2 ** attempt;
+    if (attempt === retry.maxAttempts - 1 || Date.now() + delay >= retry.deadline) break;
+    await wait(delay, signal);
+  }
+  throw new DeterministicFontError(label, family, cause, true);
+}
+
+async function readAnswer(pending: Promise<Response>): Promise<FontAnswer> {
+  const response = await pending;
+  if (!response.ok) {
+    await response.body?.cancel();
+    return { status: response.status, bytes: null };
+  }
+  return { status: response.status, bytes: new Uint8Array(await response.arrayBuffer()) };
+}
+
+function wait(milliseconds: number, signal: AbortSignal | undefined): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(resolve, milliseconds);
+    signal?.addEventListener(
+      'abort',
+      () => {
+        clearTimeout(timer);
+        reject(signal.reason as Error);
+      },
+      { once: true },
+    );
+  });
+}
+
+export interface FontBudget {
+  fetch: typeof fetch;
+  /** Whether any file did not come. */
+  failed: () => boolean;
+  end: () => void;
+}
+
+/** One time limit for all fonts of a page. `onSlow` is called when an answer is long in coming. */
+export function previewFontBudget(
+  usual: typeof fetch,
+  limits: { budgetMs: number; slowMs: number },
+  onSlow?: () => void,
+): FontBudget {
+  const page = new AbortController();
+  const timer = setTimeout(() => page.abort(new DOMException('font fetch timed out', 'TimeoutError')), limits.budgetMs);
+  if (typeof timer === 'object' && 'unref' in timer) (timer as { unref: () => void }).unref();
+  let failed = false;
+  return {
+    failed: () => failed,
+    end: () => clearTimeout(timer),
+    async fetch(address, options) {
+      const slow = onSlow && setTimeout(onSlow, limits.slowMs);
+      const own = options?.signal;
+      try {
+        return await usual(address, { ...options, signal: own ? AbortSignal.any([own, page.signal]) : page.signal });
+      } catch (failure) {
+        failed = true;
+        throw failure;
+      } finally {
+        clearTimeout(slow);
+      }
+    },
+  };
+}

@@ -1,0 +1,91 @@
+import { expect, test, vi } from 'vitest';
+import { FONTS_MISSED } from '../marks.ts';
+import { embedFonts, embedPreviewFonts } from './embedFonts.ts';
+import { parseCssVarReference, splitFontFamilyList } from './families.ts';
+import type { FontContext } from './fontFetch.ts';
+
+test.each([
+  [`A, 'B, C', "D"`, ['A', 'B, C', 'D']],
+  ['var(--a, B, C), D', ['var(--a, B, C)', 'D']],
+  ['A\\, B, ,', ['A\\, B']],
+])('families of %s', (value, families) => {
+  expect(splitFontFamilyList(value)).toEqual(families);
+});
+
+test.each([
+  ['var(--x)', { name: '--x', fallback: null, rest: '' }],
+  ['VAR( --x , f(1), g) h', { name: '--x', fallback: ' f(1), g', rest: ' h' }],
+  ['var(x)', null],
+  ['var(--x', null],
+])('%s', (value, reference) => {
+  expect(parseCssVarReference(value)).toEqual(reference);
+});
+
+const face = (family: string) =>
+  `/* latin */ @font-face { font-family: '${family}'; font-style: normal; font-weight: 400; font-display: swap; src: url(https://fonts.gstatic.com/${family}.woff2) format('woff2'); unicode-range: U+0000-00FF; }`;
+
+/** The font service, with what it was asked for. */
+function service(answers: (url: URL) => Response) {
+  const kept = new Map<string, Uint8Array>();
+  const asked: string[] = [];
+  const context: FontContext = {
+    fetch: async (address) => {
+      asked.push(String(address));
+      return answers(new URL(String(address)));
+    },
+    cache: { read: async (key) => kept.get(key) ?? null, write: async (key, bytes) => void kept.set(key, bytes) },
+    warn: vi.fn(),
+  };
+  return { context, asked };
+}
+
+const working = (url: URL) =>
+  new Response(url.pathname === '/css2' ? face(url.searchParams.get('family')!.split(':')[0]!) : 'bytes');
+const page = (css: string) => `<!doctype html><html><head ><style>${css}</style></head><body></body></html>`;
+
+test('fonts come into the page once, and need no network the next time', async () => {
+  const { context, asked } = service(working);
+  const html = page(
+    '@font-face { font-family: Own; src: url(a.woff2) } :root { --f: "Lora" } p { font-family: var(--f), serif } b { font-family: Own, Nope } i { font-family: Arial }',
+  );
+  const first = await embedFonts(html, context);
+  expect(first.html).toContain('<head ><style data-vna-fonts="true">');
+  expect(first.html).toContain('font-family: "Lora"; font-style: normal; font-weight: 400;');
+  expect(first.html).toContain(`url(data:font/woff2;base64,${btoa('bytes')})`);
+  expect(first.html).toContain('font-family: "Arial"');
+  expect(first.html).not.toContain('"Nope"');
+  const requests = asked.length;
+  expect((await embedFonts(html, context)).html).toBe(first.html);
+  expect(asked).toHaveLength(requests);
+});
+
+test('a preview goes on without the fonts that do not come, and is not kept', async () => {
+  const { context } = service(() => {
+    throw new TypeError('offline');
+  });
+  const html = page('p { font-family: Lora }');
+  expect(await embedPreviewFonts(html, context)).toBe(html + FONTS_MISSED);
+  expect(await embedPreviewFonts(page(''), context)).toBe(page(''));
+});
+
+test('a render stops for a font that does not come, and only for one that it needs', async () => {
+  const { context, asked } = service(() => new Response('', { status: 503 }));
+  const retry = { maxAttempts: 3, attemptTimeoutMs: 1000, baseDelayMs: 1, deadline: Date.now() + 60_000 };
+  await expect(embedFonts(page('p { font-family: Lora }'), { ...context, retry })).rejects.toThrow('returned HTTP 503');
+  expect(asked).toHaveLength(3);
+  const builtIn = async (key: string) =>
+    key === 'mine' ? [{ weight: '400', style: 'normal', dataUri: 'data:,' }] : null;
+  const { unresolved } = await embedFonts(page('p { font-family: Mine, Lora }'), { ...context, retry, builtIn });
+  expect(unresolved).toEqual([]);
+});
+
+test('style sheets cannot send the program to other addresses', async () => {
+  const { context, asked } = service((url) =>
+    url.pathname === '/css2'
+      ? new Response(face('Lora').replace('fonts.gstatic.com', '127.0.0.1'))
+      : new Response('secret'),
+  );
+  const { html } = await embedFonts(page('p { font-family: Lora }'), context);
+  expect(html).not.toContain('data-vna-fonts');
+  expect(asked.every((address) => address.startsWith('https://fonts.googleapis.com/'))).toBe(true);
+});
