@@ -111,9 +111,7 @@ export function createMedia({ state, autoplayRefused }: Parts) {
       }
       clips = next.map((clip) => {
         const before = known.get(clip.element);
-        const played = before
-          ? Object.assign(before, clip)
-          : { ...clip, ...untouched(clip.element) };
+        const played = before ? Object.assign(before, clip) : { ...clip, ...untouched(clip.element) };
         if (!before) clip.element.addEventListener('seeked', seeked);
         known.set(clip.element, played);
         return played;
@@ -134,8 +132,7 @@ export function createMedia({ state, autoplayRefused }: Parts) {
         if (on && state.isPlaying) play(clip, time, clip === leads);
         else {
           if (!element.paused) element.pause();
-          if (on || soon)
-            seek(clip, mediaElementTime(clip.sourceTimeAt(on ? time : clip.start), element.duration));
+          if (on || soon) seek(clip, mediaElementTime(clip.sourceTimeAt(on ? time : clip.start), element.duration));
         }
       }
     },
@@ -206,7 +203,8 @@ function awaitPicture(clip: Played, element: HTMLVideoElement, target: number, b
   const own = clip.seekNumber;
   const shown = (_now: number, { mediaTime }: VideoFrameCallbackMetadata) => {
     if (own !== clip.seekNumber) return;
-    if (Math.abs(mediaTime - target) > Math.abs(mediaTime - before)) return void element.requestVideoFrameCallback(shown);
+    if (Math.abs(mediaTime - target) > Math.abs(mediaTime - before))
+      return void element.requestVideoFrameCallback(shown);
     // Chromium may drop this very picture when the video has only just come on the screen, and show the older one for
     // good. Being asked for one more, it hands over the picture it has.
     element.requestVideoFrameCallback(() => {});

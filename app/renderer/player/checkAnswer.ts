@@ -1,0 +1,89 @@
+import { MOST_HANDLES, MOST_MATCHES_BEFORE, type PreviewRequests } from '@vantora/studio-contracts/preview/requests.ts';
+import { z } from 'zod';
+
+const handle = z.string().max(40);
+const handles = z.array(handle).max(MOST_HANDLES);
+const count = z.number().int().nonnegative();
+const box = z.object({ x: z.number(), y: z.number(), width: z.number(), height: z.number() });
+const texts = z.record(z.string(), z.string());
+const numbers = z.record(z.string(), z.number());
+const record = z.record(z.string(), z.unknown());
+const place = z.object({
+  handle,
+  rect: box,
+  visible: z.boolean(),
+  clipPath: z.string().optional(),
+  angle: z.number().optional(),
+});
+const places = z.array(place).max(MOST_HANDLES);
+const yes = z.literal(true);
+const token = z.object({ token: z.string() });
+
+const description = z.object({
+  handle,
+  selector: z.string(),
+  tag: z.string(),
+  attributes: z.array(z.tuple([z.string(), z.string()])),
+  rect: box,
+  text: z.string(),
+  children: z.array(z.union([z.object({ handle }), z.object({ text: z.string() })])),
+  matchesBefore: z
+    .array(z.object({ source: z.string(), count }))
+    .max(MOST_MATCHES_BEFORE)
+    .nullable(),
+  truncated: z.boolean(),
+});
+
+const change = z.object({
+  type: z.enum(['inline-style', 'text-content', 'attribute', 'html-attribute', 'ensure-id']),
+  property: z.string(),
+  value: z.string().nullable(),
+});
+
+const shapes: { [Name in keyof PreviewRequests]: z.ZodType } = {
+  load: yes,
+  'assets-loading': z.boolean(),
+  presented: yes,
+  'soft-reload': z.object({ status: z.string() }),
+  query: z.object({
+    matches: z.array(z.object({ handle, source: z.string() })).max(MOST_HANDLES),
+    truncated: z.boolean(),
+  }),
+  describe: z.array(description).max(MOST_HANDLES),
+  ancestors: z.array(z.array(handle)).max(MOST_HANDLES),
+  layers: handles,
+  at: z.array(handles).max(MOST_HANDLES),
+  probe: z.object({ elements: places, children: places }),
+  'computed-styles': texts,
+  'z-family': z.object({
+    family: z.array(z.object({ handle, zIndex: z.number() })).max(MOST_HANDLES),
+    locked: z.boolean(),
+  }),
+  scenes: z.array(z.object({ id: z.string(), label: z.string(), start: z.number(), duration: z.number() })),
+  'gsap-snapshot': record,
+  'live-values': numbers,
+  'stage-elements': z.array(record),
+  'edit-element': z.object({ applied: z.boolean(), before: record }),
+  'gesture-begin': z.object({
+    token: z.string(),
+    elements: z.array(z.object({ layout: record, move: record, gsap: z.boolean(), gsapRotation: z.boolean() })),
+    snap: z.array(box),
+  }),
+  'gesture-move': yes,
+  'gesture-end': z.array(z.object({ handle, changes: z.array(change) })),
+  'text-begin': yes,
+  'text-format': yes,
+  'text-end': z.object({ html: z.string() }),
+  reveal: token,
+  release: yes,
+  'assign-audio-group': z.object({ previous: z.array(z.string().nullable()), changed: z.boolean() }),
+  'caption-words': z.object({ boxes: z.array(z.object({ group: count, word: count, rect: box })) }),
+  levels: z.object({ groups: numbers, master: z.number() }),
+  capture: z.instanceof(ImageBitmap),
+  grade: yes,
+};
+
+/** Null for an answer of another form than its request asks for. */
+export function checkAnswer(name: keyof PreviewRequests, answer: unknown): unknown {
+  return answer === null ? null : (shapes[name].safeParse(answer).data ?? null);
+}

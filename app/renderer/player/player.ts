@@ -1,0 +1,186 @@
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import { createStore } from 'zustand/vanilla';
+import { createPlayhead } from './playhead.ts';
+import { atRest, type PlayerState, type PlayRange } from './playerState.ts';
+import { createPreviewLink, type PreviewLink } from './previewLink.ts';
+import { createRuntimeData } from './runtimeData.ts';
+
+/** The frame says nothing to a seek it is too busy for; the next one is sent all the same. Milliseconds. */
+const LONGEST_SEEK = 300;
+const MOST_FAILURES = 50;
+
+/** Steers one composition in its sealed frame. Made by whoever shows it; `CompositionPlayer` gives it the frame. */
+export function createPlayer() {
+  const store = createStore<PlayerState>(() => atRest);
+  const playhead = createPlayhead();
+  const runtimeData = createRuntimeData();
+  const ended = new Set<() => void>();
+  let link: PreviewLink | undefined;
+  let framesPerSecond = 30;
+  let playWanted = false;
+  let seekWanted: Seconds | undefined;
+  let seekTimer: ReturnType<typeof setTimeout> | undefined;
+  let slowHeartbeat = false;
+
+  const state = store.getState;
+  const send: PreviewLink['send'] = (action, fields) => link?.send(action, fields, framesPerSecond) ?? false;
+
+  const sendSeek = (time: Seconds) => {
+    seekWanted = undefined;
+    send('seek', { timeSeconds: time, frame: Math.round(time * framesPerSecond) });
+    clearTimeout(seekTimer);
+    seekTimer = setTimeout(seekDone, LONGEST_SEEK);
+  };
+  /** A frame that cannot follow the hand gets the newest place alone, never a queue of old ones. */
+  const seekDone = () => {
+    clearTimeout(seekTimer);
+    seekTimer = undefined;
+    if (seekWanted !== undefined) sendSeek(seekWanted);
+    else if (playWanted) start();
+  };
+
+  const start = () => {
+    playWanted = false;
+    send('play', {});
+  };
+
+  const seek = (time: Seconds, { keepPlaying = false } = {}) => {
+    playWanted = keepPlaying && (state().playing || playWanted);
+    playhead.place(time, 0);
+    store.setState({ playing: playWanted });
+    seekWanted = time;
+    if (state().at !== 'empty' && state().at !== 'loading' && !seekTimer) sendSeek(time);
+  };
+
+  const play = () => {
+    const { duration, range, at } = state();
+    const time = playhead.time();
+    const from = range?.start ?? 0;
+    const to = range?.end ?? duration;
+    playWanted = true;
+    store.setState({ playing: true });
+    if (to > 0 && (time < from || time >= to - 0.5 / framesPerSecond)) seek(from, { keepPlaying: true });
+    else if (at === 'painted' && !seekTimer) start();
+  };
+
+  const pause = () => {
+    playWanted = false;
+    store.setState({ playing: false });
+    send('pause', {});
+  };
+
+  const reachedEnd = () => {
+    const { loop, range, duration } = state();
+    if (loop) {
+      store.setState({ playing: true });
+      return seek(range?.start ?? 0, { keepPlaying: true });
+    }
+    // The last picture inside the range, not the first one after it.
+    if (range && range.end < duration) seek(Math.max(range.start, range.end - 1 / framesPerSecond));
+    else store.setState({ playing: false });
+    for (const listener of ended) listener();
+  };
+
+  playhead.follow((time) => {
+    const { playing, range, duration } = state();
+    if (playing && !playWanted && range && range.end < duration && time >= range.end) reachedEnd();
+  });
+
+  const hear = (own: PreviewLink) => [
+    own.on('ready', ({ fps }) => {
+      framesPerSecond = fps;
+      const { muted, volume, rate } = state();
+      store.setState({ at: 'ready', failures: [], silenced: false });
+      send('set-muted', { muted });
+      send('set-volume', { volume });
+      send('set-playback-rate', { playbackRate: rate });
+      send('set-idle-heartbeat', { slow: slowHeartbeat });
+      runtimeData.sendAll(own);
+      const time = playhead.time();
+      if (time > 0) sendSeek(time);
+    }),
+    own.on('size', ({ width, height }) => store.setState({ size: { width, height } })),
+    own.on('timeline-ready', ({ duration, assetsReady }) => {
+      store.setState({ duration, ...(assetsReady && { at: 'painted' }) });
+      if (assetsReady && playWanted && !seekTimer) start();
+    }),
+    own.on('state', ({ isPlaying, time, duration }) => {
+      if (duration !== state().duration) store.setState({ duration });
+      if (!isPlaying && seekTimer) return seekDone();
+      if (playWanted) return;
+      const wasPlaying = state().playing;
+      if (isPlaying !== wasPlaying) store.setState({ playing: isPlaying });
+      playhead.place(time, isPlaying ? state().rate : 0);
+      if (wasPlaying && !isPlaying && duration > 0 && time >= duration) reachedEnd();
+    }),
+    own.on('autoplay-blocked', () => store.setState({ silenced: true })),
+    own.on('diagnostic', ({ details }) => {
+      const message = (details as { message?: unknown } | null)?.message;
+      if (typeof message !== 'string' || state().failures.length >= MOST_FAILURES) return;
+      store.setState({ failures: [...state().failures, message] });
+    }),
+    own.on('runtime-data-applied', runtimeData.applied),
+  ];
+
+  return {
+    store,
+    playhead,
+    play,
+    pause,
+    seek,
+    /** What the frame is asked through; none while no film is shown. */
+    link: () => link,
+
+    /** Takes the frame that shows the film, until the returned stop is called. */
+    attach(frame: HTMLIFrameElement): () => void {
+      const own = createPreviewLink(frame);
+      link = own;
+      const stops = hear(own);
+      return () => {
+        own.send('pause', {});
+        for (const stop of stops) stop();
+        own.close();
+        playhead.stop();
+        clearTimeout(seekTimer);
+        seekTimer = undefined;
+        if (link === own) link = undefined;
+        store.setState({ at: 'empty', playing: false });
+      };
+    },
+    /** The frame has been given another page. */
+    loading: () => store.setState({ at: 'loading', playing: false, silenced: false }),
+
+    setRate(rate: number) {
+      store.setState({ rate });
+      send('set-playback-rate', { playbackRate: rate });
+      if (state().playing) playhead.place(playhead.time(), 0);
+    },
+    setMuted(muted: boolean) {
+      store.setState({ muted, ...(!muted && { silenced: false }) });
+      send('set-muted', { muted });
+    },
+    setVolume(volume: number) {
+      store.setState({ volume });
+      send('set-volume', { volume });
+    },
+    setLoop: (loop: boolean) => store.setState({ loop }),
+    setRange(range: PlayRange | null) {
+      store.setState({ range });
+      const time = playhead.time();
+      if (range && (time < range.start || time > range.end)) seek(range.start, { keepPlaying: true });
+    },
+    /** Nobody looks: the frame reports less often. */
+    setInBackground(slow: boolean) {
+      slowHeartbeat = slow;
+      send('set-idle-heartbeat', { slow });
+    },
+    setRuntimeData: (channel: string, value: unknown) => runtimeData.set(link, channel, value),
+    clearRuntimeData: (channel: string) => runtimeData.clear(link, channel),
+    onEnded(listener: () => void): () => void {
+      ended.add(listener);
+      return () => ended.delete(listener);
+    },
+  };
+}
+
+export type Player = ReturnType<typeof createPlayer>;

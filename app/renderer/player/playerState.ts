@@ -1,0 +1,39 @@
+import type { Seconds, Size } from '@vantora/studio-contracts/units.ts';
+
+/** Seconds of the film to which playing is confined. */
+export interface PlayRange {
+  start: Seconds;
+  end: Seconds;
+}
+
+/** What a screen may draw. The playhead is not among it: it moves with every frame. */
+export interface PlayerState {
+  /** No film; its page is being read; it answers; its first picture is whole. */
+  at: 'empty' | 'loading' | 'ready' | 'painted';
+  playing: boolean;
+  duration: Seconds;
+  size: Size;
+  muted: boolean;
+  volume: number;
+  rate: number;
+  loop: boolean;
+  range: PlayRange | null;
+  /** The browser wants a press from the person before it lets the film be heard. */
+  silenced: boolean;
+  /** What is wrong in the film, in sentences, oldest first. */
+  failures: string[];
+}
+
+export const atRest: PlayerState = {
+  at: 'empty',
+  playing: false,
+  duration: 0,
+  size: { width: 1920, height: 1080 },
+  muted: false,
+  volume: 1,
+  rate: 1,
+  loop: false,
+  range: null,
+  silenced: false,
+  failures: [],
+};

@@ -1,0 +1,120 @@
+import { VANTORA_BRIDGE_SOURCES } from '@vantora/core/marks.ts';
+import type { PreviewCommands, PreviewEvents } from '@vantora/studio-contracts/preview/messages.ts';
+import type { PreviewRequests } from '@vantora/studio-contracts/preview/requests.ts';
+import { checkAnswer } from './checkAnswer.ts';
+import { readEvent } from './readEvent.ts';
+
+type Name = keyof PreviewRequests;
+type Arguments<N extends Name> = Parameters<PreviewRequests[N]>;
+type Answer<N extends Name> = Awaited<ReturnType<PreviewRequests[N]>> | null;
+
+/** Milliseconds. A frame that computes for longer counts as one that could not. */
+const LONGEST_ANSWER = 5_000;
+const LONGER: Partial<Record<Name, number>> = { 'soft-reload': 15_000, capture: 15_000, load: 15_000 };
+
+interface Lane {
+  busy: boolean;
+  next?: { run: () => void; drop: () => void };
+}
+
+/**
+ * The one way to a composition, whose frame has an origin of its own. `request` answers null when the frame could not;
+ * it never rejects.
+ */
+export function createPreviewLink(frame: HTMLIFrameElement) {
+  const waiting = new Map<number, { name: Name; settle: (answer: unknown) => void }>();
+  const listeners = new Map<keyof PreviewEvents, Set<(event: never) => void>>();
+  const newest = new Map<string, Lane>();
+  let count = 0;
+
+  const heard = (message: MessageEvent<unknown>) => {
+    if (!frame.contentWindow || message.source !== frame.contentWindow) return;
+    const data = message.data as { source?: unknown; type?: unknown; id?: unknown; result?: unknown } | null;
+    if (data?.source !== VANTORA_BRIDGE_SOURCES.preview) return;
+    if (data.type === 'answer') {
+      const asked = waiting.get(data.id as number);
+      asked?.settle(checkAnswer(asked.name, data.result));
+      return;
+    }
+    const event = readEvent(data);
+    if (!event) return;
+    if (event.type === 'ready') forget(); // a new document: nobody will answer for the one before
+    for (const listener of listeners.get(event.type) ?? []) listener(event as never);
+  };
+  window.addEventListener('message', heard);
+
+  const forget = () => {
+    for (const { settle } of [...waiting.values()]) settle(null);
+  };
+
+  const post = (message: object) => {
+    // A sealed frame has no origin to name. What is sent is for the composition alone, and it is the only one there.
+    frame.contentWindow?.postMessage({ ...message, source: VANTORA_BRIDGE_SOURCES.host }, '*');
+    return frame.contentWindow !== null;
+  };
+
+  const request = <N extends Name>(name: N, ...args: Arguments<N>): Promise<Answer<N>> =>
+    new Promise((resolve) => {
+      count += 1;
+      const id = count;
+      const settle = (answer: unknown) => {
+        clearTimeout(timer);
+        waiting.delete(id);
+        resolve(answer as Answer<N>);
+      };
+      const timer = setTimeout(() => settle(null), LONGER[name] ?? LONGEST_ANSWER);
+      waiting.set(id, { name, settle });
+      if (!post({ type: 'request', id, name, args })) settle(null);
+    });
+
+  return {
+    request,
+
+    /**
+     * For what follows the pointer: one request under way, and of all that come meanwhile only the newest is sent.
+     * The others answer null. Requests with the same `key` replace each other.
+     */
+    requestNewest<N extends Name>(key: string, name: N, ...args: Arguments<N>): Promise<Answer<N>> {
+      const lane: Lane = newest.get(key) ?? { busy: false };
+      newest.set(key, lane);
+      return new Promise((resolve) => {
+        const run = async () => {
+          lane.busy = true;
+          resolve(await request(name, ...args));
+          lane.busy = false;
+          const { next } = lane;
+          delete lane.next;
+          next?.run();
+        };
+        if (!lane.busy) return void run();
+        lane.next?.drop();
+        lane.next = { run: () => void run(), drop: () => resolve(null) };
+      });
+    },
+
+    send<Action extends keyof PreviewCommands>(
+      action: Action,
+      fields: PreviewCommands[Action],
+      framesPerSecond = 30,
+    ): boolean {
+      return post({ ...(fields as object), type: 'control', action, fps: framesPerSecond });
+    },
+
+    on<Type extends keyof PreviewEvents>(type: Type, listener: (event: PreviewEvents[Type]) => void): () => void {
+      const all = listeners.get(type) ?? new Set();
+      listeners.set(type, all.add(listener));
+      return () => all.delete(listener);
+    },
+
+    /** Keys reach the composition only while its frame has the focus. */
+    focus: () => frame.contentWindow?.focus(),
+
+    close() {
+      window.removeEventListener('message', heard);
+      forget();
+      listeners.clear();
+    },
+  };
+}
+
+export type PreviewLink = ReturnType<typeof createPreviewLink>;

@@ -1,0 +1,97 @@
+import type { PreviewEvent, PreviewEvents } from '@vantora/studio-contracts/preview/messages.ts';
+import { z } from 'zod';
+
+const seconds = z.number().finite();
+const record = z.record(z.string(), z.unknown());
+const box = z.object({ x: z.number(), y: z.number(), width: z.number(), height: z.number() });
+const texts = z.record(z.string(), z.string());
+const share = z.number().optional();
+
+const health = z.object({
+  droppedShare: z.number(),
+  seconds: z.number(),
+  choppy: z.boolean(),
+  fps: z.number(),
+  worstFrameMs: z.number(),
+  skippedShare: share,
+  waitingShare: share,
+  frozenShare: share,
+  gapP50Ms: share,
+  gapP95Ms: share,
+  clockSource: z.enum(['audio', 'webaudio', 'monotonic']).optional(),
+  heldBy: z.string().optional(),
+});
+
+const footage = z.object({
+  codec: z.string(),
+  width: z.number(),
+  height: z.number(),
+  bitDepth: z.number(),
+  count: z.number(),
+});
+const wellFormed = <Item extends z.ZodType>(item: Item) =>
+  z.array(z.unknown()).transform((all) => all.flatMap((one) => item.safeParse(one).data ?? []));
+const facts = z.object({
+  sceneCount: z.number(),
+  mountedElementCount: z.number(),
+  durationSeconds: z.number(),
+  videos: wellFormed(footage),
+  copiesReady: z.boolean(),
+  lighterAt: wellFormed(z.number()).optional(),
+});
+
+const clip = z.looseObject({
+  key: z.string(),
+  id: z.string(),
+  label: z.string(),
+  tag: z.string(),
+  start: seconds,
+  duration: seconds,
+  track: z.number().int(),
+  authoredTrack: z.number().int(),
+  zIndex: z.number(),
+});
+
+/** What a frame may say. It runs a stranger's page, so every field is looked at before it is believed. */
+const shapes: { [Type in keyof PreviewEvents]: z.ZodType } = {
+  ready: z.object({ protocolVersion: z.literal(1), fps: z.number().positive(), capabilities: record }),
+  state: z.object({ isPlaying: z.boolean(), time: seconds, duration: seconds }),
+  timeline: z.object({ clips: wellFormed(clip) }),
+  'preview-copies': z.object({ copies: record }),
+  'preview-health': z.object({ health }),
+  'preview-facts': z.object({ facts }),
+  diagnostic: z.object({ code: z.string(), details: z.unknown() }),
+  'timeline-ready': z.object({ duration: seconds, assetsReady: z.boolean() }),
+  'runtime-data-applied': z.object({ channel: z.string(), requestId: z.number(), error: z.string().optional() }),
+  'autoplay-blocked': z.object({}),
+  size: z.object({ width: z.number().positive(), height: z.number().positive() }),
+  changed: z.object({}),
+  seeked: z.object({ time: seconds }),
+  key: z.object({
+    key: z.string(),
+    code: z.string(),
+    shift: z.boolean(),
+    alt: z.boolean(),
+    ctrl: z.boolean(),
+    meta: z.boolean(),
+  }),
+  pressed: z.object({ x: z.number(), y: z.number() }),
+  picked: z.object({
+    tagName: z.string(),
+    id: z.string().optional(),
+    className: z.string().optional(),
+    boundingBox: box,
+  }),
+  text: z.object({
+    html: z.string(),
+    caret: box.nullable(),
+    selection: z.object({ rect: box, styles: texts, colours: z.array(z.string()) }).nullable(),
+  }),
+};
+
+export function readEvent(data: { type?: unknown }): PreviewEvent | undefined {
+  const { type } = data;
+  if (typeof type !== 'string' || !Object.hasOwn(shapes, type)) return undefined;
+  const read = shapes[type as keyof PreviewEvents].safeParse(data);
+  return read.success ? ({ ...(read.data as object), type, source: 'vna-preview' } as PreviewEvent) : undefined;
+}

@@ -1,0 +1,181 @@
+import type { Handle } from '@vantora/studio-contracts/preview/handle.ts';
+import {
+  MOST_HANDLES,
+  MOST_MATCHES_BEFORE,
+  type ElementDescription,
+  type Place,
+  type PreviewRequests,
+} from '@vantora/studio-contracts/preview/requests.ts';
+import { HOST_ATTRIBUTES, COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
+import type { Runtime } from '../runtime/runtime.ts';
+import { angleOf, isVisible, type Geometry } from './geometry.ts';
+import type { Handles } from './handles.ts';
+import { authoredAttributes, fileScope, sourceOf, targetOf } from './sources.ts';
+
+const LONGEST_TEXT = 2_000;
+const NO_LAYER =
+  'script, style, link, meta, template, source, track, br, defs, defs *, vna-audio-group, vna-color-group, audio';
+const PART_OF_TEXT = new Set(['B', 'I', 'U', 'S', 'EM', 'STRONG', 'SMALL', 'MARK', 'SUB', 'SUP', 'A', 'WBR']);
+
+interface Parts {
+  page: Document;
+  runtime: Runtime;
+  handles: Handles;
+  geometry: Geometry;
+}
+
+/** What there is in the composition, and where. */
+export function readingRequests({ page, runtime, handles, geometry }: Parts) {
+  const shorten = (text: string) => text.slice(0, LONGEST_TEXT);
+  const found = (given: Handle[]) => given.slice(0, MOST_HANDLES).flatMap((handle) => handles.element(handle) ?? []);
+
+  const describe = (element: HTMLElement): ElementDescription => {
+    const { selector } = targetOf(element);
+    const text = element.textContent;
+    const children = [...element.childNodes].flatMap((node): ElementDescription['children'] => {
+      if (node instanceof Element) return [{ handle: handles.of(node) }];
+      return node.nodeType === Node.TEXT_NODE ? [{ text: shorten(node.nodeValue ?? '') }] : [];
+    });
+    return {
+      handle: handles.of(element),
+      selector,
+      tag: element.localName,
+      attributes: authoredAttributes(element).map(([name, value]) => [name, shorten(value)]),
+      rect: geometry.boxOf(element),
+      text: shorten(text),
+      children: children.slice(0, MOST_HANDLES),
+      matchesBefore: matchesBefore(element, selector),
+      truncated: text.length > LONGEST_TEXT || children.length > MOST_HANDLES,
+    };
+  };
+
+  const place = (element: HTMLElement): Place => {
+    const { clipPath } = getComputedStyle(element);
+    const angle = angleOf(element);
+    return {
+      handle: handles.of(element),
+      rect: geometry.boxOf(element),
+      visible: isVisible(element),
+      ...(clipPath !== 'none' && { clipPath }),
+      ...(Math.abs(angle) > 0.01 && { angle }),
+    };
+  };
+
+  const layers = (): HTMLElement[] => {
+    const root = runtime.stage.root();
+    if (!root) return [];
+    const all = [...root.querySelectorAll<HTMLElement>('*')];
+    return all.filter(
+      (element) =>
+        !element.matches(NO_LAYER) && !PART_OF_TEXT.has(element.tagName) && !element.parentElement?.closest('svg'),
+    );
+  };
+
+  /** Elements that let the pointer through are as good a target as others. */
+  const touchable = new CSSStyleSheet();
+  touchable.replaceSync('* { pointer-events: auto !important }');
+
+  return {
+    query(selector) {
+      const matches = [...page.querySelectorAll<HTMLElement>(selector)];
+      return {
+        matches: matches
+          .slice(0, MOST_HANDLES)
+          .map((element) => ({ handle: handles.of(element), source: sourceOf(element) })),
+        truncated: matches.length > MOST_HANDLES,
+      };
+    },
+    describe: (given) => found(given).map(describe),
+    ancestors: (given) =>
+      given.slice(0, MOST_HANDLES).map((handle) => {
+        const chain: Handle[] = [];
+        for (let around = handles.element(handle)?.parentElement; around; around = around.parentElement)
+          chain.push(handles.of(around));
+        return chain;
+      }),
+    layers: () => layers().slice(0, MOST_HANDLES).map(handles.of),
+    at(points) {
+      const { left, top } = geometry.corner();
+      const editable = new Set<Element>(layers());
+      page.adoptedStyleSheets = [...page.adoptedStyleSheets, touchable];
+      try {
+        return points.slice(0, MOST_HANDLES).map(([x, y]) =>
+          page
+            .elementsFromPoint(x + left, y + top)
+            .map((element) => element.closest('svg') ?? element)
+            .filter(
+              (element, index, all) => editable.has(element) && all.indexOf(element) === index && isVisible(element),
+            )
+            .slice(0, MOST_HANDLES)
+            .map(handles.of),
+        );
+      } finally {
+        page.adoptedStyleSheets = page.adoptedStyleSheets.filter((sheet) => sheet !== touchable);
+      }
+    },
+    probe(given, selection) {
+      const children = selection ? [...(handles.element(selection)?.children ?? [])] : [];
+      return {
+        elements: found(given).map(place),
+        children: children
+          .filter((child) => !child.matches(NO_LAYER))
+          .slice(0, MOST_HANDLES)
+          .map((child) => place(child as HTMLElement)),
+      };
+    },
+    'computed-styles'(handle, properties) {
+      const element = handles.element(handle);
+      if (!element) return null;
+      const styles = getComputedStyle(element);
+      return Object.fromEntries(properties.map((name) => [name, styles.getPropertyValue(name)]));
+    },
+    'z-family'(handle) {
+      const element = handles.element(handle);
+      if (!element?.parentElement) return null;
+      const family = [...element.parentElement.children].filter((sibling) => !sibling.matches(NO_LAYER));
+      return {
+        family: family
+          .slice(0, MOST_HANDLES)
+          .map((sibling) => ({ handle: handles.of(sibling), zIndex: zIndexOf(sibling) })),
+        locked: element.closest(`[${names.locked}]`) !== null,
+      };
+    },
+    scenes: () =>
+      runtime.stage
+        .windows()
+        .filter(({ element }) => HOST_ATTRIBUTES.some((name) => element.hasAttribute(name)))
+        .map(({ element, start, end }) => {
+          const { selector } = targetOf(element);
+          return {
+            id: element.id || selector,
+            label: element.getAttribute(names.label) ?? (element.id || selector),
+            start,
+            duration: Math.min(end, runtime.duration()) - start,
+          };
+        }),
+  } satisfies Partial<Answers>;
+}
+
+/** The answers to a page's requests; null: the frame could not. */
+export type Answers = {
+  [Name in keyof PreviewRequests]: (
+    ...args: Parameters<PreviewRequests[Name]>
+  ) => ReturnType<PreviewRequests[Name]> | null | Promise<ReturnType<PreviewRequests[Name]> | null>;
+};
+
+export function zIndexOf(element: Element): number {
+  return Number.parseInt(getComputedStyle(element).zIndex, 10) || 0;
+}
+
+/** Counts, file by file, what a search for the selector would come upon before the element. */
+function matchesBefore(element: Element, selector: string): ElementDescription['matchesBefore'] {
+  const counts = new Map<string, number>();
+  const scope = fileScope(element);
+  for (const other of element.ownerDocument.querySelectorAll(selector)) {
+    if (other === element) break;
+    // The same file may be mounted several times; only this copy counts.
+    if (sourceOf(other) === sourceOf(element) && fileScope(other) !== scope) continue;
+    counts.set(sourceOf(other), (counts.get(sourceOf(other)) ?? 0) + 1);
+  }
+  return counts.size > MOST_MATCHES_BEFORE ? null : [...counts].map(([source, count]) => ({ source, count }));
+}

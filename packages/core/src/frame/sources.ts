@@ -1,0 +1,60 @@
+import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
+import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
+import { FIRST_ID_ATTR, HOST_COMPOSITION_ID_ATTR, MOUNT_ATTR } from '../marks.ts';
+import { OFF_STAGE_ATTR } from '../runtime/contract.ts';
+
+const WITH_FILE = `[${names.compositionFile}], [${names.compositionSrc}]`;
+
+/** The element whose subtree was written in one file; null: the page's own. A mount itself stands in the outer file. */
+export function fileScope(element: Element): Element | null {
+  const from = element.hasAttribute(names.compositionSrc) ? element.parentElement : element;
+  return from?.closest(WITH_FILE) ?? null;
+}
+
+/** The project file that an element is written in. */
+export function sourceOf(element: Element): string {
+  const scope = fileScope(element);
+  return scope?.getAttribute(names.compositionFile) ?? scope?.getAttribute(names.compositionSrc) ?? 'index.html';
+}
+
+/** The id that the element has in its file. */
+export function authoredId(element: Element): string {
+  return element.getAttribute(FIRST_ID_ATTR) ?? element.id;
+}
+
+/** How to find the element again in the file it is written in. */
+export function targetOf(
+  element: Element,
+): Required<Pick<PatchTarget, 'selector' | 'selectorIndex' | 'sourceFile'>> & PatchTarget {
+  const id = authoredId(element);
+  const vnaId = element.getAttribute(names.editId) ?? '';
+  const selector = selectorOf(element, id, vnaId);
+  const scope = fileScope(element);
+  const all = [...(scope ?? element.ownerDocument).querySelectorAll(id ? `#${CSS.escape(element.id)}` : selector)];
+  const own = all.filter((other) => fileScope(other) === scope);
+  return {
+    ...(id && { id }),
+    ...(vnaId && { vnaId }),
+    selector,
+    selectorIndex: Math.max(0, own.indexOf(element)),
+    sourceFile: sourceOf(element),
+  };
+}
+
+function selectorOf(element: Element, id: string, vnaId: string): string {
+  if (id) return `#${CSS.escape(id)}`;
+  if (vnaId) return `[${names.editId}="${CSS.escape(vnaId)}"]`;
+  const composition = element.getAttribute(HOST_COMPOSITION_ID_ATTR) ?? element.getAttribute(names.compositionId);
+  if (composition) return `[${names.compositionId}="${CSS.escape(composition)}"]`;
+  const classes = [...element.classList].map((name) => `.${CSS.escape(name)}`).join('');
+  return classes || element.localName;
+}
+
+const ADDED = new Set([OFF_STAGE_ATTR, MOUNT_ATTR, HOST_COMPOSITION_ID_ATTR, FIRST_ID_ATTR, 'contenteditable']);
+
+/** As the author would know them: without what compiler and runtime have added. */
+export function authoredAttributes(element: Element): [string, string][] {
+  return [...element.attributes]
+    .filter(({ name }) => !ADDED.has(name))
+    .map(({ name, value }) => [name, name === 'id' ? authoredId(element) : value]);
+}

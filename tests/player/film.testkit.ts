@@ -1,0 +1,92 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { chromium, type Page } from 'playwright-core';
+import { rolldown } from 'rolldown';
+import sharp from 'sharp';
+import { runtimeText } from '@vantora/core/build/runtimeText.ts';
+import { serveFilm } from './filmServer.testkit.ts';
+import { makeNumberedVideo, readNumber, SQUARE, STRIP } from './numberedVideo.testkit.ts';
+
+export const FPS = 30;
+/** The footage starts here in the film, and with this second of its file. */
+export const FOOTAGE = { start: 0.5, mediaStart: 1 };
+const SIZE = { width: 640, height: 360 };
+
+/** Draws the film's own frame number with the timeline library, below that of the footage. */
+const squares = Array.from(
+  { length: 12 },
+  (_, bit) =>
+    `<i class="square" style="position:absolute;top:60px;left:${bit * SQUARE}px;width:${SQUARE}px;height:${SQUARE}px"></i>`,
+).join('');
+const numbered = `
+  const clock = { seconds: 0 };
+  const timeline = gsap.timeline({ paused: true });
+  timeline.to(clock, { seconds: 6, duration: 6, ease: 'none', onUpdate() {
+    const frame = Math.floor(clock.seconds * ${FPS} + 1e-4);
+    document.querySelectorAll('.square').forEach((square, bit) => { square.style.background = (frame >> bit) & 1 ? '#fff' : '#000' });
+  } });
+  window.__timelines.main = timeline;`;
+
+export const film = async (inside = '', script = '') => `<!doctype html><html><head>
+  <script data-vna-runtime="1">${await runtimeText()}</script><script src="/gsap.js"></script>
+  <style>body { margin: 0 }</style></head><body>
+  <div id="main" data-composition-id="main" data-width="${SIZE.width}" data-height="${SIZE.height}" data-duration="6"
+       style="position:relative;width:${SIZE.width}px;height:${SIZE.height}px;background:#777">
+    <video id="footage" src="/footage.mp4" data-start="${FOOTAGE.start}" data-duration="5.5" data-media-start="${FOOTAGE.mediaStart}"
+           style="position:absolute;left:0;top:0;width:${STRIP.width}px"></video>
+    ${squares}${inside}
+  </div>
+  <script>${numbered}${script}</script></body></html>`;
+
+const host = (
+  script: string,
+) => `<!doctype html><style>body { margin: 0 } main > div { width: 640px; height: 360px; position: relative }
+  iframe { position: absolute; left: 0; top: 0; border: 0 }</style><main></main><script type="module">${script}</script>`;
+
+/** The player's own page in a real browser, showing `page`. */
+export async function openPlayer(page: string, others: Record<string, string> = {}) {
+  const folder = await mkdtemp(join(tmpdir(), 'vantora-player-'));
+  await makeNumberedVideo(join(folder, 'footage.mp4'), { fps: FPS, tone: true });
+  const bundled = await rolldown({
+    input: join(import.meta.dirname, 'playerPage.tsx'),
+    platform: 'browser',
+    transform: { define: { 'process.env.NODE_ENV': '"production"' } },
+    logLevel: 'warn',
+  });
+  const script = (await bundled.generate({ format: 'esm' })).output[0].code.replaceAll('</script', '<\\/script');
+  await bundled.close();
+  const server = await serveFilm(folder, { '/film': page, '/': host(script), ...others });
+  const browser = await chromium.launch({
+    executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
+    args: ['--no-sandbox', '--autoplay-policy=no-user-gesture-required'],
+  });
+  const tab = await browser.newPage({ viewport: SIZE });
+  await tab.goto(server.address);
+  await tab.waitForFunction(() => player.store.getState().at === 'painted');
+  return {
+    tab,
+    async close() {
+      await browser.close();
+      await server.close();
+      await rm(folder, { recursive: true, force: true });
+    },
+  };
+}
+
+/** The frame numbers that the picture shows: of the footage and of the film. */
+export async function shownNumbers(tab: Page) {
+  const { data, info } = await sharp(await tab.screenshot())
+    .greyscale()
+    .raw()
+    .toBuffer({ resolveWithObject: true });
+  const luma = (x: number, y: number) => data[(Math.floor(y) * info.width + Math.floor(x)) * info.channels]!;
+  return { footage: readNumber(luma, 0, 0), film: readNumber(luma, 0, 60) };
+}
+
+declare global {
+  /** Inside the driven page. */
+  const player: import('../../app/renderer/player/player.ts').Player;
+  /** How often the film has reached its end. */
+  var ends: number;
+}

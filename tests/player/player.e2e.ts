@@ -1,0 +1,59 @@
+import { afterEach, expect, test } from 'vitest';
+import { film, FOOTAGE, FPS, openPlayer, shownNumbers } from './film.testkit.ts';
+
+let opened: Awaited<ReturnType<typeof openPlayer>> | undefined;
+afterEach(async () => {
+  await opened?.close();
+  opened = undefined;
+});
+
+/** Asks for a time and waits until the frame says that its picture is on the screen. */
+const seek = (tab: NonNullable<typeof opened>['tab'], seconds: number) =>
+  tab.evaluate(
+    (time) =>
+      new Promise<void>((resolve) => {
+        const stop = player.link()!.on('seeked', () => {
+          stop();
+          resolve();
+        });
+        player.seek(time);
+      }),
+    seconds,
+  );
+
+test('a seek shows exactly the frame of that time, in footage and timeline alike', async () => {
+  const { tab } = (opened = await openPlayer(await film()));
+  for (const frame of [75, 16, 75, 112, 179, 15, 60, 61, 62, 59]) {
+    await seek(tab, frame / FPS);
+    const footage = frame + (FOOTAGE.mediaStart - FOOTAGE.start) * FPS;
+    expect(await shownNumbers(tab)).toEqual({ film: frame, footage });
+  }
+});
+
+test('footage, timeline and reported time keep step while the film plays, and it ends once', async () => {
+  const { tab } = (opened = await openPlayer(await film()));
+  await tab.evaluate(() => player.play());
+  await tab.waitForFunction(() => player.playhead.time() > 1.5);
+  for (let reading = 0; reading < 6; reading += 1) {
+    const { film: shown, footage } = await shownNumbers(tab);
+    expect(Math.abs(footage - shown - (FOOTAGE.mediaStart - FOOTAGE.start) * FPS)).toBeLessThanOrEqual(2);
+  }
+  await tab.waitForFunction(() => !player.store.getState().playing);
+  expect(await tab.evaluate(() => [player.playhead.time(), ends])).toEqual([6, 1]);
+});
+
+test('a composition finds nothing of the page that shows it, and only that page can steer it', async () => {
+  const attempts = `
+    const found = [];
+    for (const reach of [() => parent.desktop, () => parent.document, () => parent.location.href, () => localStorage, () => document.cookie]) {
+      try { found.push(String(reach())) } catch { found.push('refused') }
+    }
+    document.body.dataset.found = found.join();`;
+  const rival = `<script>parent.postMessage({ source: 'vna-parent', type: 'control', action: 'seek', timeSeconds: 3, fps: 30 }, '*')</script>`;
+  const { tab } = (opened = await openPlayer(await film('<iframe src="/rival" hidden></iframe>', attempts), {
+    '/rival': rival,
+  }));
+  const [, composition] = tab.frames();
+  expect(await composition!.locator('body').getAttribute('data-found')).toBe('refused,refused,refused,refused,refused');
+  expect((await shownNumbers(tab)).film).toBe(0);
+});
