@@ -52,6 +52,7 @@ export function buildHomeHandlers(
   return {
     'projects:list': async ({ sender }) => {
       const all = await home.list();
+      projects.posters.refreshStale(all);
       // A link for one project shows no others.
       return sender.kind === 'tab' && sender.projectPath ? all.filter(({ path }) => path === sender.projectPath) : all;
     },
@@ -72,7 +73,11 @@ export function buildHomeHandlers(
       return present(await maker.create({ name: nameOfFile(media[0]!), media, source: 'media' }));
     },
     'projects:open': (_event, path) => projects.openForPage(path),
-    'projects:duplicate': async (_event, path) => present(await maker.duplicate(path)),
+    'projects:duplicate': async (_event, path) => {
+      const copy = await maker.duplicate(path);
+      await projects.posters.copy(path, copy.path);
+      return present(copy);
+    },
 
     'projects:remove': async (_event, path) => {
       await recents.remove(path);

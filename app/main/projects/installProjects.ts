@@ -29,10 +29,15 @@ export function installProjects(host: Host): void {
     return true;
   }
 
+  function onLeft(project: Folder) {
+    renames.follow(project);
+    projects.posters.refresh(project);
+  }
+
   handlers.add({
     ...buildHomeHandlers(projects, host),
     ...buildOrganizeHandlers(projects, host),
-    ...buildWatchHandlers({ projects, watches, emit, ownWrites: projects.ownWrites, followFolder }),
+    ...buildWatchHandlers({ projects, watches, emit, ownWrites: projects.ownWrites, followFolder, onLeft }),
   });
   server.knowProjects(async (id) => (await open.byId(id))?.dir);
   moves.join((from) => watches.leave(from));

@@ -18,6 +18,7 @@ import { join } from 'node:path';
 import type { Host } from '../start/host.ts';
 import { createOpenProjects } from './openProjects.ts';
 import { createProjectsFolder } from './projectsFolder.ts';
+import type { Posters } from './posters.ts';
 import { createProjectWatches } from './projectWatches.ts';
 import { createStills } from './stills.ts';
 
@@ -31,6 +32,7 @@ export interface ProjectNeighbours {
   copyRecords: (source: Folder, copy: Folder) => Promise<void>;
   /** The tokens of the app's own writes among files that have changed. */
   ownWrites: (project: Folder, files: string[]) => string[];
+  posters: Pick<Posters, 'refreshStale' | 'refresh' | 'copy'>;
 }
 
 type ServiceHost = Pick<Host, 'paths' | 'emit'>;
@@ -41,6 +43,7 @@ function createProjectService({ paths, emit }: ServiceHost, env: NodeJS.ProcessE
     repair: async () => {},
     copyRecords: async () => {},
     ownWrites: () => [],
+    posters: { refreshStale: () => {}, refresh: () => {}, copy: async () => {} },
   };
   const folder = createProjectsFolder(paths.data, env);
   const recents = createRecents({ file: () => join(paths.data, 'recents.json'), projectsRoot: () => folder.path });
@@ -101,6 +104,9 @@ function createProjectService({ paths, emit }: ServiceHost, env: NodeJS.ProcessE
     snoozes: createSnoozes(recents, () => emit('projects:changed', null)),
     isBusy,
     ownWrites: (project: Folder, files: string[]) => neighbours.ownWrites(project, files),
+    get posters() {
+      return neighbours.posters;
+    },
     moved,
     describe,
     bind: (parts: Partial<ProjectNeighbours>) => void Object.assign(neighbours, parts),

@@ -13,6 +13,8 @@ export interface WatchParts {
   ownWrites: (project: Folder, files: string[]) => string[];
   /** Looks for a folder that went away; a project that is found goes on under its new path. */
   followFolder: (project: Folder, identity: string) => Promise<boolean>;
+  /** A page no longer shows the project. */
+  onLeft: (project: Folder) => void;
 }
 
 /** A page follows one project at a time. */
@@ -22,6 +24,7 @@ export function buildWatchHandlers({
   emit,
   ownWrites,
   followFolder,
+  onLeft,
 }: WatchParts): Handlers<typeof watcherBridge> {
   const followed = new Map<string, () => void>();
 
@@ -60,7 +63,12 @@ export function buildWatchHandlers({
       stop(event);
       if (!path) return;
       const page = pageOf(event);
-      const end = await watch(await projects.open.check(path));
+      const project = await projects.open.check(path);
+      const unwatch = await watch(project);
+      const end = () => {
+        unwatch();
+        onLeft(project);
+      };
       followed.get(page)?.(); // a second call was faster
       followed.set(page, end);
       event.signal.addEventListener('abort', () => followed.get(page) === end && stop(event), { once: true });

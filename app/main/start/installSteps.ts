@@ -1,7 +1,9 @@
 import type { InstallStep } from './host.ts';
 import { installAgents } from '../agents/installAgents.ts';
+import { installPosters } from '../projects/installPosters.ts';
 import { installProjects } from '../projects/installProjects.ts';
 import { installShell } from '../shell/installShell.ts';
+import { installStudio } from '../studio/installStudio.ts';
 
 /**
  * Every concern of the main process, one import and one line each, in the order below; a concern whose code comes
@@ -24,5 +26,7 @@ import { installShell } from '../shell/installShell.ts';
 export const installSteps: InstallStep[] = [
   { name: 'shell', install: installShell },
   { name: 'projects', install: installProjects },
+  { name: 'studio', install: installStudio },
   { name: 'agents', install: installAgents },
+  { name: 'posters', install: installPosters },
 ];

@@ -4,6 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 
 import type { FolderFacts } from './folderFacts.ts';
 import type { FolderReads } from './folderReads.ts';
+import { posterUrl } from './posterRecord.ts';
 import type { RecentRecord, Recents } from './recents.ts';
 
 export interface HomeListParts {
@@ -91,7 +92,9 @@ export function createHomeList({
 export type HomeList = ReturnType<typeof createHomeList>;
 
 function entryOf(record: RecentRecord, id: string, read: Read | undefined, silent: boolean): RecentProject {
-  const { folderMark, posterPath, ...kept } = record;
+  const { folderMark, posterPath: made, ...kept } = record;
+  // Its address goes by the id, which has changed when the project was moved.
+  const posterPath = made && posterUrl(id);
   const facts = read?.facts;
   const entry: RecentProject = { ...kept, id, realPath: facts?.realPath ?? record.path };
   if (!facts) {

@@ -1,0 +1,38 @@
+import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
+import { agentsOf } from '../agents/agentService.ts';
+import type { Host } from '../start/host.ts';
+import { studioOf } from '../studio/studioService.ts';
+import { createPosters } from './posters.ts';
+import { projectsOf } from './projectService.ts';
+
+const headers = { 'cache-control': 'private, max-age=31536000, immutable' };
+
+export function installPosters(host: Host): void {
+  const { cleanup, emit, files, server, shell } = host;
+  const projects = projectsOf(host);
+  const { frameTokens } = studioOf(host);
+  const { stills } = projects;
+
+  const addressOf = (id: string) => `${server.baseUrl}api/projects/${id}/preview/~${frameTokens.tokenOf(id)}/`;
+  const posters = createPosters({ projects, addressOf, emit, shell });
+  projects.bind({ posters });
+  cleanup.add(posters.stop);
+  cleanup.add(
+    agentsOf(host).table.onEvent(({ job }) => {
+      if (!isLive(job)) posters.refresh(job.projectPath);
+    }),
+  );
+
+  server.slot('posters', (routes) => {
+    const serve = async (request: Request, id: string, file: (id: string) => string) => {
+      const picture = /^[\w-]+$/.test(id) && (await files.serveFileWithRange(request, file(id), headers));
+      return picture || new Response('not found', { status: 404 });
+    };
+    routes.get('/posters/:id', (context) => serve(context.req.raw, context.req.param('id'), stills.posterFile));
+    routes.get('/posters/:id/hover/:number{[0-9]+}', (context) =>
+      serve(context.req.raw, context.req.param('id'), (id) =>
+        stills.hoverFile(id, Number(context.req.param('number'))),
+      ),
+    );
+  });
+}

@@ -1,0 +1,86 @@
+import { type PosterOutcome, isPosterStale, withPoster } from '@vantora/agent-runtime/home/posterRecord.ts';
+import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { capturePoster } from './capturePoster.ts';
+import type { Host } from '../start/host.ts';
+import type { ProjectService } from './projectService.ts';
+
+export interface PosterParts extends Pick<Host, 'emit' | 'shell'> {
+  projects: Pick<ProjectService, 'describe' | 'isBusy' | 'recents' | 'stills'>;
+  /** The film's page for captures. */
+  addressOf: (id: string) => string;
+}
+
+/** Keeps the pictures on Home as the films are. One capture at a time; a film that an agent works on waits for its end. */
+export function createPosters({ projects, addressOf, emit, shell }: PosterParts) {
+  const { recents, stills } = projects;
+  const waiting = new Set<Folder>();
+  const life = new AbortController();
+  let running = false;
+
+  async function refresh(path: Folder) {
+    const project = await projects.describe(path);
+    if (!isPosterStale(project) || projects.isBusy(path)) return;
+    const { id, editedAt = 0, compositionWidth: width = 1920, compositionHeight: height = 1080 } = project;
+    const keep = async (outcome: PosterOutcome) => {
+      // The film's page is written once when it is first shown; that is no change of the film.
+      const madeFrom = outcome.at === 'made' ? editedAt : ((await projects.describe(path)).editedAt ?? editedAt);
+      await recents.changeRecord(path, (record) => withPoster(record, outcome, id, madeFrom));
+      emit('projects:changed', { path });
+    };
+    try {
+      const outcome = await capturePoster({
+        address: addressOf(id),
+        size: { width, height },
+        hidden: shell.hidden,
+        posterFile: stills.posterFile(id),
+        hoverFile: (number) => stills.hoverFile(id, number),
+        onPoster: keep,
+        signal: life.signal,
+      });
+      await keep(outcome);
+    } catch (failure) {
+      if (life.signal.aborted) return;
+      noteError(failure, 'poster', { project: id });
+      await keep({ at: 'failed' });
+    }
+  }
+
+  async function run() {
+    if (running) return;
+    running = true;
+    for (const path of waiting) {
+      if (life.signal.aborted) break;
+      waiting.delete(path);
+      await refresh(path).catch((failure: unknown) => noteError(failure, 'poster'));
+    }
+    running = false;
+  }
+
+  return {
+    /** Pictures that are older than their film are made anew, in the order of the list. */
+    refreshStale(list: readonly RecentProject[]): void {
+      if (!shell.can('hiddenPages')) return;
+      for (const project of list) if (isPosterStale(project)) waiting.add(project.path);
+      void run();
+    },
+    refresh(path: Folder): void {
+      if (!shell.can('hiddenPages')) return;
+      waiting.add(path);
+      void run();
+    },
+    /** The picture goes with a copy. */
+    async copy(from: Folder, to: Folder): Promise<void> {
+      await stills.carry(projectIdOf(from), projectIdOf(to), { copy: true });
+      const { posterRule, posterPath, posterHidden, durationSeconds, hoverFrames } = (await recents.find(from)) ?? {};
+      const poster = { posterRule, posterPath, posterHidden, durationSeconds, hoverFrames };
+      const known = Object.fromEntries(Object.entries(poster).filter(([, value]) => value !== undefined));
+      await recents.changeRecord(to, (record) => ({ ...record, ...known }));
+    },
+    stop: () => life.abort(),
+  };
+}
+
+export type Posters = ReturnType<typeof createPosters>;
