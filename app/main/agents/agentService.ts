@@ -15,7 +15,6 @@ export interface AgentNeighbours {
   history: RunHistory;
   /** Refuses a folder that is none of the person's projects. */
   checkProject: (project: Folder) => Promise<void>;
-  formerPaths: NonNullable<AgentRunsParts['formerPaths']>;
   /** The address and token of the app's tools for one run, and their end. */
   openTools: AgentRunsParts['openTools'];
   closeTools: AgentRunsParts['closeTools'];
@@ -30,7 +29,6 @@ function createAgentService({ paths }: Pick<Host, 'paths'>, env: NodeJS.ProcessE
   const neighbours: AgentNeighbours = {
     history: { begin: async () => ({ end: async () => null }) },
     checkProject: isFolder,
-    formerPaths: async () => [],
     openTools: undefined,
     closeTools: undefined,
   };
@@ -40,7 +38,7 @@ function createAgentService({ paths }: Pick<Host, 'paths'>, env: NodeJS.ProcessE
     environment,
     access: async () => (await choice.read()).access,
     history: { begin: (project) => neighbours.history.begin(project) },
-    formerPaths: (project) => neighbours.formerPaths(project),
+    computer: choice.computer,
     openTools: async (job) => neighbours.openTools?.(job),
     closeTools: (job) => neighbours.closeTools?.(job),
   });

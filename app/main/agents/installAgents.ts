@@ -1,4 +1,5 @@
 import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
+import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../start/host.ts';
 import { agentsOf } from './agentService.ts';
 import { buildEngineHandlers } from './engineHandlers.ts';
@@ -7,6 +8,10 @@ import { buildRequestHandlers } from './requestHandlers.ts';
 export function installAgents(host: Host): void {
   const { cleanup, emit, handlers, quit } = host;
   const agents = agentsOf(host);
+  projectsOf(host).moves.join(async (from) => {
+    await agents.chats.close(from);
+    return (at) => at !== from && agents.moved(from, at);
+  });
   handlers.add({ ...buildRequestHandlers(agents, emit), ...buildEngineHandlers(agents, emit) });
   cleanup.add(
     agents.table.onEvent((event) => {

@@ -1,10 +1,13 @@
 import { pickEngine } from '@vantora/agent-runtime/agents/checks/engineList.ts';
+import { REFERENCE_PREFIX } from '@vantora/agent-runtime/runs/runFolders.ts';
 import { readRequestDetails } from '@vantora/agent-runtime/runs/readRequest.ts';
+import type { Attachment } from '@vantora/studio-contracts/chat/attachment.ts';
 import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.ts';
-import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { readHandedPaths } from '../projects/handedPaths.ts';
 import type { Emit } from '../start/host.ts';
 import type { AgentService } from './agentService.ts';
 
@@ -51,23 +54,32 @@ export function buildRequestHandlers(agents: AgentService, emit: Emit): Requests
       throw new Refusal('An agent still works in this chat. Let it finish, or stop it first.');
   }
 
-  async function warm(project: Folder) {
-    const rows = await engines.rows();
+  /** A project stays with the agent that it was last worked on with. */
+  async function engineFor(project: Folder, asked?: string): Promise<string> {
     const last = table.list(project).find(({ kind }) => kind === 'run')?.engine;
-    if (!rows.some(({ state }) => state === 'ready')) return;
-    const engine = last ?? pickEngine(rows, (await choice.read()).engine);
-    await agents.warm(project, engine, await chatStore.current(project));
+    return pickEngine(await engines.rows(), asked, [last, (await choice.read()).engine]);
+  }
+
+  /** A page may hand over the person's projects, and folders that the person has picked; nothing else on the disk. */
+  async function checkAttachments(attachments: readonly Attachment[] = [], event: CallEvent) {
+    const folders = attachments.filter(({ path }) => path.startsWith(REFERENCE_PREFIX));
+    for (const { kind, path } of folders) {
+      const folder = path.slice(REFERENCE_PREFIX.length).trim();
+      if (kind === 'project') await checkProject(folder);
+      else readHandedPaths([folder], event);
+    }
   }
 
   return {
-    async 'agent:run'(_event, projectPath, instruction, engine, target, details) {
+    async 'agent:run'(event, projectPath, instruction, engine, target, details) {
       const read = readRequestDetails(details);
       await open(projectPath);
-      const asked = engine || (await choice.read()).engine;
-      const picked = pickEngine(await engines.rows(), asked);
+      await checkAttachments(read.attachments, event);
+      const picked = await engineFor(projectPath, engine);
       assertRoom(projectPath);
-      const chatStart = await chatStore.current(projectPath);
-      const request = { ...read, projectPath, instruction: String(instruction), engine: picked, target };
+      const [chatStart, { picks }] = await Promise.all([chatStore.current(projectPath), choice.read()]);
+      const usual = read.model || read.effort ? {} : readRequestDetails(picks[picked]);
+      const request = { ...usual, ...read, projectPath, instruction: String(instruction), engine: picked, target };
       return table.enqueue({ ...request, ...(chatStart && { chatStart }) });
     },
     async 'agent:jobs'(_event, project) {
@@ -109,7 +121,10 @@ export function buildRequestHandlers(agents: AgentService, emit: Emit): Requests
       if (followed && followed !== project) void chats.close(followed);
       followed = project;
       chats.show(project);
-      void warm(project).catch((failure: unknown) => noteError(failure, 'warmChat'));
+      const warming = Promise.all([engineFor(project), chatStore.current(project)]);
+      void warming
+        .then(([engine, chat]) => agents.warm(project, engine, chat))
+        .catch((failure: unknown) => failure instanceof Refusal || noteError(failure, 'warmChat'));
       return { state: 'idle', projectPath: project };
     },
     'agent:external-stop'() {

@@ -165,7 +165,8 @@ export function createScriptedVoice(name: string): Voice {
   let session = '';
   const tell = (lines: object[] = []) => {
     // OpenClaw prints one document for people to read.
-    for (const line of lines) name === 'openclaw' ? console.log(JSON.stringify(line, null, 2)) : print(line);
+    if (name === 'openclaw') console.log(lines.map((line) => JSON.stringify(line, null, 2)).join('\n'));
+    else lines.forEach(print);
   };
   return {
     begin(id) {

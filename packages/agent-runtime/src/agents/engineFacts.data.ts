@@ -5,8 +5,8 @@ export const engineFacts = {
   claude: {
     label: 'Claude Code',
     program: 'claude',
-    /** A conversation can be taken up again by its id. */
     keepsSessions: true,
+    sessionsByFolder: true,
     statusCommand: ['auth', 'status'],
     signInCommand: 'claude auth login',
     docs: 'https://code.claude.com/docs/en/setup',
@@ -72,7 +72,10 @@ export const engineFacts = {
 export interface EngineFacts {
   label: string;
   program: string;
+  /** A conversation can be taken up again by its id. */
   keepsSessions: boolean;
+  /** It finds a conversation only from the folder in which it was begun. */
+  sessionsByFolder?: true;
   /** It has no mode in which it works without asking, other than doing whatever it wants. */
   fullAccessOnly?: true;
   /** Ends with code 0, and says who is signed in, when somebody is. */

@@ -1,12 +1,18 @@
+import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
+import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
 import { listProcesses, treeOf } from '@vantora/system/process/processTable.ts';
+import { existsSync } from 'node:fs';
 import { appendFile, cp, mkdtemp, readFile, realpath, rm } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import type { RunEndpoints } from '../agents/commandLines/runOptions.ts';
 import { engineFacts } from '../agents/engineFacts.data.ts';
 import { type AgentRuns, createAgentRuns } from './agentRuns.ts';
 
@@ -15,12 +21,14 @@ let folder: string;
 let project: string;
 let logFile: string;
 let runs: AgentRuns;
+let tools: RunEndpoints | undefined;
 
 beforeEach(async () => {
   folder = await realpath(await mkdtemp(join(tmpdir(), 'vna-runs-')));
   project = join(folder, 'film');
   logFile = join(folder, 'asked.jsonl');
   await cp(join(root, 'dev/films/frames'), project, { recursive: true });
+  tools = undefined;
   runs = start();
 });
 
@@ -35,6 +43,8 @@ function start() {
   return createAgentRuns({
     environment: { get: async () => env },
     access: async () => 'full',
+    openTools: async () => tools,
+    computer: async () => 'this one',
     history: { begin: async () => ({ end: async () => null }) },
   });
 }
@@ -161,6 +171,43 @@ test('corrections reach a waiting request, a working agent and a turn begun anew
     continues: broken,
     message: 'The title says “Anew” now.',
   });
+});
+
+test('an agent hears what was said to another, and again when it has lost its conversation', async () => {
+  await ended(send('make the title red', { engine: 'codex' }));
+  const second = await ended(send('title "Next"'));
+  expect(second.notice).toBe('Picked up the conversation from Codex');
+  await rm(join(folder, 'memory'), { recursive: true });
+  expect(await ended(send('title "Last"'))).toMatchObject({ status: 'done', message: 'The title says “Last” now.' });
+  const prompts = (await asked()).map(({ prompt }) => prompt);
+  expect(prompts[1]).toContain('The person: make the title red\n\nCodex: The title is red now.');
+  expect(prompts[2]).toContain('Claude Code: The title says “Next” now.');
+});
+
+test('a broken connection is tried once more', async () => {
+  expect(await ended(send('offline once'))).toMatchObject({ status: 'done', retried: true });
+});
+
+test("the app's tools answer to the run alone, and its token is seen nowhere", async () => {
+  const server = createServer((request, response) => {
+    const mcp = new McpServer({ name: 'tools', version: '1' });
+    mcp.registerTool('paint', {}, async () => ({ content: [{ type: 'text', text: 'Painted.' }] }));
+    const transport = new StreamableHTTPServerTransport({ sessionIdGenerator: undefined });
+    if (request.headers.authorization !== 'Bearer secret-1') return void response.writeHead(401).end();
+    void mcp.connect(transport).then(() => transport.handleRequest(request, response));
+  });
+  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
+  tools = { url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`, token: 'secret-1' };
+  for (const engine of ['claude', 'codex', 'copilot']) {
+    expect(await ended(send('call paint', { engine }))).toMatchObject({
+      message: expect.stringContaining('Painted.') as string,
+    });
+  }
+  server.close();
+  const turns = await asked();
+  expect(JSON.stringify(turns.map(({ args }) => args))).not.toContain('secret-1');
+  expect(turns[0]!.variables).not.toContain('VNA_RUN_TOKEN');
+  expect(existsSync(turns[0]!.args[turns[0]!.args.indexOf('--mcp-config') + 1]!)).toBe(false);
 });
 
 test.each([

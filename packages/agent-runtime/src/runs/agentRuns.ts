@@ -1,5 +1,6 @@
 import { isAtWork, isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { randomUUID } from 'node:crypto';
 
 import type { AgentEnvironment } from '../agents/environment/agentEnvironment.ts';
 import { createChatProcesses } from '../agents/processes/chatProcesses.ts';
@@ -11,22 +12,24 @@ import { type RunnerParts, createRunner } from './runner.ts';
 
 export interface AgentRunsParts extends Pick<RunnerParts, 'history' | 'access' | 'openTools' | 'closeTools'> {
   environment: Pick<AgentEnvironment, 'get'>;
-  /** Where a project's folder was before it was moved on this computer. */
-  formerPaths?: (project: Folder) => Promise<Folder[]>;
+  /** Tells this computer from those that a project's folder may come from. */
+  computer: () => Promise<string>;
 }
 
 /** Requests to agents, from the person's words to the ended run. */
-export function createAgentRuns({ formerPaths, ...parts }: AgentRunsParts) {
+export function createAgentRuns({ computer, ...parts }: AgentRunsParts) {
   const chats = createChatProcesses();
-  const log = createJobLog();
+  const log = createJobLog(computer);
   const restored = new Map<Folder, Promise<void>>();
   const table = createJobTable({ run: (job: JobRecord) => runner.run(job), record: log.record });
   const { publish, publishSoon, all: jobs } = table;
   const runner = createRunner({ ...parts, chats, log, jobs, publish, publishSoon });
 
   async function restore(project: Folder) {
-    const former = (await formerPaths?.(project)) ?? [];
-    for (const job of await restoreJobs({ project, formerPaths: former })) table.add(job);
+    for (const job of await restoreJobs(project, await computer())) {
+      const isCopy = (table.find(job.id)?.projectPath ?? project) !== project;
+      table.add(isCopy ? { ...job, id: randomUUID(), _logId: job.id } : job);
+    }
   }
 
   return {
@@ -46,6 +49,14 @@ export function createAgentRuns({ formerPaths, ...parts }: AgentRunsParts) {
       const { effort, fast, model } = last ?? {};
       const next = { id: '', kind: 'run', projectPath: project, engine, effort, fast, model, chatStart };
       await runner.warm(next as JobRecord);
+    },
+    /** The project's folder lies elsewhere now, or nowhere. Nothing works in it while it moves. */
+    moved(from: Folder, to: Folder | undefined) {
+      const opening = restored.get(from);
+      restored.delete(from);
+      if (to === undefined) return table.forget(from);
+      if (opening) restored.set(to, opening);
+      table.move(from, to);
     },
     /** Ends every run of a project that goes away, or of the app that quits. Settles when nothing is left. */
     async end(project?: Folder): Promise<void> {

@@ -21,15 +21,15 @@ export function isChatTurn({ kind }: Pick<JobRecord, 'kind'>): boolean {
  * Looked up when the turn begins, not when it was sent: a turn that waited goes on from those that ran meanwhile.
  * `jobs` are in the order in which they were sent.
  */
-export function conversationOf(job: JobRecord, jobs: readonly JobRecord[]): Conversation {
+export function conversationOf(job: JobRecord, jobs: readonly JobRecord[], { anew = false } = {}): Conversation {
   if (!isChatTurn(job)) return { heard: [], from: [] };
   const before = turnsBefore(job, jobs);
   const replaced = new Set([...before, job].flatMap(({ replaces = [] }) => replaces));
-  const own = before.findLast((turn) => turn.engine === job.engine && canResume(turn, before));
-  const resume = job._resumeFrom ?? own?.sessionId;
+  const own = anew ? undefined : before.findLast((turn) => turn.engine === job.engine && canResume(turn, before));
+  const resume = anew ? undefined : (job._resumeFrom ?? own?.sessionId);
   const since = own ? before.indexOf(own) + 1 : 0;
   // A correction that starts its turn anew goes on from the turn it corrects.
-  const missed = (job._resumeFrom ? [] : before.slice(since)).filter((turn) => !replaced.has(turn.id));
+  const missed = (resume && job._resumeFrom ? [] : before.slice(since)).filter((turn) => !replaced.has(turn.id));
   const heard = missed.flatMap(wordsOf);
   return { ...(isSessionId(resume) && { resume }), heard, from: [...new Set(heard.map(({ engine }) => engine))] };
 }
@@ -48,7 +48,9 @@ function turnsBefore(job: JobRecord, jobs: readonly JobRecord[]): JobRecord[] {
 
 /** The agent's files of a conversation lie on the computer it ran on, and one process at a time may write them. */
 function canResume(turn: JobRecord, among: readonly JobRecord[]): boolean {
-  if (!factsOf(turn.engine)?.keepsSessions || turn.shipped || !isSessionId(turn.sessionId)) return false;
+  const { keepsSessions, sessionsByFolder } = factsOf(turn.engine) ?? {};
+  if (!keepsSessions || turn.shipped || !isSessionId(turn.sessionId)) return false;
+  if (sessionsByFolder && turn._ranIn && turn._ranIn !== turn.projectPath) return false;
   return !among.some((other) => other.sessionId === turn.sessionId && other.endedAt === undefined);
 }
 

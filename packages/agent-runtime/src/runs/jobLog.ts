@@ -49,7 +49,7 @@ function readEntry(entry: Fields): Read {
 
 /** The last word on each job; a damaged line costs itself alone. Read line by line, since the file only grows. */
 export async function readJobLog(project: Folder): Promise<{ jobs: Fields[]; issues: LogIssue[] }> {
-  const jobs = new Map<string, Fields>();
+  const jobs = new Map<unknown, Fields>();
   const issues: LogIssue[] = [];
   let line = 0;
   try {
@@ -59,8 +59,8 @@ export async function readJobLog(project: Folder): Promise<{ jobs: Fields[]; iss
       const entry = parseObject(text);
       const read = entry ? readEntry(entry) : /^\s*(?:\{|[^[\dntf"-])/.test(text) ? 'malformed-line' : 'invalid-record';
       if (typeof read === 'string') issues.push({ code: read, line });
-      else if ('cleared' in read) jobs.delete(keyOf(read.cleared));
-      else jobs.set(keyOf(read.job), read.job);
+      else if ('cleared' in read) jobs.delete(read.cleared.id);
+      else jobs.set(read.job.id, read.job);
     }
   } catch (cause) {
     if ((cause as NodeJS.ErrnoException).code !== 'ENOENT') issues.push({ code: 'read-failed', cause });
@@ -68,40 +68,35 @@ export async function readJobLog(project: Folder): Promise<{ jobs: Fields[]; iss
   return { jobs: [...jobs.values()], issues };
 }
 
-function keyOf({ id, projectPath }: Fields): string {
-  return JSON.stringify([id, projectPath]);
-}
-
-interface Restoring {
-  project: Folder;
-  /** Where the folder was before it was moved or renamed on this computer. */
-  formerPaths?: readonly Folder[];
-}
-
 /** Ended jobs as the table keeps them. What was at work when the app stopped is none, and never runs by itself. */
-export async function restoreJobs({ project, formerPaths = [] }: Restoring): Promise<JobRecord[]> {
+export async function restoreJobs(project: Folder, computer: string): Promise<JobRecord[]> {
   const { jobs, issues } = await readJobLog(project);
   for (const { code, line, cause } of issues) noteError(cause ?? new Error(code), 'jobLog', { line: line ?? 0 });
-  const here = new Set([project, ...formerPaths]);
   return jobs
     .filter(
       ({ id, status, startedAt }) =>
         typeof id === 'string' && statuses.has(String(status)) && numberOf(startedAt) !== undefined,
     )
-    .map((fields) => restored(fields as unknown as AgentJob, project, here.has(String(fields.projectPath))));
+    .map((fields) => restored(fields as unknown as LoggedJob, project, computer));
 }
 
-function restored(logged: AgentJob, project: Folder, ranHere: boolean): JobRecord {
-  const known = Object.entries(logged).filter(
-    ([name]) => !name.startsWith('_') && name !== 'seal' && name !== 'queuePlace',
-  );
+/** A log line names the computer, for the folder's path may change and the folder may travel. */
+interface LoggedJob extends AgentJob {
+  computer?: string;
+}
+
+const notOfTheJob = new Set(['seal', 'queuePlace', 'computer']);
+
+function restored(logged: LoggedJob, project: Folder, computer: string): JobRecord {
+  const known = Object.entries(logged).filter(([name]) => !name.startsWith('_') && !notOfTheJob.has(name));
   const job = { ...Object.fromEntries(known), projectPath: project } as unknown as JobRecord;
   job._stop = new AbortController();
   job.log = Array.isArray(logged.log) ? logged.log : [];
   job.steps = Array.isArray(logged.steps) ? logged.steps : [];
   job.target ??= null;
   if (!isSessionId(job.sessionId)) delete job.sessionId;
-  if (ranHere) return job;
+  job._ranIn = logged.projectPath;
+  if (logged.computer === computer) return job;
   // Its conversation and its undo lie on another computer.
   delete job.sessionId;
   delete job.referenceChanges;
@@ -116,7 +111,7 @@ async function isFolder(path: string) {
 }
 
 /** Writes in the order of the changes. A project whose folder is gone keeps no log. */
-export function createJobLog() {
+export function createJobLog(computer: () => Promise<string>) {
   const logged = new Set<string>();
   let last: Promise<unknown> = Promise.resolve();
 
@@ -124,13 +119,15 @@ export function createJobLog() {
     record(job: JobRecord) {
       if (isLive(job) || job.kind === 'mcp') return;
       const shown = { ...publicJob(job), id: job._logId ?? job.id };
-      const line = logged.has(job.id) ? { type: 'upsert', job: shown } : shown;
+      const isKnown = logged.has(job.id);
       logged.add(job.id);
       last = last
         .then(async () => {
           // A folder that is gone must not come back because of its log.
-          if (await isFolder(job.projectPath))
-            await appendJsonLines(jobLogFile(job.projectPath), [line], { mode: 0o600 });
+          if (!(await isFolder(job.projectPath))) return;
+          const entry = { ...shown, computer: await computer() };
+          const line = isKnown ? { type: 'upsert', job: entry } : entry;
+          await appendJsonLines(jobLogFile(job.projectPath), [line], { mode: 0o600 });
         })
         .catch((failure: unknown) => noteError(failure, 'jobLogWrite'));
     },

@@ -1,7 +1,7 @@
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { Ask } from '@vantora/studio-contracts/questions/question.ts';
 import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
-import type { Epoch, Seconds } from '@vantora/studio-contracts/units.ts';
+import type { Epoch, Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 
 /** A turn of the conversation, handed as text to an agent that did not hear it. */
 export interface EarlierTurn {
@@ -55,6 +55,8 @@ export interface JobRecord extends AgentJob {
   _prose?: { kind: 'text' | 'thinking'; at: Epoch; raw: string };
 
   // Restored from the project's log
+  /** The project's folder at that time: some agents find a conversation by it. */
+  _ranIn?: Folder;
   /** Its id there, when another project's job already had it. */
   _logId?: string;
 }

@@ -202,6 +202,15 @@ export function createJobTable({ run, record }: JobTableParts) {
       if (job.status === 'queued') publish(job);
       return true;
     },
+    move(from: Folder, to: Folder) {
+      for (const job of all()) {
+        if (job.projectPath !== from) continue;
+        job._ranIn ??= from;
+        job.projectPath = to;
+        job.lane = laneOf(job);
+        publish(job);
+      }
+    },
     forget(project: Folder) {
       for (const job of all())
         if (job.projectPath === project && !isLive(job) && !busy.has(job.id)) jobs.delete(job.id);

@@ -2,13 +2,14 @@ import type { Attachment } from '@vantora/studio-contracts/chat/attachment.ts';
 import { statSync } from 'node:fs';
 import { isAbsolute, join, relative } from 'node:path';
 
-const prefix = 'reference:';
+/** An attachment that is a folder beside the project has its absolute path behind this. */
+export const REFERENCE_PREFIX = 'reference:';
 
 /** Folders beside the project that came with the request. */
 function referenced(attachments: readonly Attachment[], kinds: readonly string[]): string[] {
   const paths = attachments
-    .filter(({ kind, path }) => kinds.includes(kind) && path.startsWith(prefix))
-    .map(({ path }) => path.slice(prefix.length).trim());
+    .filter(({ kind, path }) => kinds.includes(kind) && path.startsWith(REFERENCE_PREFIX))
+    .map(({ path }) => path.slice(REFERENCE_PREFIX.length).trim());
   return [...new Set(paths)].filter(
     (path) => isAbsolute(path) && statSync(path, { throwIfNoEntry: false })?.isDirectory(),
   );
@@ -39,5 +40,5 @@ export function runFolders(project: string, attachments: readonly Attachment[] =
 
 /** Files of the project that the person handed over with the words. */
 export function attachedFiles(attachments: readonly Attachment[] = []): string[] {
-  return attachments.filter(({ path }) => !path.startsWith(prefix)).map(({ path }) => path);
+  return attachments.filter(({ path }) => !path.startsWith(REFERENCE_PREFIX)).map(({ path }) => path);
 }

@@ -1,6 +1,7 @@
 import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 
+import { cleanLine } from './cleanWords.ts';
 import type { JobRecord } from './jobRecord.ts';
 
 /** The history of a project, as far as runs need it. */
@@ -10,8 +11,8 @@ export interface RunHistory {
    * one step. Fails when the state cannot be kept: then no agent may touch the project.
    */
   begin(project: Folder): Promise<{
-    /** Nothing when no file has changed. `runs`: ids of the jobs that worked in this time. */
-    end(by: { label: string; name: string; runs: string[] }): Promise<HistoryStep | null>;
+    /** Nothing when no file has changed. */
+    end(by: { who: HistoryStep['who']; label: string }): Promise<HistoryStep | null>;
   }>;
 }
 
@@ -44,8 +45,8 @@ export function createRunWindows(history: RunHistory, nameOf: (engine: string) =
       });
       return async () => {
         if (!forget()) return [];
-        const label = job.ask || job.instruction;
-        const step = await opened.end({ label, name: nameOf(job.engine), runs: window.runs.map(({ id }) => id) });
+        const label = cleanLine(job.ask || job.instruction) || 'Request';
+        const step = await opened.end({ who: { kind: 'agent', name: nameOf(job.engine) }, label });
         return step ? noteStep(window.runs, step) : [];
       };
     },

@@ -1,28 +1,21 @@
 import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
-import { setTimeout as wait } from 'node:timers/promises';
 
 import type { RunEndpoints } from '../agents/commandLines/runOptions.ts';
 import { engineLabel, factsOf, isEngine } from '../agents/engines.ts';
 import type { AgentEnvironment } from '../agents/environment/agentEnvironment.ts';
 import type { ChatProcesses } from '../agents/processes/chatProcesses.ts';
-import { type AttemptEnd, runAttempt } from './attempt.ts';
-import { classifyFailure, outputCause } from './classifyFailure.ts';
+import { runAttempt } from './attempt.ts';
+import { classifyFailure } from './classifyFailure.ts';
 import { conversationOf, pickedUpNotice } from './conversation.ts';
 import { markEnded } from './foldEvent.ts';
 import type { JobLog } from './jobLog.ts';
 import type { JobRecord } from './jobRecord.ts';
 import { type TurnFacts, planTurn } from './planTurn.ts';
-import {
-  buildPrompt,
-  continuePrompt,
-  conversationText,
-  correction,
-  replacedNote,
-  resumePrompt,
-} from './prompt/buildPrompt.ts';
+import { buildPrompt, conversationText, correction, replacedNote, resumePrompt } from './prompt/buildPrompt.ts';
 import { projectSummary } from './prompt/projectSummary.ts';
+import { type Tried, type Turn, nextTry } from './nextTry.ts';
 import { attachedFiles, runFolders } from './runFolders.ts';
 import { type RunHistory, createRunWindows } from './runWindows.ts';
 
@@ -42,15 +35,7 @@ export interface RunnerParts {
   publishSoon: (job: JobRecord) => void;
 }
 
-const retryPauseMs = 3000;
 const firstActivity = 'Starting';
-
-/** What is tried at most once for a job. */
-interface Tried {
-  retried?: boolean;
-  fresh?: boolean;
-  withoutThinking?: boolean;
-}
 
 /** Takes a job whose turn has come to its end, whatever happens on the way. */
 export function createRunner(parts: RunnerParts) {
@@ -93,7 +78,9 @@ export function createRunner(parts: RunnerParts) {
       const facts: TurnFacts = { ...next, env, access, tools, withoutThinking: tried.withoutThinking };
       const end = await runAttempt(job, planTurn(job, facts), { chats, publish, publishSoon: parts.publishSoon });
       signal.throwIfAborted();
-      const more = end.failed ? await afterFailure(job, end, tried) : lateCorrections(job);
+      const more = end.failed
+        ? await nextTry(job, end, { tried, publish, anew: () => firstTurn(job, { anew: true }) })
+        : lateCorrections(job);
       if (!more)
         return () =>
           settle(
@@ -114,8 +101,8 @@ export function createRunner(parts: RunnerParts) {
     return access;
   }
 
-  async function firstTurn(job: JobRecord): Promise<Pick<TurnFacts, 'prompt' | 'resume'>> {
-    const { resume, heard, from } = conversationOf(job, parts.jobs());
+  async function firstTurn(job: JobRecord, { anew = false } = {}): Promise<Turn> {
+    const { resume, heard, from } = conversationOf(job, parts.jobs(), { anew });
     const notice = pickedUpNotice(from, job.engine);
     if (notice) job.notice = notice;
     job._steersOffered = job.steers?.length ?? 0;
@@ -157,53 +144,12 @@ function assertRunnable({ engine }: JobRecord) {
 }
 
 /** Corrections that the agent did not take up while it worked are its next turn. */
-function lateCorrections(job: JobRecord): Pick<TurnFacts, 'prompt' | 'resume'> | undefined {
+function lateCorrections(job: JobRecord): Turn | undefined {
   const { steers = [], steersDelivered: given = 0 } = job;
   if (given >= steers.length || !job.sessionId) return undefined;
   const words = steers.slice(given).map((text, index) => correction(text, job._steerPlayheads?.[given + index]));
   job._steersOffered = job.steersDelivered = steers.length;
   return { prompt: resumePrompt(words), resume: job.sessionId };
-}
-
-/** Another try where it can help, each kind once. Nothing: the run has failed. */
-async function afterFailure(
-  job: JobRecord,
-  end: AttemptEnd,
-  tried: Tried,
-): Promise<Pick<TurnFacts, 'prompt' | 'resume'> | undefined> {
-  const { signal } = job._stop;
-  const cause = end.spawnError ? undefined : outputCause({ engine: job.engine, text: end.text });
-  const again = () => ({ prompt: end.prompt, resume: end.resumed });
-  const goOn = () =>
-    job.sessionId && job._requestHeld
-      ? { prompt: continuePrompt(job.instruction, job.steers), resume: job.sessionId }
-      : again();
-  if (cause === 'thinking-flag' && !tried.withoutThinking) {
-    tried.withoutThinking = true;
-    job.notice =
-      'Claude Code is too old to show its thinking, so this request shows its words only. Update Claude Code to see it.';
-    return again();
-  }
-  if (cause === 'lost-session' && end.resumed && !tried.fresh) {
-    tried.fresh = true;
-    job.sessionId = undefined;
-    job.notice = `${engineLabel(job.engine)} no longer had this conversation, so it began a new one.`;
-    return { prompt: end.prompt };
-  }
-  if ((cause === 'network' || cause === 'server-error') && !tried.retried) {
-    tried.retried = job.retried = true;
-    job.notice = 'The connection broke off, so this goes on after a moment.';
-    await wait(retryPauseMs, undefined, { signal });
-    return goOn();
-  }
-  if (cause === 'model-unavailable' && job.engine === 'claude' && job.model && !tried.retried) {
-    tried.retried = job.retried = true;
-    job.refusedPick = job.model;
-    job.notice = `${job.model} couldn't be used, so this runs on Default.`;
-    job.model = undefined;
-    return again();
-  }
-  return undefined;
 }
 
 function launchFailure(job: JobRecord, failure: unknown): RunFailure {

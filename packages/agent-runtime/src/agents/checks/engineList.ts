@@ -64,17 +64,24 @@ export function createEngineList(environment: AgentEnvironment) {
   };
 }
 
-/** The agent of a request: the asked one, else the first that is ready, else the one that needs least to become so. */
-export function pickEngine(rows: readonly EngineRow[], asked?: string): string {
+/**
+ * The agent of a request: the asked one, else the first of `usual` that is ready, else any that is, else the one that
+ * needs least to become so.
+ */
+export function pickEngine(
+  rows: readonly EngineRow[],
+  asked?: string,
+  usual: readonly (string | undefined)[] = [],
+): string {
   const able = rows.filter(({ runnable }) => runnable);
   if (asked) {
     const found = able.find(({ id }) => id === asked);
     if (!found) throw new Refusal('That agent is not set up here, so nothing ran. Choose one, then send again.');
     return found.id;
   }
-  const found = ['ready', 'could-not-check', 'signed-out']
-    .map((state) => able.find((row) => row.state === state))
-    .find(Boolean);
+  const liked = usual.flatMap((id) => able.filter((row) => row.id === id));
+  const states: EngineRow['state'][] = ['ready', 'could-not-check', 'signed-out'];
+  const found = states.map((state) => [...liked, ...able].find((row) => row.state === state)).find(Boolean);
   if (!found) throw new Refusal('No agent is set up yet, so nothing ran. Set one up first.');
   return found.id;
 }

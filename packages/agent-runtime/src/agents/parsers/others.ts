@@ -17,7 +17,7 @@ import { emitToolResult, emitToolUse } from './toolCalls.ts';
 import { type ToolNames, commonTools, copilotTools, grokTools, opencodeTools } from './toolNames.data.ts';
 
 function inClaudeWords(names: ToolNames, name: string, input: unknown): { name: string; input: Fields } {
-  const [known = name, keys] = names[name] ?? [];
+  const [known, keys] = names[name] ?? [name];
   return { name: known, input: renameKeys(fieldsOf(input) ?? {}, keys) };
 }
 
