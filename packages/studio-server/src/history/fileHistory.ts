@@ -16,7 +16,7 @@ import { takeOwnerLock } from './ownerLock.ts';
 import { createRecorder, filesOfTurn, newPending, type Pending } from './recorder.ts';
 import { HistoryClosed } from './refusals.ts';
 import { readStepLog, rewriteStepLog } from './stepLog.ts';
-import { nextRedo, nextUndo, stateAt, undoneSteps, type StepLog, type Writer } from './steps.ts';
+import { nextRedo, nextUndo, stateAt, undoneSteps, type Redoable, type StepLog, type Writer } from './steps.ts';
 
 export interface HistoryOptions {
   project: Folder;
@@ -252,6 +252,7 @@ export async function openFileHistory(options: HistoryOptions) {
       /** All steps are taken back together as one, or nothing is changed. */
       undo: (ids: readonly string[], who: Writer, options?: Parameters<typeof goingBack.undo>[2]) =>
         inTurn(() => settle().then(() => goingBack.undo(ids, who, options))),
+      redo: (steps: Redoable, who: Writer) => inTurn(() => settle().then(() => goingBack.redo(steps, who))),
       restore: (point: string, who: Writer, label: string) =>
         inTurn(() => settle().then(() => goingBack.restore(point, who, label))),
 

@@ -30,7 +30,7 @@ export function stateAt({ baseline, steps }: StepLog, point: string): Manifest |
 }
 
 /** The point before a step. */
-export function pointBefore({ steps }: StepLog, id: string): string {
+export function pointBefore({ steps }: Pick<StepLog, 'steps'>, id: string): string {
   return steps[steps.findIndex((step) => step.id === id) - 1]?.id ?? historyStart;
 }
 

@@ -12,6 +12,8 @@ export function createFrameTokens() {
       tokens.set(projectId, token);
       return token;
     },
+    /** Nothing as long as nobody has asked for one. */
+    currentOf: (projectId: string) => tokens.get(projectId),
     matches(projectId: string, token: string): boolean {
       const current = tokens.get(projectId);
       return current?.length === token.length && timingSafeEqual(Buffer.from(current), Buffer.from(token));

@@ -1,3 +1,4 @@
+import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { createHash } from 'node:crypto';
 import type { SignatureOf } from '../files/signature.ts';
 import type { ServedProject } from '../routes/parts.ts';
@@ -8,6 +9,8 @@ const kept = 4;
 
 export interface PreviewPagesParts extends PreviewBuildParts {
   signatureOf: SignatureOf;
+  /** Puts the project's pages in order before they are shown; may write them. */
+  prepare: (project: Folder) => Promise<void>;
   storeOf: (project: ServedProject) => PreviewDocumentStore | undefined;
 }
 
@@ -17,6 +20,7 @@ const shortHash = (text: string) => createHash('sha1').update(text).digest('hex'
 export function createPreviewPages(parts: PreviewPagesParts) {
   const pages = new Map<string, string>();
   const building = new Map<string, Promise<string | null>>();
+  const prepared = new Map<Folder, string>();
   const library = `:gsap:${shortHash(parts.libraryBase)}`;
 
   const keep = (key: string, page: string) => {
@@ -29,6 +33,15 @@ export function createPreviewPages(parts: PreviewPagesParts) {
     return page;
   };
 
+  async function signatureOf(project: Folder): Promise<string> {
+    const found = await parts.signatureOf(project);
+    if (prepared.get(project) === found) return found;
+    await parts.prepare(project);
+    const signature = await parts.signatureOf(project);
+    prepared.set(project, signature);
+    return signature;
+  }
+
   async function build(project: ServedProject, request: PreviewRequest, key: string) {
     const page = await buildPreview(parts, project.dir, request);
     // The film's own page is what opens first after a restart.
@@ -39,7 +52,7 @@ export function createPreviewPages(parts: PreviewPagesParts) {
 
   return {
     async tagOf({ dir }: ServedProject, { path, variables, capture }: PreviewRequest): Promise<string> {
-      const signature = await parts.signatureOf(dir);
+      const signature = await signatureOf(dir);
       const values = variables ? `:variables:${shortHash(JSON.stringify(variables))}` : '';
       const scene = path === 'index.html' ? '' : `:scene:${shortHash(path)}`;
       return `"preview:${signature}${library}${scene}${values}${capture ? ':capture' : ''}"`;

@@ -1,0 +1,40 @@
+import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.ts';
+import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { ProjectSteps } from './projectSteps.ts';
+
+type HistoryCalls = Pick<
+  Handlers<typeof agentBridge>,
+  | 'agent:canStep'
+  | 'agent:stepHistory'
+  | 'agent:goToStep'
+  | 'agent:historySteps'
+  | 'agent:undo'
+  | 'agent:redo'
+  | 'agent:undoChange'
+>;
+
+export interface HistoryHandlerParts {
+  steps: ProjectSteps;
+  /** Refuses a folder that is none of the person's projects; answers its one spelling. */
+  check: (project: Folder) => Promise<Folder>;
+}
+
+export function buildHistoryHandlers({ steps, check }: HistoryHandlerParts): HistoryCalls {
+  return {
+    'agent:canStep': async (_event, project) => steps.canStep(await check(project)),
+    async 'agent:stepHistory'(_event, project, direction) {
+      if (direction !== 'undo' && direction !== 'redo') throw new Refusal('Unknown step.');
+      return steps.step(await check(project), direction);
+    },
+    async 'agent:goToStep'(_event, project, id, side) {
+      if (side !== 'before' && side !== 'after') throw new Refusal('Unknown step.');
+      return steps.goTo(await check(project), id, side);
+    },
+    'agent:historySteps': async (_event, project) => steps.rows(await check(project)),
+    'agent:undo': (_event, jobId) => steps.stepRun(jobId, 'undo'),
+    'agent:redo': (_event, jobId) => steps.stepRun(jobId, 'redo'),
+    'agent:undoChange': async (_event, project, id) => steps.undoOne(await check(project), id),
+  };
+}

@@ -1,0 +1,196 @@
+import type { FileHistory } from '@vantora/studio-server/history/fileHistory.ts';
+import type { Conflict, UndoAnswer } from '@vantora/studio-server/history/goingBack.ts';
+import { HistoryRefusedError } from '@vantora/studio-server/history/refusals.ts';
+import { PERSON, pointBefore, standingOf, type Writer } from '@vantora/studio-server/history/steps.ts';
+import type { HistoryRow, HistoryStep, StepAnswer } from '@vantora/studio-contracts/history/historyStep.ts';
+import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
+import type { ProjectHistories } from './projectHistories.ts';
+
+type Direction = 'undo' | 'redo';
+
+/** The app's guide, in whose name a run is taken back from its card. */
+const GUIDE: Writer = { kind: 'agent', name: 'Zibbo' };
+
+export interface ProjectStepsParts {
+  histories: Pick<ProjectHistories, 'historyFor'>;
+  /** An agent works in the project, or is about to. */
+  isBusy: (project: Folder) => boolean;
+  findJob: (id: string) => Pick<AgentJob, 'projectPath' | 'historyEntryId'> | undefined;
+}
+
+const textFile = /\.(?:html?|css|m?js|json|svg|txt|md|vtt|srt)$/i;
+
+class Unstepped extends Error {
+  readonly answer: StepAnswer;
+  constructor(reason: string, more: { undone?: true; refusal?: string } = {}) {
+    super(reason);
+    this.answer = { ok: false, reason, ...more };
+  }
+}
+
+function listWords(words: readonly string[]): string {
+  const shown = words.length > 4 ? [...words.slice(0, 3), `${words.length - 3} more`] : words;
+  return shown.length > 1 ? `${shown.slice(0, -1).join(', ')} and ${shown.at(-1)}` : (shown[0] ?? '');
+}
+
+function whyNot({ files, newer }: Conflict, history: FileHistory, direction: Direction): string {
+  const later = history
+    .list()
+    .find(({ id, files: touched }) => newer.includes(id) && touched.some(({ path }) => files.includes(path)));
+  const by = later ? ` by “${later.label.split('\n')[0]}”` : '';
+  return `${listWords(files)} ${files.length > 1 ? 'were' : 'was'} changed later${by}, so nothing was ${direction === 'undo' ? 'undone' : 'redone'}.`;
+}
+
+/** Texts that a page may have open, as they were and as they are now. */
+async function textsOf(history: FileHistory, step: HistoryStep) {
+  const read = async (hash: string) => (await history.readBlob(hash)).toString('utf8');
+  const texts = step.files.filter(
+    ({ path, before, after }) => textFile.test(path) && before !== null && after !== null,
+  );
+  return Object.fromEntries(
+    await Promise.all(
+      texts.map(
+        async ({ path, before, after }) =>
+          [path, { previous: await read(before!), restored: await read(after!) }] as const,
+      ),
+    ),
+  );
+}
+
+/** Undo, redo and going to a step, as pages ask for them. Refusals are answers, never thrown. */
+export function createProjectSteps({ histories, isBusy, findJob }: ProjectStepsParts) {
+  async function answer(
+    history: FileHistory,
+    done: UndoAnswer,
+    direction: Direction,
+    step?: string,
+  ): Promise<StepAnswer> {
+    if (!done.ok) throw new Unstepped(whyNot(done.conflict, history, direction));
+    const { step: made } = done;
+    return {
+      ok: true,
+      ...(step !== undefined && { step }),
+      files: made?.files.map(({ path }) => path) ?? [],
+      texts: made ? await textsOf(history, made) : {},
+    };
+  }
+
+  /** Behind the writes that are under way, and with nobody else at work. */
+  async function stepping(
+    project: Folder,
+    busyWords: string,
+    work: (history: FileHistory) => Promise<StepAnswer>,
+  ): Promise<StepAnswer> {
+    try {
+      return await withFileLock(
+        project,
+        async () => {
+          const history = await histories.historyFor(project);
+          if (isBusy(project)) throw new Unstepped(busyWords);
+          return work(history);
+        },
+        { kind: 'step' },
+      );
+    } catch (failure) {
+      if (failure instanceof Unstepped) return failure.answer;
+      const refusal = failure instanceof HistoryRefusedError ? { refusal: failure.kind } : {};
+      if (failure instanceof Error && failure.name === 'Refusal')
+        return { ok: false, reason: failure.message, ...refusal };
+      throw failure;
+    }
+  }
+
+  const find = (history: FileHistory, id: string) => {
+    const step = history.list().find((other) => other.id === id);
+    if (!step) throw new Unstepped("This change is no longer in the project's history.");
+    return step;
+  };
+
+  return {
+    /** The undo and redo keys. */
+    step: (project: Folder, direction: Direction) =>
+      stepping(
+        project,
+        `${direction === 'undo' ? 'Undo' : 'Redo'} is available when Zibbo finishes.`,
+        async (history) => {
+          const done = await history.step(direction, PERSON);
+          if (!done) throw new Unstepped(`There is nothing to ${direction}.`);
+          return answer(history, done, direction, direction === 'undo' ? done.ids[0] : done.ids.at(-1));
+        },
+      ),
+
+    /** One change of the list, whatever came after it elsewhere. */
+    undoOne: (project: Folder, id: string) =>
+      stepping(project, 'Undo is available when Zibbo finishes.', async (history) => {
+        if (find(history, id).undone) throw new Unstepped('That change is already undone.', { undone: true });
+        return answer(history, await history.undo([id], PERSON), 'undo', id);
+      }),
+
+    /** The project as it was before or after a step. */
+    goTo: (project: Folder, id: string, side: 'before' | 'after') =>
+      stepping(
+        project,
+        `Going ${side === 'before' ? 'back' : 'forward'} is available when Zibbo finishes.`,
+        async (history) => {
+          await history.checkpoint();
+          const { label } = find(history, id);
+          const point = side === 'before' ? pointBefore({ steps: history.list() }, id) : id;
+          const step = await history.restore(
+            point,
+            PERSON,
+            `Went ${side === 'before' ? 'back to before' : 'to'}: ${label}`,
+          );
+          return answer(history, { ok: true, step }, 'undo');
+        },
+      ),
+
+    /** A whole run, from its card. */
+    async stepRun(jobId: string, direction: Direction): Promise<StepAnswer> {
+      const job = findJob(jobId);
+      if (!job?.historyEntryId) return { ok: false, reason: `This run has nothing to ${direction}.` };
+      const words = `${direction === 'undo' ? 'Undo' : 'Redo'} is available when Zibbo finishes.`;
+      return stepping(job.projectPath, words, async (history) => {
+        const steps = history.list();
+        const own = steps.find(({ id }) => id === job.historyEntryId);
+        if (!own) throw new Unstepped("This run is no longer in the project's history.");
+        const run = steps.filter(({ id, turn }) => id === own.id || (turn !== undefined && turn === own.turn));
+        const { stands, moves } = standingOf(steps);
+        const standing = run.filter(({ id }) => stands.has(id)).map(({ id }) => id);
+        if (direction === 'undo') {
+          if (!standing.length) throw new Unstepped('This run is already undone.', { undone: true });
+          return answer(history, await history.undo(standing, GUIDE), 'undo', own.id);
+        }
+        const out = run.filter(({ id }) => !stands.has(id)).map(({ id }) => id);
+        const by = steps.findLast(({ id }) => moves.get(id)?.took.some((step) => out.includes(step)))?.id;
+        if (!out.length || by === undefined) throw new Unstepped('This run is not undone.');
+        return answer(history, await history.redo({ ids: out, by }, GUIDE), 'redo', own.id);
+      });
+    },
+
+    async canStep(project: Folder): Promise<{ undo: boolean; redo: boolean }> {
+      const history = await histories.historyFor(project);
+      const { undo, redo } = history.next();
+      return { undo: undo.length > 0 || history.isPending(), redo: redo !== undefined };
+    },
+
+    /** The steps for the person's list, the oldest first. */
+    async rows(project: Folder): Promise<HistoryRow[]> {
+      const history = await histories.historyFor(project);
+      if (!isBusy(project)) await history.checkpoint();
+      const steps = history.list();
+      const { stands, moves } = standingOf(steps);
+      // A return to an earlier point is no change of its own: the steps that it took out are marked instead.
+      const returns = steps.filter(({ restoredTo }) => restoredTo !== undefined).map(({ id }) => moves.get(id)!);
+      const out = new Set(returns.flatMap(({ took }) => took).filter((id) => !stands.has(id)));
+      return steps.map((step) => ({
+        ...step,
+        ...(step.who.kind === 'person' && !moves.has(step.id) && { ownEdit: true }),
+        ...(out.has(step.id) && { out: true }),
+      }));
+    },
+  };
+}
+
+export type ProjectSteps = ReturnType<typeof createProjectSteps>;

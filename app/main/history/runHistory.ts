@@ -1,0 +1,43 @@
+import type { RunHistory } from '@vantora/agent-runtime/runs/runWindows.ts';
+import type { JobTable } from '@vantora/agent-runtime/runs/jobTable.ts';
+import { standingOf } from '@vantora/studio-server/history/steps.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import type { ProjectHistories } from './projectHistories.ts';
+
+/** What the runs of agents need of a project's history. */
+export const createRunHistory = ({ historyFor }: Pick<ProjectHistories, 'historyFor'>): RunHistory => ({
+  async begin(project) {
+    const turn = await (await historyFor(project)).beginTurn();
+    return { end: (by) => turn.end(by) };
+  },
+});
+
+/** The cards of runs tell whether their changes still stand. */
+export function refreshJobs(
+  project: Folder,
+  { historyFor }: Pick<ProjectHistories, 'historyFor'>,
+  table: Pick<JobTable, 'all' | 'publish'>,
+): void {
+  const jobs = table.all().filter((job) => job.projectPath === project && job.historyEntryId !== undefined);
+  if (!jobs.length) return;
+  void historyFor(project)
+    .then((history) => {
+      const steps = history.list();
+      const { stands, moves } = standingOf(steps);
+      for (const job of jobs) {
+        const own = steps.find(({ id }) => id === job.historyEntryId);
+        const run = steps.filter(({ id, turn }) => id === own?.id || (turn !== undefined && turn === own?.turn));
+        const out = run.filter(({ id }) => !stands.has(id));
+        const undo = out.length && steps.findLast(({ id }) => moves.get(id)?.took.includes(out[0]!.id))?.id;
+        const isPartly = out.length > 0 && out.length < run.length;
+        if ((undo || undefined) === job.undoEntryId && isPartly === (job.partlyUndone ?? false)) continue;
+        delete job.undoEntryId;
+        delete job.partlyUndone;
+        if (undo) job.undoEntryId = undo;
+        if (isPartly) job.partlyUndone = true;
+        table.publish(job);
+      }
+    })
+    .catch((failure: unknown) => noteError(failure, 'refreshJobs'));
+}

@@ -1,0 +1,91 @@
+import { heldAs } from '@vantora/agent-runtime/projects/projectHolds.ts';
+import { createPreviewPages } from '@vantora/studio-server/preview/previewPages.ts';
+import { createPreviewDocumentStore } from '@vantora/studio-server/preview/documentStore.ts';
+import { stampFileVnaIds, stampProject } from '@vantora/studio-server/preview/stampIds.ts';
+import type { StudioParts } from '@vantora/studio-server/routes/parts.ts';
+import { installPreviewRoutes } from '@vantora/studio-server/routes/previewRoutes.ts';
+import { createProjectRoutes } from '@vantora/studio-server/routes/projectRoutes.ts';
+import { installWriteRoutes } from '@vantora/studio-server/routes/writeRoutes.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { agentsOf } from '../agents/agentService.ts';
+import { buildHistoryHandlers } from '../history/historyHandlers.ts';
+import { createProjectSteps } from '../history/projectSteps.ts';
+import { createRunHistory, refreshJobs } from '../history/runHistory.ts';
+import { projectsOf } from '../projects/projectService.ts';
+import { frameTokenAdmits } from '../server/frameToken.ts';
+import type { Host } from '../start/host.ts';
+import { installLibrary, isLibraryRequest, libraryBase } from './librarySource.ts';
+import { previewSecret } from './previewSecret.ts';
+import { studioOf } from './studioService.ts';
+
+/** The projects' half of the server: their files, previews and histories. */
+export function installStudio(host: Host): void {
+  const { files, handlers, paths, quit, server } = host;
+  const studio = studioOf(host);
+  const projects = projectsOf(host);
+  const agents = agentsOf(host);
+  const { frameTokens: tokens, histories, signatureOf, writes } = studio;
+  const isBusy = (project: Folder) => agents.table.hasActive(project);
+
+  const secret = previewSecret(paths.data);
+  /** While an agent writes, its pages are left as it knows them. */
+  async function prepare(project: Folder): Promise<void> {
+    if (!isBusy(project)) await stampProject(project, await histories.historyOrNone(project));
+  }
+
+  const pages = createPreviewPages({
+    prepare,
+    readPage: (project, path) => stampFileVnaIds(project, path, { write: false }),
+    mediaFacts: async () => ({ codecs: {}, facts: {} }),
+    secondsOf: async () => 0,
+    libraryBase,
+    signatureOf,
+    storeOf: ({ dir }) => createPreviewDocumentStore(dir, 'one', secret),
+  });
+
+  const parts: StudioParts = {
+    listProjects: async () =>
+      projects.open.all().map(({ id, dir }) => ({ id, dir, title: dir.slice(dir.lastIndexOf('/') + 1) })),
+    async findProject(id) {
+      const project = await projects.open.byId(id);
+      if (!project) return undefined;
+      const record = await projects.recents.find(project.dir);
+      return { id, dir: project.dir, title: record?.name ?? project.dir.slice(project.dir.lastIndexOf('/') + 1) };
+    },
+    heldAs,
+    writes,
+    serveFile: files.serveProjectFile,
+    onError: (failure) => noteError(failure, 'studio'),
+  };
+
+  server.slot('projectApi', (routes) => {
+    installLibrary(routes, files);
+    const api = createProjectRoutes({ ...parts, signatureOf, tokens });
+    installWriteRoutes(api, parts);
+    installPreviewRoutes(api, { ...parts, pages, tokens, libraryBase });
+    routes.route('/api', api);
+  });
+  server.admit(isLibraryRequest);
+  server.admit((request) => frameTokenAdmits(request, async (id) => tokens.currentOf(id)));
+
+  const steps = createProjectSteps({ histories, isBusy, findJob: agents.table.find });
+  handlers.add(buildHistoryHandlers({ steps, check: projects.open.check }));
+  agents.bind({ history: createRunHistory(histories) });
+  studio.onHistoryChanged((project) => refreshJobs(project, histories, agents.table));
+
+  projects.bind({
+    repair: prepare,
+    copyRecords: histories.copyTo,
+    ownWrites(project, changed) {
+      // The watch tells of every change; what no write of the app made is another program's step.
+      void histories.noteChanged(project, changed).catch((failure: unknown) => noteError(failure, 'history'));
+      return studio.tokensOf(project, changed);
+    },
+  });
+  projects.moves.join(async (from) => {
+    await Promise.all([histories.close(from), files.closeServedFiles(from)]);
+    return () => undefined;
+  });
+  quit.step('records', 'histories', () => histories.closeAll());
+}

@@ -1,0 +1,62 @@
+import { createProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
+import { createSignatures } from '@vantora/studio-server/files/signature.ts';
+import { createFrameTokens } from '@vantora/studio-server/preview/frameTokens.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { pathKey } from '@vantora/system/paths/pathKey.ts';
+import { join } from 'node:path';
+import { createProjectHistories } from '../history/projectHistories.ts';
+import type { Host } from '../start/host.ts';
+
+type ServiceHost = Pick<Host, 'paths' | 'emit' | 'server'>;
+
+const tokensKept = 500;
+
+function createStudioService({ paths, emit, server }: ServiceHost) {
+  const hearers = new Set<(project: Folder) => void>();
+  const histories = createProjectHistories({
+    root: join(paths.data, 'histories'),
+    ownerUrl: () => server.baseUrl,
+    onChanged(project) {
+      emit('agent:historyChanged', { projectPath: project });
+      for (const hear of hearers) hear(project);
+    },
+  });
+  const tokens: { project: string; files: readonly string[]; token: string }[] = [];
+  const writes = createProjectWrites({
+    historyOf: histories.historyOrNone,
+    onWritten({ project, files, token }) {
+      if (token === undefined) return;
+      tokens.push({ project: pathKey(project), files, token });
+      tokens.splice(0, tokens.length - tokensKept);
+    },
+  });
+
+  return {
+    /** One history for each project: steps, undo, and who wrote what. */
+    histories,
+    /** The one road for changes of a project's files. */
+    writes,
+    signatureOf: createSignatures(),
+    frameTokens: createFrameTokens(),
+    /** The tokens of the app's own writes to these files. */
+    tokensOf: (project: Folder, files: readonly string[]) => [
+      ...new Set(
+        tokens
+          .filter((write) => write.project === pathKey(project) && write.files.some((file) => files.includes(file)))
+          .map(({ token }) => token),
+      ),
+    ],
+    onHistoryChanged: (hear: (project: Folder) => void) => void hearers.add(hear),
+  };
+}
+
+export type StudioService = ReturnType<typeof createStudioService>;
+
+const services = new WeakMap<Host['paths'], StudioService>();
+
+/** One for each copy of the app, made when first asked for: concerns install in an order of their own. */
+export function studioOf(host: ServiceHost): StudioService {
+  const service = services.get(host.paths) ?? createStudioService(host);
+  services.set(host.paths, service);
+  return service;
+}
