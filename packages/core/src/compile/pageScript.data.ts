@@ -46,7 +46,7 @@ window.__vnaMount = ({ id, was, ids, values }, run) => {
   const document = over(page, {
     querySelector: (selector) => scope.querySelector(text(selector)),
     querySelectorAll: (selector) => scope.querySelectorAll(text(selector)),
-    getElementById: (name) => scope.querySelector('#' + CSS.escape(Object.hasOwn(ids, name) ? ids[name] : name)),
+    getElementById: (name) => scope.querySelectorAll('#' + CSS.escape(Object.hasOwn(ids, name) ? ids[name] : name))[0] ?? null,
     getElementsByClassName: (names) => scope.getElementsByClassName(names),
     getElementsByTagName: (name) => scope.getElementsByTagName(name),
   });
