@@ -78,6 +78,21 @@ test.each([
   },
 );
 
+test('two versions of the library are loaded once, from the app', async () => {
+  const [old, now] = [
+    'https://cdn.example/npm/gsap@3.12.5/dist/gsap.min.js',
+    'https://cdnjs.example/ajax/libs/gsap/3.13.0/gsap.min.js',
+  ];
+  const film = `<script src="${now}" integrity="sha256-a"></script><div data-composition-id="main">${mount('a', 0)}</div>`;
+  const scene = `<div data-composition-id="card" data-duration="3"></div><script src="${old}" integrity="sha256-b"></script>`;
+  const options = { runtimeScript: '', libraryBase: '/vendor/gsap/' };
+  const page = new HtmlDocument((await compilePage(film, { readText: async () => scene }, options)).html);
+  expect(page.querySelectorAll('script[src]').map((script) => script.outerHTML)).toEqual([
+    '<script src="/vendor/gsap/gsap.min.js"></script>',
+  ]);
+  expect(page.getElementById('a')?.getAttribute('data-duration')).toBe('3');
+});
+
 test('media get their length from the file, at the speed they play', async () => {
   const { page } = await compile(
     `<video src="a.mp4" data-start="1" data-media-start="4" data-playback-rate="2"></video>

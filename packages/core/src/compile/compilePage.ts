@@ -60,8 +60,12 @@ export async function compilePage(html: string, project: ProjectFiles, options: 
 
   addMountStyles(page, mounts, budget);
   if (rules.length > 0) addStyle(page, rules.join('\n'));
+  if (options.libraryBase !== undefined) {
+    // Before scripts are compared: two versions of the library are one from here on.
+    const scripts = [...page.querySelectorAll('script'), ...mounts.flatMap(({ scene }) => scene.scripts)];
+    useLibraryFrom(options.libraryBase, scripts);
+  }
   addMountScripts(page, mounts, values, budget);
-  if (options.libraryBase !== undefined) useLibraryFrom(page, options.libraryBase);
 
   const root = page.querySelector(`[${ATTRIBUTE.compositionId}]`);
   addPageScripts(page, {

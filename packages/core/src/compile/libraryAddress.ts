@@ -1,4 +1,4 @@
-import type { HtmlDocument } from '@vantora/parsers/html/document.ts';
+import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 
 /** A file of the timeline library at one of its public addresses: "gsap@3.12.5/dist/SplitText.min.js". */
 const LIBRARY_FILE = /^(?:https?:)?\/\/[^?#]*gsap[^/?#]*\/(?:[\d.]+\/)?(?:dist\/)?([\w./-]+?\.js)(?:[?#].*)?$/i;
@@ -8,9 +8,9 @@ export function libraryFileOf(address: string): string | null {
   return LIBRARY_FILE.exec(address.trim())?.[1] ?? null;
 }
 
-/** Lets the page load the timeline library from `base`, whichever public address it was written with. */
-export function useLibraryFrom(page: HtmlDocument, base: string): void {
-  for (const script of page.querySelectorAll('script[src]')) {
+/** Lets scripts load the timeline library from `base`, whichever public address they were written with. */
+export function useLibraryFrom(base: string, scripts: readonly HtmlElement[]): void {
+  for (const script of scripts) {
     const file = libraryFileOf(script.getAttribute('src') ?? '');
     if (file === null) continue;
     script.setAttribute('src', `${base.replace(/\/+$/, '')}/${file}`);

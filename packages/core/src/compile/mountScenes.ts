@@ -53,7 +53,7 @@ export async function mountScenes(page: HtmlDocument, parts: Parts): Promise<{ m
       parts.budget.chargeElements(file, scene.elementCount);
       const root = scene.root.clone();
       mounts.push({ scene, root, runtimeId: scene.compositionId, ids: {} });
-      prepareHost(host, root, file);
+      prepareHost(host, root, scene);
       await mountIn(root, [...chain, file]);
     }
   };
@@ -107,7 +107,7 @@ function sceneFile(source: string, from: string, has: Parts['has']): string {
   return fromPage !== null && has(fromPage) ? fromPage : fromProject;
 }
 
-function prepareHost(host: HtmlElement, root: HtmlElement, file: string): void {
+function prepareHost(host: HtmlElement, root: HtmlElement, { path: file, seconds }: Scene): void {
   const hostId = host.getAttribute(ATTRIBUTE.compositionId);
   if (hostId !== null) host.setAttribute(HOST_COMPOSITION_ID_ATTR, hostId);
   host.removeAttribute(ATTRIBUTE.compositionId);
@@ -115,6 +115,9 @@ function prepareHost(host: HtmlElement, root: HtmlElement, file: string): void {
   host.append(root);
   // The host alone says when; a file's own start serves to play it by itself.
   root.removeAttribute(ATTRIBUTE.start);
+  if (seconds !== null && !host.hasAttribute(ATTRIBUTE.duration) && !host.hasAttribute(ATTRIBUTE.derivedEnd)) {
+    host.setAttribute(ATTRIBUTE.duration, String(seconds));
+  }
   root.setAttribute(ATTRIBUTE.compositionFile, file);
 }
 

@@ -1,5 +1,6 @@
 /** A sub-composition's file, taken apart for mounting. */
 import { elementsIn, HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
+import { compositionFactsOf } from '../facts/compositionFacts.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { mergeVariables, readVariables } from '../contract/variables.ts';
 
@@ -9,6 +10,8 @@ export interface Scene {
   compositionId: string;
   /** Without styles and scripts. Cloned for each mount. */
   root: HtmlElement;
+  /** What it lasts where its mount says nothing else; null where only playing it can tell. */
+  seconds: number | null;
   elementCount: number;
   /** Length of the root's markup. */
   bytes: number;
@@ -47,6 +50,7 @@ export function readScene(path: string, html: string, askedId: string | null): S
     path,
     compositionId: root.getAttribute(ATTRIBUTE.compositionId)!.trim(),
     root,
+    seconds: compositionFactsOf(html)?.duration ?? null,
     elementCount: 1 + [...elementsIn(root)].length,
     bytes: root.outerHTML.length,
     sheets: taken.filter(({ tagName }) => tagName !== 'script').filter(isSheet),

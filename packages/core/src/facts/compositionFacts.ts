@@ -6,6 +6,7 @@ import { parseNumeric } from '../contract/startExpression.ts';
 import { mergeVariables, readVariables, type CompositionVariable } from '../contract/variables.ts';
 import { parseGsapScriptAcorn } from '../gsap/parseScript.ts';
 import { DEFAULT_TWEEN_SECONDS, type GsapAnimation } from '../gsap/types.ts';
+import { openSource } from '../source/openSource.ts';
 import { findTimelineScript } from '../source/timelineScript.ts';
 import { staticCompositionDuration } from '../timing/compositionDuration.ts';
 import { positive } from '../timing/timingWindow.ts';
@@ -39,6 +40,28 @@ export function compositionFactsOf(html: string): CompositionFacts | null {
     hasVideo: page.querySelector('video') !== null,
     hasSound: page.querySelector('audio, video:not([muted])') !== null,
   };
+}
+
+/**
+ * The length of a film with the scenes that it mounts: a mount without a length of its own lasts as long as its scene.
+ * Null where only playing it can tell.
+ */
+export async function filmDuration(
+  html: string,
+  readText: (path: string) => Promise<string | null>,
+  chain: readonly string[] = [],
+): Promise<number | null> {
+  const facts = compositionFactsOf(html);
+  const source = openSource(html);
+  const hosts = source.page.querySelectorAll(`[${ATTRIBUTE.compositionSrc}]:not([${ATTRIBUTE.duration}])`);
+  if (!facts || hosts.length === 0) return facts?.duration ?? null;
+  for (const host of hosts) {
+    const path = resolveProjectPath('', host.getAttribute(ATTRIBUTE.compositionSrc)!.trim());
+    const scene = path === null || chain.includes(path) ? null : await readText(path);
+    const seconds = scene === null || path === null ? null : await filmDuration(scene, readText, [...chain, path]);
+    if (seconds !== null) source.setAttribute(host, ATTRIBUTE.duration, String(seconds));
+  }
+  return compositionFactsOf(source.text())?.duration ?? null;
 }
 
 /** A declared length counts; else the last end among clips and tweens. */

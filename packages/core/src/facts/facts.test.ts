@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { checkFilm } from './checkFilm.ts';
-import { compositionFactsOf, compositionRefs, measurePageLength } from './compositionFacts.ts';
+import { compositionFactsOf, compositionRefs, filmDuration, measurePageLength } from './compositionFacts.ts';
 
 const film = (body: string, root = '') => `<div data-composition-id="main" ${root}>${body}</div>`;
 
@@ -23,6 +23,16 @@ test.each([
   },
 ])('the length of a film: $why', ({ html, seconds, still }) => {
   expect([compositionFactsOf(html)?.duration, measurePageLength(html)]).toEqual([seconds, still]);
+});
+
+test('a scene lasts as long as its own clips, wherever it is mounted', async () => {
+  const mount = (path: string) => `<i data-composition-src="${path}" data-start="2"></i>`;
+  const files: Record<string, string> = {
+    'a.html': film(mount('b.html')),
+    'b.html': film('<p data-start="1" data-duration="3"></p>'),
+  };
+  expect(await filmDuration(film(mount('a.html')), async (path) => files[path] ?? null)).toBe(8);
+  expect(await filmDuration(film(mount('loop.html')), async () => film(mount('loop.html')))).toBeNull();
 });
 
 test('a page names its files from its own folder, its scenes from that of the project', () => {
