@@ -48,7 +48,10 @@ export function createAppWindow(parts: WindowParts) {
   });
   let closed = false;
   let focused = false;
+  let crashedInFront = false;
   let loading = true;
+  /** The shell loads the page anew, so its leave needs no question. */
+  let leaving = false;
   let asker: (() => Promise<boolean>) | undefined;
   let asking: Promise<boolean> | undefined;
 
@@ -111,7 +114,7 @@ export function createAppWindow(parts: WindowParts) {
     async reload() {
       leaving = true;
       loading = true;
-      await session.send('Page.reload', {}).finally(() => (leaving = false));
+      await session.send('Page.reload', {});
     },
     run,
     async textStep(step) {
@@ -130,7 +133,6 @@ export function createAppWindow(parts: WindowParts) {
       return { cpuSeconds: value('ProcessTime'), heapBytes: value('JSHeapUsedSize') };
     },
   };
-  let leaving = false;
 
   const hearNews: { [News in PageNews['news']]: (news: Extract<PageNews, { news: News }>) => void } = {
     input: ({ input }) => guard.input?.(input as PageInput),
@@ -151,9 +153,12 @@ export function createAppWindow(parts: WindowParts) {
     hearNews[news.news](news as never);
   });
   session.on('Page.loadEventFired', () => {
-    loading = false;
+    loading = leaving = false;
     // A page may hold back its closing only after the person, or this, has touched it.
     run('0', { pressed: true }).catch(() => {});
+    // A page that comes back from a crash has lost its keys to the browser's own shortcuts.
+    if (crashedInFront) session.send('Page.bringToFront').catch(() => {});
+    crashedInFront = false;
     events.tell('loaded', undefined);
   });
   session.on('Page.javascriptDialogOpening', ({ type }) => {
@@ -162,6 +167,7 @@ export function createAppWindow(parts: WindowParts) {
     if (type === 'beforeunload' && !leavesFreely)
       void askAndClose().catch((failure: unknown) => log(`[window] ${String(failure)}`));
   });
+  session.on('Inspector.targetCrashed', () => (crashedInFront = focused));
   const stopWatching = watchAnswers(session, events.tell);
 
   const theme = () =>

@@ -1,3 +1,5 @@
+import { setTimeout as wait } from 'node:timers/promises';
+
 import type { Client } from '@vantora/browser/client.ts';
 
 import type { Bounds, Overlay, Size, WindowOptions, WindowState } from '../types.ts';
@@ -8,71 +10,97 @@ interface PlacingParts {
   targetId: string;
   minimum?: Size;
   native: () => Promise<NativeWindow | undefined>;
-  changed: (placed: Bounds & { state: WindowState }) => void;
+  changed: (placed: Placed) => void;
 }
 
 /** The browser does not tell of a window that was moved, so it is asked: after each event of the page, and this often. */
 const lookEveryMs = 2000;
-/** A window that is drawn smaller than its minimum springs back once the person lets go. */
 const settleMs = 300;
 
-const sides = ['left', 'top', 'width', 'height'] as const;
+const settlesWithinMs = 1000;
+
+type Placed = Bounds & { state: WindowState };
+
+const isSame = (one: Placed, other: Placed) =>
+  (Object.keys(one) as (keyof Placed)[]).every((key) => one[key] === other[key]);
+
+const boundsOf = ({ left, top, width, height }: Placed): Bounds => ({ left, top, width, height });
 
 /** Where a window stands, in which state, and whether it shows at all. */
 export function createPlacing({ client, targetId, minimum, native, changed }: PlacingParts) {
   let windowId = 0;
-  let placed: Bounds & { state: WindowState } = { left: 0, top: 0, width: 0, height: 0, state: 'normal' };
+  let placed: Placed = { left: 0, top: 0, width: 0, height: 0, state: 'normal' };
   let normalBounds: Bounds = placed;
   let least = minimum;
   let hidden = false;
-  let growing: NodeJS.Timeout | undefined;
+  let reading: Promise<void> | undefined;
   const timer = setInterval(look, lookEveryMs).unref();
 
   function look() {
-    read().catch(() => {}); // closing
+    if (windowId) read().catch(() => {}); // closing
   }
 
-  async function read() {
-    if (!windowId) return;
-    const { bounds } = await client.send('Browser.getWindowBounds', { windowId });
-    const now = {
-      ...placed,
-      ...Object.fromEntries(sides.map((side) => [side, bounds[side] ?? placed[side]])),
-      state: bounds.windowState ?? 'normal',
-    };
-    if (now.state === placed.state && sides.every((side) => now[side] === placed[side])) return;
+  /** One reader at a time: while a window is dragged, many events ask. */
+  function read() {
+    return (reading ??= readSettled().finally(() => (reading = undefined)));
+  }
+
+  /** A desktop may animate its windows; only a place that stays is one. */
+  async function readSettled() {
+    let now = await ask();
+    for (let same = 0; !isSame(now, placed) && same < 2;) {
+      await wait(settleMs / 3);
+      const next = await ask();
+      same = isSame(now, next) ? same + 1 : 0;
+      now = next;
+    }
+    if (isSame(now, placed)) return;
     placed = now;
     if (now.state === 'normal') {
-      const { state: _, ...rest } = now;
-      normalBounds = rest;
-      clearTimeout(growing);
-      if (least && (now.width < least.width || now.height < least.height)) growing = setTimeout(grow, settleMs);
+      normalBounds = boundsOf(now);
+      if (least && (now.width < least.width || now.height < least.height)) grow();
     }
     changed(placed);
   }
 
+  async function ask(): Promise<Placed> {
+    const { bounds } = await client.send('Browser.getWindowBounds', { windowId });
+    const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = bounds;
+    return { left, top, width, height, state: windowState };
+  }
+
   function grow() {
     const { width, height } = placed;
-    if (least) place({ width: Math.max(width, least.width), height: Math.max(height, least.height) }).catch(() => {});
+    if (least)
+      setBounds({ width: Math.max(width, least.width), height: Math.max(height, least.height) }).then(look, () => {});
   }
 
   async function setBounds(bounds: Partial<Bounds> | { windowState: WindowState }) {
     await client.send('Browser.setWindowBounds', { windowId, bounds });
   }
 
-  async function place(to: Partial<Bounds> | { state: WindowState }) {
-    if ('state' in to) {
-      if (to.state === placed.state) return;
-      // From one special state to another the browser wants to pass through the normal one.
-      if (placed.state !== 'normal') await setBounds({ windowState: 'normal' });
-      if (to.state !== 'normal') await setBounds({ windowState: to.state });
-      await read();
-      // Out of full screen a window returns to the state before it.
-      if (to.state === 'normal' && placed.state !== 'normal') await setBounds({ windowState: 'normal' });
-    } else {
-      if (placed.state !== 'normal') await place({ state: 'normal' });
-      await setBounds(to);
+  /** The desktop takes its time; what the browser tells before is a mixture of both states. */
+  async function setState(state: WindowState) {
+    await setBounds({ windowState: state });
+    for (const end = Date.now() + settlesWithinMs; Date.now() < end; await wait(20)) {
+      const { bounds } = await client.send('Browser.getWindowBounds', { windowId });
+      if (bounds.windowState === state) return;
     }
+  }
+
+  async function place(to: Partial<Bounds> | { state: WindowState }) {
+    if (!('state' in to) && placed.state === 'normal') {
+      await setBounds(to); // at once, as for a window that follows the pointer
+      return look();
+    }
+    await read();
+    const state = 'state' in to ? to.state : 'normal';
+    if (state !== placed.state) {
+      // From one special state to another the browser wants to pass through the normal one.
+      if (placed.state !== 'normal') await setState('normal');
+      if (state !== 'normal') await setState(state);
+    }
+    if (!('state' in to)) await setBounds(to);
     await read();
   }
 
@@ -92,7 +120,9 @@ export function createPlacing({ client, targetId, minimum, native, changed }: Pl
       ({ windowId } = await client.send('Browser.getWindowForTarget', { targetId }));
       if (bounds) await setBounds(bounds);
       if (state && state !== 'normal') await setBounds({ windowState: state });
-      await read();
+      placed = await ask();
+      if (placed.state === 'normal') normalBounds = boundsOf(placed);
+      look();
     },
     setMinimum(size: Size) {
       least = size;
@@ -114,7 +144,6 @@ export function createPlacing({ client, targetId, minimum, native, changed }: Pl
     },
     stop() {
       clearInterval(timer);
-      clearTimeout(growing);
     },
   };
 }
