@@ -4,6 +4,7 @@ import { indentAt, parseForWrite, patchScript, patchTween } from './scriptPatch.
 import { gsapTweenProps } from './tweenValues.ts';
 import { DEFAULT_TWEEN_SECONDS, type GsapAnimation, type LocatedTween, type TweenValues } from './types.ts';
 import {
+  hasFollowers,
   insertBaseSet,
   insertTween,
   insertTweenStatement,
@@ -84,13 +85,6 @@ function canBeDivided({
   const isPlain = !keyframes && !arcPath && !extras && !hasUnresolvedKeyframes;
   const isStraight = ease === undefined || ease === 'none' || ease === 'linear';
   return isPlain && isStraight && values.length > 0 && values.every((value) => typeof value === 'number');
-}
-
-/** Whether a later tween begins where this one ends: a shorter one would move it. */
-function hasFollowers(located: readonly LocatedTween[], tween: LocatedTween): boolean {
-  return located
-    .slice(located.indexOf(tween) + 1)
-    .some(({ animation }) => typeof animation.position === 'string' || animation.implicitPosition);
 }
 
 function divideTween(

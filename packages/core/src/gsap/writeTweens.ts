@@ -106,6 +106,25 @@ export function removeTweenFromScript(script: string, id: string): string {
   });
 }
 
+/**
+ * Removes the tweens whose targets are exactly these. One that others begin after stays, though it moves nothing any more:
+ * they would start earlier without it.
+ */
+export function removeTweensOf(script: string, selectors: ReadonlySet<string>): string {
+  const gone = (parseForWrite(script)?.located ?? []).filter(
+    (tween, index, all) => selectors.has(tween.animation.targetSelector) && !hasFollowers(all, tween),
+  );
+  // From the last to the first, so that the ids of those still to go hold.
+  return gone.reduceRight((text, { id }) => removeTweenFromScript(text, id), script);
+}
+
+/** Whether a later tween begins where this one ends. */
+export function hasFollowers(located: readonly LocatedTween[], tween: LocatedTween): boolean {
+  if (tween.call.global) return false;
+  const later = located.slice(located.indexOf(tween) + 1);
+  return later.some(({ animation }) => typeof animation.position === 'string' || animation.implicitPosition);
+}
+
 function creationStatement({ ast, timelineDeclaration }: GsapWriteParse): AnyNode | null {
   if (!timelineDeclaration) return null;
   return innermostStatement(ast, timelineDeclaration);

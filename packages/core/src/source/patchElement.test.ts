@@ -70,7 +70,14 @@ test('edit ids go to what lacks one, and nowhere else', () => {
   expect(assignEditIds(stamped)).toBe(stamped);
 });
 
-test('removed elements take their line with them', () => {
+test('removed elements take their line and their tweens with them', () => {
+  const script = (tweens: string) => `<script>const tl = gsap.timeline();${tweens}</script>`;
+  const moves = ' tl.to("#a", {}, 1); tl.to("#in", {}, 1); tl.to("#b", {}, 2); tl.to(".a", {}, 2);';
+  expect(removeElements(`<p id=a><i id=in></i></p><p id=b></p>${script(moves)}`, [{ id: 'a' }])).toBe(
+    `<p id=b></p>${script('   tl.to("#b", {}, 2); tl.to(".a", {}, 2);')}`,
+  );
+  const row = '<p id=a></p>' + script('tl.to("#a", { duration: 1 }); tl.to("#b", {});');
+  expect(removeElements(row, [{ id: 'a' }])).toContain('tl.to("#a"');
   expect(removeElements('<body>\n  <p id=a>x</p>\n  <p id=b>y</p>\n</body>', [{ id: 'a' }])).toBe(
     '<body>\n  <p id=b>y</p>\n</body>',
   );

@@ -2,8 +2,10 @@ import { setTagStyleProperty } from '@vantora/parsers/html/patchTag.ts';
 import { elementsIn, isText, type HtmlElement } from '@vantora/parsers/html/document.ts';
 import type { DomEditChange } from '@vantora/studio-contracts/edits/domEditChange.ts';
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
+import { removeTweensOf } from '../gsap/writeTweens.ts';
 import { writeClipTiming, type ClipTimingChange } from '../timing/clipTiming.ts';
 import { openSource, type OpenSource } from './openSource.ts';
+import { editTimelineScript } from './timelineScript.ts';
 
 export interface ElementPatch {
   target: PatchTarget;
@@ -29,11 +31,15 @@ export function patchElementSource(html: string, target: PatchTarget, edit: DomE
   return patchElements(html, [{ target, operations: [edit] }]).html;
 }
 
+/** Takes elements out of a page, and with them the tweens that moved nothing else. */
 export function removeElements(html: string, targets: readonly PatchTarget[]): string {
   const source = openSource(html);
   const found = new Set(targets.map((target) => source.find(target)).filter((element) => element !== null));
+  if (found.size === 0) return html;
   for (const element of found) if (!hasAncestorIn(element, found)) source.remove(element);
-  return source.text();
+
+  const ids = [...found].flatMap((element) => [element, ...elementsIn(element)].map(({ id }) => id)).filter(Boolean);
+  return editTimelineScript(source.text(), (script) => removeTweensOf(script, new Set(ids.map((id) => `#${id}`))));
 }
 
 function applyOperation(source: OpenSource, element: HtmlElement, { type, property, value }: DomEditChange): void {
