@@ -9,7 +9,7 @@ import sharp from 'sharp';
 const posterWidth = 640;
 const hoverFrames = 12;
 /** Films often begin and end with an empty picture: the first of these moments that shows something is taken. */
-const posterMoments = [0.3, 0.15, 0.5, 0.75, 0.95, 0];
+const posterMoments = [0.15, 0.3, 0.5, 0.75, 0.95, 0];
 const longestMs = 45_000;
 
 export interface PosterCapture {

@@ -82,5 +82,3 @@ export function createPosters({ projects, addressOf, emit, shell }: PosterParts)
     stop: () => life.abort(),
   };
 }
-
-export type Posters = ReturnType<typeof createPosters>;

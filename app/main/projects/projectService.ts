@@ -18,7 +18,6 @@ import { join } from 'node:path';
 import type { Host } from '../start/host.ts';
 import { createOpenProjects } from './openProjects.ts';
 import { createProjectsFolder } from './projectsFolder.ts';
-import type { Posters } from './posters.ts';
 import { createProjectWatches } from './projectWatches.ts';
 import { createStills } from './stills.ts';
 
@@ -32,7 +31,11 @@ export interface ProjectNeighbours {
   copyRecords: (source: Folder, copy: Folder) => Promise<void>;
   /** The tokens of the app's own writes among files that have changed. */
   ownWrites: (project: Folder, files: string[]) => string[];
-  posters: Pick<Posters, 'refreshStale' | 'refresh' | 'copy'>;
+  posters: {
+    refreshStale: (list: readonly RecentProject[]) => void;
+    refresh: (project: Folder) => void;
+    copy: (from: Folder, to: Folder) => Promise<void>;
+  };
 }
 
 type ServiceHost = Pick<Host, 'paths' | 'emit'>;
@@ -55,7 +58,7 @@ function createProjectService({ paths, emit }: ServiceHost, env: NodeJS.ProcessE
     readFacts: readFolderFacts,
     idOf: projectIdOf,
     posterTime: stills.posterTime,
-    onLate: (path) => emit('projects:changed', { path }),
+    onLate: () => emit('projects:changed', null),
   });
   const moves = createFolderMoves();
   const watches = createProjectWatches();

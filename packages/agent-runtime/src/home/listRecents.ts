@@ -1,5 +1,6 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Epoch } from '@vantora/studio-contracts/units.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { setTimeout as wait } from 'node:timers/promises';
 
 import type { FolderFacts } from './folderFacts.ts';
@@ -14,11 +15,14 @@ export interface HomeListParts {
   idOf: (path: string) => string;
   /** When the poster's picture was made; nothing where there is none. */
   posterTime: (id: string) => Promise<Epoch | undefined>;
-  /** The facts of a slow folder have come: the list can be read again. */
-  onLate: (path: string) => void;
+  /** The facts of slow folders have come: the list can be read again. */
+  onLate: () => void;
   /** How long the list waits for folders. */
   patienceMs?: number;
 }
+
+/** Folders of one drive come one after the other; the list is told once for many. */
+const gatherMs = 100;
 
 interface Read {
   facts: FolderFacts | null;
@@ -33,10 +37,11 @@ export function createHomeList({
   idOf,
   posterTime,
   onLate,
-  patienceMs = 250,
+  patienceMs = 150,
 }: HomeListParts) {
-  /** What came too late for its list, for the next one. */
-  const late = new Map<string, Read>();
+  /** What each folder told last. What came too late for its list is `unseen`, and is not asked again for the next one. */
+  const last = new Map<string, { read: Read; unseen: boolean }>();
+  let telling: NodeJS.Timeout | undefined;
 
   async function read({ path, posterPath }: RecentRecord): Promise<Read> {
     const [facts, posterMtime] = await Promise.all([
@@ -46,37 +51,41 @@ export function createHomeList({
     return { facts, ...(posterMtime && { posterMtime }) };
   }
 
-  async function readInTime(record: RecentRecord, deadline: Promise<undefined>): Promise<Read | undefined> {
+  async function readInTime(record: RecentRecord, deadline: Promise<unknown>): Promise<Read | undefined> {
     const { path } = record;
-    const found = late.get(path);
-    if (found) {
-      late.delete(path);
-      return found;
+    const known = last.get(path);
+    if (known?.unseen) {
+      known.unseen = false;
+      return known.read;
     }
-    const reading = read(record);
-    const first = await Promise.race([reading, deadline]);
-    if (!first) {
-      reading.then(
-        (read) => {
-          if (!read.facts) return;
-          late.set(path, read);
-          onLate(path);
-        },
-        () => {}, // the next list tries again
-      );
-    }
-    return first;
+    let inTime: Read | undefined;
+    let isLate = false;
+    const reading = read(record).then((answer) => {
+      inTime = answer;
+      if (!answer.facts) return;
+      last.set(path, { read: answer, unseen: isLate });
+      if (isLate) telling ??= setTimeout(tellLate, gatherMs).unref();
+    });
+    await Promise.race([reading, deadline]);
+    isLate = inTime === undefined;
+    reading.catch(() => {}); // the next list tries again
+    return inTime ?? known?.read;
+  }
+
+  function tellLate() {
+    telling = undefined;
+    onLate();
   }
 
   async function list(): Promise<RecentProject[]> {
     const records = await recents.read();
     const giveUp = new AbortController();
-    const deadline = wait(patienceMs, undefined, { ref: false, signal: giveUp.signal }).catch(() => undefined);
+    const deadline = wait(patienceMs, undefined, { ref: false, signal: giveUp.signal }).catch(() => {});
     const answers = await Promise.all(
       records.map((record) => readInTime(record, deadline).catch((): Read => ({ facts: null }))),
     );
     giveUp.abort();
-    await keepMarks(recents, records, answers);
+    keepMarks(recents, records, answers).catch((failure: unknown) => noteError(failure, 'recentsMarks'));
     return records.map((record, at) => entryOf(record, idOf(record.path), answers[at], reads.isSilent(record.path)));
   }
 
