@@ -76,6 +76,7 @@ async function putBack(project: Folder, written: readonly Planned[]): Promise<un
   const failures: unknown[] = [];
   for (const { path, now } of written.toReversed())
     try {
+      if (versionOf(await read(project, path)) === versionOf(now)) continue; // the write that failed
       if (now) await writeInside(project, path, now);
       else await removeInside(project, path);
     } catch (failure) {

@@ -1,0 +1,110 @@
+import { applyGsapMutation, readGsapMutation, type GsapMutation } from '@vantora/core/gsap/mutations.ts';
+import { parseGsapScriptAcorn } from '@vantora/core/gsap/parseScript.ts';
+import { editTimelineScript, ensureTimelineScript, findTimelineScript } from '@vantora/core/source/timelineScript.ts';
+import { HtmlDocument } from '@vantora/parsers/html/document.ts';
+import { contentVersion } from '@vantora/system/files/contentVersion.ts';
+import { readInside } from '@vantora/system/files/insideProject.ts';
+import type { Context, Hono } from 'hono';
+import { z } from 'zod';
+import type { StudioParts } from './parts.ts';
+import {
+  checkPath,
+  projectOf,
+  readBody,
+  readStep,
+  Refused,
+  restOfPath,
+  tokenOf,
+  writableProjectOf,
+} from './projectRequest.ts';
+
+/** Written into pages that had no timeline; a preview takes it from the app's own copy. */
+const libraryAddress = 'https://cdn.jsdelivr.net/npm/gsap@3.15.1/dist/gsap.min.js';
+const emptyParse = { animations: [], timelineVar: 'tl', preamble: '', postamble: '' };
+const onlyMoves = new Set(['shift-positions', 'shift-positions-batch', 'scale-positions']);
+const makesTimeline = new Set(['add', 'add-with-keyframes']);
+
+const parse = (html: string) => {
+  const script = findTimelineScript(html);
+  return script ? parseGsapScriptAcorn(script.text) : emptyParse;
+};
+
+function readMutations(list: readonly unknown[]): GsapMutation[] {
+  return list.map((input) => {
+    const mutation = readGsapMutation(input);
+    if (typeof mutation === 'string') throw new Refused(400, mutation);
+    return mutation;
+  });
+}
+
+/** Nothing where there is no script that the mutations could change. */
+function mutate(html: string, mutations: readonly GsapMutation[]): string {
+  const page = mutations.some(({ type }) => makesTimeline.has(type))
+    ? ensureTimelineScript(html, libraryAddress)
+    : html;
+  if (!findTimelineScript(page)) {
+    if (mutations.every(({ type }) => onlyMoves.has(type))) return html;
+    throw new Refused(400, 'no GSAP script found in file');
+  }
+  const view = new HtmlDocument(page);
+  return editTimelineScript(page, (script) =>
+    mutations.reduce((text, mutation) => applyGsapMutation(text, mutation, view), script),
+  );
+}
+
+export function installGsapRoutes(routes: Hono, parts: StudioParts): void {
+  async function open(context: Context, route: string) {
+    const project = await writableProjectOf(context, parts);
+    const path = await checkPath(project, restOfPath(context, route), { mustExist: true, write: true });
+    return { project, path, before: (await readInside(project.dir, path)).toString('utf8') };
+  }
+
+  async function write(context: Context, file: Awaited<ReturnType<typeof open>>, label: string, after: string) {
+    const { project, path, before } = file;
+    const info = readStep(context, label);
+    return parts.writes.write(project.dir, info, [{ path, before, after }], tokenOf(context));
+  }
+
+  routes.get('/projects/:id/gsap-animations/*', async (context) => {
+    const project = await projectOf(context, parts);
+    const path = await checkPath(project, restOfPath(context, 'gsap-animations'), { mustExist: true });
+    const html = (await readInside(project.dir, path)).toString('utf8');
+    const headers = { etag: contentVersion(html).replace(/"$/, ':gsap-animations:v1"'), 'cache-control': 'no-cache' };
+    if (context.req.header('if-none-match') === headers.etag) return new Response(null, { status: 304, headers });
+    return context.json(parse(html), 200, headers);
+  });
+
+  routes.post('/projects/:id/gsap-mutations-batch/*', async (context) => {
+    const file = await open(context, 'gsap-mutations-batch');
+    const body = z.object({ mutations: z.array(z.unknown()).min(1) });
+    const { mutations } = await readBody(context, body, 'mutations array required');
+    const { path, before } = file;
+    const after = mutate(before, readMutations(mutations));
+    const answer = await write(context, file, 'Edit animation', after);
+    if (!answer.ok) throw new Refused(409, answer.error, { ...answer });
+    const { backupPath = null, version } = answer.files[0]!;
+    const mutated = after !== before;
+    return context.json({
+      ok: true,
+      changed: mutated,
+      mutated,
+      parsed: parse(after),
+      before,
+      after,
+      scriptText: findTimelineScript(after)?.text ?? '',
+      path,
+      backupPath,
+      version,
+      entryId: answer.entryId,
+    });
+  });
+
+  /** Puts a text back that a page could not finish its edit with. */
+  routes.post('/projects/:id/gsap-mutation-rollback/*', async (context) => {
+    const file = await open(context, 'gsap-mutation-rollback');
+    const body = z.object({ expected: z.string(), restore: z.string() });
+    const { expected, restore } = await readBody(context, body, 'expected and restore contents required');
+    const isThere = file.before === expected && (await write(context, file, 'Take back edit', restore)).ok;
+    return context.json({ ok: true, restored: isThere, conflict: !isThere });
+  });
+}

@@ -1,0 +1,199 @@
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readdirSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Hono } from 'hono';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { createProjectWrites } from '../files/projectWrites.ts';
+import { createSignatures } from '../files/signature.ts';
+import { openFileHistory, type FileHistory } from '../history/fileHistory.ts';
+import { PERSON } from '../history/steps.ts';
+import { createFrameTokens } from '../preview/frameTokens.ts';
+import { installFileRoutes } from './fileRoutes.ts';
+import { installMutationRoutes } from './mutationRoutes.ts';
+import type { StudioParts } from './parts.ts';
+import { createProjectRoutes } from './projectRoutes.ts';
+import { installWriteRoutes } from './writeRoutes.ts';
+
+let base: string;
+let dir: string;
+let history: FileHistory;
+let routes: Hono;
+
+const put = (path: string, content: string) => writeFileSync(join(dir, path), content);
+const read = (path: string) => (existsSync(join(dir, path)) ? readFileSync(join(dir, path), 'utf8') : null);
+const labels = () => history.list().map(({ label }) => label);
+
+async function ask(method: string, path: string, body?: unknown, token?: string) {
+  const isForm = body instanceof FormData;
+  const answer = await routes.request(`/projects/film/${path}`, {
+    method,
+    headers: {
+      ...(body !== undefined && !isForm && { 'content-type': 'application/json' }),
+      ...(token && { 'X-Vantora-Write-Token': token }),
+    },
+    ...(body !== undefined && { body: isForm ? body : JSON.stringify(body) }),
+  });
+  return { status: answer.status, body: (await answer.json()) as Record<string, unknown> };
+}
+
+beforeEach(async () => {
+  base = mkdtempSync(join(tmpdir(), 'routes-'));
+  dir = join(base, 'film');
+  mkdirSync(join(dir, 'scenes'), { recursive: true });
+  mkdirSync(join(dir, 'assets'));
+  writeFileSync(join(base, 'secret'), 'secret');
+  put(
+    'index.html',
+    '<p id="a">one</p><img src="assets/old%20boat.png"><style>p{background:url(\'assets/old boat.png\')}</style>',
+  );
+  put('scenes/end.html', '<img src="../assets/old boat.png?v=2"><img src="assets/old boat.png.txt"><p id="b">two</p>');
+  put('assets/old boat.png', 'picture');
+  put('notes.txt', 'notes');
+  history = await openFileHistory({ project: dir, root: join(base, 'histories'), onError() {} });
+  const parts: StudioParts = {
+    listProjects: async () => [],
+    findProject: async (id) => (id === 'film' ? { id, dir, title: 'Film' } : undefined),
+    writes: createProjectWrites({ historyOf: async () => history }),
+    serveFile: async () => undefined,
+    onError() {},
+  };
+  routes = createProjectRoutes({ ...parts, signatureOf: createSignatures(), tokens: createFrameTokens() });
+  for (const install of [installWriteRoutes, installFileRoutes, installMutationRoutes]) install(routes, parts);
+});
+afterEach(async () => {
+  await history.close();
+  rmSync(base, { recursive: true });
+});
+
+test.each([
+  ['..%2Fsecret', 403, 'outside_project'],
+  ['out/secret', 403, 'outside_project'],
+  ['a%00b', 403, 'nul'],
+  ['gone.txt', 404, 'dangling_symlink'],
+  ['.vantora/history-id', 403, 'protected_path'],
+])('%s is neither written nor deleted', async (path, status, why) => {
+  symlinkSync(base, join(dir, 'out'));
+  symlinkSync(join(base, 'nothing'), join(dir, 'gone.txt'));
+  const before = readdirSync(base);
+  for (const method of ['POST', 'DELETE', 'PATCH'])
+    expect(await ask(method, `files/${path}`, { newPath: 'x' })).toMatchObject({ status, body: { why } });
+  const write = { label: 'x', files: [{ path: decodeURIComponent(path), before: null, after: 'x' }] };
+  expect(await ask('POST', 'write', write)).toMatchObject({ status, body: { why } });
+  expect([readdirSync(base), readFileSync(join(base, 'secret'), 'utf8')]).toEqual([before, 'secret']);
+});
+
+test('a write is one step, or nothing; sent again it answers as before', async () => {
+  const [index, end] = [read('index.html')!, read('scenes/end.html')!];
+  const file = (path: string, before: string | null, after: string) => ({ path, before, after });
+  const good = {
+    label: 'Both',
+    files: [file('index.html', index, 'new index'), file('scenes/end.html', end, 'new end')],
+  };
+  const first = await ask('POST', 'write', good, 'token');
+  expect(first).toMatchObject({ status: 200, body: { ok: true, entryId: expect.any(String) } });
+  expect(await ask('POST', 'write', good, 'token')).toEqual(first);
+  // Without the token the texts are there already, which is what was wanted.
+  expect(await ask('POST', 'write', good)).toMatchObject({ status: 200, body: { ok: true, entryId: null } });
+
+  const stale = { label: 'x', files: [file('notes.txt', 'notes', 'x'), file('index.html', index, 'x')] };
+  expect(await ask('POST', 'write', stale)).toMatchObject({
+    status: 409,
+    body: { path: 'index.html', currentContent: 'new index' },
+  });
+  const failing = { label: 'x', files: [file('index.html', 'new index', 'x'), file('notes.txt/x', null, 'x')] };
+  expect((await ask('POST', 'write', failing)).status).toBeGreaterThanOrEqual(400);
+  expect([read('index.html'), read('notes.txt'), labels()]).toEqual(['new index', 'notes', ['Both']]);
+
+  await history.step('undo', PERSON);
+  expect([read('index.html'), read('scenes/end.html')]).toEqual([index, end]);
+});
+
+test('a renamed picture is still shown by both pages, in every spelling, and undone in one step', async () => {
+  const before = read('index.html');
+  const answer = await ask('PATCH', 'files/assets/old%20boat.png', { newPath: 'pictures/new boat.png' });
+  expect(answer.body).toMatchObject({ ok: true, updatedReferences: ['index.html', 'scenes/end.html'] });
+  expect(read('index.html')).toBe(
+    '<p id="a">one</p><img src="pictures/new%20boat.png"><style>p{background:url(\'pictures/new boat.png\')}</style>',
+  );
+  expect(read('scenes/end.html')).toBe(
+    '<img src="../pictures/new boat.png?v=2"><img src="assets/old boat.png.txt"><p id="b">two</p>',
+  );
+  expect(labels()).toEqual(['Rename old boat.png to new boat.png']);
+  await history.step('undo', PERSON);
+  expect([read('index.html'), read('assets/old boat.png'), read('pictures/new boat.png')]).toEqual([
+    before,
+    'picture',
+    null,
+  ]);
+
+  await ask('PATCH', 'files/scenes/end.html', { newPath: 'end.html' });
+  expect(read('end.html')).toContain('<img src="assets/old boat.png?v=2">');
+});
+
+test('uploads take free names, one step for all; what is no film is told', async () => {
+  put('assets/clip.final.txt', '1');
+  put('assets/clip (2).final.txt', '2');
+  const form = new FormData();
+  form.append('a', new File(['3'], 'clip.final.txt'));
+  form.append('b', new File(['x'], 'up..txt'));
+  form.append('c', new File(['no film'], 'film.mp4'));
+  form.append('d', new File(['ü'], 'Übung.txt'));
+  const answer = await ask('POST', 'upload?dir=assets', form);
+  expect(answer).toMatchObject({
+    status: 201,
+    body: { files: ['assets/clip (3).final.txt', 'assets/Übung.txt'], skipped: [], invalid: [{ name: 'film.mp4' }] },
+  });
+  expect([read('assets/clip (3).final.txt'), labels().at(-1), existsSync(join(dir, 'assets/film.mp4'))]).toEqual([
+    '3',
+    'Add 3 files',
+    false,
+  ]);
+});
+
+test('elements of several files change together or not at all', async () => {
+  const patch = (id: string, value: string) => ({
+    target: { id },
+    operations: [{ type: 'text-content', property: '', value }],
+  });
+  const batches = (second: string) => ({
+    batches: [
+      { sourceFile: 'index.html', patches: [patch('a', 'eins')] },
+      { sourceFile: 'scenes/end.html', patches: [patch(second, 'zwei')] },
+    ],
+  });
+  expect((await ask('POST', 'file-mutations/patch-element-batches', batches('missing'))).body).toMatchObject({
+    durable: false,
+    files: [{ matched: [true] }, { matched: [false] }],
+  });
+  expect(labels()).toEqual([]);
+  expect((await ask('POST', 'file-mutations/patch-element-batches', batches('b'))).body).toMatchObject({
+    durable: true,
+  });
+  expect([read('index.html')!.slice(0, 18), read('scenes/end.html')!.slice(-18), labels()]).toEqual([
+    '<p id="a">eins</p>',
+    '<p id="b">zwei</p>',
+    ['Edit'],
+  ]);
+});
+
+test('a deleted folder comes back byte for byte; a file that is there is never replaced', async () => {
+  expect(await ask('DELETE', 'files/assets')).toMatchObject({ status: 200 });
+  expect(existsSync(join(dir, 'assets'))).toBe(false);
+  await history.step('undo', PERSON);
+  expect(read('assets/old boat.png')).toBe('picture');
+  expect(await ask('POST', 'files/notes.txt', 'x')).toMatchObject({ status: 409 });
+  expect(await ask('PATCH', 'files/notes.txt', { newPath: 'index.html' })).toMatchObject({ status: 409 });
+  expect((await ask('POST', 'duplicate-file', { path: 'notes.txt' })).body).toEqual({
+    ok: true,
+    path: 'notes (2).txt',
+  });
+});
