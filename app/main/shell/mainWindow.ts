@@ -30,7 +30,8 @@ export function createMainWindow({ shell, dataFolder, guard, quit, log }: MainWi
     window.askBeforeClose(async () => !endsWithWindow || quit.mayQuit());
     window.on('closed', () => {
       current = undefined;
-      if (endsWithWindow) void quit.now();
+      // Without the browser nobody has closed it: it comes back.
+      if (endsWithWindow && shell.can('windows')) void quit.now();
     });
     window.on('crashed', () => {
       log('[window] its page crashed and is loaded anew');

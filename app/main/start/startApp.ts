@@ -58,8 +58,19 @@ export async function startApp({ paths, env, createShell, steps, launch, say, ex
     return started;
   }
 
+  let losses: number[] = [];
+  /** A crash of the browser costs the window for a second, not the work behind it; many crashes end the app. */
+  async function reopen() {
+    if (quit.begun) return;
+    log('[shell] the browser of the windows ended');
+    losses = [...losses.filter((at) => Date.now() - at < 60_000), Date.now()];
+    const started = losses.length < 3 && (await shell.start()).windows;
+    await (started ? mainWindow.show() : quit.now());
+  }
+
   try {
     const { windows } = await open();
+    shell.onBrowserLost(() => void reopen().catch(() => quit.now()));
     tellLaunch(launch);
     return {
       host,
