@@ -2,7 +2,8 @@
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import { elementsIn } from '@vantora/parsers/html/document.ts';
 
-const ADDRESS_ATTRIBUTES = ['src', 'href', 'poster', 'xlink:href', 'data-lottie-src'];
+/** `xlink:href` is "href" to the parser. */
+const ADDRESS_ATTRIBUTES = ['src', 'href', 'poster', 'data-lottie-src'];
 const CSS_URL = /url\(\s*(?:"([^"]*)"|'([^']*)'|([^\s"')]+))\s*\)/gi;
 
 export interface Rebase {
@@ -49,40 +50,46 @@ export function rebaseReference(reference: string, { from, to, has }: Rebase): s
 }
 
 export function rebaseCssUrls(css: string, rebase: Rebase): string {
-  if (rebase.from === rebase.to) return css;
-  return css.replace(CSS_URL, (whole, double?: string, single?: string, bare?: string) => {
-    const written = double ?? single ?? bare ?? '';
-    const rebased = rebaseReference(written, rebase);
-    if (rebased === written) return whole;
-    const quote = double === undefined ? (single === undefined ? '' : "'") : '"';
-    return `url(${quote}${rebased}${quote})`;
-  });
+  return rebase.from === rebase.to ? css : rewriteCssUrls(css, (reference) => rebaseReference(reference, rebase));
 }
 
-/** Every address in the subtree, those of its inline styles and source sets too. */
 export function rebaseAssetPaths(root: HtmlElement, rebase: Rebase): void {
-  if (rebase.from === rebase.to) return;
+  if (rebase.from !== rebase.to) rewriteReferences(root, (reference) => rebaseReference(reference, rebase));
+}
+
+/** Hands every address in the subtree to `rewrite`, those of its styles and source sets too. */
+export function rewriteReferences(root: HtmlElement, rewrite: (reference: string) => string): void {
   for (const element of [root, ...elementsIn(root)]) {
-    if (element.tagName === 'style') element.textContent = rebaseCssUrls(element.textContent, rebase);
+    if (element.tagName === 'style') element.textContent = rewriteCssUrls(element.textContent, rewrite);
     for (const attribute of element.attrs) {
-      const name = attribute.prefix ? `${attribute.prefix}:${attribute.name}` : attribute.name;
-      if (ADDRESS_ATTRIBUTES.includes(name)) attribute.value = rebaseReference(attribute.value.trim(), rebase);
-      else if (name === 'style') attribute.value = rebaseCssUrls(attribute.value, rebase);
-      else if (name === 'srcset') attribute.value = rebaseSourceSet(attribute.value, rebase);
-      else if (name === 'data-color-grading') attribute.value = rebaseGradingLut(attribute.value, rebase);
+      const { name, value } = attribute;
+      if (ADDRESS_ATTRIBUTES.includes(name)) attribute.value = rewrite(value.trim());
+      else if (name === 'style') attribute.value = rewriteCssUrls(value, rewrite);
+      else if (name === 'srcset') attribute.value = rewriteSourceSet(value, rewrite);
+      else if (name === 'data-color-grading') attribute.value = rewriteGradingLut(value, rewrite);
     }
   }
 }
 
-function rebaseSourceSet(sourceSet: string, rebase: Rebase): string {
+function rewriteCssUrls(css: string, rewrite: (reference: string) => string): string {
+  return css.replace(CSS_URL, (whole, double?: string, single?: string, bare?: string) => {
+    const written = double ?? single ?? bare ?? '';
+    const rewritten = rewrite(written);
+    if (rewritten === written) return whole;
+    const quote = double === undefined ? (single === undefined ? '' : "'") : '"';
+    return `url(${quote}${rewritten}${quote})`;
+  });
+}
+
+function rewriteSourceSet(sourceSet: string, rewrite: (reference: string) => string): string {
   if (/data:/i.test(sourceSet)) return sourceSet; // their commas are no borders
   return sourceSet.replace(/(^|,)(\s*)([^\s,]+)/g, (_, comma: string, space: string, address: string) => {
-    return comma + space + rebaseReference(address, rebase);
+    return comma + space + rewrite(address);
   });
 }
 
 /** The lookup table of a grading value: `{"lut": "looks/a.cube"}` or `{"lut": {"src": "looks/a.cube"}}`. */
-export function rebaseGradingLut(value: string, rebase: Rebase): string {
+function rewriteGradingLut(value: string, rewrite: (reference: string) => string): string {
   if (!value.trim().startsWith('{')) return value;
   let grading: { lut?: unknown };
   try {
@@ -91,9 +98,9 @@ export function rebaseGradingLut(value: string, rebase: Rebase): string {
     return value;
   }
   const { lut } = grading;
-  if (typeof lut === 'string') grading.lut = rebaseReference(lut, rebase);
+  if (typeof lut === 'string') grading.lut = rewrite(lut);
   else if (lut && typeof lut === 'object' && 'src' in lut && typeof lut.src === 'string') {
-    grading.lut = { ...lut, src: rebaseReference(lut.src, rebase) };
+    grading.lut = { ...lut, src: rewrite(lut.src) };
   } else return value;
   return JSON.stringify(grading);
 }
@@ -108,7 +115,8 @@ function relativePath(fromFolder: string, path: string): string {
   return [...from.map(() => '..'), ...to].join('/');
 }
 
-function decodePath(path: string): string {
+/** An address as the name of a file. */
+export function decodePath(path: string): string {
   try {
     return decodeURIComponent(path);
   } catch {

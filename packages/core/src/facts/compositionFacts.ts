@@ -1,6 +1,6 @@
 /** What can be told of a page without running it. */
 import { elementsIn, HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
-import { folderOf, isRelativeReference, resolveProjectPath } from '../compile/assetPaths.ts';
+import { decodePath, folderOf, isRelativeReference, resolveProjectPath } from '../compile/assetPaths.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { parseNumeric } from '../contract/startExpression.ts';
 import { mergeVariables, readVariables, type CompositionVariable } from '../contract/variables.ts';
@@ -115,7 +115,7 @@ export function compositionRefs(html: string, path = 'index.html'): FileReferenc
     addressesOf(element).flatMap(({ address, kind }) => {
       const from = kind === 'scene' ? '' : folder;
       const resolved = isRelativeReference(address) ? resolveProjectPath(from, address.replace(/[?#].*$/, '')) : null;
-      return resolved ? [{ path: decodeAddress(resolved), kind, element }] : [];
+      return resolved ? [{ path: decodePath(resolved), kind, element }] : [];
     }),
   );
 }
@@ -153,12 +153,4 @@ function scenesOf(page: HtmlDocument): string[] {
   const hosts = page.querySelectorAll(`[${ATTRIBUTE.compositionSrc}]`);
   const paths = hosts.map((host) => resolveProjectPath('', host.getAttribute(ATTRIBUTE.compositionSrc)!.trim()));
   return [...new Set(paths.filter((path) => path !== null))];
-}
-
-function decodeAddress(path: string): string {
-  try {
-    return decodeURIComponent(path);
-  } catch {
-    return path;
-  }
 }

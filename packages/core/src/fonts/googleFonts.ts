@@ -1,4 +1,5 @@
 /** The faces of a family as the web-font service gives them. */
+import { toBase64 } from '../base64.ts';
 import { familyKey } from './families.ts';
 import { DeterministicFontError, fetchFontResource, type FontContext } from './fontFetch.ts';
 
@@ -144,10 +145,4 @@ async function cacheKey(family: string, address: string, kind: string): Promise<
   return `${familyKey(family)
     .replaceAll(/[^a-z\d]+/g, '-')
     .slice(0, 40)}-${hex}.${kind}`;
-}
-
-export function toBase64(bytes: Uint8Array): string {
-  let text = '';
-  for (let at = 0; at < bytes.length; at += 0x8000) text += String.fromCharCode(...bytes.subarray(at, at + 0x8000));
-  return btoa(text);
 }
