@@ -10,6 +10,7 @@ import { HOST_ATTRIBUTES, COMPOSITION_ATTRIBUTES as names } from '../contract/na
 import type { Runtime } from '../runtime/runtime.ts';
 import { angleOf, isVisible, type Geometry } from './geometry.ts';
 import type { Handles } from './handles.ts';
+import { zIndexOf } from './zIndex.ts';
 import { authoredAttributes, fileScope, sourceOf, targetOf } from './sources.ts';
 
 const LONGEST_TEXT = 2_000;
@@ -162,10 +163,6 @@ export type Answers = {
     ...args: Parameters<PreviewRequests[Name]>
   ) => ReturnType<PreviewRequests[Name]> | null | Promise<ReturnType<PreviewRequests[Name]> | null>;
 };
-
-export function zIndexOf(element: Element): number {
-  return Number.parseInt(getComputedStyle(element).zIndex, 10) || 0;
-}
 
 /** Counts, file by file, what a search for the selector would come upon before the element. */
 function matchesBefore(element: Element, selector: string): ElementDescription['matchesBefore'] {

@@ -1,8 +1,17 @@
 import { VANTORA_BRIDGE_SOURCES } from '../marks.ts';
-import type { Runtime } from '../runtime/runtime.ts';
+import type { CompositionPage, Runtime } from '../runtime/runtime.ts';
+import { animationRequests } from './animationScript.ts';
+import { captionRequests } from './captions.ts';
+import { listClips } from './clips.ts';
+import { editingRequests } from './editing.ts';
 import { createGeometry } from './geometry.ts';
+import { gestureRequests } from './gestures.ts';
 import { createHandles } from './handles.ts';
+import { pictureRequests } from './pictures.ts';
+import { tellPressesAndKeys } from './pointing.ts';
 import { readingRequests, type Answers } from './reading.ts';
+import { softReloadRequest } from './softReload.ts';
+import { createTextEditing } from './textEditing.ts';
 
 interface Request {
   source: typeof VANTORA_BRIDGE_SOURCES.host;
@@ -13,11 +22,31 @@ interface Request {
 }
 
 /** Answers what the page asks of this frame. Only the window that holds the frame is heard. */
-export function startFrame(page: Window, runtime: Runtime) {
-  const parts = { page: page.document, runtime, handles: createHandles(), geometry: createGeometry(page.document) };
+export function startFrame(page: CompositionPage, runtime: Runtime) {
+  const { document } = page;
+  const parts = { page: document, runtime, handles: createHandles(), geometry: createGeometry(document) };
+  const text = createTextEditing(parts);
   const answers: Partial<Answers> = {
     ...readingRequests(parts),
+    ...editingRequests(parts),
+    ...gestureRequests(parts),
+    ...animationRequests(parts),
+    ...captionRequests(parts),
+    ...pictureRequests(parts),
+    ...softReloadRequest(page, runtime),
+    ...text.answers,
   };
+  tellPressesAndKeys({ ...parts, page, isEditingText: text.isEditing });
+
+  let told = '';
+  runtime.onChange(() => {
+    const clips = listClips(runtime);
+    const news = JSON.stringify(clips);
+    if (news === told) return;
+    told = news;
+    runtime.post('timeline', { clips });
+    runtime.post('changed', {});
+  });
 
   page.addEventListener('message', (event: MessageEvent<Partial<Request> | null>) => {
     const request = event.data;

@@ -62,7 +62,7 @@ export function createMedia({ state, autoplayRefused }: Parts) {
     const { element } = clip;
     // Whoever else has set the volume since is the composition's own animation.
     if (clip.volumeSet !== undefined && element.volume !== clip.volumeSet) clip.authoredVolume = element.volume;
-    const volume = Math.min(1, clip.authoredVolume * clip.gain * fadeAt(clip, time) * state.bridgeVolume);
+    const volume = Math.min(1, clip.authoredVolume * clip.gainAt(time) * fadeAt(clip, time) * state.bridgeVolume);
     if (element.volume !== volume) element.volume = volume;
     clip.volumeSet = element.volume;
     const muted = clip.silenced || state.bridgeMuted || state.mediaOutputMuted;

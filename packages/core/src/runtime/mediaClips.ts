@@ -1,5 +1,7 @@
-import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
+import { AUDIO_GROUP_TAG, COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import { parseNumeric } from '../contract/startExpression.ts';
+import { laneValueAt, parseAutomationFile, type Lane } from '../lanes/automation.ts';
+import { sourceTimeAt, type Rate } from '../lanes/rateLane.ts';
 import { readElementPlaybackRate, readMediaStart } from '../timing/mediaTiming.ts';
 
 /** One piece of video or sound on the film's clock. Seconds. */
@@ -7,13 +9,14 @@ export interface MediaClip {
   element: HTMLMediaElement;
   start: number;
   end: number;
-  gain: number;
   fadeIn: number;
   fadeOut: number;
   /** Written as silent, or hidden together with its picture. */
   silenced: boolean;
   audible: boolean;
   loops: boolean;
+  /** The written volume at a second of the film, that of the clip's group included, without fades. */
+  gainAt: (time: number) => number;
   /** Which second of the file plays at a second of the film, and how fast it passes there. */
   sourceTimeAt: (time: number) => number;
   rateAt: (time: number) => number;
@@ -22,24 +25,50 @@ export interface MediaClip {
 export function readMediaClip(element: HTMLMediaElement, start: number, end: number): MediaClip {
   const number = (name: string) => parseNumeric(element.getAttribute(name));
   const sourceStart = readMediaStart(element);
-  const rate = readElementPlaybackRate(element);
+  const rate: Rate = laneOf(element, 'rate') ?? readElementPlaybackRate(element);
+  const group = groupOf(element);
+  const silenced =
+    element.defaultMuted || element.closest(`[${names.hidden}]`) !== null || group?.hasAttribute(names.hidden) === true;
   const loops = element.loop;
-  const silenced = element.defaultMuted || element.closest(`[${names.hidden}]`) !== null;
+  const own = gainOf(element);
+  const shared = group ? gainOf(group) : () => 1;
   return {
     element,
     start,
     end,
-    gain: Math.max(0, number(names.volume) ?? 1),
     fadeIn: number(names.fadeIn) ?? 0,
     fadeOut: number(names.fadeOut) ?? 0,
     silenced,
     audible: !silenced && (element instanceof HTMLAudioElement || element.getAttribute(names.hasAudio) !== 'false'),
     loops,
+    gainAt: (time) => own(time - start) * shared(time),
     sourceTimeAt(time) {
-      const passed = Math.max(0, time - start) * rate;
+      const passed = sourceTimeAt(rate, Math.max(0, time - start));
       const turn = element.duration - sourceStart;
       return sourceStart + (loops && turn > 0 && Number.isFinite(turn) ? passed % turn : passed);
     },
-    rateAt: () => rate,
+    rateAt: (time) => (typeof rate === 'number' ? rate : (laneValueAt(rate, time - start, 'log') ?? 1)),
   };
+}
+
+export function groupOf(element: Element): Element | null {
+  const id = element.getAttribute(names.audioGroup);
+  return id ? element.ownerDocument.querySelector(`${AUDIO_GROUP_TAG}#${CSS.escape(id)}`) : null;
+}
+
+function gainOf(element: Element): (time: number) => number {
+  const gain = Math.max(0, parseNumeric(element.getAttribute(names.volume)) ?? 1);
+  const lane = laneOf(element, 'volume');
+  return (time) => gain * (lane ? Math.max(0, laneValueAt(lane, time) ?? 1) : 1);
+}
+
+/** An unreadable lane is the linter's to tell; the clip plays on as if it had none. */
+function laneOf(element: Element, target: 'rate' | 'volume'): Lane | undefined {
+  const text = element.getAttribute(names.automation);
+  if (!text) return undefined;
+  try {
+    return parseAutomationFile(text).lanes.find((lane) => lane.target === target && lane.points.length > 0);
+  } catch {
+    return undefined;
+  }
 }

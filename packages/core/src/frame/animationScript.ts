@@ -1,0 +1,144 @@
+import { PAGE_GLOBALS } from '../marks.ts';
+import type { Handles } from './handles.ts';
+import type { Answers } from './reading.ts';
+
+/**
+ * The only place that looks into the animation library: the editor shows and moves what its tweens say. Another library
+ * would answer the same questions here.
+ */
+interface Tween {
+  vars: Record<string, unknown>;
+  targets?: () => unknown[];
+  startTime: () => number;
+  duration: () => number;
+  timeline?: Timeline;
+  parent?: Timeline;
+  _initted?: number;
+  _pt?: PropertyTween;
+}
+interface PropertyTween {
+  p?: string;
+  s?: number;
+  c?: number;
+  _next?: PropertyTween;
+}
+interface Timeline extends Tween {
+  getChildren?: (nested?: boolean, tweens?: boolean, timelines?: boolean) => Tween[];
+  time: () => number;
+}
+interface Library {
+  getTweensOf: (target: Element) => Tween[];
+  getProperty: (target: Element, property: string) => unknown;
+}
+
+const libraryOf = (page: Document) => (page.defaultView as unknown as { gsap?: Library } | null)?.gsap;
+const timelinesOf = (page: Document) =>
+  Object.entries(
+    (page.defaultView as unknown as Record<string, Record<string, Timeline>>)[PAGE_GLOBALS.timelines] ?? {},
+  );
+
+const SETTINGS = new Set([
+  'duration',
+  'delay',
+  'ease',
+  'stagger',
+  'repeat',
+  'yoyo',
+  'overwrite',
+  'parent',
+  'runBackwards',
+  'startAt',
+  'immediateRender',
+  'lazy',
+  'data',
+  'id',
+  'stringFilter',
+]);
+
+/** Names of all that a timeline changes on the element at some time. */
+export function animatedProperties(page: Document, element: Element): Set<string> {
+  const found = new Set<string>();
+  for (const { vars } of libraryOf(page)?.getTweensOf(element) ?? []) {
+    const steps = Array.isArray(vars.keyframes) ? vars.keyframes : [vars.keyframes ?? {}];
+    for (const name of [vars, ...steps].flatMap((part) => Object.keys(part as object)))
+      if (!SETTINGS.has(name)) found.add(name);
+  }
+  return found;
+}
+
+/** Elements whose looks a timeline changes. */
+export function animatedElements(timeline: unknown): Set<HTMLElement> {
+  const tweens = (timeline as Timeline | undefined)?.getChildren?.(true, true, false) ?? [];
+  return new Set(tweens.flatMap((tween) => tween.targets?.() ?? []).filter((target) => target instanceof HTMLElement));
+}
+
+export function animationRequests({ page, handles }: { page: Document; handles: Handles }) {
+  const snapshotOf = (tween: Tween, targets: Set<Element>): Record<string, unknown> => {
+    const own = (tween.targets?.() ?? []).filter((target) => target instanceof Element);
+    for (const target of own) targets.add(target);
+    const parsed = [];
+    for (let part = tween._pt; part; part = part._next) {
+      if (typeof part.s === 'number') parsed.push({ p: part.p, s: part.s, c: part.c });
+    }
+    return {
+      targets: own.map(handles.of),
+      vars: plain(tween.vars),
+      from: Boolean(tween.vars.runBackwards),
+      initted: Boolean(tween._initted),
+      parsed,
+      start: tween.startTime(),
+      duration: tween.duration(),
+      ...(tween.timeline && {
+        parts: (tween.timeline.getChildren?.(false, true, true) ?? []).map((part) => snapshotOf(part, targets)),
+      }),
+    };
+  };
+
+  return {
+    'gsap-snapshot'() {
+      const targets = new Set<Element>();
+      const timelines = timelinesOf(page).map(([id, timeline]) => ({
+        id,
+        time: timeline.time(),
+        defaultEase: easeOf(timeline),
+        tweens: (timeline.getChildren?.(true, true, false) ?? []).map((tween) => snapshotOf(tween, targets)),
+      }));
+      return {
+        time: timelines[0]?.time ?? 0,
+        defaultEase: 'power1.out',
+        targets: [...targets].map((target) => ({
+          handle: handles.of(target),
+          id: target.id,
+          className: target.getAttribute('class') ?? '',
+          values: valuesOf(page, target, [...animatedProperties(page, target)]),
+        })),
+        timelines,
+      };
+    },
+    'live-values'(handle, properties) {
+      const element = handles.element(handle);
+      return element ? valuesOf(page, element, properties) : null;
+    },
+  } satisfies Partial<Answers>;
+}
+
+function easeOf(timeline: Timeline): string | null {
+  const ease = (timeline.vars?.defaults as { ease?: unknown } | undefined)?.ease;
+  return typeof ease === 'string' ? ease : null;
+}
+
+function valuesOf(page: Document, element: Element, properties: string[]): Record<string, number> {
+  const library = libraryOf(page);
+  const styles = getComputedStyle(element);
+  const read = (name: string) =>
+    Number.parseFloat(String(library ? library.getProperty(element, name) : styles.getPropertyValue(name)));
+  return Object.fromEntries(properties.map((name) => [name, read(name)]).filter(([, value]) => Number.isFinite(value)));
+}
+
+/** What a message can carry: functions, elements and the library's own objects stay behind. */
+function plain(value: unknown): unknown {
+  const isData = (part: object) => Array.isArray(part) || Object.getPrototypeOf(part) === Object.prototype;
+  const kept = (_key: string, part: unknown) =>
+    typeof part === 'object' && part !== null && !isData(part) ? undefined : part;
+  return JSON.parse(JSON.stringify(value, kept) ?? 'null');
+}

@@ -1,0 +1,109 @@
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
+import { parseNumeric } from '../contract/startExpression.ts';
+import { ORIGINAL_COMPOSITION_ID_ATTR } from '../marks.ts';
+import { groupOf } from '../runtime/mediaClips.ts';
+import type { Runtime } from '../runtime/runtime.ts';
+import { readClipTiming } from '../timing/clipTiming.ts';
+import { isMediaElement, mediaStartAttribute, readElementPlaybackRate, readMediaStart } from '../timing/mediaTiming.ts';
+import { authoredId, targetOf } from './sources.ts';
+import { zIndexOf } from './zIndex.ts';
+
+const LONGEST_TEXT = 200;
+
+/** The rows of the timeline: every element that has a time of its own. */
+export function listClips(runtime: Runtime): TimelineElement[] {
+  const film = runtime.duration();
+  return runtime.stage
+    .windows()
+    .map(({ element, start, end }) =>
+      describeClip(runtime, element, start, Math.max(0, Math.min(end, film || end) - start)),
+    )
+    .filter((clip) => clip.duration > 0 && Number.isFinite(clip.duration));
+}
+
+function describeClip(runtime: Runtime, element: Element, start: number, duration: number): TimelineElement {
+  const text = (name: string) => element.getAttribute(name) || undefined;
+  const { selector, selectorIndex, sourceFile, vnaId } = targetOf(element);
+  const domId = authoredId(element) || undefined;
+  const composition = element.parentElement?.closest(`[${names.compositionId}]`);
+  const isNested = composition && composition !== runtime.stage.root();
+  // The same file may be mounted several times; each copy has its own clips.
+  const copy = isNested ? `@${composition.getAttribute(names.compositionId)}` : '';
+  const key = `${sourceFile}#${domId ?? vnaId ?? `${selector}[${selectorIndex}]`}${copy}`;
+  const track = readClipTiming(element).trackIndex;
+  return withoutGaps({
+    key,
+    id: element.id || vnaId || key,
+    label: text('data-timeline-label') ?? text(names.label) ?? domId ?? element.localName,
+    tag: element.localName,
+    kind: text(names.trackKind)?.trim().toLowerCase(),
+    text: isMediaElement(element)
+      ? undefined
+      : element.textContent.replaceAll(/\s+/g, ' ').trim().slice(0, LONGEST_TEXT) || undefined,
+    start,
+    duration,
+    parentCompositionId:
+      composition?.getAttribute(ORIGINAL_COMPOSITION_ID_ATTR) ??
+      composition?.getAttribute(names.compositionId) ??
+      undefined,
+    parentCompositionStart: runtime.stage.resolver().resolveHostStartForElement(element),
+    track,
+    authoredTrack: track,
+    zIndex: zIndexOf(element),
+    domId,
+    vnaId,
+    selector,
+    selectorIndex,
+    sourceFile,
+    compositionSrc: text(names.compositionSrc) ?? text(names.compositionFile),
+    linkId: text(names.link),
+    syncOrigin: text(names.syncOrigin),
+    transitionLabel: text('data-transition-label'),
+    timelineRole: text(names.role),
+    hidden: element.hasAttribute(names.hidden) || undefined,
+    timelineLocked: element.hasAttribute(names.locked) || undefined,
+    fxChain: text(names.effects),
+    automation: text(names.automation),
+    ...(element instanceof HTMLMediaElement
+      ? mediaFacts(element)
+      : { src: (element as HTMLImageElement).src || undefined }),
+    ...groupFacts(element),
+  });
+}
+
+function mediaFacts(element: HTMLMediaElement): Partial<TimelineElement> {
+  const number = (name: string) => parseNumeric(element.getAttribute(name)) ?? undefined;
+  const written = element.getAttribute(names.hasAudio);
+  return {
+    src: element.currentSrc || element.src || undefined,
+    sourceDuration: Number.isFinite(element.duration) ? element.duration : undefined,
+    playbackStart: readMediaStart(element),
+    playbackStartAttr: mediaStartAttribute(element) === names.playbackStart ? 'playback-start' : 'media-start',
+    playbackRate: readElementPlaybackRate(element),
+    hasAudio: element instanceof HTMLAudioElement || (written === null ? undefined : written === 'true'),
+    volume: number(names.volume),
+    fadeIn: number(names.fadeIn),
+    fadeOut: number(names.fadeOut),
+  };
+}
+
+function groupFacts(element: Element): Partial<TimelineElement> {
+  const group = groupOf(element);
+  const text = (name: string) => group?.getAttribute(name) || undefined;
+  return {
+    audioGroup: element.getAttribute(names.audioGroup) || undefined,
+    audioGroupLabel: text(names.label),
+    audioGroupVolume: parseNumeric(text(names.volume)) ?? undefined,
+    audioGroupHidden: group?.hasAttribute(names.hidden) || undefined,
+    audioGroupFxChain: text(names.effects),
+    audioGroupAutomation: text(names.automation),
+  };
+}
+
+/** Absent means absent: no field holds undefined. */
+function withoutGaps(clip: { [Field in keyof TimelineElement]: TimelineElement[Field] | undefined }): TimelineElement {
+  return Object.fromEntries(
+    Object.entries(clip).filter(([, value]) => value !== undefined),
+  ) as unknown as TimelineElement;
+}

@@ -1,0 +1,93 @@
+import { AUDIO_GROUP_TAG, COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
+import type { Runtime } from '../runtime/runtime.ts';
+import type { Handles } from './handles.ts';
+import { readInline, writeInline } from './inlineStyle.ts';
+import type { Answers } from './reading.ts';
+
+interface Parts {
+  page: Document;
+  runtime: Runtime;
+  handles: Handles;
+}
+
+/** Above whatever a film may use. */
+const LIFTED = '2147483000';
+
+/** Changes that last until the page is loaded again, or until they are taken back. Nothing here writes a file. */
+export function editingRequests({ page, runtime, handles }: Parts) {
+  const lifted = new Map<string, () => void>();
+  let lifts = 0;
+
+  return {
+    'edit-element'({ handle, styles = [], attributes = [], html }) {
+      const element = handles.element(handle);
+      if (!element) return { applied: false, before: {} };
+      // In the form of a request, so that sending it back restores the element.
+      const before = {
+        styles: readInline(
+          element,
+          styles.map(([name]) => name),
+        ),
+        attributes: attributes.map(([name]) => [name, element.getAttribute(name)]),
+        ...(html !== undefined && { html: element.innerHTML }),
+      };
+      writeInline(element, styles);
+      for (const [name, value] of attributes) {
+        if (value === null) element.removeAttribute(name);
+        else element.setAttribute(name, value);
+      }
+      if (html !== undefined) element.innerHTML = html;
+      if (attributes.length > 0 || html !== undefined) runtime.redraw();
+      return { applied: true, before };
+    },
+
+    reveal(handle) {
+      const element = handles.element(handle);
+      if (!element) return null;
+      const isStatic = getComputedStyle(element).position === 'static';
+      const before = readInline(element, ['z-index', 'position', 'visibility']);
+      writeInline(element, [
+        ['z-index', LIFTED],
+        ['visibility', 'visible !important'],
+        ...(isStatic ? [['position', 'relative'] as [string, string]] : []),
+      ]);
+      lifts += 1;
+      const token = `lift-${lifts}`;
+      lifted.set(token, () => {
+        // Whoever has set it since knows better.
+        if (element.style.zIndex === LIFTED) writeInline(element, before);
+      });
+      return { token };
+    },
+    release(token) {
+      lifted.get(token)?.();
+      lifted.delete(token);
+      return true as const;
+    },
+
+    'assign-audio-group'({ members, element }) {
+      let changed = false;
+      if (element) {
+        const group = page.querySelector(`${AUDIO_GROUP_TAG}#${CSS.escape(element.id)}`);
+        changed = Boolean(group) !== element.present;
+        if (!element.present) group?.remove();
+        else {
+          const made = group ?? Object.assign(page.createElement(AUDIO_GROUP_TAG), { id: element.id });
+          if (element.label === null) made.removeAttribute(names.label);
+          else made.setAttribute(names.label, element.label);
+          if (!group) runtime.stage.root()?.prepend(made);
+        }
+      }
+      const previous = members.map(({ handle, group }) => {
+        const member = handles.element(handle);
+        const before = member?.getAttribute(names.audioGroup) ?? null;
+        changed ||= before !== group;
+        if (group === null) member?.removeAttribute(names.audioGroup);
+        else member?.setAttribute(names.audioGroup, group);
+        return before;
+      });
+      runtime.redraw();
+      return { previous, changed };
+    },
+  } satisfies Partial<Answers>;
+}

@@ -1,0 +1,193 @@
+import type { DomEditChange } from '@vantora/studio-contracts/edits/domEditChange.ts';
+import type { GestureChange } from '@vantora/studio-contracts/preview/requests.ts';
+import type { Box } from '@vantora/studio-contracts/units.ts';
+import type { Runtime } from '../runtime/runtime.ts';
+import { animatedProperties } from './animationScript.ts';
+import { angleOf, isVisible, type Geometry } from './geometry.ts';
+import type { Handles } from './handles.ts';
+import { readInline, writeInline } from './inlineStyle.ts';
+import type { Answers } from './reading.ts';
+
+interface Parts {
+  page: Document;
+  runtime: Runtime;
+  handles: Handles;
+  geometry: Geometry;
+}
+
+/** All that a gesture may touch, in the order in which it is written. */
+const TOUCHED = [
+  'translate', 'rotate', 'scale', 'display', 'box-sizing', 'width', 'height', 'min-width', 'min-height', 'max-width', 'max-height',
+  'flex-basis', 'flex-grow', 'flex-shrink', 'clip-path',
+]; // prettier-ignore
+const MOVED_BY = ['x', 'y', 'xPercent', 'yPercent', 'left', 'top', 'translate', 'transform', 'motionPath'];
+const TURNED_BY = ['rotation', 'rotate', 'rotationZ', 'transform', 'motionPath'];
+const MOST_SNAP_BOXES = 64;
+
+interface Held {
+  element: HTMLElement;
+  inline: [string, string | null][];
+  /** Composition pixels that one pixel of `translate` moves the element by, along each axis. */
+  perPixel: DOMMatrix;
+  translate: { x: number; y: number };
+  scale: number;
+  angle: number;
+  /** What `rotate` says now; the element's parents and transform may turn it further. */
+  rotate: number;
+  isInline: boolean;
+  isFlexItem: boolean;
+}
+
+/**
+ * The element follows the hand at once; the file is written by the page when the gesture has ended.
+ *
+ * `x` and `y` are pixels of the composition from where the gesture began, `width` and `height` the wanted size there,
+ * `angle` the wanted angle, `insets` pixels of the element's own box, `scale` a factor to its size at the start.
+ */
+export function gestureRequests({ page, runtime, handles, geometry }: Parts) {
+  const gestures = new Map<string, Held[]>();
+  let count = 0;
+
+  const hold = (element: HTMLElement): Held => {
+    const styles = getComputedStyle(element);
+    const [x = 0, y = 0] = styles.translate === 'none' ? [] : styles.translate.split(' ').map(Number.parseFloat);
+    return {
+      element,
+      inline: readInline(element, TOUCHED),
+      perPixel: measureMovement(element, geometry, x, y),
+      translate: { x, y },
+      scale: styles.scale === 'none' ? 1 : Number.parseFloat(styles.scale),
+      angle: angleOf(element),
+      rotate: styles.rotate === 'none' ? 0 : Number.parseFloat(styles.rotate) || 0,
+      isInline: styles.display === 'inline',
+      isFlexItem: element.parentElement !== null && getComputedStyle(element.parentElement).display.endsWith('flex'),
+    };
+  };
+
+  return {
+    'gesture-begin'(given) {
+      const elements = given.flatMap((handle) => handles.element(handle) ?? []);
+      if (elements.length === 0) return null;
+      runtime.pause();
+      const held = elements.map(hold);
+      count += 1;
+      const token = `gesture-${count}`;
+      gestures.set(token, held);
+      return {
+        token,
+        elements: held.map(({ element, translate, angle, scale }) => {
+          const animated = animatedProperties(page, element);
+          return {
+            layout: { width: element.offsetWidth, height: element.offsetHeight, angle, scale },
+            move: translate,
+            gsap: MOVED_BY.some((name) => animated.has(name)),
+            gsapRotation: TURNED_BY.some((name) => animated.has(name)),
+          };
+        }),
+        snap: neighbours(elements, runtime, geometry),
+      };
+    },
+
+    'gesture-move'(token, to) {
+      const held = gestures.get(token);
+      if (!held) return null;
+      for (const one of held) follow(one, to);
+      return true as const;
+    },
+
+    'gesture-end'(token, keep) {
+      const held = gestures.get(token);
+      gestures.delete(token);
+      if (!held) return null;
+      return held.map(({ element, inline }) => {
+        if (!keep) writeInline(element, inline);
+        const now = readInline(element, TOUCHED);
+        const changes = now
+          .filter(([, value], index) => value !== inline[index]![1])
+          .map(([property, value]): DomEditChange => ({ type: 'inline-style', property, value }));
+        return { handle: handles.of(element), changes };
+      });
+    },
+  } satisfies Partial<Answers>;
+}
+
+function follow(held: Held, to: GestureChange) {
+  const { element, perPixel, translate } = held;
+  const styles: [string, string | null][] = [];
+  if (to.x !== undefined || to.y !== undefined) {
+    const own = perPixel.inverse().transformPoint({ x: to.x ?? 0, y: to.y ?? 0 });
+    styles.push(['translate', `${round(translate.x + own.x)}px ${round(translate.y + own.y)}px`]);
+  }
+  if (to.angle !== undefined) styles.push(['rotate', `${round(held.rotate + to.angle - held.angle)}deg`]);
+  if (to.scale !== undefined) styles.push(['scale', String(round(held.scale * Math.max(0.01, to.scale)))]);
+  if (held.isInline && styles.length > 0) styles.push(['display', 'inline-block']); // inline boxes do not transform
+  if (to.width !== undefined) styles.push(...sized(held, 'width', to.width / Math.hypot(perPixel.a, perPixel.b)));
+  if (to.height !== undefined) styles.push(...sized(held, 'height', to.height / Math.hypot(perPixel.c, perPixel.d)));
+  if (to.insets) {
+    const { top, right, bottom, left } = to.insets;
+    const isWhole = [top, right, bottom, left].every((inset) => Math.abs(inset) < 0.5);
+    styles.push([
+      'clip-path',
+      isWhole ? null : `inset(${[top, right, bottom, left].map((inset) => `${round(inset)}px`).join(' ')})`,
+    ]);
+  }
+  writeInline(element, styles);
+}
+
+/** Whatever in the layout would keep the element from having exactly this size is set aside. */
+function sized({ isInline, isFlexItem }: Held, side: 'width' | 'height', pixels: number): [string, string | null][] {
+  return [
+    ['box-sizing', 'border-box'],
+    [side, `${round(Math.max(1, pixels))}px`],
+    [`min-${side}`, '0px'],
+    [`max-${side}`, 'none'],
+    ...(isFlexItem
+      ? ([
+          ['flex-basis', 'auto'],
+          ['flex-grow', '0'],
+          ['flex-shrink', '0'],
+        ] as [string, string][])
+      : []),
+    ...(isInline ? ([['display', 'inline-block']] as [string, string][]) : []),
+  ];
+}
+
+const round = (value: number) => Math.round(value * 100) / 100;
+
+/** Parents may be scaled, turned or mirrored, so the way is measured, not computed. */
+function measureMovement(element: HTMLElement, geometry: Geometry, x: number, y: number): DOMMatrix {
+  const before = readInline(element, ['translate', 'transition']);
+  const middle = (dx: number, dy: number) => {
+    writeInline(element, [
+      ['translate', `${x + dx}px ${y + dy}px`],
+      ['transition', 'none'],
+    ]);
+    const box = geometry.boxOf(element);
+    return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+  };
+  const [from, right, down] = [middle(0, 0), middle(100, 0), middle(0, 100)];
+  writeInline(element, before);
+  const matrix = new DOMMatrix([
+    (right.x - from.x) / 100, (right.y - from.y) / 100, (down.x - from.x) / 100, (down.y - from.y) / 100, 0, 0,
+  ]); // prettier-ignore
+  // An inline box does not move by `translate`, nor one that is squeezed flat.
+  return Math.abs(matrix.a * matrix.d - matrix.b * matrix.c) > 1e-6 ? matrix : new DOMMatrix();
+}
+
+/** What the moving elements may line up with: the film's frame, and everything seen that is neither in nor around them. */
+function neighbours(moving: HTMLElement[], runtime: Runtime, geometry: Geometry): Box[] {
+  const root = runtime.stage.root();
+  if (!root) return [];
+  const others = new Set([
+    ...root.children,
+    ...moving.flatMap((element) => [...(element.parentElement?.children ?? [])]),
+  ]);
+  for (const { element } of runtime.stage.windows()) others.add(element);
+  const boxes = [...others]
+    .filter(
+      (other) => !moving.some((element) => other.contains(element) || element.contains(other)) && isVisible(other),
+    )
+    .map((other) => geometry.boxOf(other))
+    .filter(({ width, height }) => width > 1 && height > 1);
+  return [geometry.boxOf(root), ...boxes.slice(0, MOST_SNAP_BOXES)];
+}

@@ -1,0 +1,156 @@
+import { OFF_STAGE_ATTR } from '../runtime/contract.ts';
+import type { Runtime } from '../runtime/runtime.ts';
+import type { Geometry } from './geometry.ts';
+import type { Handles } from './handles.ts';
+import type { Answers } from './reading.ts';
+
+interface Parts {
+  page: Document;
+  runtime: Runtime;
+  handles: Handles;
+  geometry: Geometry;
+}
+
+/** What a toolbar over the words shows. */
+const SHOWN_STYLES = [
+  'font-weight',
+  'font-style',
+  'text-decoration-line',
+  'color',
+  'font-size',
+  'font-family',
+  'text-align',
+];
+
+interface Edited {
+  element: HTMLElement;
+  before: string;
+  stop: AbortController;
+}
+
+/** The person types into the picture itself. One element at a time. */
+export function createTextEditing({ page, runtime, handles, geometry }: Parts) {
+  let edited: Edited | undefined;
+
+  const selected = (element: HTMLElement): Range | undefined => {
+    const selection = page.getSelection();
+    const range = selection?.rangeCount ? selection.getRangeAt(0) : undefined;
+    return range && element.contains(range.commonAncestorContainer) ? range : undefined;
+  };
+
+  const tell = () => {
+    if (!edited) return;
+    const { element } = edited;
+    const range = selected(element);
+    runtime.post('text', {
+      html: authoredHtml(element),
+      caret: range?.collapsed ? caretBox(range, element, geometry) : null,
+      selection: range && !range.collapsed ? { rect: geometry.boxOf(range), ...looksOf(range, element) } : null,
+    });
+  };
+
+  const finish = (keep: boolean) => {
+    if (!edited) return null;
+    const { element, before, stop } = edited;
+    edited = undefined;
+    stop.abort();
+    element.removeAttribute('contenteditable');
+    element.blur();
+    page.getSelection()?.removeAllRanges();
+    if (!keep) element.innerHTML = before;
+    return { html: authoredHtml(element) };
+  };
+
+  const answers = {
+    'text-begin'(handle) {
+      const element = handles.element(handle);
+      if (!element) return null;
+      finish(true);
+      runtime.pause();
+      const stop = new AbortController();
+      edited = { element, before: element.innerHTML, stop };
+      element.contentEditable = 'true';
+      element.focus({ preventScroll: true });
+      page.getSelection()?.selectAllChildren(element);
+      const heard = { signal: stop.signal };
+      element.addEventListener('input', tell, heard);
+      page.addEventListener('selectionchange', tell, heard);
+      // A film's text holds lines, not paragraphs, and no looks of other programs.
+      element.addEventListener('keydown', (event) => {
+        if (event.key !== 'Enter' || event.ctrlKey || event.metaKey) return;
+        event.preventDefault();
+        page.execCommand('insertLineBreak');
+      }, heard); // prettier-ignore
+      element.addEventListener('paste', (event) => {
+        event.preventDefault();
+        page.execCommand('insertText', false, event.clipboardData?.getData('text/plain') ?? '');
+      }, heard); // prettier-ignore
+      tell();
+      return true as const;
+    },
+
+    'text-format'(styles) {
+      if (!edited) return null;
+      const { element } = edited;
+      const range = selected(element);
+      if (!range || range.collapsed) return null;
+      const run = page.createElement('span');
+      run.append(range.extractContents());
+      for (const [name, value] of Object.entries(styles)) {
+        for (const inner of run.querySelectorAll<HTMLElement>('[style]')) inner.style.removeProperty(name);
+        run.style.setProperty(name, value);
+      }
+      range.insertNode(run);
+      tidy(element);
+      page.getSelection()?.selectAllChildren(run);
+      tell();
+      return true as const;
+    },
+    'text-end': finish,
+  } satisfies Partial<Answers>;
+  return { answers, isEditing: () => edited !== undefined };
+}
+
+/** Without the marks that the running page has added. */
+function authoredHtml(element: HTMLElement): string {
+  const copy = element.cloneNode(true) as HTMLElement;
+  for (const inner of copy.querySelectorAll(`[${OFF_STAGE_ATTR}]`)) inner.removeAttribute(OFF_STAGE_ATTR);
+  return copy.innerHTML;
+}
+
+/** Spans that hold nothing, or say nothing, go. */
+function tidy(element: HTMLElement) {
+  for (const span of element.querySelectorAll('span')) {
+    if (span.getAttribute('style') === '') span.removeAttribute('style');
+    if (span.textContent === '' && !span.querySelector('br')) span.remove();
+    else if (span.attributes.length === 0) span.replaceWith(...span.childNodes);
+  }
+  element.normalize();
+}
+
+function looksOf(range: Range, element: HTMLElement) {
+  const holder = (node: Node) => (node instanceof Element ? node : node.parentElement) ?? element;
+  const first =
+    range.startContainer instanceof Element
+      ? (range.startContainer.childNodes[range.startOffset] ?? element)
+      : range.startContainer;
+  const styles = getComputedStyle(holder(first));
+  const colours = new Set([styles.color]);
+  for (const inner of element.querySelectorAll('*')) {
+    if (range.intersectsNode(inner) && inner.textContent) colours.add(getComputedStyle(inner).color);
+  }
+  return {
+    styles: Object.fromEntries(SHOWN_STYLES.map((name) => [name, styles.getPropertyValue(name)])),
+    colours: [...colours],
+  };
+}
+
+/** An empty line has no box of its own; the text's corner stands in for it. */
+function caretBox(range: Range, element: HTMLElement, geometry: Geometry) {
+  const box = geometry.boxOf(range);
+  if (box.height > 0) return { ...box, width: 0 };
+  const { x, y } = geometry.boxOf(element);
+  const { paddingLeft, paddingTop, lineHeight, fontSize } = getComputedStyle(element);
+  const height = Number.parseFloat(lineHeight) || Number.parseFloat(fontSize) * 1.2;
+  return { x: x + Number.parseFloat(paddingLeft), y: y + Number.parseFloat(paddingTop), width: 0, height };
+}

@@ -1,0 +1,58 @@
+import { afterEach, expect, test } from 'vitest';
+import { film, openPlayer } from './film.testkit.ts';
+
+let opened: Awaited<ReturnType<typeof openPlayer>> | undefined;
+afterEach(async () => {
+  await opened?.close();
+  opened = undefined;
+});
+
+/** Half its size, so that a pixel of the hand is two of the element. */
+const scene = `
+  <section style="position:absolute;left:100px;top:150px;width:400px;height:200px;transform:scale(0.5);transform-origin:0 0">
+    <h1 id="title" style="position:absolute;margin:0;left:20px;top:10px;color:rgb(200, 0, 0)">Hello</h1>
+  </section>
+  <div id="mover" style="position:absolute;left:300px;top:250px;width:50px;height:50px;background:blue"></div>`;
+const animation = (vars: string) => `timeline.to('#mover', { ${vars}, duration: 2, ease: 'none' }, 0);`;
+
+test('an element follows the hand, tells what to write, and goes back when the gesture is dropped', async () => {
+  const { tab } = (opened = await openPlayer(await film(scene)));
+  const seen = await tab.evaluate(async () => {
+    const link = player.link()!;
+    const [[title]] = (await link.request('at', [[115, 160]])) as [string[]];
+    const box = async () => (await link.request('probe', [title!]))!.elements[0]!.rect;
+    const drag = async (to: { x: number; y: number }, keep: boolean) => {
+      const { token } = (await link.request('gesture-begin', [title!], 'path-offset'))!;
+      await link.request('gesture-move', token, to);
+      return (await link.request('gesture-end', token, keep))![0]!.changes;
+    };
+    const start = await box();
+    const written = await drag({ x: 30, y: -20 }, true);
+    const moved = await box();
+    const dropped = await drag({ x: 100, y: 100 }, false);
+    return { written, dropped, way: [moved.x - start.x, moved.y - start.y], back: (await box()).x === moved.x };
+  });
+  expect(seen).toEqual({
+    written: [{ type: 'inline-style', property: 'translate', value: '60px -40px' }],
+    dropped: [],
+    way: [30, -20],
+    back: true,
+  });
+});
+
+test('a changed animation script takes over at the same moment, and leaves nothing of the old one', async () => {
+  const { tab } = (opened = await openPlayer(await film(scene, animation('x: 100'))));
+  const changed = await film(scene, animation('y: -60'));
+  const script = changed.slice(changed.lastIndexOf('<script>') + '<script>'.length, changed.lastIndexOf('</script>'));
+  const place = await tab.evaluate(async (text) => {
+    const link = player.link()!;
+    player.seek(1);
+    const change = { script: text, time: 1, sets: {}, authored: {}, timing: {}, restore: [] };
+    const answer = await link.request('soft-reload', change);
+    await link.request('presented');
+    const mover = (await link.request('query', '#mover'))!.matches[0]!.handle;
+    const { x, y } = (await link.request('probe', [mover]))!.elements[0]!.rect;
+    return { ...answer, x, y };
+  }, script);
+  expect(place).toEqual({ status: 'applied', x: 300, y: 220 });
+});
