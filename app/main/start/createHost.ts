@@ -76,6 +76,8 @@ export function createHost({ paths, env, shell, log, exit }: HostParts) {
     shell.bridge.emit(channel, payload, to);
     if (!to) tabBridge.emit(channel, payload);
   };
+  let tellOpened = () => undefined as void;
+  const opened = new Promise<void>((settle) => (tellOpened = settle));
   const launchHearers: ((launch: Launch) => void)[] = [];
   const host: Host = {
     paths,
@@ -97,6 +99,7 @@ export function createHost({ paths, env, shell, log, exit }: HostParts) {
       quitting: () => quit.begun,
       log,
     }),
+    opened,
     tabs,
     quit,
     cleanup,
@@ -105,6 +108,7 @@ export function createHost({ paths, env, shell, log, exit }: HostParts) {
   };
   return {
     host,
+    tellOpened,
     /** After the last install: what nobody serves is refused in a sentence. */
     serveRest: () => shell.bridge.serve(registry.addMissing()),
     tellLaunch: (launch: Launch) => launchHearers.forEach((hear) => hear(launch)),

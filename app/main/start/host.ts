@@ -32,6 +32,8 @@ export interface Host {
   shell: Shell;
   /** The window with the app's page; there is none without a display. */
   mainWindow: MainWindow;
+  /** The window's page is loaded, or there are no windows: the time for work that a start must not wait for. */
+  opened: Promise<void>;
   /** A failure in the person's own words, in a dialog. */
   tellFailure: TellFailure;
   /** Links that open the app, or one project, in a browser tab. */

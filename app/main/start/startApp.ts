@@ -39,7 +39,7 @@ export async function startApp({ paths, env, createShell, steps, launch, say, ex
     stopHearing();
     exit(failed ? 1 : 0);
   };
-  const { host, serveRest, tellLaunch } = createHost({ paths, env, shell, log, exit: end });
+  const { host, serveRest, tellLaunch, tellOpened } = createHost({ paths, env, shell, log, exit: end });
   const { server, mainWindow, quit, tabs, tellFailure } = host;
 
   const tabLink = () => `within two minutes:\n${server.baseUrl}?code=${tabs.mintLinkCode()}`;
@@ -53,8 +53,10 @@ export async function startApp({ paths, env, createShell, steps, launch, say, ex
     serveRest();
     shell.bridge.attach(await server.start());
     const started = await shell.start();
-    if (started.windows) await mainWindow.show();
-    else say(`${started.reason}\nVantora runs without windows. Open it in a browser on this computer, ${tabLink()}`);
+    if (started.windows) {
+      await mainWindow.show();
+      log(`[start] window after ${Math.round(performance.now())} ms`);
+    } else say(`${started.reason}\nVantora runs without windows. Open it in a browser on this computer, ${tabLink()}`);
     return started;
   }
 
@@ -71,6 +73,7 @@ export async function startApp({ paths, env, createShell, steps, launch, say, ex
   try {
     const { windows } = await open();
     shell.onBrowserLost(() => void reopen().catch(() => quit.now()));
+    void Promise.resolve(mainWindow.current?.loaded()).finally(tellOpened);
     tellLaunch(launch);
     return {
       host,
