@@ -7,10 +7,11 @@ import { inDialog } from '@vantora/system/reports/inDialog.ts';
 import { folderNameFrom } from '@vantora/agent-runtime/projects/projectNames.ts';
 import type { FileFilter } from '@vantora/shell/types.ts';
 import { homedir } from 'node:os';
-import { basename, extname } from 'node:path';
+import { basename, extname, join } from 'node:path';
 import type { Host } from '../start/host.ts';
 import { handOver, readHandedPaths } from './handedPaths.ts';
 import type { ProjectService } from './projectService.ts';
+import { createStuckProjects } from './stuckProjects.ts';
 
 type ProjectHandlers = Handlers<typeof projectsBridge>;
 type HomeHandlers = Pick<
@@ -20,6 +21,8 @@ type HomeHandlers = Pick<
   | 'projects:create'
   | 'projects:createFromMedia'
   | 'projects:open'
+  | 'projects:hangRecovery'
+  | 'projects:dismissHangNotice'
   | 'projects:duplicate'
   | 'projects:remove'
   | 'projects:reveal'
@@ -32,9 +35,10 @@ type HomeHandlers = Pick<
 /** Finding, making and opening projects. */
 export function buildHomeHandlers(
   projects: ProjectService,
-  { emit, shell }: Pick<Host, 'emit' | 'shell'>,
+  { emit, paths, shell }: Pick<Host, 'emit' | 'paths' | 'shell'>,
 ): HomeHandlers {
   const { folder, home, maker, open, recents } = projects;
+  const stuck = createStuckProjects(join(paths.data, 'stuck-project.json'), shell);
 
   /** Made projects are open at once: their first request may already be on its way. */
   async function present({ path }: { path: string }) {
@@ -72,7 +76,18 @@ export function buildHomeHandlers(
       if (!media.length) throw new Refusal('Choose a recording to begin with.');
       return present(await maker.create({ name: nameOfFile(media[0]!), media, source: 'media' }));
     },
-    'projects:open': (_event, path) => projects.openForPage(path),
+    'projects:open': async ({ sender }, path) => {
+      const project = await projects.openForPage(path);
+      const windowId = sender.kind === 'window' ? sender.windowId : undefined;
+      const isPaused = await stuck.asksToPause(project, windowId);
+      if (windowId !== undefined) stuck.show(windowId, isPaused ? undefined : project);
+      return { ...project, ...(isPaused && { previewPaused: true }) };
+    },
+    'projects:hangRecovery': async () => {
+      const last = await stuck.read();
+      return { projects: last ? [last.path] : [], notice: last && !last.told ? { name: last.name } : null };
+    },
+    'projects:dismissHangNotice': () => stuck.dismissNotice(),
     'projects:duplicate': async (_event, path) => {
       const copy = await maker.duplicate(path);
       await projects.posters.copy(path, copy.path);

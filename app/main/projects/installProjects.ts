@@ -6,6 +6,7 @@ import { basename, dirname } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
 import type { Host } from '../start/host.ts';
 import { buildHomeHandlers } from './homeHandlers.ts';
+import { buildImportHandlers } from './importHandlers.ts';
 import { buildOrganizeHandlers } from './organizeHandlers.ts';
 import { projectsOf } from './projectService.ts';
 import { buildWatchHandlers } from './watchHandlers.ts';
@@ -37,6 +38,7 @@ export function installProjects(host: Host): void {
   handlers.add({
     ...buildHomeHandlers(projects, host),
     ...buildOrganizeHandlers(projects, host),
+    ...buildImportHandlers(projects, host),
     ...buildWatchHandlers({ projects, watches, emit, ownWrites: projects.ownWrites, followFolder, onLeft }),
   });
   server.knowProjects(async (id) => (await open.byId(id))?.dir);

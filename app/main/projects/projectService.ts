@@ -1,5 +1,6 @@
 import { readFolderFacts } from '@vantora/agent-runtime/home/folderFacts.ts';
 import { createFolderReads } from '@vantora/agent-runtime/home/folderReads.ts';
+import { createImports } from '@vantora/agent-runtime/home/importFolder.ts';
 import { createHomeList } from '@vantora/agent-runtime/home/listRecents.ts';
 import { createRecents } from '@vantora/agent-runtime/home/recents.ts';
 import { createProjectMaker } from '@vantora/agent-runtime/projects/createProject.ts';
@@ -104,6 +105,7 @@ function createProjectService({ paths, emit }: ServiceHost, env: NodeJS.ProcessE
     moves,
     watches,
     renames,
+    imports: createImports(recents, () => folder.path),
     snoozes: createSnoozes(recents, () => emit('projects:changed', null)),
     isBusy,
     ownWrites: (project: Folder, files: string[]) => neighbours.ownWrites(project, files),
@@ -116,7 +118,7 @@ function createProjectService({ paths, emit }: ServiceHost, env: NodeJS.ProcessE
 
     async openForPage(path: Folder): Promise<OpenedProject> {
       const project = await open.check(path);
-      const { movedUp } = await openProject(project, { recents, ...neighbours });
+      const { movedUp } = await openProject(project, { recents, isBusy, repair: neighbours.repair });
       open.register(project);
       const record = (await recents.find(project))!;
       const isForeign = record.received || record.sharedCopy || record.importedFrom;

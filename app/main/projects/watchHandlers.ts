@@ -17,7 +17,11 @@ export interface WatchParts {
   onLeft: (project: Folder) => void;
 }
 
-/** A page follows one project at a time. */
+interface Follower {
+  project: Folder;
+}
+
+/** A page follows one project at a time; pages that follow the same one hear of each change once. */
 export function buildWatchHandlers({
   projects,
   watches,
@@ -26,15 +30,25 @@ export function buildWatchHandlers({
   followFolder,
   onLeft,
 }: WatchParts): Handlers<typeof watcherBridge> {
-  const followed = new Map<string, () => void>();
+  const byPage = new Map<string, Follower>();
+  const feeds = new Map<Folder, { followers: Set<Follower>; begun: Promise<() => void> }>();
 
   const pageOf = ({ sender }: CallEvent) => (sender.kind === 'window' ? sender.windowId : sender.sessionId);
-  function stop(event: CallEvent) {
-    followed.get(pageOf(event))?.();
-    followed.delete(pageOf(event));
+
+  function leave(follower: Follower | undefined) {
+    const feed = follower && feeds.get(follower.project);
+    if (!feed?.followers.delete(follower!) || feed.followers.size) return;
+    feeds.delete(follower!.project);
+    void feed.begun.then(
+      (stop) => {
+        stop();
+        onLeft(follower!.project);
+      },
+      () => {}, // it never began, and the page was told
+    );
   }
 
-  function watch(projectPath: Folder) {
+  function feed(projectPath: Folder) {
     return watches.watch(projectPath, {
       changed({ changes, firstEventAt }) {
         const files = changes.map(({ path }) => path);
@@ -60,20 +74,26 @@ export function buildWatchHandlers({
 
   return {
     async 'watcher:start'(event, path) {
-      stop(event);
-      if (!path) return;
       const page = pageOf(event);
-      const project = await projects.open.check(path);
-      const unwatch = await watch(project);
-      const end = () => {
-        unwatch();
-        onLeft(project);
-      };
-      followed.get(page)?.(); // a second call was faster
-      followed.set(page, end);
-      event.signal.addEventListener('abort', () => followed.get(page) === end && stop(event), { once: true });
-      if (event.signal.aborted) stop(event);
+      const follower = path ? { project: await projects.open.check(path) } : undefined;
+      leave(byPage.get(page));
+      byPage.delete(page);
+      if (!follower || event.signal.aborted) return;
+
+      const { project } = follower;
+      const known = feeds.get(project) ?? { followers: new Set(), begun: feed(project) };
+      feeds.set(project, known);
+      known.followers.add(follower);
+      byPage.set(page, follower);
+      event.signal.addEventListener('abort', () => leave(follower), { once: true });
+      await known.begun.catch((failure: unknown) => {
+        leave(follower);
+        throw failure;
+      });
     },
-    'watcher:stop': stop,
+    'watcher:stop'(event) {
+      leave(byPage.get(pageOf(event)));
+      byPage.delete(pageOf(event));
+    },
   };
 }
