@@ -1,3 +1,4 @@
+import type { CustomEngine } from '@vantora/agent-runtime/agents/customEngine.ts';
 import type { EnginePick } from '@vantora/studio-contracts/agents/engineList.ts';
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
@@ -9,6 +10,8 @@ export interface AgentChoice {
   picks: Record<string, EnginePick>;
   /** Without asking: what each agent's own safety check allows, or everything. */
   access: 'auto' | 'full';
+  /** Agents that the person has added. */
+  own: CustomEngine[];
   /** By which a project's own log knows this computer again. */
   computer?: string;
 }
@@ -16,9 +19,10 @@ export interface AgentChoice {
 /** What the person chose about agents, for all projects. */
 export function createAgentChoice(file: string) {
   async function read(): Promise<AgentChoice> {
-    const { access, computer, engine, picks } = (await readJsonOr(file, {})) as Partial<AgentChoice>;
+    const { access, computer, engine, own, picks } = (await readJsonOr(file, {})) as Partial<AgentChoice>;
     return {
       access: access === 'full' ? 'full' : 'auto',
+      own: Array.isArray(own) ? own : [],
       picks: typeof picks === 'object' && picks !== null ? picks : {},
       ...(typeof engine === 'string' && { engine }),
       ...(typeof computer === 'string' && { computer }),

@@ -15,6 +15,7 @@ export interface AgentNeighbours {
   history: RunHistory;
   /** Refuses a folder that is none of the person's projects. */
   checkProject: (project: Folder) => Promise<void>;
+  isForeign: AgentRunsParts['isForeign'];
   /** The address and token of the app's tools for one run, and their end. */
   openTools: AgentRunsParts['openTools'];
   closeTools: AgentRunsParts['closeTools'];
@@ -29,6 +30,7 @@ function createAgentService({ paths }: Pick<Host, 'paths'>, env: NodeJS.ProcessE
   const neighbours: AgentNeighbours = {
     history: { begin: async () => ({ end: async () => null }) },
     checkProject: isFolder,
+    isForeign: undefined,
     openTools: undefined,
     closeTools: undefined,
   };
@@ -39,6 +41,7 @@ function createAgentService({ paths }: Pick<Host, 'paths'>, env: NodeJS.ProcessE
     access: async () => (await choice.read()).access,
     history: { begin: (project) => neighbours.history.begin(project) },
     computer: choice.computer,
+    isForeign: async (project) => (await neighbours.isForeign?.(project)) ?? false,
     openTools: async (job) => neighbours.openTools?.(job),
     closeTools: (job) => neighbours.closeTools?.(job),
   });
@@ -46,7 +49,7 @@ function createAgentService({ paths }: Pick<Host, 'paths'>, env: NodeJS.ProcessE
     ...runs,
     environment,
     choice,
-    engines: createEngineList(environment),
+    engines: createEngineList(environment, async () => (await choice.read()).own),
     chatStore: createChatStore(),
     checkProject: (project: Folder) => neighbours.checkProject(project),
     bind: (parts: Partial<AgentNeighbours>) => void Object.assign(neighbours, parts),

@@ -1,3 +1,4 @@
+import { validateCustomEngine } from '@vantora/agent-runtime/agents/customEngine.ts';
 import { engineModels } from '@vantora/agent-runtime/agents/models.data.ts';
 import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.ts';
@@ -8,7 +9,14 @@ import type { AgentService } from './agentService.ts';
 
 type Engines = Pick<
   Handlers<typeof agentBridge>,
-  'agent:engines' | 'agent:recheck' | 'agent:models' | 'agent:choose-engine' | 'agent:access' | 'agent:setAccess'
+  | 'agent:engines'
+  | 'agent:recheck'
+  | 'agent:models'
+  | 'agent:choose-engine'
+  | 'agent:add-custom'
+  | 'agent:remove-custom'
+  | 'agent:access'
+  | 'agent:setAccess'
 >;
 
 /** The agents on this computer, and what the person chose about them. */
@@ -32,6 +40,17 @@ export function buildEngineHandlers({ choice, engines }: AgentService, emit: Emi
         picks: pick ? { ...before.picks, [engine]: pick } : before.picks,
       }));
       emit('agent:chosen', engine);
+    },
+    async 'agent:add-custom'(_event, input) {
+      const checked = validateCustomEngine(input, (await choice.read()).own);
+      if (!checked.ok) return checked;
+      await choice.change((before) => ({ ...before, own: [...before.own, checked.harness] }));
+      return { ok: true, id: checked.harness.id };
+    },
+    async 'agent:remove-custom'(_event, id) {
+      const { own } = await choice.read();
+      await choice.change((before) => ({ ...before, own: before.own.filter((engine) => engine.id !== id) }));
+      return own.some((engine) => engine.id === id);
     },
     'agent:access': async () => (await choice.read()).access,
     async 'agent:setAccess'(_event, access) {

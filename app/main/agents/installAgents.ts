@@ -8,7 +8,14 @@ import { buildRequestHandlers } from './requestHandlers.ts';
 export function installAgents(host: Host): void {
   const { cleanup, emit, handlers, quit } = host;
   const agents = agentsOf(host);
-  projectsOf(host).moves.join(async (from) => {
+  const { moves, recents } = projectsOf(host);
+  agents.bind({
+    async isForeign(project) {
+      const { importedFrom, received, sharedCopy } = (await recents.find(project)) ?? {};
+      return Boolean(received || sharedCopy || importedFrom);
+    },
+  });
+  moves.join(async (from) => {
     await agents.chats.close(from);
     return (at) => at !== from && agents.moved(from, at);
   });

@@ -77,10 +77,11 @@ export function buildRequestHandlers(agents: AgentService, emit: Emit): Requests
       await checkAttachments(read.attachments, event);
       const picked = await engineFor(projectPath, engine);
       assertRoom(projectPath);
-      const [chatStart, { picks }] = await Promise.all([chatStore.current(projectPath), choice.read()]);
+      const [chatStart, { own, picks }] = await Promise.all([chatStore.current(projectPath), choice.read()]);
+      const program = own.find(({ id }) => id === picked);
       const usual = read.model || read.effort ? {} : readRequestDetails(picks[picked]);
       const request = { ...usual, ...read, projectPath, instruction: String(instruction), engine: picked, target };
-      return table.enqueue({ ...request, ...(chatStart && { chatStart }) });
+      return table.enqueue({ ...request, ...(chatStart && { chatStart }), ...(program && { program }) });
     },
     async 'agent:jobs'(_event, project) {
       await open(project);

@@ -196,6 +196,12 @@ test('an agent hears what was said to another, and again when it has lost its co
   expect(prompts[2]).toContain('Claude Code: The title says “Next” now.');
 });
 
+test('any program can be an agent: it reads the request and answers in words', async () => {
+  const program = { id: 'own-echo', label: 'Echo', command: 'cat', args: [] };
+  const job = await ended(send('say this', { engine: program.id, program }));
+  expect(job).toMatchObject({ status: 'done', message: expect.stringMatching(/^say this/) as string });
+});
+
 test('a broken connection is tried once more', async () => {
   expect(await ended(send('offline once'))).toMatchObject({ status: 'done', retried: true });
 });

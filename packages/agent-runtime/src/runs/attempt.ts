@@ -1,5 +1,6 @@
 import { type AgentTurn, type Hear, startSingleTurn } from '../agents/processes/agentTurn.ts';
 import type { ChatProcesses } from '../agents/processes/chatProcesses.ts';
+import { watchSilentStart } from '../agents/processes/silentStart.ts';
 import { cleanAnswer } from './cleanWords.ts';
 import { applyLineEvent } from './foldEvent.ts';
 import type { JobRecord } from './jobRecord.ts';
@@ -11,6 +12,10 @@ export interface AttemptEnd {
   reply: string;
   /** What it printed outside its own format, its error output, and the words of a failed answer. */
   text: string;
+  /** It came to an answer, if only to a failed one. */
+  answered: boolean;
+  /** It never said a word. */
+  silent: boolean;
   code: number | null;
   spawnError?: Error;
   /** What it was given, for another try. */
@@ -25,6 +30,7 @@ interface AttemptParts {
 }
 
 const keptText = 20_000;
+const silentStartMs = 180_000;
 
 /** One turn of the agent: its output becomes the job's log until the turn and all that it started have ended. */
 export async function runAttempt(
@@ -33,7 +39,8 @@ export async function runAttempt(
   { chats, publish, publishSoon }: AttemptParts,
 ): Promise<AttemptEnd> {
   const read = createLineReader(job.engine);
-  const { signal } = job._stop;
+  const silence = watchSilentStart(silentStartMs);
+  const signal = AbortSignal.any([job._stop.signal, silence.signal]);
   let result: { reply: string; isError: boolean } | undefined;
   let outside = '';
   const keep = (text: string) => (outside = (outside + text).slice(-keptText));
@@ -42,6 +49,7 @@ export async function runAttempt(
     stderr: keep,
     line(line) {
       if (signal.aborted) return;
+      silence.heard();
       const { events, answer, model, result: ended, session } = read(line);
       if (session) job.sessionId = session;
       if (model) job.resolvedChoice = { ...job.resolvedChoice, model };
@@ -55,15 +63,18 @@ export async function runAttempt(
     },
   };
 
-  const turn = await startTurn(job, plan, chats, hear);
+  const turn = await startTurn(job, plan, { chats, hear, signal });
   job._turn = turn;
   const { code, failure } = await turn.ended;
+  silence.heard();
   if (job._turn === turn) job._turn = undefined;
   const failed = Boolean(failure) || code !== 0 || result?.isError === true;
   return {
     failed,
     reply: failed ? '' : cleanAnswer(result?.reply ?? ''),
     text: [result?.isError && result.reply, outside].filter(Boolean).join('\n'),
+    answered: result !== undefined,
+    silent: silence.signal.aborted,
     code,
     ...(failure && { spawnError: failure }),
     prompt: plan.prompt,
@@ -71,8 +82,13 @@ export async function runAttempt(
   };
 }
 
-async function startTurn(job: JobRecord, plan: TurnPlan, chats: ChatProcesses, hear: Hear): Promise<AgentTurn> {
-  const { signal } = job._stop;
+interface TurnParts {
+  chats: ChatProcesses;
+  hear: Hear;
+  signal: AbortSignal;
+}
+
+async function startTurn(job: JobRecord, plan: TurnPlan, { chats, hear, signal }: TurnParts): Promise<AgentTurn> {
   if (!plan.inChat) return startSingleTurn(await plan.spawn(), plan.input, hear, signal);
   const { terms, resumed, spawn } = plan;
   return chats.turn(

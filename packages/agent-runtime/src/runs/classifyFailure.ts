@@ -9,14 +9,19 @@ export interface FailedRun {
   engine: string;
   /** All that it printed outside its own format, its error output and its last answer. */
   text: string;
+  /** It came to an answer: then its words are about the work, not about its command line. */
+  answered?: boolean;
+  silent?: boolean;
   spawnError?: Error;
   code?: number | null;
 }
 
 const keptDetail = 2000;
 
-export function outputCause({ engine, text }: Pick<FailedRun, 'engine' | 'text'>): OutputCause | undefined {
-  return failureWords.find(({ words, engine: only }) => (!only || only === engine) && words.test(text))?.cause;
+export function outputCause({ answered, engine, text }: FailedRun): OutputCause | undefined {
+  const fits = ({ atStart, engine: only, words }: (typeof failureWords)[number]) =>
+    (!only || only === engine) && !(atStart && answered) && words.test(text);
+  return failureWords.find(fits)?.cause;
 }
 
 /** Why a run failed, in a sentence that says what the person can do. */
@@ -32,6 +37,11 @@ export function classifyFailure(run: FailedRun): RunFailure {
     ...more,
   });
   if (spawnError) return startFailure(spawnError, tell, label);
+  if (run.silent) {
+    return tell('failed', `${label} did not begin to work. Send the request again, or choose another agent.`, {
+      notTaken: true,
+    });
+  }
   switch (outputCause(run)) {
     case 'signed-out':
       return tell('signed-out', `${label} is signed out. Sign in again, then send the request once more.`, {

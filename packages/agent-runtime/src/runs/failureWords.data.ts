@@ -1,12 +1,16 @@
-/** What agents print when they cannot go on, by what the person can do about it. The first that fits counts. */
-export const failureWords: { cause: OutputCause; words: RegExp; engine?: string }[] = [
+/**
+ * What agents print when they cannot go on, by what the person can do about it. The first that fits counts. `atStart`:
+ * only from an agent that has not answered anything.
+ */
+export const failureWords: { cause: OutputCause; words: RegExp; engine?: string; atStart?: true }[] = [
   {
     cause: 'lost-session',
     words: /no (?:conversation|session|rollout|thread) found|(?:session|conversation|thread) .{0,80}not found/i,
   },
-  { cause: 'thinking-flag', words: /unknown option '--thinking-display'/, engine: 'claude' },
+  { cause: 'thinking-flag', atStart: true, words: /unknown option '--thinking-display'/, engine: 'claude' },
   {
     cause: 'too-old',
+    atStart: true,
     words:
       /(?:unknown|unexpected|unrecognized) (?:option|argument)|needs? (?:an update|to be updated)|please (?:update|upgrade)/i,
   },

@@ -20,7 +20,7 @@ export interface Steer {
 export function createJobControls(table: JobTable) {
   /** The same request once more, going on from where this one was. */
   function restart(job: JobRecord, prompt: string, steers: string[]): string {
-    const { id: continues, sessionId, _requestHeld, _editPaths } = job;
+    const { id: continues, sessionId, _requestHeld, _editPaths, _program } = job;
     const { kind, projectPath, instruction, engine, target, model, effort, fast, ask, number } = job;
     const { chatStart, attachments, mark, moment, playhead, gestures, sent, abilities, noGeneration, scene } = job;
     const shown = { mark, moment, playhead, gestures, sent, abilities, noGeneration, scene, attachments };
@@ -44,6 +44,7 @@ export function createJobControls(table: JobTable) {
       continues,
       steers,
       ...(_editPaths && { editPaths: _editPaths }),
+      ...(_program && { program: _program }),
       ...(sessionId && _requestHeld && { resumeFrom: sessionId, prompt }),
     });
   }

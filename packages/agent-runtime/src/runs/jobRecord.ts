@@ -1,6 +1,7 @@
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { Ask } from '@vantora/studio-contracts/questions/question.ts';
 import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
+import type { CustomEngine } from '../agents/customEngine.ts';
 import type { Epoch, Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 
 /** A turn of the conversation, handed as text to an agent that did not hear it. */
@@ -34,6 +35,8 @@ export interface JobRecord extends AgentJob {
   /** The prompt of a turn that carries on; the instruction's own otherwise. */
   _prompt?: string;
   _editPaths?: string[];
+  /** The program of an agent that the person has added. */
+  _program?: CustomEngine;
   /** How many corrections the agent was offered: each reaches it once. */
   _steersOffered?: number;
   _steerPlayheads?: (Seconds | undefined)[];

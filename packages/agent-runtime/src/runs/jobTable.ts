@@ -6,6 +6,7 @@ import type { RequestTarget } from '@vantora/studio-contracts/stage/requestTarge
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { randomUUID } from 'node:crypto';
 
+import type { CustomEngine } from '../agents/customEngine.ts';
 import { markEnded } from './foldEvent.ts';
 import { type JobRecord, publicJob } from './jobRecord.ts';
 import { laneOf } from './lanes.ts';
@@ -24,6 +25,8 @@ export interface NewJob extends RequestDetails {
   chatStart?: AgentJob['chatStart'];
   continues?: string;
   editPaths?: string[];
+  /** For an agent that the person has added. */
+  program?: CustomEngine;
   resumeFrom?: string;
   /** The prompt in place of the instruction. */
   prompt?: string;
@@ -110,7 +113,7 @@ export function createJobTable({ run, record }: JobTableParts) {
   }
 
   return {
-    enqueue({ id = randomUUID(), editPaths, resumeFrom, prompt, ...request }: NewJob): string {
+    enqueue({ id = randomUUID(), editPaths, program, resumeFrom, prompt, ...request }: NewJob): string {
       if (jobs.has(id)) return id;
       const job = {
         kind: 'run',
@@ -124,6 +127,7 @@ export function createJobTable({ run, record }: JobTableParts) {
         steps: [],
         _stop: new AbortController(),
         ...(editPaths && { _editPaths: editPaths }),
+        ...(program && { _program: program }),
         ...(resumeFrom && { _resumeFrom: resumeFrom }),
         ...(prompt && { _prompt: prompt }),
       } as unknown as JobRecord;

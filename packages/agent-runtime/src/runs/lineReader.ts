@@ -1,7 +1,7 @@
 import type { RunEvent, TurnResult } from '@vantora/studio-contracts/runs/runEvent.ts';
 
-import type { EngineId } from '../agents/engineFacts.data.ts';
-import { isSessionId } from '../agents/engines.ts';
+import { createPlainParser } from '../agents/customEngine.ts';
+import { isEngine, isSessionId } from '../agents/engines.ts';
 import { type Fields, fieldsOf, parseObject, textOf } from '../agents/parsers/parser.ts';
 import { parsers } from '../agents/parsers/parserOf.ts';
 import { claudeQuestion, codexQuestion, refusedCall } from './questions.ts';
@@ -38,7 +38,7 @@ function sessionOf(engine: string, line: Fields): unknown {
 
 /** Reads all that a line of an agent's output can mean: events, questions, the conversation's id, the end of the turn. */
 export function createLineReader(engine: string) {
-  const parse = parsers[engine as EngineId]();
+  const parse = isEngine(engine) ? parsers[engine]() : createPlainParser();
 
   return (text: string): ReadLine => {
     const whole = parse.whole ? parse.whole(text) : text;

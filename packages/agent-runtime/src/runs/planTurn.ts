@@ -7,6 +7,7 @@ import {
   addressVariable,
   tokenVariable,
 } from '../agents/commandLines/runOptions.ts';
+import type { CustomEngine } from '../agents/customEngine.ts';
 import type { EngineId } from '../agents/engineFacts.data.ts';
 import { programOf } from '../agents/engines.ts';
 import { prepareEngine } from '../agents/prepareEngine.ts';
@@ -43,7 +44,7 @@ export function planTurn(
   job: Pick<JobRecord, 'engine' | 'projectPath'> & Partial<JobRecord>,
   facts: TurnFacts,
 ): TurnPlan {
-  const { projectPath: project } = job;
+  const { _program: own, projectPath: project } = job;
   const engine = job.engine as EngineId;
   const { access, env, prompt, resume, tools, withoutThinking } = facts;
   const onboarding = job.kind === 'onboarding';
@@ -68,6 +69,7 @@ export function planTurn(
     PWD: project,
     ...(tools && !onboarding && { [tokenVariable]: tools.token, [addressVariable]: tools.url }),
   };
+  if (own) return planOwnTurn(own, { project, prompt: words, env: runEnv });
   const promptFiles = engine === 'grok' ? { promptFile: 'prompt', agentFile: 'agent' } : {};
   const args = engineArgs(engine, project, { ...options, ...promptFiles });
   const inChat = engine === 'claude' && takesTurns(args);
@@ -100,4 +102,16 @@ export function planTurn(
     terms,
     spawn,
   };
+}
+
+interface OwnTurn {
+  project: string;
+  prompt: string;
+  env: NodeJS.ProcessEnv;
+}
+
+/** An agent that the person has added reads everything on its input, and knows no conversation. */
+function planOwnTurn({ command, args }: CustomEngine, { env, project, prompt }: OwnTurn): TurnPlan {
+  const spawn = async (): Promise<SpawnPlan> => ({ program: command, args, cwd: project, env, folders: [] });
+  return { prompt, input: turnInput('', prompt, coreGuide), inChat: false, terms: '', spawn };
 }

@@ -65,8 +65,23 @@ export function answerLine(ask: Ask, answers: Answers): object {
     const all = ask.items.map(({ id }) => [id, { answers: answers[id] ?? [] }]);
     return { id: ask.requestId, result: { answers: Object.fromEntries(all) } };
   }
-  const words = ask.items.map(({ id, question }) => [question, (answers[id] ?? []).join(', ')]);
+  const words = ask.items.map(({ id, question }) => [question, (answers[id] ?? []).map(withoutPrefix).join(', ')]);
+  const note = uploadsNote(answers);
+  if (note) words.at(-1)![1] += ` (${note})`;
   return allowLine(ask.requestId, { ...ask.input, answers: Object.fromEntries(words) }, ask.toolUseId);
+}
+
+const withoutPrefix = (word: string) => (word.startsWith(UPLOAD_PREFIX) ? word.slice(UPLOAD_PREFIX.length) : word);
+
+/** Files that came as answers lie in the project already. */
+export function uploadsNote(answers: Answers): string | undefined {
+  const uploads = Object.values(answers)
+    .flat()
+    .filter((word) => word.startsWith(UPLOAD_PREFIX));
+  if (!uploads.length) return undefined;
+  const [files, paths] = uploads.length === 1 ? ['a file', 'that path'] : [`${uploads.length} files`, 'those paths'];
+  const names = uploads.map(withoutPrefix).join(', ');
+  return `The person uploaded ${files}, copied into the project automatically: ${names}. Use ${paths}; nothing else needs copying or importing.`;
 }
 
 function allowLine(requestId: string | number, updatedInput: object, toolUseID?: string): object {

@@ -1,12 +1,14 @@
 import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { dirname, join } from 'node:path';
 
 import type { RunEndpoints } from '../agents/commandLines/runOptions.ts';
-import { engineLabel, factsOf, isEngine } from '../agents/engines.ts';
+import { engineLabel, factsOf } from '../agents/engines.ts';
 import type { AgentEnvironment } from '../agents/environment/agentEnvironment.ts';
 import type { ChatProcesses } from '../agents/processes/chatProcesses.ts';
-import { runAttempt } from './attempt.ts';
+import { type AttemptEnd, runAttempt } from './attempt.ts';
 import { classifyFailure } from './classifyFailure.ts';
 import { conversationOf, pickedUpNotice } from './conversation.ts';
 import { markEnded } from './foldEvent.ts';
@@ -25,6 +27,8 @@ export interface RunnerParts {
   history: RunHistory;
   /** What the person allows agents to do without asking. */
   access: () => Promise<'auto' | 'full'>;
+  /** The project came from somebody else. */
+  isForeign?: (project: Folder) => Promise<boolean>;
   /** The app's tools for this run; the answer ends with `closeTools`. */
   openTools?: (job: JobRecord) => Promise<RunEndpoints | undefined>;
   closeTools?: (job: JobRecord) => void;
@@ -49,11 +53,11 @@ export function createRunner(parts: RunnerParts) {
     let leave: (() => Promise<JobRecord[]>) | undefined;
     let end: () => void;
     try {
-      assertRunnable(job);
       leave = await windows.join(job);
       end = await runTurns(job);
     } catch (failure) {
-      end = () => settle(job, { failure: launchFailure(job, failure) });
+      const kind = leave ? 'failed' : 'no-restore-point';
+      end = () => settle(job, { failure: launchFailure(job, failure, kind) });
     }
     parts.closeTools?.(job);
     const known = new Set((await leave?.().catch(noHistory)) ?? []);
@@ -74,21 +78,26 @@ export function createRunner(parts: RunnerParts) {
     let next = await firstTurn(job);
     for (;;) {
       signal.throwIfAborted();
-      const [env, tools] = await Promise.all([environment.get(), parts.openTools?.(job)]);
+      const [env, tools] = await Promise.all([environmentOf(job), parts.openTools?.(job)]);
       const facts: TurnFacts = { ...next, env, access, tools, withoutThinking: tried.withoutThinking };
       const end = await runAttempt(job, planTurn(job, facts), { chats, publish, publishSoon: parts.publishSoon });
       signal.throwIfAborted();
       const more = end.failed
         ? await nextTry(job, end, { tried, publish, anew: () => firstTurn(job, { anew: true }) })
         : lateCorrections(job);
-      if (!more)
-        return () =>
-          settle(
-            job,
-            end.failed ? { failure: classifyFailure({ engine: job.engine, ...end }) } : { message: end.reply },
-          );
+      if (!more) return () => settle(job, outcomeOf(job, end));
       next = more;
     }
+  }
+
+  /**
+   * Git looks at nothing above the project, and not at all into one from somebody else: a repository's own settings can
+   * name programs that any git command starts.
+   */
+  async function environmentOf({ projectPath }: JobRecord): Promise<NodeJS.ProcessEnv> {
+    const [env, isForeign] = await Promise.all([environment.get(), parts.isForeign?.(projectPath)]);
+    const noGit = isForeign && { GIT_DIR: join(projectPath, '.vantora', 'no-git') };
+    return { ...env, GIT_CEILING_DIRECTORIES: dirname(projectPath), ...noGit };
   }
 
   async function accessFor(job: JobRecord): Promise<'auto' | 'full'> {
@@ -124,12 +133,16 @@ export function createRunner(parts: RunnerParts) {
   /** Starts the project's chat process as the next request of the chat would. */
   async function warm(next: JobRecord): Promise<void> {
     const { resume } = conversationOf(next, parts.jobs());
-    const [env, access, tools] = await Promise.all([environment.get(), parts.access(), parts.openTools?.(next)]);
+    const [env, access, tools] = await Promise.all([environmentOf(next), parts.access(), parts.openTools?.(next)]);
     const { inChat, spawn, terms } = planTurn(next, { env, access, tools, prompt: '', resume });
     if (inChat) await chats.warm({ project: next.projectPath, terms, plan: spawn, ...(resume && { session: resume }) });
   }
 
   return { run, warm };
+}
+
+function outcomeOf({ engine }: JobRecord, end: AttemptEnd) {
+  return end.failed ? { failure: classifyFailure({ ...end, engine }) } : { message: end.reply };
 }
 
 function noHistory(failure: unknown) {
@@ -138,10 +151,6 @@ function noHistory(failure: unknown) {
 }
 
 class NeedsFullAccess extends Error {}
-
-function assertRunnable({ engine }: JobRecord) {
-  if (!isEngine(engine)) throw new Error(`Vantora cannot run ${engineLabel(engine)}. Choose another agent.`);
-}
 
 /** Corrections that the agent did not take up while it worked are its next turn. */
 function lateCorrections(job: JobRecord): Turn | undefined {
@@ -152,7 +161,7 @@ function lateCorrections(job: JobRecord): Turn | undefined {
   return { prompt: resumePrompt(words), resume: job.sessionId };
 }
 
-function launchFailure(job: JobRecord, failure: unknown): RunFailure {
+function launchFailure(job: JobRecord, failure: unknown, kind: string): RunFailure {
   const { engine } = job;
   const { name, message, code } = failure as NodeJS.ErrnoException;
   if (failure instanceof NeedsFullAccess) {
@@ -168,7 +177,8 @@ function launchFailure(job: JobRecord, failure: unknown): RunFailure {
     };
   }
   if (!job._stop.signal.aborted && name !== 'Refusal') noteError(failure, 'runLaunch');
-  return { kind: 'failed', engine, message, stage: 'launch', ...(!job._requestHeld && { notTaken: true }) };
+  const sentence = code ? `${engineLabel(engine)} could not be started: ${message}` : message;
+  return { kind, engine, message: sentence, stage: 'launch', ...(!job._requestHeld && { notTaken: true }) };
 }
 
 /** A job that was stopped meanwhile has its end already. */

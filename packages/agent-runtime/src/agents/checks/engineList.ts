@@ -1,6 +1,8 @@
 import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { findProgram } from '@vantora/system/process/findProgram.ts';
 
+import type { CustomEngine } from '../customEngine.ts';
 import { type EngineId, engineFacts } from '../engineFacts.data.ts';
 import { factsOf } from '../engines.ts';
 import type { AgentEnvironment } from '../environment/agentEnvironment.ts';
@@ -17,7 +19,7 @@ function stateOf(engine: EngineId, { installed, signedIn, startError }: EngineCh
 }
 
 /** The coding agents on this computer. Checked once, and again when something may have changed. */
-export function createEngineList(environment: AgentEnvironment) {
+export function createEngineList(environment: AgentEnvironment, ownEngines: () => Promise<CustomEngine[]>) {
   const check = createEngineChecks();
   const signedOut = new Set<string>();
   let checking: Promise<EngineRow[]> | undefined;
@@ -42,9 +44,18 @@ export function createEngineList(environment: AgentEnvironment) {
     );
   }
 
+  async function ownRows(): Promise<EngineRow[]> {
+    const [env, own] = await Promise.all([environment.get(), ownEngines()]);
+    return own.map(({ id, label, command }) => {
+      const installed = findProgram(command, env) !== undefined;
+      const state = installed ? 'ready' : 'not-installed';
+      return { id, label, state, installed, runnable: installed, selected: false, custom: true };
+    });
+  }
+
   return {
     async rows(): Promise<EngineRow[]> {
-      const rows = await (checking ??= checkAll());
+      const rows = (await Promise.all([(checking ??= checkAll()), ownRows()])).flat();
       return rows.map((row) =>
         signedOut.has(row.id) && row.installed ? { ...row, state: 'signed-out', lastRunSignedOut: true } : row,
       );
