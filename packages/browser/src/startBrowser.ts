@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, rm, statfs } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, rm, statfs } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -76,7 +76,7 @@ export async function startBrowser(options: BrowserOptions = {}): Promise<Browse
 /** Answers why it failed; empty when the browser gave no reason. */
 async function tryStart(found: FoundBrowser, options: BrowserOptions): Promise<Browser | string> {
   const {
-    profile = await mkdtemp(join(tmpdir(), 'vantora-browser-')),
+    profile = await makePrivateProfile(),
     windows = false,
     flags = [],
     env,
@@ -133,6 +133,30 @@ async function tryStart(found: FoundBrowser, options: BrowserOptions): Promise<B
     return failure?.message ?? (code === 0 ? '' : (lastWords.at(-1) ?? `it ended with code ${code}`));
   } finally {
     clearTimeout(late);
+  }
+}
+
+const privatePrefix = 'vantora-browser-';
+let swept: Promise<void> | undefined;
+
+function makePrivateProfile() {
+  swept ??= removeOrphans().catch(() => {});
+  return mkdtemp(join(tmpdir(), `${privatePrefix}${process.pid}-`));
+}
+
+/** An app that was killed could not remove its browsers' folders. */
+async function removeOrphans() {
+  for (const name of await readdir(tmpdir())) {
+    const owner = name.startsWith(privatePrefix) ? Number.parseInt(name.slice(privatePrefix.length), 10) : Number.NaN;
+    if (owner && !isAlive(owner)) await rm(join(tmpdir(), name), { recursive: true, force: true });
+  }
+}
+
+function isAlive(pid: number) {
+  try {
+    return process.kill(pid, 0);
+  } catch (failure) {
+    return (failure as NodeJS.ErrnoException).code === 'EPERM'; // another person's
   }
 }
 

@@ -41,9 +41,10 @@ export function drawMenu(page: MenuPage, items: DrawnItem[], at: { x: number; y:
   const row = (item: DrawnItem): string => {
     if (item.kind === 'separator') return '<hr>';
     if (item.kind === 'header') return `<h6>${safe(item.label)}</h6>`;
-    const sub = item.items ? `<div class="menu">${item.items.map(row).join('')}</div>` : '';
-    const side = item.items ? '›' : safe(item.key);
-    return `<button data-index="${item.index}" ${item.enabled ? '' : 'disabled'} ${item.items ? 'data-sub' : ''}><i>${item.checked ? '✓' : ''}</i><span>${safe(item.label)}</span><kbd>${side}</kbd>${sub}</button>`;
+    const inner = item.items ? `<div class="menu">${item.items.map(row).join('')}</div>` : '';
+    const state = item.enabled ? 'tabindex="-1"' : 'aria-disabled="true"';
+    return `<div class="item" role="menuitem" ${state} data-index="${item.items ? '' : item.index}">
+      <i>${item.checked ? '✓' : ''}</i><span>${safe(item.label)}</span><kbd>${item.items ? '›' : safe(item.key)}</kbd>${inner}</div>`;
   };
   const host = page.document.createElement('div');
   host.style.cssText = 'position:fixed;inset:0;z-index:2147483647';
@@ -51,13 +52,12 @@ export function drawMenu(page: MenuPage, items: DrawnItem[], at: { x: number; y:
   root.innerHTML = `<style>
     .ground { position: absolute; inset: 0; }
     .menu { position: absolute; min-width: 168px; padding: 4px; border-radius: 10px; background: var(--raised, Canvas); color: var(--ink, CanvasText);
-      box-shadow: var(--lift-pop, 0 4px 16px #0004); font: 12px/1.3 inherit; outline: none; }
-    button { position: relative; display: flex; width: 100%; gap: 8px; align-items: center; height: 26px; padding: 0 8px 0 4px; border: 0; border-radius: 6px;
-      background: none; color: inherit; font: inherit; text-align: left; }
-    button:disabled { color: var(--ink-off, GrayText); } button:is(:hover, :focus-visible):enabled { background: var(--hover, #8883); outline: none; }
+      box-shadow: var(--lift-pop, 0 4px 16px #0004); font: 12px/1.3 var(--font-sans, system-ui, sans-serif); outline: none; cursor: default; user-select: none; }
+    .item { position: relative; display: flex; gap: 8px; align-items: center; height: 26px; padding: 0 8px 0 4px; border-radius: 6px; outline: none; }
+    .item[aria-disabled] { color: var(--ink-off, GrayText); } .item:not([aria-disabled]):is(:hover, :focus) { background: var(--hover, #8883); }
     i { width: 12px; font-style: normal; } span { flex: 1; white-space: nowrap; } kbd { font: inherit; color: var(--ink-3, GrayText); }
     hr { margin: 4px 8px; border: 0; border-top: 1px solid var(--line, #8884); } h6 { margin: 6px 8px 2px 24px; font: inherit; color: var(--ink-3, GrayText); }
-    button > .menu { display: none; left: 100%; top: -4px; } button:is(:hover, :focus-within) > .menu { display: block; }
+    .item > .menu { display: none; left: calc(100% - 4px); top: -4px; } .item:is(:hover, :focus-within) > .menu { display: block; }
   </style><div class="ground"></div><div class="menu" tabindex="-1">${items.map(row).join('')}</div>`;
   page.document.documentElement.append(host);
   const [menu] = root.querySelectorAll('.menu') as unknown as [MenuElement];
@@ -70,20 +70,24 @@ export function drawMenu(page: MenuPage, items: DrawnItem[], at: { x: number; y:
       host.remove();
       done(index);
     };
-    root.addEventListener('click', ({ target }) => {
-      const button = target.closest('button');
-      if (!button) target.closest('.menu') || leave(-1);
-      else if (button.dataset.sub === undefined) leave(Number(button.dataset.index));
-    });
+    const pick = (item: MenuElement | null | undefined) => {
+      if (item?.dataset.index && item.matches('[tabindex]')) leave(Number(item.dataset.index));
+    };
+    root.addEventListener('click', ({ target }) =>
+      target.closest('.menu') ? pick(target.closest('.item')) : leave(-1),
+    );
     root.addEventListener('keydown', (event) => {
       event.stopPropagation();
-      if (event.key === 'Escape') leave(-1);
+      const items = [
+        ...root.querySelectorAll('.menu:not(.item .menu) > [tabindex], .item:focus-within > .menu > [tabindex]'),
+      ];
+      const now = items.findIndex((item) => item.matches(':focus'));
+      if (event.key === 'Escape') return leave(-1);
+      if (event.key === 'Enter' || event.key === ' ') return pick(items[now]);
       const step = event.key === 'ArrowDown' ? 1 : event.key === 'ArrowUp' ? -1 : 0;
       if (!step) return;
       event.preventDefault();
-      const buttons = [...root.querySelectorAll('.menu > button:enabled')];
-      const now = buttons.findIndex((button) => button.matches(':focus'));
-      buttons.at((now + step + (now < 0 && step < 0 ? 1 : 0)) % buttons.length)?.focus();
+      items.at(now < 0 && step < 0 ? -1 : (now + step) % items.length)?.focus();
     });
   });
 }

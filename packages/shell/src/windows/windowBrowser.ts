@@ -2,18 +2,19 @@ import { join } from 'node:path';
 
 import { findBrowser } from '@vantora/browser/findBrowser.ts';
 import { type Browser, startBrowser } from '@vantora/browser/startBrowser.ts';
+import type { Protocol } from 'devtools-protocol';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 
 import type { createBridge } from '../bridge/bridge.ts';
 import type { Right, ShellOptions } from '../types.ts';
 
-const refusedRights: Record<Right, boolean> = {
-  camera: false,
-  microphone: false,
-  'clipboard-read': false,
-  'clipboard-write': true,
-  notifications: false,
-  'window-management': true,
+const protocolNames: Record<Right, Protocol.Browser.PermissionType> = {
+  camera: 'videoCapture',
+  microphone: 'audioCapture',
+  'clipboard-read': 'clipboardReadWrite',
+  'clipboard-write': 'clipboardSanitizedWrite',
+  notifications: 'notifications',
+  'window-management': 'windowManagement',
 };
 
 /** The browser of all app windows; it lives on when none is open. */
@@ -41,17 +42,14 @@ export async function startWindowBrowser(
       ...(dark ? ['--force-dark-mode'] : []),
     ],
   });
-  const { client } = started;
-  await Promise.all([
-    client.send('Storage.setCookies', { cookies: [bridge.cookie] }),
-    ...Object.entries(refusedRights).map(([right, allowed]) =>
-      permit(started, bridge.bridge.origin, right as Right, allowed),
-    ),
-  ]);
+  await started.client.send('Storage.setCookies', { cookies: [bridge.cookie] });
   return started;
 }
 
-export async function permit({ client }: Browser, origin: string, right: Right, allowed: boolean) {
-  const setting = allowed ? 'granted' : 'denied';
-  await client.send('Browser.setPermission', { origin, permission: { name: right }, setting });
+/** What is not named is refused without a question. */
+export async function permitOnly({ client }: Browser, origin: string, rights: Iterable<Right>) {
+  await client.send('Browser.grantPermissions', {
+    origin,
+    permissions: [...rights].map((right) => protocolNames[right]),
+  });
 }

@@ -13,7 +13,7 @@ import { bridgeScript } from '../page/pageScripts.ts';
 import type { AppWindow, Download, Right, ShellOptions, WindowOptions, Windows } from '../types.ts';
 import { createAppWindow } from './appWindow.ts';
 import { openWindow } from './openWindow.ts';
-import { permit, startWindowBrowser } from './windowBrowser.ts';
+import { permitOnly, startWindowBrowser } from './windowBrowser.ts';
 
 export type OpenWindow = ReturnType<typeof createAppWindow>;
 type Attached = { sessionId: string; targetId: string };
@@ -34,7 +34,7 @@ export function createWindows({ shell, bridge, open, menus, dark, display }: Win
   const { origin } = bridge.bridge;
   const firstAddress = `${origin}${firstPath}`;
   const awaited = new Map<string, (attached: Attached) => void>();
-  const rights = new Map<Right, boolean>();
+  const rights = new Set<Right>(['clipboard-write']);
   const downloadHearers = new Set<(download: Download) => void>();
   let browser: Browser | undefined;
 
@@ -55,7 +55,7 @@ export function createWindows({ shell, bridge, open, menus, dark, display }: Win
     client.on('Target.targetDestroyed', ({ targetId }) => forget(targetId));
     watchDownloads(started);
     await Promise.all([
-      ...[...rights].map(([right, allowed]) => permit(started, origin, right, allowed)),
+      permitOnly(started, origin, rights),
       client.send('Browser.setDownloadBehavior', {
         behavior: 'allow',
         downloadPath: join(homedir(), 'Downloads'),
@@ -145,8 +145,9 @@ export function createWindows({ shell, bridge, open, menus, dark, display }: Win
     all,
     focused: () => all().find((window) => window.focused),
     async permit(right, allowed) {
-      rights.set(right, allowed);
-      if (browser) await permit(browser, origin, right, allowed);
+      if (allowed) rights.add(right);
+      else rights.delete(right);
+      if (browser) await permitOnly(browser, origin, rights);
     },
     onDownload(hear) {
       downloadHearers.add(hear);
