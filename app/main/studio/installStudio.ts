@@ -4,6 +4,7 @@ import { createPreviewDocumentStore } from '@vantora/studio-server/preview/docum
 import { stampFileVnaIds, stampProject } from '@vantora/studio-server/preview/stampIds.ts';
 import { installFileRoutes } from '@vantora/studio-server/routes/fileRoutes.ts';
 import { installGsapRoutes } from '@vantora/studio-server/routes/gsapRoutes.ts';
+import { installMediaRoutes } from '@vantora/studio-server/routes/mediaRoutes.ts';
 import { installMutationRoutes } from '@vantora/studio-server/routes/mutationRoutes.ts';
 import type { StudioParts } from '@vantora/studio-server/routes/parts.ts';
 import { installPreviewRoutes } from '@vantora/studio-server/routes/previewRoutes.ts';
@@ -40,8 +41,8 @@ export function installStudio(host: Host): void {
   const pages = createPreviewPages({
     prepare,
     readPage: (project, path) => stampFileVnaIds(project, path, { write: false }),
-    mediaFacts: async () => ({ codecs: {}, facts: {} }),
-    secondsOf: async () => 0,
+    mediaFacts: studio.media.forPreview,
+    secondsOf: studio.media.secondsOf,
     libraryBase,
     signatureOf,
     storeOf: ({ dir }) => createPreviewDocumentStore(dir, 'one', secret),
@@ -69,6 +70,7 @@ export function installStudio(host: Host): void {
     installFileRoutes(api, parts);
     installMutationRoutes(api, parts);
     installGsapRoutes(api, parts);
+    installMediaRoutes(api, parts);
     installPreviewRoutes(api, { ...parts, pages, tokens, libraryBase });
     routes.route('/api', api);
   });

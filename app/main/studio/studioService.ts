@@ -1,5 +1,6 @@
 import { createProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
 import { createSignatures } from '@vantora/studio-server/files/signature.ts';
+import { createMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
 import { createFrameTokens } from '@vantora/studio-server/preview/frameTokens.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
@@ -38,6 +39,8 @@ function createStudioService({ paths, emit, server }: ServiceHost) {
     writes,
     signatureOf: createSignatures(),
     frameTokens: createFrameTokens(),
+    /** What a project's media files hold, asked once for each state of a file. */
+    media: createMediaFacts(),
     /** The tokens of the app's own writes to these files. */
     tokensOf: (project: Folder, files: readonly string[]) => [
       ...new Set(

@@ -1,8 +1,8 @@
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { replaceUnder } from '@vantora/system/files/insideProject.ts';
+import { mkdirInside } from '@vantora/system/files/insideProject.ts';
 import { codeOf, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { createHash } from 'node:crypto';
-import { copyFile, link, readdir, rm } from 'node:fs/promises';
+import { constants, copyFile, link, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { hashFile } from './hashing.ts';
 import { readFacts, sideFolder } from './projectFiles.ts';
@@ -40,15 +40,11 @@ export async function backupBeforeChange(
   // Times of equal length sort by age; the counter tells two within a millisecond apart.
   const turn = String(names.length % 1000).padStart(3, '0');
   const backup = `${backupFolder}/${chosen}.${Date.now()}-${turn}`;
-  const copy = async (temporary: string) => {
-    try {
-      await link(file, temporary);
-    } catch (failure) {
-      if (codeOf(failure) === 'ENOENT') throw failure;
-      await copyFile(file, temporary);
-    }
-  };
-  await replaceUnder(project, backup, copy, { exclusive: true });
+  const target = join(await mkdirInside(project, backupFolder), backup.slice(backupFolder.length + 1));
+  await link(file, target).catch((failure: unknown) => {
+    if (codeOf(failure) === 'ENOENT' || codeOf(failure) === 'EEXIST') throw failure;
+    return copyFile(file, target, constants.COPYFILE_EXCL);
+  });
   for (const name of names.slice(0, Math.max(0, names.length + 1 - keepPerFile)))
     await rm(join(project, backupFolder, name), { force: true });
   return backup;

@@ -22,6 +22,7 @@ const foreignFolders = new Set([
   '.claude',
   '.codex',
   '.agents',
+  '.waveform-cache',
 ]);
 const foreignFiles = new Set(['.DS_Store', 'Thumbs.db', 'desktop.ini']);
 

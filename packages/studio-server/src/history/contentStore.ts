@@ -1,8 +1,7 @@
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { codeOf, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
-import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { randomUUID } from 'node:crypto';
-import { constants, copyFile, link, mkdir, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
+import { constants, copyFile, link, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FileFacts } from '../files/projectFiles.ts';
 import { hashFile } from '../files/hashing.ts';
@@ -12,6 +11,7 @@ const copiedBytes = 128 * 1024 * 1024;
 /** Up to here it passes through memory: a text is smaller than what a copy of its own costs. */
 const inMemoryBytes = 256 * 1024;
 
+const emptyHash = contentHash('');
 const hashPattern = /^[\da-f]{64}$/;
 
 /**
@@ -32,6 +32,10 @@ export async function openContentStore(home: string) {
       if (!hashPattern.test(hash)) continue;
       const path = join(folder, hash);
       const { size, nlink } = await stat(path);
+      if (size === 0 && hash !== emptyHash) {
+        await rm(path, { force: true }); // cut off by a power failure
+        continue;
+      }
       // A second name costs nothing as long as the project has the first.
       sizes.set(hash, { path, bytes: folder === aside && nlink > 1 ? 0 : size });
     }
@@ -72,10 +76,11 @@ export async function openContentStore(home: string) {
 
     async put(content: Uint8Array): Promise<string> {
       const hash = contentHash(content);
-      if (!sizes.has(hash)) {
-        await writeWhole(blobPath(hash), content);
-        sizes.set(hash, { path: blobPath(hash), bytes: content.byteLength });
-      }
+      if (sizes.has(hash)) return hash;
+      // Not flushed, which would take longer than all else of an edit: an empty blob is found out at the next opening.
+      const temporary = join(incoming, randomUUID());
+      await writeFile(temporary, content);
+      await take(hash, temporary, content.byteLength);
       return hash;
     },
 

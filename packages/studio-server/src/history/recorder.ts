@@ -193,7 +193,11 @@ export function createRecorder({ project, home, log, contents, onStep }: Recorde
 
     async loadSeen(state: ReadonlyMap<ProjectPath, string>): Promise<void> {
       const kept = (await readJsonOr(seenFile, {}).catch(() => ({}))) as Record<string, Seen>;
-      for (const [path, hash] of state) seen.set(path, { hash, key: kept[path]?.hash === hash ? kept[path].key : '' });
+      for (const [path, hash] of state) {
+        // Without its content the file is read again, which keeps it.
+        const isKnown = kept[path]?.hash === hash && contents.has(hash);
+        seen.set(path, { hash, key: isKnown ? kept[path]!.key : '' });
+      }
     },
     saveSeen: () => writeJson(seenFile, Object.fromEntries(seen)),
   };

@@ -1,0 +1,84 @@
+import type { CodecMap, MediaSourceFacts } from '@vantora/core/marks.ts';
+import { probe, type MediaFacts } from '@vantora/ffmpeg/probe.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { join } from 'node:path';
+import { readFacts } from '../files/projectFiles.ts';
+
+const kept = 2000;
+const probedAtOnce = 4;
+
+/** What Chromium decodes in every build. */
+const playable = new Set(['h264', 'vp8', 'vp9', 'av1']);
+
+/** Why a browser could not show the film as it is; nothing where it can. */
+export function whyConverted({ video }: MediaFacts): CodecMap[string] | undefined {
+  if (!video) return undefined;
+  const variant = video.hasAlpha ? 'vp8' : 'h264';
+  if (!playable.has(video.codec)) return { variant, why: 'codec' };
+  // Other than 4:2:0 or with more than 8 bits, H.264 is left to professional decoders.
+  if (video.codec === 'h264' && !/^yuvj?420p$/.test(video.pixelFormat)) return { variant, why: 'codec' };
+  return video.hdr ? { variant, why: 'hdr' } : undefined;
+}
+
+export function sourceFactsOf({ seconds, video, audio }: MediaFacts): MediaSourceFacts {
+  const rate = video?.frameRate;
+  return {
+    duration: video?.seconds ?? seconds,
+    width: video?.width ?? null,
+    height: video?.height ?? null,
+    framesPerSecond: rate ? rate.num / rate.den : null,
+    hasAudio: audio !== null,
+    hasAlpha: video?.hasAlpha ?? false,
+  };
+}
+
+/** Each file is asked once as long as it does not change; null for what is no media file. */
+export function createMediaFacts() {
+  const known = new Map<string, Promise<MediaFacts | null>>();
+  const queue = Array.from({ length: probedAtOnce }, () => Promise.resolve());
+  let turn = 0;
+
+  /** A few at a time, in the order in which they were asked. */
+  function ask(file: string): Promise<MediaFacts | null> {
+    const lane = turn++ % probedAtOnce;
+    const answer = queue[lane]!.then(() => probe(file).catch(() => null));
+    queue[lane] = answer.then(() => undefined);
+    return answer;
+  }
+
+  async function factsOf(project: Folder, path: ProjectPath): Promise<MediaFacts | null> {
+    const facts = await readFacts(project, path);
+    if (!facts) return null;
+    const file = join(project, path);
+    const key = `${file}\n${facts.size}:${facts.modifiedAtMs}`;
+    const answer = known.get(key) ?? ask(file);
+    known.delete(key);
+    known.set(key, answer);
+    for (const oldest of known.keys()) {
+      if (known.size <= kept) break;
+      known.delete(oldest);
+    }
+    return answer;
+  }
+
+  return {
+    factsOf,
+    secondsOf: async (project: Folder, path: ProjectPath) => (await factsOf(project, path))?.seconds ?? 0,
+    async forPreview(project: Folder, paths: readonly ProjectPath[]) {
+      const codecs: CodecMap = {};
+      const facts: Record<string, MediaSourceFacts> = {};
+      await Promise.all(
+        paths.map(async (path) => {
+          const media = await factsOf(project, path);
+          if (!media) return;
+          const converted = whyConverted(media);
+          if (converted) codecs[path] = converted;
+          facts[path] = sourceFactsOf(media);
+        }),
+      );
+      return { codecs, facts };
+    },
+  };
+}
+
+export type ProjectMediaFacts = ReturnType<typeof createMediaFacts>;
