@@ -16,9 +16,8 @@ export interface AgentNeighbours {
   /** Refuses a folder that is none of the person's projects. */
   checkProject: (project: Folder) => Promise<void>;
   isForeign: AgentRunsParts['isForeign'];
-  /** The address and token of the app's tools for one run, and their end. */
-  openTools: AgentRunsParts['openTools'];
-  closeTools: AgentRunsParts['closeTools'];
+  /** The app's tools; `jobOfTools` tells whom a key stands for at the moment. */
+  tools: AgentRunsParts['tools'];
 }
 
 async function isFolder(project: Folder) {
@@ -31,8 +30,7 @@ function createAgentService({ paths }: Pick<Host, 'paths'>, env: NodeJS.ProcessE
     history: { begin: async () => ({ end: async () => null }) },
     checkProject: isFolder,
     isForeign: undefined,
-    openTools: undefined,
-    closeTools: undefined,
+    tools: undefined,
   };
   const environment = createAgentEnvironment({ env });
   const choice = createAgentChoice(join(paths.data, 'agents.json'));
@@ -42,8 +40,10 @@ function createAgentService({ paths }: Pick<Host, 'paths'>, env: NodeJS.ProcessE
     history: { begin: (project) => neighbours.history.begin(project) },
     computer: choice.computer,
     isForeign: async (project) => (await neighbours.isForeign?.(project)) ?? false,
-    openTools: async (job) => neighbours.openTools?.(job),
-    closeTools: (job) => neighbours.closeTools?.(job),
+    tools: {
+      open: async (key, run) => neighbours.tools?.open(key, run),
+      close: (key) => neighbours.tools?.close(key),
+    },
   });
   return {
     ...runs,

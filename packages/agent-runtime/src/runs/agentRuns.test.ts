@@ -43,7 +43,7 @@ function start() {
   return createAgentRuns({
     environment: { get: async () => env },
     access: async () => 'full',
-    openTools: async () => tools,
+    tools: { open: async () => tools, close: () => {} },
     computer: async () => 'this one',
     history: { begin: async () => ({ end: async () => null }) },
   });

@@ -10,10 +10,7 @@ import type { JobRecord } from './jobRecord.ts';
 import { createJobTable } from './jobTable.ts';
 import { type RunnerParts, createRunner } from './runner.ts';
 
-export interface AgentRunsParts extends Pick<
-  RunnerParts,
-  'history' | 'access' | 'isForeign' | 'openTools' | 'closeTools'
-> {
+export interface AgentRunsParts extends Pick<RunnerParts, 'history' | 'access' | 'isForeign' | 'tools'> {
   environment: Pick<AgentEnvironment, 'get'>;
   /** Tells this computer from those that a project's folder may come from. */
   computer: () => Promise<string>;
@@ -39,6 +36,8 @@ export function createAgentRuns({ computer, ...parts }: AgentRunsParts) {
     table,
     chats,
     controls: createJobControls(table),
+    /** The job that the agent with this right to the tools works on now. */
+    jobOfTools: (key: string) => table.all().find((job) => job._toolsKey === key && isAtWork(job)),
     /** Brings back the project's ended jobs, once; whoever lists or adds jobs waits for it. */
     open(project: Folder): Promise<void> {
       const opening = restored.get(project) ?? restore(project);

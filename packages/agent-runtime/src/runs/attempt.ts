@@ -65,6 +65,7 @@ export async function runAttempt(
 
   const turn = await startTurn(job, plan, { chats, hear, signal });
   job._turn = turn;
+  job._toolsKey = turn.toolsKey;
   const { code, failure } = await turn.ended;
   silence.heard();
   if (job._turn === turn) job._turn = undefined;

@@ -32,6 +32,8 @@ export interface JobRecord extends AgentJob {
 
   // Runner
   _turn?: LiveTurn;
+  /** By which the app's tools know the agent that works on it. */
+  _toolsKey?: string;
   /** The prompt of a turn that carries on; the instruction's own otherwise. */
   _prompt?: string;
   _editPaths?: string[];

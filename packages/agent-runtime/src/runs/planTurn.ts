@@ -11,7 +11,7 @@ import type { CustomEngine } from '../agents/customEngine.ts';
 import type { EngineId } from '../agents/engineFacts.data.ts';
 import { programOf } from '../agents/engines.ts';
 import { prepareEngine } from '../agents/prepareEngine.ts';
-import { type SpawnPlan, hideToolToken } from '../agents/processes/spawnPlan.ts';
+import { type SpawnPlan, hideToolToken, removeFolders } from '../agents/processes/spawnPlan.ts';
 import { turnInput } from '../agents/turnInput.ts';
 import type { JobRecord } from './jobRecord.ts';
 import { coreGuide, onboardingPreamble } from './prompt/coreGuide.data.ts';
@@ -22,8 +22,15 @@ export interface TurnFacts {
   access: 'auto' | 'full';
   prompt: string;
   resume?: string;
-  tools?: RunEndpoints;
+  tools?: RunTools;
   withoutThinking?: boolean;
+}
+
+/** The app's own tools. Each agent process gets a right to them that ends with it. */
+export interface RunTools {
+  /** `key` stands for the process; nothing: it gets no tools. */
+  open: (key: string, run: Pick<JobRecord, 'engine' | 'projectPath'>) => Promise<RunEndpoints | undefined>;
+  close: (key: string) => void;
 }
 
 export interface TurnPlan {
@@ -53,9 +60,7 @@ export function planTurn(
     access,
     session,
     ...runFolders(project, job.attachments, access),
-    ...(onboarding
-      ? { mode: 'onboarding' as const, editPaths: job._editPaths }
-      : { asks: true, system: coreGuide, tools }),
+    ...(onboarding ? { mode: 'onboarding' as const, editPaths: job._editPaths } : { asks: true, system: coreGuide }),
     ...(job.model && { model: job.model }),
     ...(job.effort && { effort: job.effort }),
     ...(job.fast && { fast: true }),
@@ -63,12 +68,7 @@ export function planTurn(
     ...(withoutThinking && { withoutThinking }),
   };
   const words = onboarding ? `${onboardingPreamble}\n\n${prompt}` : prompt;
-  const runEnv = {
-    ...env,
-    VANTORA_DESKTOP_PROJECT: project,
-    PWD: project,
-    ...(tools && !onboarding && { [tokenVariable]: tools.token, [addressVariable]: tools.url }),
-  };
+  const runEnv = { ...env, VANTORA_DESKTOP_PROJECT: project, PWD: project };
   if (own) return planOwnTurn(own, { project, prompt: words, env: runEnv });
   const promptFiles = engine === 'grok' ? { promptFile: 'prompt', agentFile: 'agent' } : {};
   const args = engineArgs(engine, project, { ...options, ...promptFiles });
@@ -76,22 +76,35 @@ export function planTurn(
 
   async function spawn(): Promise<SpawnPlan> {
     const program = programOf(engine, env);
-    const prepared = await prepareEngine(engine, { project, program, prompt: words, options, env: runEnv });
-    const plan: SpawnPlan = {
-      program,
-      args: engineArgs(engine, project, { ...options, ...prepared.options }),
-      cwd: project,
-      env: { ...runEnv, ...prepared.env },
-      folders: prepared.folders ?? [],
+    const toolsKey = randomUUID();
+    const folders: string[] = [];
+    const release = async () => {
+      tools?.close(toolsKey);
+      await removeFolders(folders);
     };
-    return engine === 'claude' ? hideToolToken(plan) : plan;
+    try {
+      const endpoints = onboarding ? undefined : await tools?.open(toolsKey, { engine, projectPath: project });
+      const given = { ...options, ...(endpoints && { tools: endpoints }) };
+      const proof = endpoints && { [tokenVariable]: endpoints.token, [addressVariable]: endpoints.url };
+      const ownEnv = { ...runEnv, ...proof };
+      const prepared = await prepareEngine(engine, { project, program, prompt: words, options: given, env: ownEnv });
+      folders.push(...(prepared.folders ?? []));
+      const start = {
+        args: engineArgs(engine, project, { ...given, ...prepared.options }),
+        env: { ...ownEnv, ...prepared.env },
+      };
+      const hidden = engine === 'claude' ? await hideToolToken(start, folders) : start;
+      return { program, cwd: project, ...hidden, release, toolsKey };
+    } catch (failure) {
+      await release();
+      throw failure;
+    }
   }
 
   const system = resume ? undefined : options.system;
   // Everything but the conversation, which the process holds by itself.
   const terms = JSON.stringify([
     engineArgs(engine, project, { ...options, ...promptFiles, resume: undefined, session: '' }),
-    tools?.token,
     env.PATH,
   ]);
   return {
@@ -112,6 +125,12 @@ interface OwnTurn {
 
 /** An agent that the person has added reads everything on its input, and knows no conversation. */
 function planOwnTurn({ command, args }: CustomEngine, { env, project, prompt }: OwnTurn): TurnPlan {
-  const spawn = async (): Promise<SpawnPlan> => ({ program: command, args, cwd: project, env, folders: [] });
+  const spawn = async (): Promise<SpawnPlan> => ({
+    program: command,
+    args,
+    cwd: project,
+    env,
+    release: async () => {},
+  });
   return { prompt, input: turnInput('', prompt, coreGuide), inChat: false, terms: '', spawn };
 }

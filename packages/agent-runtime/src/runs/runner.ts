@@ -4,7 +4,6 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { dirname, join } from 'node:path';
 
-import type { RunEndpoints } from '../agents/commandLines/runOptions.ts';
 import { engineLabel, factsOf } from '../agents/engines.ts';
 import type { AgentEnvironment } from '../agents/environment/agentEnvironment.ts';
 import type { ChatProcesses } from '../agents/processes/chatProcesses.ts';
@@ -14,7 +13,7 @@ import { conversationOf, pickedUpNotice } from './conversation.ts';
 import { markEnded } from './foldEvent.ts';
 import type { JobLog } from './jobLog.ts';
 import type { JobRecord } from './jobRecord.ts';
-import { type TurnFacts, planTurn } from './planTurn.ts';
+import { type RunTools, type TurnFacts, planTurn } from './planTurn.ts';
 import { buildPrompt, conversationText, correction, replacedNote, resumePrompt } from './prompt/buildPrompt.ts';
 import { projectSummary } from './prompt/projectSummary.ts';
 import { type Tried, type Turn, nextTry } from './nextTry.ts';
@@ -29,9 +28,7 @@ export interface RunnerParts {
   access: () => Promise<'auto' | 'full'>;
   /** The project came from somebody else. */
   isForeign?: (project: Folder) => Promise<boolean>;
-  /** The app's tools for this run; the answer ends with `closeTools`. */
-  openTools?: (job: JobRecord) => Promise<RunEndpoints | undefined>;
-  closeTools?: (job: JobRecord) => void;
+  tools?: RunTools;
   /** All jobs in the order in which they were sent. */
   jobs: () => JobRecord[];
   log: Pick<JobLog, 'record'>;
@@ -59,7 +56,6 @@ export function createRunner(parts: RunnerParts) {
       const kind = leave ? 'failed' : 'no-restore-point';
       end = () => settle(job, { failure: launchFailure(job, failure, kind) });
     }
-    parts.closeTools?.(job);
     const known = new Set((await leave?.().catch(noHistory)) ?? []);
     const stopped = !isLive(job);
     end();
@@ -78,8 +74,8 @@ export function createRunner(parts: RunnerParts) {
     let next = await firstTurn(job);
     for (;;) {
       signal.throwIfAborted();
-      const [env, tools] = await Promise.all([environmentOf(job), parts.openTools?.(job)]);
-      const facts: TurnFacts = { ...next, env, access, tools, withoutThinking: tried.withoutThinking };
+      const env = await environmentOf(job);
+      const facts: TurnFacts = { ...next, env, access, tools: parts.tools, withoutThinking: tried.withoutThinking };
       const end = await runAttempt(job, planTurn(job, facts), { chats, publish, publishSoon: parts.publishSoon });
       signal.throwIfAborted();
       const more = end.failed
@@ -133,8 +129,8 @@ export function createRunner(parts: RunnerParts) {
   /** Starts the project's chat process as the next request of the chat would. */
   async function warm(next: JobRecord): Promise<void> {
     const { resume } = conversationOf(next, parts.jobs());
-    const [env, access, tools] = await Promise.all([environmentOf(next), parts.access(), parts.openTools?.(next)]);
-    const { inChat, spawn, terms } = planTurn(next, { env, access, tools, prompt: '', resume });
+    const [env, access] = await Promise.all([environmentOf(next), parts.access()]);
+    const { inChat, spawn, terms } = planTurn(next, { env, access, tools: parts.tools, prompt: '', resume });
     if (inChat) await chats.warm({ project: next.projectPath, terms, plan: spawn, ...(resume && { session: resume }) });
   }
 

@@ -1,7 +1,7 @@
 import { readLines } from '@vantora/system/process/readLines.ts';
 import { type Child, type ChildEnd, startChild } from '@vantora/system/process/startChild.ts';
 
-import { type SpawnPlan, removeFolders } from './spawnPlan.ts';
+import type { SpawnPlan } from './spawnPlan.ts';
 import { createStderrReader } from './stderrText.ts';
 
 /** A stopped agent may take this long to put its things in order. */
@@ -18,13 +18,20 @@ export interface AgentTurn {
   write(message: object): boolean;
   /** Answers whether the agent took the correction; absent where it cannot be given one. */
   steer?: (text: string) => Promise<boolean>;
+  toolsKey?: string;
   /** Settles when the turn is over and nothing that it started is left. */
   ended: Promise<ChildEnd>;
 }
 
 export function startAgent(plan: SpawnPlan, hear: Hear, signal?: AbortSignal): Child & { cleared: Promise<ChildEnd> } {
-  const { program, args, cwd, env, folders } = plan;
-  const child = startChild(program, args, { cwd, env, signal, graceMs: stopGraceMs });
+  const { program, args, cwd, env, release } = plan;
+  let child: Child;
+  try {
+    child = startChild(program, args, { cwd, env, signal, graceMs: stopGraceMs });
+  } catch (failure) {
+    void release();
+    throw failure; // stopped meanwhile
+  }
   readLines(child.stdout, (line) => {
     if (line.trim()) hear.line(line);
   });
@@ -32,7 +39,7 @@ export function startAgent(plan: SpawnPlan, hear: Hear, signal?: AbortSignal): C
   child.stderr?.on('data', (chunk: Buffer) => hear.stderr(toText(chunk)));
   const cleared = child.ended.then(async (end) => {
     await child.end(); // what the agent left running would go on changing the project
-    await removeFolders(folders);
+    await release();
     return end;
   });
   return Object.assign(child, { cleared });
@@ -48,5 +55,5 @@ export function writeLine({ stdin }: Pick<Child, 'stdin'>, message: object): boo
 export function startSingleTurn(plan: SpawnPlan, input: string, hear: Hear, signal: AbortSignal): AgentTurn {
   const child = startAgent(plan, hear, signal);
   child.stdin.end(input);
-  return { write: () => false, ended: child.cleared };
+  return { write: () => false, ended: child.cleared, ...(plan.toolsKey && { toolsKey: plan.toolsKey }) };
 }

@@ -1,12 +1,13 @@
 import type { AgentTurn, Hear } from './agentTurn.ts';
 import { type ChatProcess, startChatProcess } from './chatProcess.ts';
-import { type SpawnPlan, removeFolders } from './spawnPlan.ts';
+import type { SpawnPlan } from './spawnPlan.ts';
 
 /** A process together with what it was started for. */
 interface Chat {
   process: ChatProcess;
   /** Everything it was started with but the conversation; a difference needs a new process. */
   terms: string;
+  toolsKey?: string;
   /** The conversation it holds; none before its first turn. */
   session?: string;
 }
@@ -39,11 +40,10 @@ export function createChatProcesses() {
     await end(chat);
   }
 
-  async function start({ project, terms, session, plan }: ChatTurn, signal?: AbortSignal): Promise<Chat> {
+  async function start({ project, terms, session, plan }: ChatTurn): Promise<Chat> {
     const spawn = await plan();
-    if (signal?.aborted) await removeFolders(spawn.folders);
-    signal?.throwIfAborted();
-    const chat: Chat = { process: startChatProcess(spawn), terms, ...(session && { session }) };
+    const process = startChatProcess(spawn);
+    const chat: Chat = { process, terms, toolsKey: spawn.toolsKey, ...(session && { session }) };
     void chat.process.ended.then(() => {
       if (chats.get(project) === chat) chats.delete(project);
     });
@@ -55,12 +55,12 @@ export function createChatProcesses() {
   }
 
   /** A turn beside one that still runs gets a process of its own, which ends with it. */
-  async function seat(asked: ChatTurn, signal: AbortSignal): Promise<Chat> {
+  async function seat(asked: ChatTurn): Promise<Chat> {
     const { project } = asked;
     const before = chats.get(project);
     if (before && canServe(before, asked)) return before;
     await closeIdle(project);
-    const chat = await start(asked, signal);
+    const chat = await start(asked);
     if (!chats.has(project)) chats.set(project, chat);
     return chat;
   }
@@ -80,7 +80,7 @@ export function createChatProcesses() {
     show: (project: string) => void shown.add(project),
     async turn(asked: ChatTurn, text: string, hear: Hear, signal: AbortSignal): Promise<AgentTurn> {
       const { project } = asked;
-      const chat = await seat(asked, signal);
+      const chat = await seat(asked);
       const line = (words: string) => {
         chat.session = /"session_id":"([^"]+)"/.exec(words)?.[1] ?? chat.session;
         hear.line(words);
@@ -91,7 +91,7 @@ export function createChatProcesses() {
         else if (!shown.has(project)) await closeIdle(project);
         return how;
       });
-      return { ...turn, ended };
+      return { ...turn, ended, ...(chat.toolsKey && { toolsKey: chat.toolsKey }) };
     },
     /** Ends the idle process of a project, or of all; one at work ends with its turn. */
     async close(project?: string): Promise<void> {

@@ -10,8 +10,10 @@ export interface SpawnPlan {
   args: string[];
   cwd: string;
   env: NodeJS.ProcessEnv;
-  /** Private folders that only this process needs. */
-  folders: string[];
+  /** By which the app's tools know who calls. */
+  toolsKey?: string;
+  /** Ends all that only this process needs: private files, its right to the tools. */
+  release: () => Promise<void>;
 }
 
 /** A folder that nobody else on this computer can read. */
@@ -29,13 +31,17 @@ export async function removeFolders(folders: readonly string[]): Promise<void> {
  * Claude Code reads its tool servers from an argument or a file. Arguments can be seen by everybody on the computer, so
  * the token goes into a file; the agent's own commands do not inherit it either.
  */
-export async function hideToolToken(plan: SpawnPlan): Promise<SpawnPlan> {
+export async function hideToolToken(
+  plan: Pick<SpawnPlan, 'args' | 'env'>,
+  folders: string[],
+): Promise<Pick<SpawnPlan, 'args' | 'env'>> {
   const { [tokenVariable]: token, ...env } = plan.env;
   const place = plan.args.indexOf('--mcp-config') + 1;
   const config = place ? plan.args[place] : undefined;
-  if (!token || !config?.startsWith('{')) return { ...plan, env };
+  if (!token || !config?.startsWith('{')) return { args: plan.args, env };
   const folder = await makePrivateFolder('run');
+  folders.push(folder);
   const file = join(folder, 'mcp-config.json');
   await writeFile(file, config.replaceAll(`\${${tokenVariable}}`, token), { mode: 0o600 });
-  return { ...plan, env, args: plan.args.with(place, file), folders: [...plan.folders, folder] };
+  return { env, args: plan.args.with(place, file) };
 }
