@@ -1,4 +1,5 @@
 import { type RunFailure, runFile } from '@vantora/system/process/runFile.ts';
+import { randomUUID } from 'node:crypto';
 import { delimiter, isAbsolute } from 'node:path';
 
 /** Where programs lie that come with the system; a shell that could not be read leaves at least these. */
@@ -31,12 +32,14 @@ interface ShellQuestion {
 
 /**
  * Programs started from the desktop do not have the Path of the person's terminal, where the agents are. The shell's
- * start-up files may print anything, so each value stands between marks of its own.
+ * start-up files may print anything, so each value stands between marks that nobody else knows.
  */
 export async function readLoginShell({ shell, home, env, timeoutMs = 8000 }: ShellQuestion): Promise<ShellReading> {
-  if (!shell || process.platform === 'win32') return { path: '', variables: {} };
+  if (process.platform === 'win32') return readWindowsPath(env, timeoutMs);
+  if (!shell) return { path: '', variables: {} };
   const names = [...engineVariables, ...optOutVariables];
-  const print = (name: string, value: string) => `printf '<vna:%s>%s</vna:%s>' ${name} "${value}" ${name}`;
+  const mark = `vna-${randomUUID()}`;
+  const print = (name: string, value: string) => `printf '<${mark}:%s>%s</${mark}>' ${name} "${value}"`;
   const script = [
     print('PATH', '$PATH'),
     'PATH="$PATH:/usr/bin:/bin"',
@@ -50,9 +53,24 @@ export async function readLoginShell({ shell, home, env, timeoutMs = 8000 }: She
       env: { ...clean, PATH: basicPath },
       timeoutMs,
     });
-    const values = [...stdout.matchAll(/<vna:(\w+)>([\s\S]*?)<\/vna:\1>/g)].filter(([, , value]) => value);
+    const values = [...stdout.matchAll(new RegExp(`<${mark}:(\\w+)>([\\s\\S]*?)</${mark}>`, 'g'))].filter(
+      ([, , value]) => value,
+    );
     const { PATH = '', ...variables } = Object.fromEntries(values.map(([, name, value]) => [name!, value!]));
     return { path: PATH, variables };
+  } catch (failure) {
+    return { path: '', variables: {}, failed: (failure as RunFailure).reason ?? 'error' };
+  }
+}
+
+/** What installers have added since the app was started stands in the registry alone. */
+async function readWindowsPath(env: NodeJS.ProcessEnv, timeoutMs: number): Promise<ShellReading> {
+  const powershell = `${env.SystemRoot ?? 'C:\\Windows'}\\System32\\WindowsPowerShell\\v1.0\\powershell.exe`;
+  const script =
+    "[Console]::OutputEncoding = [Text.Encoding]::UTF8; 'Machine', 'User' | % { [Environment]::GetEnvironmentVariable('Path', $_) }";
+  try {
+    const { stdout } = await runFile(powershell, ['-NoProfile', '-NonInteractive', '-Command', script], { timeoutMs });
+    return { path: stdout.trim().split(/\r?\n/).join(delimiter), variables: {} };
   } catch (failure) {
     return { path: '', variables: {}, failed: (failure as RunFailure).reason ?? 'error' };
   }

@@ -1,0 +1,65 @@
+import { chmod, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+
+import { createAgentEnvironment } from '../environment/agentEnvironment.ts';
+import { createEngineList, pickEngine } from './engineList.ts';
+
+let home: string;
+beforeEach(async () => void (home = await mkdtemp(join(tmpdir(), 'vna-home-'))));
+afterEach(() => rm(home, { recursive: true, force: true }));
+
+/** A program as an installer leaves it: in a folder that only the person's shell knows. */
+async function install(name: string, script: string) {
+  const folder = join(home, 'tools');
+  await mkdir(folder, { recursive: true });
+  await writeFile(join(folder, name), `#!/bin/sh\necho "$1" >> '${home}/${name}.starts'\n${script}\n`);
+  await chmod(join(folder, name), 0o755);
+}
+
+test.skipIf(process.platform === 'win32')(
+  'agents are found where the terminal finds them, and asked who is signed in',
+  async () => {
+    await writeFile(
+      join(home, '.bash_profile'),
+      'echo "Welcome <vna:PATH>/nowhere"\nexport PATH="$HOME/tools:$PATH" CODEX_HOME="$HOME/codex home"\n',
+    );
+    await install(
+      'claude',
+      'case "$1" in --version) echo "2.1.9 (Claude Code)";; *) echo \'{"loggedIn": false}\'; exit 1;; esac',
+    );
+    await install(
+      'codex',
+      'case "$1" in --version) echo codex-cli 1.2.3;; *) test -n "$CODEX_HOME" && echo "Logged in using ChatGPT" >&2;; esac',
+    );
+    await install('opencode', 'echo "Illegal instruction" >&2; exit 132');
+    const env = { HOME: home, SHELL: '/bin/bash', PATH: '/usr/bin:/bin', CLAUDECODE: '1', VANTORA_DESKTOP_DATA: '/x' };
+    const environment = createAgentEnvironment({ env, home });
+    const list = createEngineList(environment, async () => []);
+
+    const rows = await list.rows();
+    const found = rows
+      .filter(({ installed }) => installed)
+      .map(({ id, state, version, startError }) => [id, state, version ?? startError]);
+    expect(found).toEqual([
+      ['claude', 'signed-out', '2.1.9'],
+      ['codex', 'ready', '1.2.3'],
+      ['opencode', 'could-not-check', 'Illegal instruction'],
+    ]);
+    expect(pickEngine(rows)).toBe('codex');
+    expect(() => pickEngine(rows, 'opencode')).toThrow('That agent is not set up here');
+    const given = await environment.get();
+    expect([given.CODEX_HOME, given.CLAUDECODE, given.VANTORA_DESKTOP_DATA]).toEqual([
+      `${home}/codex home`,
+      undefined,
+      undefined,
+    ]);
+
+    // A program that crashed is left alone until its file changes.
+    await list.recheck();
+    await install('opencode', 'echo 3.0.0');
+    const again = await list.recheck();
+    expect(again.find(({ id }) => id === 'opencode')).toMatchObject({ version: '3.0.0', runnable: true });
+  },
+);
