@@ -42,7 +42,7 @@ export const film = async (inside = '', script = '') => `<!doctype html><html><h
 const host = (
   script: string,
 ) => `<!doctype html><style>body { margin: 0 } main > div { width: 640px; height: 360px; position: relative }
-  iframe { position: absolute; left: 0; top: 0; border: 0 }</style><main></main><script type="module">${script}</script>`;
+  main > div > div { position: absolute; left: 0; top: 0 }</style><main></main><script type="module">${script}</script>`;
 
 /** The player's own page in a real browser, showing `page`. */
 export async function openPlayer(page: string, others: Record<string, string> = {}) {

@@ -12,7 +12,7 @@ const seek = (tab: NonNullable<typeof opened>['tab'], seconds: number) =>
   tab.evaluate(
     (time) =>
       new Promise<void>((resolve) => {
-        const stop = player.link()!.on('seeked', () => {
+        const stop = player.on('seeked', () => {
           stop();
           resolve();
         });

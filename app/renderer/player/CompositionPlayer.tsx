@@ -3,34 +3,28 @@ import type { Player } from './player.ts';
 
 interface Props {
   player: Player;
-  /** The film's page. Another address, or the same with another `version`, loads it anew. */
+  /** The film's page. */
   src: string;
+  /** Another one loads the same page anew. */
   version?: string | number;
   title?: string;
   className?: string;
 }
 
-/**
- * Shows a composition, fitted into the box it is given. The frame is sealed: what runs in it has an origin of its own and
- * finds neither this page nor the computer.
- */
-export function CompositionPlayer({ player, src, version = 0, title = 'Film', className = '' }: Props) {
+/** Shows a composition in a sealed frame, fitted into the box it is given. */
+export function CompositionPlayer({ player, src, version = 0, title, className = '' }: Props) {
   const box = useRef<HTMLDivElement>(null);
-  const frame = useRef<HTMLIFrameElement>(null);
+  const film = useRef<HTMLDivElement>(null);
 
-  useLayoutEffect(() => player.attach(frame.current!), [player]);
+  useLayoutEffect(() => player.attach(film.current!), [player]);
+  useEffect(() => player.load(src, title), [player, src, version, title]);
 
-  useEffect(() => {
-    player.loading();
-    frame.current!.src = src;
-  }, [player, src, version]);
-
-  useEffect(() => {
+  useLayoutEffect(() => {
     const fit = () => {
       const { width, height } = player.store.getState().size;
       const scale = Math.min(box.current!.clientWidth / width, box.current!.clientHeight / height);
       if (!(scale > 0)) return;
-      Object.assign(frame.current!.style, { width: `${width}px`, height: `${height}px`, scale: String(scale) });
+      Object.assign(film.current!.style, { width: `${width}px`, height: `${height}px`, scale: String(scale) });
       player.link()?.send('set-display-scale', { scale: scale * devicePixelRatio });
     };
     const observer = new ResizeObserver(fit);
@@ -46,14 +40,7 @@ export function CompositionPlayer({ player, src, version = 0, title = 'Film', cl
 
   return (
     <div ref={box} className={`relative size-full overflow-hidden ${className}`}>
-      <iframe
-        ref={frame}
-        title={title}
-        sandbox="allow-scripts"
-        allow="autoplay"
-        referrerPolicy="no-referrer"
-        className="absolute top-1/2 left-1/2 max-w-none -translate-x-1/2 -translate-y-1/2 border-0"
-      />
+      <div ref={film} className="absolute top-1/2 left-1/2 -translate-x-1/2 -translate-y-1/2" />
     </div>
   );
 }

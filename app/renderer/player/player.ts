@@ -1,8 +1,11 @@
+import type { PreviewEvents } from '@vantora/studio-contracts/preview/messages.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { createStore } from 'zustand/vanilla';
+import { createFilmEvents } from './filmEvents.ts';
+import { createFilmFrames } from './filmFrames.ts';
 import { createPlayhead } from './playhead.ts';
 import { atRest, type PlayerState, type PlayRange } from './playerState.ts';
-import { createPreviewLink, type PreviewLink } from './previewLink.ts';
+import type { PreviewLink } from './previewLink.ts';
 import { createRuntimeData } from './runtimeData.ts';
 
 /** The frame says nothing to a seek it is too busy for; the next one is sent all the same. Milliseconds. */
@@ -15,7 +18,6 @@ export function createPlayer() {
   const playhead = createPlayhead();
   const runtimeData = createRuntimeData();
   const ended = new Set<() => void>();
-  let link: PreviewLink | undefined;
   let framesPerSecond = 30;
   let playWanted = false;
   let seekWanted: Seconds | undefined;
@@ -23,7 +25,7 @@ export function createPlayer() {
   let slowHeartbeat = false;
 
   const state = store.getState;
-  const send: PreviewLink['send'] = (action, fields) => link?.send(action, fields, framesPerSecond) ?? false;
+  const send: PreviewLink['send'] = (action, fields) => frames.link()?.send(action, fields, framesPerSecond) ?? false;
 
   const sendSeek = (time: Seconds) => {
     seekWanted = undefined;
@@ -86,25 +88,30 @@ export function createPlayer() {
     if (playing && !playWanted && range && range.end < duration && time >= range.end) reachedEnd();
   });
 
-  const hear = (own: PreviewLink) => [
-    own.on('ready', ({ fps }) => {
+  /** What the page has set goes to every new document. */
+  const bringUpToDate = (link: PreviewLink) => {
+    const { muted, volume, rate } = state();
+    link.send('set-muted', { muted });
+    link.send('set-volume', { volume });
+    link.send('set-playback-rate', { playbackRate: rate });
+    link.send('set-idle-heartbeat', { slow: slowHeartbeat });
+    runtimeData.sendAll(link);
+  };
+
+  const own: { [Type in keyof PreviewEvents]?: (event: PreviewEvents[Type]) => void } = {
+    ready({ fps }) {
       framesPerSecond = fps;
-      const { muted, volume, rate } = state();
-      store.setState({ at: 'ready', failures: [], silenced: false });
-      send('set-muted', { muted });
-      send('set-volume', { volume });
-      send('set-playback-rate', { playbackRate: rate });
-      send('set-idle-heartbeat', { slow: slowHeartbeat });
-      runtimeData.sendAll(own);
-      const time = playhead.time();
-      if (time > 0) sendSeek(time);
-    }),
-    own.on('size', ({ width, height }) => store.setState({ size: { width, height } })),
-    own.on('timeline-ready', ({ duration, assetsReady }) => {
+      store.setState({ at: 'ready' });
+      bringUpToDate(frames.link()!);
+      playWanted ||= state().playing;
+      if (playWanted || playhead.time() > 0) sendSeek(playhead.time());
+    },
+    size: ({ width, height }) => store.setState({ size: { width, height } }),
+    'timeline-ready'({ duration, assetsReady }) {
       store.setState({ duration, ...(assetsReady && { at: 'painted' }) });
       if (assetsReady && playWanted && !seekTimer) start();
-    }),
-    own.on('state', ({ isPlaying, time, duration }) => {
+    },
+    state({ isPlaying, time, duration }) {
       if (duration !== state().duration) store.setState({ duration });
       if (!isPlaying && seekTimer) return seekDone();
       if (playWanted) return;
@@ -112,15 +119,29 @@ export function createPlayer() {
       if (isPlaying !== wasPlaying) store.setState({ playing: isPlaying });
       playhead.place(time, isPlaying ? state().rate : 0);
       if (wasPlaying && !isPlaying && duration > 0 && time >= duration) reachedEnd();
-    }),
-    own.on('autoplay-blocked', () => store.setState({ silenced: true })),
-    own.on('diagnostic', ({ details }) => {
+    },
+    'autoplay-blocked': () => store.setState({ silenced: true }),
+    diagnostic({ details }) {
       const message = (details as { message?: unknown } | null)?.message;
       if (typeof message !== 'string' || state().failures.length >= MOST_FAILURES) return;
       store.setState({ failures: [...state().failures, message] });
-    }),
-    own.on('runtime-data-applied', runtimeData.applied),
-  ];
+    },
+    'runtime-data-applied': runtimeData.applied,
+  };
+
+  const events = createFilmEvents();
+  const frames = createFilmFrames({
+    on: events.on,
+    heard(event) {
+      own[event.type]?.(event as never);
+      events.tell(event);
+    },
+    prepare(link) {
+      bringUpToDate(link);
+      const time = playhead.time();
+      link.send('seek', { timeSeconds: time, frame: Math.round(time * framesPerSecond) });
+    },
+  });
 
   return {
     store,
@@ -128,27 +149,27 @@ export function createPlayer() {
     play,
     pause,
     seek,
-    /** What the frame is asked through; none while no film is shown. */
-    link: () => link,
+    /** Asks the film on the screen. Its handles die when "ready" is heard again. */
+    link: frames.link,
+    /** Hears the film on the screen, also after it was loaded anew. Returns its stop. */
+    on: events.on,
 
-    /** Takes the frame that shows the film, until the returned stop is called. */
-    attach(frame: HTMLIFrameElement): () => void {
-      const own = createPreviewLink(frame);
-      link = own;
-      const stops = hear(own);
+    /** Shows films in `box` until the returned stop is called. */
+    attach(box: HTMLElement): () => void {
+      frames.moveTo(box);
       return () => {
-        own.send('pause', {});
-        for (const stop of stops) stop();
-        own.close();
+        frames.moveTo(undefined);
         playhead.stop();
         clearTimeout(seekTimer);
         seekTimer = undefined;
-        if (link === own) link = undefined;
         store.setState({ at: 'empty', playing: false });
       };
     },
-    /** The frame has been given another page. */
-    loading: () => store.setState({ at: 'loading', playing: false, silenced: false }),
+    /** A changed film takes the place of the shown one with its first whole picture, at the same moment. */
+    load(src: string, title = 'Film') {
+      const isCovered = frames.load(src, title);
+      store.setState({ failures: [], ...(!isCovered && { at: 'loading' }) });
+    },
 
     setRate(rate: number) {
       store.setState({ rate });
@@ -174,8 +195,8 @@ export function createPlayer() {
       slowHeartbeat = slow;
       send('set-idle-heartbeat', { slow });
     },
-    setRuntimeData: (channel: string, value: unknown) => runtimeData.set(link, channel, value),
-    clearRuntimeData: (channel: string) => runtimeData.clear(link, channel),
+    setRuntimeData: (channel: string, value: unknown) => runtimeData.set(frames.link(), channel, value),
+    clearRuntimeData: (channel: string) => runtimeData.clear(frames.link(), channel),
     onEnded(listener: () => void): () => void {
       ended.add(listener);
       return () => ended.delete(listener);

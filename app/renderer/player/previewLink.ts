@@ -1,7 +1,8 @@
 import { VANTORA_BRIDGE_SOURCES } from '@vantora/core/marks.ts';
-import type { PreviewCommands, PreviewEvents } from '@vantora/studio-contracts/preview/messages.ts';
+import type { PreviewCommands, PreviewEvent } from '@vantora/studio-contracts/preview/messages.ts';
 import type { PreviewRequests } from '@vantora/studio-contracts/preview/requests.ts';
 import { checkAnswer } from './checkAnswer.ts';
+import type { FilmEvents } from './filmEvents.ts';
 import { readEvent } from './readEvent.ts';
 
 type Name = keyof PreviewRequests;
@@ -21,9 +22,8 @@ interface Lane {
  * The one way to a composition, whose frame has an origin of its own. `request` answers null when the frame could not;
  * it never rejects.
  */
-export function createPreviewLink(frame: HTMLIFrameElement) {
+export function createPreviewLink(frame: HTMLIFrameElement, tell: (event: PreviewEvent) => void, on: FilmEvents['on']) {
   const waiting = new Map<number, { name: Name; settle: (answer: unknown) => void }>();
-  const listeners = new Map<keyof PreviewEvents, Set<(event: never) => void>>();
   const newest = new Map<string, Lane>();
   let count = 0;
 
@@ -39,7 +39,7 @@ export function createPreviewLink(frame: HTMLIFrameElement) {
     const event = readEvent(data);
     if (!event) return;
     if (event.type === 'ready') forget(); // a new document: nobody will answer for the one before
-    for (const listener of listeners.get(event.type) ?? []) listener(event as never);
+    tell(event);
   };
   window.addEventListener('message', heard);
 
@@ -69,6 +69,7 @@ export function createPreviewLink(frame: HTMLIFrameElement) {
 
   return {
     request,
+    on,
 
     /**
      * For what follows the pointer: one request under way, and of all that come meanwhile only the newest is sent.
@@ -100,19 +101,12 @@ export function createPreviewLink(frame: HTMLIFrameElement) {
       return post({ ...(fields as object), type: 'control', action, fps: framesPerSecond });
     },
 
-    on<Type extends keyof PreviewEvents>(type: Type, listener: (event: PreviewEvents[Type]) => void): () => void {
-      const all = listeners.get(type) ?? new Set();
-      listeners.set(type, all.add(listener));
-      return () => all.delete(listener);
-    },
-
     /** Keys reach the composition only while its frame has the focus. */
     focus: () => frame.contentWindow?.focus(),
 
     close() {
       window.removeEventListener('message', heard);
       forget();
-      listeners.clear();
     },
   };
 }

@@ -3,6 +3,7 @@ import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import { parseNumeric } from '../contract/startExpression.ts';
 import { ORIGINAL_COMPOSITION_ID_ATTR } from '../marks.ts';
 import { groupOf } from '../runtime/mediaClips.ts';
+import { withoutCopy } from '../runtime/previewCopies.ts';
 import type { Runtime } from '../runtime/runtime.ts';
 import { readClipTiming } from '../timing/clipTiming.ts';
 import { isMediaElement, mediaStartAttribute, readElementPlaybackRate, readMediaStart } from '../timing/mediaTiming.ts';
@@ -27,14 +28,14 @@ function describeClip(runtime: Runtime, element: Element, start: number, duratio
   const { selector, selectorIndex, sourceFile, vnaId } = targetOf(element);
   const domId = authoredId(element) || undefined;
   const composition = element.parentElement?.closest(`[${names.compositionId}]`);
-  const isNested = composition && composition !== runtime.stage.root();
   // The same file may be mounted several times; each copy has its own clips.
-  const copy = isNested ? `@${composition.getAttribute(names.compositionId)}` : '';
+  const isCopy = composition?.hasAttribute(ORIGINAL_COMPOSITION_ID_ATTR);
+  const copy = isCopy ? `@${composition!.getAttribute(names.compositionId)}` : '';
   const key = `${sourceFile}#${domId ?? vnaId ?? `${selector}[${selectorIndex}]`}${copy}`;
   const track = readClipTiming(element).trackIndex;
   return withoutGaps({
     key,
-    id: element.id || vnaId || key,
+    id: domId || vnaId ? `${domId ?? vnaId}${copy}` : key,
     label: text('data-timeline-label') ?? text(names.label) ?? domId ?? element.localName,
     tag: element.localName,
     kind: text(names.trackKind)?.trim().toLowerCase(),
@@ -76,7 +77,7 @@ function mediaFacts(element: HTMLMediaElement): Partial<TimelineElement> {
   const number = (name: string) => parseNumeric(element.getAttribute(name)) ?? undefined;
   const written = element.getAttribute(names.hasAudio);
   return {
-    src: element.currentSrc || element.src || undefined,
+    src: withoutCopy(element.src || element.currentSrc) || undefined,
     sourceDuration: Number.isFinite(element.duration) ? element.duration : undefined,
     playbackStart: readMediaStart(element),
     playbackStartAttr: mediaStartAttribute(element) === names.playbackStart ? 'playback-start' : 'media-start',

@@ -2,6 +2,7 @@ import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts
 import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import { FIRST_ID_ATTR, HOST_COMPOSITION_ID_ATTR, MOUNT_ATTR } from '../marks.ts';
 import { OFF_STAGE_ATTR } from '../runtime/contract.ts';
+import { withoutCopy } from '../runtime/previewCopies.ts';
 
 const WITH_FILE = `[${names.compositionFile}], [${names.compositionSrc}]`;
 
@@ -54,7 +55,11 @@ const ADDED = new Set([OFF_STAGE_ATTR, MOUNT_ATTR, HOST_COMPOSITION_ID_ATTR, FIR
 
 /** As the author would know them: without what compiler and runtime have added. */
 export function authoredAttributes(element: Element): [string, string][] {
-  return [...element.attributes]
-    .filter(({ name }) => !ADDED.has(name))
-    .map(({ name, value }) => [name, name === 'id' ? authoredId(element) : value]);
+  const id = authoredId(element);
+  return [...element.attributes].flatMap(({ name, value }): [string, string][] => {
+    if (ADDED.has(name)) return [];
+    if (name === 'src') return [[name, withoutCopy(value)]];
+    if (name !== 'id') return [[name, value]];
+    return id ? [[name, id]] : [];
+  });
 }

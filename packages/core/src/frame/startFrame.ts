@@ -42,9 +42,8 @@ export function startFrame(page: CompositionPage, runtime: Runtime) {
   runtime.onChange(() => {
     const clips = listClips(runtime);
     const news = JSON.stringify(clips);
-    if (news === told) return;
+    if (news !== told) runtime.post('timeline', { clips });
     told = news;
-    runtime.post('timeline', { clips });
     runtime.post('changed', {});
   });
 

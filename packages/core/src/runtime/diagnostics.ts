@@ -1,7 +1,8 @@
+import { COMPOSITION_SCRIPT_ERROR_PREFIX } from '../marks.ts';
 import type { Post } from './bridge.ts';
 
 /** Tells the host, once each and in a sentence, what went wrong in the composition. Nothing that fails here stops the film. */
-export function createDiagnostics(page: Window, post: Post) {
+export function createDiagnostics(page: Window, post: Post, rescue: (element: HTMLMediaElement) => boolean) {
   const told = new Set<string>();
   const tell = (code: string, message: string, details: Record<string, unknown> = {}) => {
     if (told.has(code + message) || told.size > 100) return;
@@ -29,6 +30,7 @@ export function createDiagnostics(page: Window, post: Post) {
     }
   };
   const missing = (element: HTMLMediaElement, src: string) => {
+    if (rescue(element)) return;
     const sort = element instanceof HTMLVideoElement ? 'video' : 'sound';
     const message = `The ${sort} "${fileName(src)}" could not be loaded.`;
     tell('runtime_media_load_failed', message, { src, kind: sort, code: element.error?.code ?? null });
@@ -40,15 +42,26 @@ export function createDiagnostics(page: Window, post: Post) {
       tell('composition_script_error', `A script of this film has failed: ${sentence(event.reason)}`);
   };
 
+  // Scripts of scenes are guarded, so that one that fails leaves the others alone. The guard writes to the console.
+  const { console } = page as Window & typeof globalThis;
+  const write = console.error;
+  console.error = (...words: unknown[]) => {
+    write.apply(console, words);
+    if (words[0] === COMPOSITION_SCRIPT_ERROR_PREFIX) {
+      tell('composition_script_error', `A script of the scene "${String(words[1])}" has failed: ${sentence(words[2])}`);
+    }
+  };
+
   page.addEventListener('error', failed, true);
   page.addEventListener('unhandledrejection', rejected);
   return {
     callbackFailed(prefix: string, failure: unknown) {
-      const message = sentence(failure);
+      const message = `A callback of this film has failed: ${sentence(failure)}`;
       if (!told.has(`scene_callback_error${message}`)) console.error(prefix, failure);
       tell('scene_callback_error', message);
     },
     stop() {
+      console.error = write;
       page.removeEventListener('error', failed, true);
       page.removeEventListener('unhandledrejection', rejected);
     },

@@ -12,6 +12,8 @@ import { quantizeSeekTime } from './mediaElementTime.ts';
 import { watchPage } from './pageWatch.ts';
 import { assetsSettled } from './readiness.ts';
 import { painted } from './painted.ts';
+import { createPreviewCopies } from './previewCopies.ts';
+import { previewFacts } from './previewFacts.ts';
 import { createRuntimeData } from './runtimeData.ts';
 import { createStage } from './stage.ts';
 import { createRuntimeState } from './state.ts';
@@ -36,7 +38,8 @@ export function createRuntime(page: CompositionPage) {
   const clock = createTransportClock();
   const stage = createStage(document);
   const health = createHealth();
-  const diagnostics = createDiagnostics(page, post);
+  const copies = createPreviewCopies(page, post);
+  const diagnostics = createDiagnostics(page, post, copies.rescue);
   const animations = createAnimations(document, stage.clipStartOf);
   const runtimeData = createRuntimeData(page, post);
   const media = createMedia({
@@ -62,6 +65,9 @@ export function createRuntime(page: CompositionPage) {
   const isCapture = () =>
     document.querySelector(`meta[name="${PAGE_MODE_META}"]`)?.getAttribute('content') === CAPTURE_MODE;
 
+  const markStale = () => {
+    stale = true;
+  };
   const refresh = () => {
     const registered = timelines.changed();
     if (!stale && !registered) return;
@@ -193,6 +199,9 @@ export function createRuntime(page: CompositionPage) {
       state.webAudioMediaDisabled = disabled;
     },
     'set-idle-heartbeat': ({ slow }) => startHeartbeat(slow ? HEARTBEAT_MS.slow : HEARTBEAT_MS.usual),
+    'request-preview-facts': () =>
+      post('preview-facts', { facts: previewFacts(document, stage, duration, copies.allReady()) }),
+    'retry-preview-copies': copies.retry,
     'set-runtime-data': runtimeData.set,
     'clear-runtime-data': runtimeData.clear,
   };
@@ -215,9 +224,7 @@ export function createRuntime(page: CompositionPage) {
       if (command.fps > 0) state.canonicalFps = command.fps;
       (commands[command.action] as ((command: PreviewCommand) => void) | undefined)?.(command);
     }),
-    watchPage(document, () => {
-      stale = true;
-    }),
+    watchPage(document, markStale, copies.replace),
   ];
 
   /** Once the page has been read: the first picture, then its files. */

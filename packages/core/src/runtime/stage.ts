@@ -1,4 +1,5 @@
 import { HOST_ATTRIBUTES, COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
+import { parseNumeric } from '../contract/startExpression.ts';
 import { createRuntimeStartTimeResolver, lengthOfTimeline } from '../timing/startTimeResolver.ts';
 import { OFF_STAGE_ATTR } from './contract.ts';
 import { readMediaClip, type MediaClip } from './mediaClips.ts';
@@ -12,8 +13,11 @@ export interface ElementWindow {
   end: number;
 }
 
+/** `:where` gives way to every rule of the film's own. */
 const STYLE = `
-[${OFF_STAGE_ATTR}], [${OFF_STAGE_ATTR}] *, [${names.hidden}], [${names.hidden}] * { visibility: hidden !important; }
+:where(body) { margin: 0 }
+html { overflow: hidden !important }
+[${OFF_STAGE_ATTR}], [${OFF_STAGE_ATTR}] *, [${names.hidden}], [${names.hidden}] * { visibility: hidden !important }
 `;
 const NEVER_SEEN = new Set(['SCRIPT', 'STYLE', 'LINK', 'META', 'TEMPLATE']);
 
@@ -27,6 +31,7 @@ export function createStage(page: Document) {
   const style = page.createElement('style');
   style.setAttribute(OFF_STAGE_ATTR, 'rule');
   style.textContent = STYLE;
+  let size = '';
 
   const startOf = (element: Element) =>
     element instanceof HTMLMediaElement
@@ -42,6 +47,7 @@ export function createStage(page: Document) {
     resolve(registry: TimelineRegistry): MediaClip[] {
       if (!style.isConnected) (page.head ?? page.documentElement).append(style);
       root = page.querySelector<HTMLElement>(`[${names.compositionId}]`);
+      pinSize();
       resolver = createRuntimeStartTimeResolver({
         timelineRegistry: registry,
         includeAuthoredTimingAttrs: true,
@@ -52,9 +58,9 @@ export function createStage(page: Document) {
       for (const element of page.querySelectorAll(`[${names.start}], video, audio`)) {
         if (NEVER_SEEN.has(element.tagName) || element === root) continue;
         const start = startOf(element);
-        const window = { element, start, end: start + (secondsOf(element, registry) ?? Infinity) };
-        if (element.hasAttribute(names.start)) windows.push(window);
-        if (element instanceof HTMLMediaElement) media.push(readMediaClip(element, start, endOf(window)));
+        const end = endOf(element, start + (secondsOf(element, registry) ?? Infinity));
+        if (element.hasAttribute(names.start)) windows.push({ element, start, end });
+        if (element instanceof HTMLMediaElement) media.push(readMediaClip(element, start, end));
       }
       return media;
     },
@@ -82,10 +88,19 @@ export function createStage(page: Document) {
     },
   };
 
-  /** A medium in a scene ends with its scene. */
-  function endOf(window: ElementWindow): number {
-    const slots = resolver.resolveHostSlotsForElement(window.element);
-    return Math.min(window.end, ...slots.map((slot) => slot.end));
+  /** A film is as large as it says, also where its styles leave that open. */
+  function pinSize() {
+    const [width, height] = [names.width, names.height].map((name) => parseNumeric(root?.getAttribute(name)) ?? 0);
+    const rule =
+      width && height ? `:where(body > [${names.compositionId}]) { width: ${width}px; height: ${height}px }` : '';
+    if (rule === size) return;
+    size = rule;
+    style.textContent = STYLE + rule;
+  }
+
+  /** Whatever is in a scene ends with it at the latest. */
+  function endOf(element: Element, end: number): number {
+    return Math.min(end, ...resolver.resolveHostSlotsForElement(element).map((slot) => slot.end));
   }
 
   /** A scene without a written length stays as long as its own timeline runs. */

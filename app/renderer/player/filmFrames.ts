@@ -1,0 +1,98 @@
+import type { PreviewEvent } from '@vantora/studio-contracts/preview/messages.ts';
+import type { FilmEvents } from './filmEvents.ts';
+import { createPreviewLink, type PreviewLink } from './previewLink.ts';
+
+/** A film that is not whole by then is shown as it is. Milliseconds. */
+const LONGEST_PREPARATION = 10_000;
+
+interface Film {
+  frame: HTMLIFrameElement;
+  link: PreviewLink;
+  /** What it has said so far while another film was still on the screen. */
+  said: PreviewEvent[];
+}
+
+interface Parts {
+  on: FilmEvents['on'];
+  /** Something that the film on the screen says. */
+  heard: (event: PreviewEvent) => void;
+  /** Brings a film that waits behind the shown one to the same moment. */
+  prepare: (link: PreviewLink) => void;
+}
+
+/**
+ * The frames in which films run. A changed film is made ready behind the one on the screen and takes its place with its
+ * first whole picture, so that an edit never shows an empty stage.
+ */
+export function createFilmFrames({ on, heard, prepare }: Parts) {
+  let box: HTMLElement | undefined;
+  let shown: Film | undefined;
+  let next: { film: Film; timer: ReturnType<typeof setTimeout> } | undefined;
+
+  const remove = (film: Film | undefined) => {
+    film?.link.send('pause', {});
+    film?.link.close();
+    film?.frame.remove();
+  };
+  const dropNext = () => {
+    clearTimeout(next?.timer);
+    remove(next?.film);
+    next = undefined;
+  };
+
+  const show = (film: Film) => {
+    const before = shown;
+    clearTimeout(next?.timer);
+    next = undefined;
+    shown = film;
+    film.frame.style.zIndex = '1';
+    remove(before);
+    // Where it stood meanwhile no longer matters; what it is does.
+    for (const event of film.said.splice(0)) if (event.type !== 'state' && event.type !== 'seeked') heard(event);
+  };
+
+  const open = (src: string, title: string): Film => {
+    const frame = document.createElement('iframe');
+    // No origin of its own: what runs inside finds neither this page nor the computer.
+    frame.sandbox.value = 'allow-scripts';
+    frame.allow = 'autoplay';
+    frame.referrerPolicy = 'no-referrer';
+    frame.title = title;
+    Object.assign(frame.style, { position: 'absolute', inset: '0', width: '100%', height: '100%', border: '0' });
+    frame.src = src;
+    box!.append(frame);
+    const film: Film = { frame, link: createPreviewLink(frame, (event) => hear(film, event), on), said: [] };
+    return film;
+  };
+
+  const hear = (film: Film, event: PreviewEvent) => {
+    if (film === shown) return heard(event);
+    film.said.push(event);
+    if (event.type === 'ready') prepare(film.link);
+    const isWhole = film.said.some((one) => one.type === 'timeline-ready' && one.assetsReady);
+    if (isWhole && film.said.some((one) => one.type === 'seeked')) show(film);
+  };
+
+  return {
+    link: () => shown?.link,
+    /** Where the frames are put; undefined takes them all away. */
+    moveTo(element: HTMLElement | undefined) {
+      dropNext();
+      remove(shown);
+      shown = undefined;
+      box = element;
+    },
+    /** Answers whether another film stays on the screen meanwhile. */
+    load(src: string, title: string): boolean {
+      if (!box) return false;
+      dropNext();
+      const film = open(src, title);
+      if (!shown) {
+        shown = film;
+        return false;
+      }
+      next = { film, timer: setTimeout(() => show(film), LONGEST_PREPARATION) };
+      return true;
+    },
+  };
+}
