@@ -2,6 +2,7 @@ import { openFileHistory, type FileHistory } from '@vantora/studio-server/histor
 import { copyHistory, findHistory } from '@vantora/studio-server/history/historyFolder.ts';
 import { OwnedElsewhereError } from '@vantora/studio-server/history/ownerLock.ts';
 import { HistoryClosed } from '@vantora/studio-server/history/refusals.ts';
+import { pruneHistories } from '@vantora/studio-server/history/pruneHistories.ts';
 import { PERSON } from '@vantora/studio-server/history/steps.ts';
 import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -140,6 +141,16 @@ export function createProjectHistories({ root, ownerUrl, onChanged }: ProjectHis
       const history = await opened.get(pathKey(source))?.history.catch(() => undefined);
       await history?.checkpoint();
       await copyHistory(root, source, target);
+    },
+    /** Of projects that were deleted long ago. */
+    prune: () => pruneHistories(root, { budgetMs: 2000, onError: (failure) => noteError(failure, 'pruneHistories') }),
+
+    /** Whether the person wrote what the file holds now: nothing then rewrites it without asking. */
+    async isPersonWrite(project: Folder, file: string): Promise<boolean> {
+      const history = await historyFor(project).catch(() => undefined);
+      await history?.noteChanged([file]);
+      const last = history?.list().findLast(({ files }) => files.some(({ path }) => path === file));
+      return last?.who.kind === 'person' && !history!.isPending(file);
     },
     close,
     closeAll: () =>

@@ -8,6 +8,8 @@ import { installMediaRoutes } from '@vantora/studio-server/routes/mediaRoutes.ts
 import { installMutationRoutes } from '@vantora/studio-server/routes/mutationRoutes.ts';
 import type { StudioParts } from '@vantora/studio-server/routes/parts.ts';
 import { installPreviewRoutes } from '@vantora/studio-server/routes/previewRoutes.ts';
+import { installSelectionRoutes } from '@vantora/studio-server/routes/selectionRoutes.ts';
+import { installDraftRoutes } from '@vantora/studio-server/routes/draftRoutes.ts';
 import { createProjectRoutes } from '@vantora/studio-server/routes/projectRoutes.ts';
 import { installWriteRoutes } from '@vantora/studio-server/routes/writeRoutes.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -25,7 +27,7 @@ import { studioOf } from './studioService.ts';
 
 /** The projects' half of the server: their files, previews and histories. */
 export function installStudio(host: Host): void {
-  const { files, handlers, paths, quit, server } = host;
+  const { cleanup, files, handlers, paths, quit, server } = host;
   const studio = studioOf(host);
   const projects = projectsOf(host);
   const agents = agentsOf(host);
@@ -71,6 +73,8 @@ export function installStudio(host: Host): void {
     installMutationRoutes(api, parts);
     installGsapRoutes(api, parts);
     installMediaRoutes(api, parts);
+    installSelectionRoutes(api, parts);
+    installDraftRoutes(api, parts);
     installPreviewRoutes(api, { ...parts, pages, tokens, libraryBase });
     routes.route('/api', api);
   });
@@ -96,4 +100,7 @@ export function installStudio(host: Host): void {
     return () => undefined;
   });
   quit.step('records', 'histories', () => histories.closeAll());
+  // Nobody waits for it, so it comes when the start is long over.
+  const prune = setTimeout(() => void histories.prune(), 60_000).unref();
+  cleanup.add(() => clearTimeout(prune));
 }

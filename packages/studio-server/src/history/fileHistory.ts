@@ -15,6 +15,7 @@ import { keepWithinBudget } from './budget.ts';
 import { takeOwnerLock } from './ownerLock.ts';
 import { createRecorder, filesOfTurn, newPending, type Pending } from './recorder.ts';
 import { HistoryClosed } from './refusals.ts';
+import { mirrorHistory } from './videoState.ts';
 import { readStepLog, rewriteStepLog } from './stepLog.ts';
 import { nextRedo, nextUndo, stateAt, undoneSteps, type Redoable, type StepLog, type Writer } from './steps.ts';
 
@@ -36,6 +37,7 @@ export interface HistoryOptions {
 const defaultBudgetBytes = 2 ** 31;
 /** A file found empty may be in the middle of being rewritten. */
 const emptiedMs = 400;
+const mirrorAfterMs = 1000;
 
 /** Opens a project's history; this process alone then records, undoes and restores. */
 export async function openFileHistory(options: HistoryOptions) {
@@ -57,7 +59,25 @@ export async function openFileHistory(options: HistoryOptions) {
     const contents = await openContentStore(home);
     const found = await readStepLog(logFile, onError);
     const log: StepLog = found ?? { baseline: new Map(), steps: [] };
-    const recorder = createRecorder({ project, home, log, contents, onStep: (step) => options.onStep?.(step) });
+    const recorder = createRecorder({
+      project,
+      home,
+      log,
+      contents,
+      onStep(step) {
+        options.onStep?.(step);
+        clearTimeout(mirrorDue);
+        mirrorDue = setTimeout(mirror, mirrorAfterMs);
+      },
+    });
+    /** Others read the project's state now and then; no edit waits for it. */
+    let mirrorDue: NodeJS.Timeout | undefined;
+    let mirrored = Promise.resolve();
+    function mirror() {
+      clearTimeout(mirrorDue);
+      mirrorDue = undefined;
+      mirrored = mirrored.then(() => mirrorHistory({ project, historyId: id, log, recorder, contents })).catch(onError);
+    }
     const emptied = new Set<ProjectPath>();
     let last: Promise<unknown> = Promise.resolve();
     let closed = false;
@@ -106,9 +126,7 @@ export async function openFileHistory(options: HistoryOptions) {
       await recorder.commit(recorder.outside);
     }
 
-    async function afterStep(): Promise<void> {
-      await keepWithinBudget({ log, logFile, contents, recorder, budgetBytes });
-    }
+    const keepSmall = () => keepWithinBudget({ log, logFile, contents, recorder, budgetBytes });
 
     if (found) {
       await recorder.loadSeen(stateAt(log, log.steps.at(-1)?.id ?? 'start')!);
@@ -157,7 +175,7 @@ export async function openFileHistory(options: HistoryOptions) {
             await recorder.lookAt(touched, group).then(() => recorder.finish(group, info));
             throw failure;
           } finally {
-            await afterStep();
+            await keepSmall();
           }
         });
       },
@@ -174,7 +192,7 @@ export async function openFileHistory(options: HistoryOptions) {
             }
           await recorder.lookAt(paths, group);
           const step = await recorder.finish(group, info);
-          await afterStep();
+          await keepSmall();
           return step;
         }),
 
@@ -194,7 +212,7 @@ export async function openFileHistory(options: HistoryOptions) {
                 Object.assign(turn, { who, label });
                 const step = await recorder.endTurn(turn);
                 if (!recorder.turns.length) await rm(turnFile, { force: true });
-                await afterStep();
+                await keepSmall();
                 return step;
               }),
           };
@@ -267,6 +285,8 @@ export async function openFileHistory(options: HistoryOptions) {
           await settle();
           for (const turn of recorder.turns) await recorder.commit(turn);
           await recorder.saveSeen();
+          if (mirrorDue) mirror();
+          await mirrored;
         }).catch(onError);
         closed = true;
         adoption.stop();

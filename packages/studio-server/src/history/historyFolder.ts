@@ -51,14 +51,21 @@ export async function findHistory(root: Folder, project: Folder): Promise<{ id: 
 }
 
 export async function findOrMakeHistory(root: Folder, project: Folder): Promise<{ id: string; home: Folder }> {
-  return (await findHistory(root, project)) ?? makeHistory(root, project);
+  const found = await findHistory(root, project);
+  if (!found) return makeHistory(root, project);
+  await keepRecord(found.home, project); // it may have moved
+  return found;
 }
+
+/** The path only tells where the project was last seen. */
+const keepRecord = async (home: Folder, project: Folder) =>
+  writeJson(join(home, 'project.json'), { ...(await identityOf(project)), dir: project });
 
 async function makeHistory(root: Folder, project: Folder) {
   const id = randomUUID();
   const home = join(root, id);
   // The project names its history last: until then nobody looks for what is being made.
-  await writeJson(join(home, 'project.json'), await identityOf(project));
+  await keepRecord(home, project);
   await writeInside(project, idFile, `${id}\n`);
   return { id, home };
 }
@@ -72,7 +79,7 @@ export async function copyHistory(root: Folder, source: Folder, target: Folder):
   try {
     await writeWhole(join(home, 'log.jsonl'), log.slice(0, log.lastIndexOf('\n') + 1));
     for (const folder of ['blobs', 'aside']) await linkFolder(join(from.home, folder), join(home, folder));
-    await writeJson(join(home, 'project.json'), await identityOf(target));
+    await keepRecord(home, target);
     await writeInside(target, idFile, `${home.slice(root.length + 1)}\n`);
   } catch (failure) {
     await rm(home, { recursive: true, force: true });

@@ -122,7 +122,9 @@ export function createRecorder({ project, home, log, contents, onStep }: Recorde
     look,
     /** Who changes files when nobody says so. */
     someone: () => turns.at(-1) ?? outside,
-    isPending: () => [outside, ...turns].some(({ changes }) => changes.size > 0),
+    /** Whether anything, or this file, was changed and is no step yet. */
+    isPending: (path?: ProjectPath) =>
+      [outside, ...turns].some(({ changes }) => (path === undefined ? changes.size > 0 : changes.has(path))),
     know: (path: ProjectPath, file: Seen) => void seen.set(path, file),
 
     async lookAt(paths: Iterable<ProjectPath>, group: Pending): Promise<void> {

@@ -20,7 +20,11 @@ export function putStep(steps: HistoryStep[], step: HistoryStep): void {
 }
 
 /** Nothing when there is no log yet. Lines that cannot be read are reported, and cost no other. */
-export async function readStepLog(file: string, onError: (failure: Error) => void): Promise<StepLog | undefined> {
+export async function readStepLog(
+  file: string,
+  onError: (failure: Error) => void,
+  { mend = true } = {},
+): Promise<StepLog | undefined> {
   const text = await unlessMissing(readFile(file, 'utf8'));
   if (text === undefined) return undefined;
   const log: StepLog = { baseline: new Map(), steps: [] };
@@ -34,7 +38,7 @@ export async function readStepLog(file: string, onError: (failure: Error) => voi
       onError(new Error(`History log line ${index + 1} could not be read and was skipped.`, { cause }));
     }
   }
-  if (!text.endsWith('\n')) await appendFile(file, '\n'); // the next line must not join one that a crash cut off
+  if (mend && !text.endsWith('\n')) await appendFile(file, '\n'); // the next line must not join one that a crash cut off
   return log;
 }
 
