@@ -7,6 +7,7 @@ const withoutProject = new Set([
   'agent:models',
   'flags:read',
   'projects:pathOfId',
+  'usage:reportUsageLine',
   'watcher:stop',
 ]);
 

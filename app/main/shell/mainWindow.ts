@@ -18,6 +18,8 @@ export function createMainWindow({ shell, dataFolder, guard, quit, log }: MainWi
   /** On macOS an app stays when its last window closes. */
   const endsWithWindow = process.platform !== 'darwin';
   const zoom = createWindowZoom(() => shell.desktop.displays());
+  let settleOpened: (loaded?: Promise<void>) => void = () => undefined;
+  const opened = new Promise<void>((settle) => (settleOpened = settle));
   let current: AppWindow | undefined;
   let making: Promise<AppWindow> | undefined;
 
@@ -45,6 +47,9 @@ export function createMainWindow({ shell, dataFolder, guard, quit, log }: MainWi
     get current() {
       return current;
     },
+    /** The first page is loaded, or there are no windows: the time for work that a start must not wait for. */
+    opened,
+    tellOpened: () => settleOpened(current?.loaded()),
     zoom: (step: 'in' | 'out' | 'reset') => zoom(current, step),
     /** Brings it to the front, or makes it on `path`. Nothing once the app is quitting. */
     async show(path = '/'): Promise<AppWindow | undefined> {

@@ -4,8 +4,6 @@ import { appendFile } from 'node:fs/promises';
 export interface OpenExternalParts {
   /** Hands the address to the person's browser. */
   open: (address: string) => Promise<void>;
-  /** Whether the development services are in use; only then may a test have addresses written to a file instead. */
-  usesDevServices: () => boolean;
   env: NodeJS.ProcessEnv;
 }
 
@@ -19,10 +17,16 @@ function mayLeave(address: string): boolean {
   return protocol === 'https:' || settingsPages.includes(protocol);
 }
 
-export function createOpenExternal({ open, usesDevServices, env }: OpenExternalParts) {
-  return async (address: string): Promise<void> => {
+export function createOpenExternal({ open, env }: OpenExternalParts) {
+  let usesDevServices = () => false;
+  const openExternal = async (address: string): Promise<void> => {
     if (!mayLeave(address)) throw new Refusal('This link cannot be opened, because it is no web page.');
     const file = usesDevServices() ? env.VANTORA_DESKTOP_OPEN_URL_FILE?.trim() : undefined;
     await (file ? appendFile(file, `${address}\n`) : open(address));
   };
+  /** Only against the development services may a test have addresses written to a file instead. */
+  const setDevBackend = (test: () => boolean) => void (usesDevServices = test);
+  return Object.assign(openExternal, { setDevBackend });
 }
+
+export type OpenExternal = ReturnType<typeof createOpenExternal>;

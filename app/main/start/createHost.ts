@@ -4,6 +4,7 @@ import { createCleanup } from '@vantora/system/lifecycle/cleanup.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { join } from 'node:path';
+import { createLinks } from '../bridge/links.ts';
 import { createRegistry } from '../bridge/registry.ts';
 import { createTabBridge } from '../bridge/tabBridge.ts';
 import { createTabSessions } from '../bridge/tabSessions.ts';
@@ -58,7 +59,7 @@ export function createHost({ paths, env, shell, log, exit }: HostParts) {
   server.slot('pages', (routes) => installBuiltPages(routes, { folder: paths.pages, port }));
 
   const openOutside = (address: string) => shell.desktop.openOutside(address);
-  const openExternal = createOpenExternal({ open: openOutside, usesDevServices: () => false, env });
+  const openExternal = createOpenExternal({ open: openOutside, env });
   const openLink = (address: string) =>
     void openExternal(address).catch((failure: unknown) => noteError(failure, 'openExternal'));
   const guard = () => keepToAppOrigin({ origin: shell.bridge.origin, openOutside: openLink });
@@ -76,8 +77,6 @@ export function createHost({ paths, env, shell, log, exit }: HostParts) {
     shell.bridge.emit(channel, payload, to);
     if (!to) tabBridge.emit(channel, payload);
   };
-  let tellOpened = () => undefined as void;
-  const opened = new Promise<void>((settle) => (tellOpened = settle));
   const launchHearers: ((launch: Launch) => void)[] = [];
   const host: Host = {
     paths,
@@ -99,8 +98,7 @@ export function createHost({ paths, env, shell, log, exit }: HostParts) {
       quitting: () => quit.begun,
       log,
     }),
-    opened,
-    tabs,
+    links: createLinks(() => server.baseUrl, tabs),
     quit,
     cleanup,
     onLaunch: (hear) => void launchHearers.push(hear),
@@ -108,7 +106,6 @@ export function createHost({ paths, env, shell, log, exit }: HostParts) {
   };
   return {
     host,
-    tellOpened,
     /** After the last install: what nobody serves is refused in a sentence. */
     serveRest: () => shell.bridge.serve(registry.addMissing()),
     tellLaunch: (launch: Launch) => launchHearers.forEach((hear) => hear(launch)),

@@ -1,13 +1,14 @@
 import type { BridgeEvents } from '@vantora/studio-contracts/bridge/desktop.ts';
 import type { AppWindow, Shell } from '@vantora/shell/types.ts';
 import type { Registry } from '../bridge/registry.ts';
-import type { TabSessions } from '../bridge/tabSessions.ts';
+import type { Links } from '../bridge/links.ts';
 import type { Quit } from '../quit/quit.ts';
 import type { LocalPreviews } from '../server/localPreviews.ts';
 import type { ServedFiles } from '../server/servedFiles.ts';
 import type { StudioServer } from '../server/studioServer.ts';
 import type { TellFailure } from '../shell/failureDialog.ts';
 import type { MainWindow } from '../shell/mainWindow.ts';
+import type { OpenExternal } from '../shell/openExternal.ts';
 import type { AppPaths } from './paths.ts';
 
 /** To every app window and every browser tab that may hear it, or to one window. */
@@ -27,17 +28,16 @@ export interface Host {
   files: ServedFiles;
   /** Addresses under which a page may show a video or picture of the disk. */
   previews: Pick<LocalPreviews, 'openVideo' | 'openLook'>;
-  openExternal: (address: string) => Promise<void>;
+  /** Opens a web page in the person's browser. */
+  openExternal: OpenExternal;
   emit: Emit;
   shell: Shell;
   /** The window with the app's page; there is none without a display. */
   mainWindow: MainWindow;
-  /** The window's page is loaded, or there are no windows: the time for work that a start must not wait for. */
-  opened: Promise<void>;
   /** A failure in the person's own words, in a dialog. */
   tellFailure: TellFailure;
-  /** Links that open the app, or one project, in a browser tab. */
-  tabs: Pick<TabSessions, 'mintLinkCode'>;
+  /** Links that open the app in a browser tab of this computer: once, within two minutes. */
+  links: Links;
   /** Questions before the quit, and what ends during it. */
   quit: Pick<Quit, 'hold' | 'step' | 'ask' | 'now' | 'begun'>;
   /** Stops that take no time; they run in the quit's first phase, last begun first. */

@@ -8,7 +8,7 @@ import { installStudio } from '../studio/installStudio.ts';
 /**
  * Every concern of the main process, one import and one line each, in the order below; a concern whose code comes
  * later adds its two lines where it stands here. Installing binds handlers, slots and steps of the quit. It starts
- * nothing that the first window would wait for: `host.opened` is the time for that.
+ * nothing that the first window would wait for: `host.mainWindow.opened` is the time for that.
  *
  * diagnostics, usage, flags, updater            what others report to
  * shell, appearance, permissions                windows and the desktop

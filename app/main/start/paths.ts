@@ -1,5 +1,5 @@
 import { dataFolder } from '@vantora/system/paths/appFolders.ts';
-import { mkdirSync } from 'node:fs';
+import { existsSync, mkdirSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 

@@ -39,10 +39,11 @@ export async function startApp({ paths, env, createShell, steps, launch, say, ex
     stopHearing();
     exit(failed ? 1 : 0);
   };
-  const { host, serveRest, tellLaunch, tellOpened } = createHost({ paths, env, shell, log, exit: end });
-  const { server, mainWindow, quit, tabs, tellFailure } = host;
+  const { host, serveRest, tellLaunch } = createHost({ paths, env, shell, log, exit: end });
+  const { server, mainWindow, quit, links, tellFailure } = host;
 
-  const tabLink = () => `within two minutes:\n${server.baseUrl}?code=${tabs.mintLinkCode()}`;
+  const tabLink = () => `within two minutes:
+${links.toApp()}`;
 
   async function open(): Promise<{ windows: boolean }> {
     for (const { name, install } of steps) {
@@ -73,7 +74,7 @@ export async function startApp({ paths, env, createShell, steps, launch, say, ex
   try {
     const { windows } = await open();
     shell.onBrowserLost(() => void reopen().catch(() => quit.now()));
-    void Promise.resolve(mainWindow.current?.loaded()).finally(tellOpened);
+    mainWindow.tellOpened();
     tellLaunch(launch);
     return {
       host,
