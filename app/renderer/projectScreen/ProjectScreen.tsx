@@ -1,22 +1,54 @@
-import { Icon } from '@vantora/kit/icons/Icon.tsx';
-import { Button } from '@vantora/kit/controls/Button.tsx';
+import { useEffect, useState } from 'react';
 import type { ProjectScreenProps } from '../frame/screens/projectScreen.ts';
-import { VantoraMark } from '../frame/VantoraMark.tsx';
+import { PanelBoundary } from '../frame/screens/PanelBoundary.tsx';
+import { PreviewStage } from '../stage/PreviewStage.tsx';
+import { createFilm } from '../studio/film.ts';
+import { FilmContext } from '../studio/FilmContext.ts';
+import { TimelineDock } from '../timeline/view/TimelineDock.tsx';
+import { ConflictBanner } from './ConflictBanner.tsx';
+import { followFilm } from './followFilm.ts';
+import { GoneStrip } from './GoneStrip.tsx';
+import { ProjectHeader } from './ProjectHeader.tsx';
+import { projectParts } from './projectParts.tsx';
+import { MediaShelf } from './shelf/MediaShelf.tsx';
+import { StageTop } from './StageTop.tsx';
+import { useScreenKeys } from './useScreenKeys.ts';
 
+/** One open project: its chat, the film in its dark room, what it is made of, and its timeline. */
 export function ProjectScreen({ project, onBack }: ProjectScreenProps) {
+  const [film] = useState(() => createFilm(project));
+  useEffect(() => followFilm(film), [film]);
+  useScreenKeys(film);
+  const { chat: ChatColumn } = projectParts;
   return (
-    <div className="flex h-full flex-col">
-      <header className="drag-region grid h-11 flex-none grid-cols-[1fr_auto_1fr] items-center px-2.5 text-read">
-        <div className="no-drag clear-of-buttons-left flex min-w-0 items-center gap-0.5">
-          <Button icon={<Icon name="chevronLeft" />} onClick={onBack}>
-            Home
-          </Button>
-          <span className="text-ink-3">/</span>
-          <h1 className="cut-wide truncate px-2">{project.name}</h1>
-        </div>
-        <VantoraMark />
-      </header>
-      <main className="m-1 min-h-0 flex-1 rounded-panel bg-stage" data-chrome="night" aria-label="Film" />
-    </div>
+    <FilmContext value={film}>
+      <div className="flex h-full flex-col">
+        <ProjectHeader project={project} onBack={onBack} />
+        <GoneStrip onBack={onBack} />
+        <ConflictBanner />
+        <main className="flex min-h-0 flex-1">
+          {ChatColumn && (
+            <section aria-label="Chat" className="flex w-[348px] min-h-0 flex-none flex-col narrow:w-[316px]">
+              <PanelBoundary name="chat">
+                <ChatColumn project={project} />
+              </PanelBoundary>
+            </section>
+          )}
+          <div className={`flex min-w-0 flex-1 flex-col ${ChatColumn ? '' : 'pl-1'}`}>
+            <div className="flex min-h-0 flex-1 gap-1">
+              <PanelBoundary name="stage">
+                <PreviewStage top={<StageTop />} />
+              </PanelBoundary>
+              <PanelBoundary name="media">
+                <MediaShelf project={project} />
+              </PanelBoundary>
+            </div>
+            <PanelBoundary name="timeline" height={232}>
+              <TimelineDock />
+            </PanelBoundary>
+          </div>
+        </main>
+      </div>
+    </FilmContext>
   );
 }

@@ -60,6 +60,7 @@ import IconLink from '@tabler/icons-react/icons/IconLink';
 import IconList from '@tabler/icons-react/icons/IconList';
 import IconLock from '@tabler/icons-react/icons/IconLock';
 import IconLockOpen from '@tabler/icons-react/icons/IconLockOpen';
+import IconMagnet from '@tabler/icons-react/icons/IconMagnet';
 import IconMail from '@tabler/icons-react/icons/IconMail';
 import IconMaximize from '@tabler/icons-react/icons/IconMaximize';
 import IconMessage from '@tabler/icons-react/icons/IconMessage';
@@ -84,6 +85,7 @@ import IconPlayerStopFilled from '@tabler/icons-react/icons/IconPlayerStopFilled
 import IconPlus from '@tabler/icons-react/icons/IconPlus';
 import IconPointer from '@tabler/icons-react/icons/IconPointer';
 import IconRefresh from '@tabler/icons-react/icons/IconRefresh';
+import IconRepeat from '@tabler/icons-react/icons/IconRepeat';
 import IconScissors from '@tabler/icons-react/icons/IconScissors';
 import IconScribble from '@tabler/icons-react/icons/IconScribble';
 import IconSearch from '@tabler/icons-react/icons/IconSearch';
@@ -173,6 +175,8 @@ export const icons = {
   linkedin: IconBrandLinkedin,
   list: IconList,
   lock: IconLock,
+  loop: IconRepeat,
+  magnet: IconMagnet,
   mail: IconMail,
   microphone: IconMicrophone,
   minus: IconMinus,

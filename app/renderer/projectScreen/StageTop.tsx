@@ -1,0 +1,23 @@
+import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
+import { Tab } from '@vantora/kit/controls/Tab.tsx';
+import { TabList } from '@vantora/kit/controls/TabList.tsx';
+import { useFilmState } from '../studio/FilmContext.ts';
+
+/** Above the picture: what is shown, and whether an agent is changing it. */
+export function StageTop() {
+  const locks = useFilmState((state) => state.locks);
+  return (
+    <>
+      <TabList label="What the stage shows" value="film" onChange={() => {}}>
+        <Tab value="film">Film</Tab>
+      </TabList>
+      <span className="flex-1" />
+      {locks.runEditing && (
+        <span role="status" className="flex items-center gap-2 pr-1 text-ink-2">
+          <LiveDiamond beats={!locks.runWaiting} />
+          {locks.runWaiting ? 'Waiting for you' : 'Editing'}
+        </span>
+      )}
+    </>
+  );
+}

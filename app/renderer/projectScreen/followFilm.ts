@@ -1,0 +1,85 @@
+import { hasWritten, isActive, jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
+import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import { fileOf, FILM_PAGE } from '../studio/clipKey.ts';
+import type { Film } from '../studio/film.ts';
+import { runLockState, type RunLockInputs } from '../studio/runLocks.ts';
+import { isOwnWrite } from '../studio/saves/projectFiles.ts';
+import { resetStudio, useStudio } from '../studio/store/studioStore.ts';
+
+/** Keeps the page's picture of the film true while it is open: its clips, its files, its history, and who works on it. */
+export function followFilm(film: Film): () => void {
+  resetStudio();
+  const stops = [followClips(film), followFiles(film), followRuns(film), followHistory(film)];
+  return () => stops.forEach((stop) => stop());
+}
+
+function followClips({ player }: Film): () => void {
+  const stops = [
+    player.on('timeline', ({ clips }) =>
+      // Clips inside a scene are the scene's own.
+      useStudio.getState().setElements(clips.filter((clip) => fileOf(clip) === FILM_PAGE)),
+    ),
+    // While the picture has the focus, the page's keys work all the same.
+    player.on('key', ({ key, code, shift, alt, ctrl, meta }) => {
+      const held = { shiftKey: shift, altKey: alt, ctrlKey: ctrl, metaKey: meta };
+      document.body.dispatchEvent(
+        new KeyboardEvent('keydown', { key, code, ...held, bubbles: true, cancelable: true }),
+      );
+    }),
+  ];
+  return () => stops.forEach((stop) => stop());
+}
+
+function followFiles({ path, store, picture }: Film): () => void {
+  const stop = desktop.watcher.onChange(({ projectPath, files, writes = [], gone, words }) => {
+    if (projectPath !== path) return;
+    if (gone) return store.setState({ gone: words ?? "This project's folder was moved or renamed." });
+    // A report without files says that the folder is back.
+    if (store.getState().gone !== null) store.setState({ gone: null });
+    if (files.length === 0) return picture.reload();
+    // The page's own edits are on the screen; whatever else came with them is looked at.
+    if (!(writes.length > 0 && writes.every(isOwnWrite))) void picture.follow(files);
+  });
+  desktop.watcher.start(path).catch((failure: unknown) => console.warn('[watch]', failure));
+  return () => {
+    stop();
+    desktop.watcher.stop().catch((failure: unknown) => console.warn('[watch]', failure));
+  };
+}
+
+function followRuns({ path, store }: Film): () => void {
+  const jobs = new Map<string, AgentJob>();
+  const inputs: RunLockInputs = { outside: false, runWrote: false };
+
+  function update() {
+    const active = [...jobs.values()].filter(isActive);
+    const writing = active.filter(hasWritten);
+    inputs.runWrote = writing.length > 0;
+    inputs.runWaiting = writing.some((job) => jobState(job) === 'asking');
+    store.setState({ locks: runLockState({ ...inputs, gone: store.getState().gone !== null }) });
+  }
+  const stops = [
+    desktop.agent.onJobEvent(({ job }) => {
+      if (job.projectPath !== path) return;
+      jobs.set(job.id, job);
+      update();
+    }),
+    store.subscribe((now, before) => now.gone !== before.gone && update()),
+  ];
+  // Events that came meanwhile are newer than the list.
+  desktop.agent.jobs(path).then(
+    (all) => {
+      for (const job of all) if (!jobs.has(job.id)) jobs.set(job.id, job);
+      update();
+    },
+    (failure: unknown) => console.warn('[runs]', failure),
+  );
+  return () => stops.forEach((stop) => stop());
+}
+
+function followHistory({ path, history }: Film): () => void {
+  void history.refresh();
+  return desktop.agent.onHistoryChanged(({ projectPath }) => {
+    if (projectPath === path) void history.refresh();
+  });
+}

@@ -1,0 +1,17 @@
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import type { ComponentType, ReactNode } from 'react';
+
+interface ProjectParts {
+  /** The column at the left. */
+  chat?: ComponentType<{ project: RecentProject }>;
+  /** Buttons at the right end of the header, each with what it opens. */
+  header: Record<string, ComponentType<{ project: RecentProject }>>;
+  /** Lies over the whole screen while a project is open. */
+  overlays: Record<string, () => ReactNode>;
+}
+
+/** What other concerns show on the project screen: one line for each. */
+export const projectParts: ProjectParts = {
+  header: {},
+  overlays: {},
+};

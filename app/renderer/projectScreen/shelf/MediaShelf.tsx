@@ -1,0 +1,106 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import { Field } from '@vantora/kit/controls/Field.tsx';
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import { useRef, useState, type DragEvent } from 'react';
+import { ShelfTile } from './ShelfTile.tsx';
+import { useShelf } from './useShelf.ts';
+
+/** The project's own files, as pictures. Files dropped anywhere on it come into the project. */
+export function MediaShelf({ project }: { project: RecentProject }) {
+  const shelf = useShelf(project);
+  const picker = useRef<HTMLInputElement>(null);
+  const [search, setSearch] = useState<string | null>(null);
+  const [over, setOver] = useState(false);
+  const wanted = search?.trim().toLowerCase() ?? '';
+  const items = shelf.items?.filter(({ name }) => name.toLowerCase().includes(wanted));
+  const carriesFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes('Files');
+
+  return (
+    <section
+      aria-label="Media"
+      className="relative flex w-[232px] min-h-0 flex-none flex-col overflow-hidden rounded-panel data-over:bg-hover narrow:hidden"
+      data-over={over ? '' : undefined}
+      onDragOver={(event) => {
+        if (!carriesFiles(event)) return;
+        event.preventDefault();
+        setOver(true);
+      }}
+      onDragLeave={({ currentTarget, relatedTarget }) => {
+        if (!currentTarget.contains(relatedTarget as Node | null)) setOver(false);
+      }}
+      onDrop={(event) => {
+        setOver(false);
+        if (!carriesFiles(event)) return;
+        event.preventDefault();
+        void shelf.add([...event.dataTransfer.files]);
+      }}
+    >
+      <div className="flex h-[34px] flex-none items-center pr-2 pl-2.5 text-tool">
+        <h2 className="cut-wide px-1 font-strong">Media</h2>
+      </div>
+      <div className="flex h-9 flex-none items-center gap-px pr-2 pl-2.5">
+        <Button
+          kind="line"
+          size="tool"
+          icon={<Icon name="plus" size={14} />}
+          busy={shelf.importing}
+          onClick={() => picker.current!.click()}
+        >
+          {shelf.importing ? 'Importing' : 'Import'}
+        </Button>
+        <span className="flex-1" />
+        <IconButton
+          size="tool"
+          label="Search media"
+          on={search !== null}
+          onClick={() => setSearch(search === null ? '' : null)}
+        >
+          <Icon name="search" size={15} />
+        </IconButton>
+        <input
+          ref={picker}
+          type="file"
+          multiple
+          hidden
+          accept="video/*,audio/*,image/*,.ttf,.otf,.woff,.woff2"
+          onChange={({ currentTarget }) => {
+            void shelf.add([...(currentTarget.files ?? [])]);
+            // The same file can be chosen again.
+            currentTarget.value = '';
+          }}
+        />
+      </div>
+      {search !== null && (
+        <Field
+          autoFocus
+          size="tool"
+          aria-label="Search media"
+          placeholder="Search media"
+          value={search}
+          onChange={(event) => setSearch(event.currentTarget.value)}
+          onKeyDown={({ key }) => key === 'Escape' && setSearch(null)}
+          className="mx-2.5 mb-1.5 flex-none"
+        />
+      )}
+      {shelf.error && (
+        <p role="alert" className="px-3 pb-1.5 text-tool text-failed">
+          {shelf.error}
+        </p>
+      )}
+      {items?.length === 0 ? (
+        <EmptyPlace title={wanted ? 'Nothing by that name' : 'No media yet'} className="mx-2.5 mt-1">
+          {wanted ? 'Try another word.' : 'Drop pictures, videos or sounds here.'}
+        </EmptyPlace>
+      ) : (
+        <ul className="grid min-h-0 flex-1 grid-cols-2 content-start gap-x-2 gap-y-2.5 overflow-y-auto pt-1 pr-3 pb-2 pl-2.5 [scrollbar-width:thin]">
+          {items?.map((item) => (
+            <ShelfTile key={item.path} item={item} projectId={project.id} arrived={shelf.arrived.includes(item.path)} />
+          ))}
+        </ul>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,82 @@
+import { actionOfPress, pressMatches } from '@vantora/kit/keys/pressMatches.ts';
+import type { KeyActionId } from '@vantora/kit/keys/keyActions.data.ts';
+import { studioKeyMap } from '@vantora/kit/keys/studioKeyMap.ts';
+import { keyboardTaken } from '@vantora/kit/surfaces/openSurfaces.ts';
+import { useEffect } from 'react';
+import { stepTimeForKey } from '../stage/stepTime.ts';
+import { togglePlay } from '../stage/togglePlay.ts';
+import { keyOf } from '../studio/clipKey.ts';
+import type { Film } from '../studio/film.ts';
+import { useStudio } from '../studio/store/studioStore.ts';
+
+const keyMap = studioKeyMap({});
+
+/** The screen's keys. Fields, menus and dialogs keep theirs. */
+export function useScreenKeys(film: Film): void {
+  useEffect(() => {
+    const press = (event: KeyboardEvent) => {
+      if (event.defaultPrevented || isTaken(event) || keyboardTaken()) return;
+      if (runPress(event, film)) event.preventDefault();
+    };
+    window.addEventListener('keydown', press);
+    return () => window.removeEventListener('keydown', press);
+  }, [film]);
+}
+
+/** Whether the focused control has a use for the key itself. */
+function isTaken({ target, key }: KeyboardEvent): boolean {
+  if (!(target instanceof HTMLElement)) return false;
+  // A slider has no use for letters; a button only for what presses it, and only for whoever goes by keys.
+  if (target.matches('input[type="range"], [role="slider"]')) return /^(?:Arrow|Page|Home|End)/.test(key);
+  if (target.matches('input, textarea, select') || target.isContentEditable) return true;
+  return (key === ' ' || key === 'Enter') && target.matches('button:focus-visible, a:focus-visible');
+}
+
+function runPress(event: KeyboardEvent, film: Film): boolean {
+  if (pressMatches(event, 'mod+z')) return step('undo');
+  if (pressMatches(event, 'mod+shift+z')) return step('redo');
+  if (event.key === 'Backspace' || event.key === 'Delete') return !event.altKey && deleteChosen(film);
+  if ((event.key === 'ArrowLeft' || event.key === 'ArrowRight') && !event.altKey && !event.ctrlKey && !event.metaKey) {
+    const { player } = film;
+    player.seek(stepTimeForKey(event, player.playhead.time(), player.store.getState().duration)!);
+    return true;
+  }
+  const action = actionOfPress(event, keyMap);
+  const run = action && actions[action];
+  if (!run) return false;
+  run(film);
+  return true;
+
+  function step(direction: 'undo' | 'redo') {
+    void film.history.step(direction);
+    return true;
+  }
+}
+
+/** A part of a clip that is chosen on the picture goes alone. */
+function deleteChosen({ edits }: Film): boolean {
+  const { stageSelection, elements, selectedElementId } = useStudio.getState();
+  const clip = elements.find((element) => keyOf(element) === selectedElementId);
+  if (!stageSelection || (clip && clip.vnaId === stageSelection.vnaId)) return edits.onDeleteSelection();
+  useStudio.getState().selectOnStage(null, null);
+  void edits.handleDomEditElementDelete(stageSelection);
+  return true;
+}
+
+const actions: Partial<Record<KeyActionId, (film: Film) => void>> = {
+  playPause: ({ player }) => togglePlay(player),
+  fullscreen: () => document.querySelector<HTMLElement>('[data-stage-fullscreen]')?.click(),
+  cancel() {
+    const { setTool, selectOnStage, activeTool } = useStudio.getState();
+    if (activeTool === 'select') selectOnStage(null, null);
+    else setTool('select');
+  },
+  select: () => useStudio.getState().setTool('select'),
+  razor: () => useStudio.getState().setTool('razor'),
+  split({ edits, player }) {
+    const { elements, selectedElementId } = useStudio.getState();
+    const clip = elements.find((element) => keyOf(element) === selectedElementId);
+    if (clip) void edits.onSplitElement(clip, player.playhead.time());
+    else edits.onNotice('Choose a clip to split.');
+  },
+};

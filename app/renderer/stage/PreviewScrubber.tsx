@@ -1,0 +1,53 @@
+import { followPointer } from '@vantora/kit/controls/followPointer.ts';
+import { filmTime } from '@vantora/kit/marks/filmTime.ts';
+import { ScrubBar } from '@vantora/kit/pieces/ScrubBar.tsx';
+import { useEffect, useRef, type KeyboardEvent } from 'react';
+import { useFilm, usePlayer } from '../studio/FilmContext.ts';
+import { stepTimeForKey } from './stepTime.ts';
+
+/** The film's length under the picture. It follows the film past React. */
+export function PreviewScrubber() {
+  const { player } = useFilm();
+  const bar = useRef<HTMLDivElement>(null);
+  const duration = usePlayer((state) => state.duration);
+
+  useEffect(
+    () =>
+      player.playhead.follow((time) => {
+        const element = bar.current!;
+        element.style.setProperty('--at', `${duration > 0 ? (Math.min(time, duration) / duration) * 100 : 0}%`);
+        element.setAttribute('aria-valuenow', time.toFixed(2));
+        element.setAttribute('aria-valuetext', `${filmTime(time)} / ${filmTime(duration)}`);
+      }),
+    [player, duration],
+  );
+
+  function press(event: KeyboardEvent) {
+    const time = stepTimeForKey(event, player.playhead.time(), duration);
+    if (time === null) return;
+    event.preventDefault();
+    event.stopPropagation();
+    player.seek(time);
+  }
+
+  return (
+    <ScrubBar
+      ref={bar}
+      role="slider"
+      tabIndex={duration > 0 ? 0 : -1}
+      aria-label="Seek playhead"
+      aria-valuemin={0}
+      aria-valuemax={duration}
+      aria-disabled={duration === 0}
+      data-scrubber-seek
+      onKeyDown={press}
+      onPointerDown={(event) => {
+        if (event.button !== 0 || !(duration > 0)) return;
+        const { left, width } = event.currentTarget.getBoundingClientRect();
+        const seek = (clientX: number) => player.seek(Math.min(Math.max((clientX - left) / width, 0), 1) * duration);
+        seek(event.clientX);
+        followPointer(event, { onMove: (_, moved) => seek(moved.clientX), onEnd: () => {} });
+      }}
+    />
+  );
+}

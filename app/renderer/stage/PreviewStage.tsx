@@ -1,0 +1,72 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import { Loader } from '@vantora/kit/marks/Loader.tsx';
+import { ChromeIsland } from '@vantora/kit/popups/ChromeIsland.tsx';
+import { useEffect, useRef, useState, type ReactNode } from 'react';
+import { CompositionPlayer } from '../player/CompositionPlayer.tsx';
+import { useFilm, useFilmState, usePlayer } from '../studio/FilmContext.ts';
+import { useFilmAddress } from '../studio/frameToken.ts';
+import { PreviewBar } from './PreviewBar.tsx';
+import { PreviewScrubber } from './PreviewScrubber.tsx';
+import { StageOverlay } from './StageOverlay.tsx';
+
+/** The film in its dark room: the picture, what lies on it, and the controls under it. */
+export function PreviewStage({ top }: { top?: ReactNode }) {
+  const film = useFilm();
+  const stage = useRef<HTMLDivElement>(null);
+  const { src, failed } = useFilmAddress(film.id);
+  const version = useFilmState((state) => state.version);
+  const { width, height } = usePlayer((player) => player.size);
+  const loading = useLateVeil(usePlayer(({ at }) => at === 'empty' || at === 'loading'));
+  return (
+    <ChromeIsland
+      ref={stage}
+      chrome="night"
+      role="region"
+      aria-label="Film"
+      data-stage
+      className="flex min-w-0 flex-1 flex-col overflow-hidden rounded-panel bg-stage text-ink"
+    >
+      <div className="flex h-[38px] flex-none items-center pr-2.5 pl-2 text-tool">{top}</div>
+      <div className="grid min-h-0 flex-1 place-items-center px-2.5 [container-type:size]">
+        <div
+          className="relative"
+          data-film-box
+          style={{ width: `min(100cqw, 100cqh * ${width / height})`, aspectRatio: `${width} / ${height}` }}
+        >
+          {src && <CompositionPlayer player={film.player} src={src} version={version} className="rounded-[2px]" />}
+          {failed ? <FilmFailure /> : loading && <Loader title="Opening the film" />}
+          <StageOverlay />
+        </div>
+      </div>
+      <div className="min-h-[76px] flex-none px-3.5 pt-2.5 pb-2">
+        <PreviewScrubber />
+        <PreviewBar stage={stage} />
+      </div>
+    </ChromeIsland>
+  );
+}
+
+function FilmFailure() {
+  const { picture } = useFilm();
+  return (
+    <div
+      role="alert"
+      className="absolute inset-0 grid place-content-center justify-items-center gap-3 text-read text-ink-2"
+    >
+      The film could not be loaded.
+      <Button kind="line" onClick={picture.reload}>
+        Try again
+      </Button>
+    </div>
+  );
+}
+
+/** A short wait shows nothing: a sign that comes and goes at once is only restless. */
+function useLateVeil(wanted: boolean): boolean {
+  const [shown, setShown] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setShown(wanted), wanted ? 150 : 0);
+    return () => clearTimeout(timer);
+  }, [wanted]);
+  return wanted && shown;
+}

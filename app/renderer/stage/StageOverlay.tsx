@@ -1,0 +1,128 @@
+import type { Box } from '@vantora/studio-contracts/units.ts';
+import { useRef, useState, type MouseEvent, type PointerEvent } from 'react';
+import { keyOf } from '../studio/clipKey.ts';
+import { useFilm, usePlayer } from '../studio/FilmContext.ts';
+import { useStudio } from '../studio/store/studioStore.ts';
+import { SelectionBox } from './SelectionBox.tsx';
+import { canRetype, elementAt } from './selectElement.ts';
+import { beginGesture, type BoxDrawing, type GestureKind, type GestureTarget, type Grip } from './stageGestures.ts';
+import { TextToolbar } from './TextToolbar.tsx';
+import { useClipOnStage } from './useClipOnStage.ts';
+import { usePlace } from './usePlace.ts';
+import { useTextEditing } from './useTextEditing.ts';
+import { useWidth } from './useWidth.ts';
+
+/** Lies over the picture: chooses what is pressed, moves it with the hand, and lets the person type into it. */
+export function StageOverlay() {
+  const film = useFilm();
+  const area = useRef<HTMLDivElement>(null);
+  const size = usePlayer((player) => player.size);
+  const scale = useWidth(area) / size.width;
+  const playing = usePlayer((player) => player.playing);
+  const selection = useStudio((studio) => studio.stageSelection);
+  const [place, refreshPlace] = usePlace();
+  const [hovered, setHovered] = useState<Box | null>(null);
+  const [drawing, setDrawing] = useState<BoxDrawing | null>(null);
+  const { editing, typed, begin } = useTextEditing();
+  useClipOnStage();
+
+  const pointOf = ({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>) => {
+    const { left, top } = area.current!.getBoundingClientRect();
+    return { x: (clientX - left) / scale, y: (clientY - top) / scale };
+  };
+  const fillsFilm = ({ width, height }: Box) => width * height > size.width * size.height * 0.9;
+
+  function follow(kind: GestureKind, press: PointerEvent, target: Promise<GestureTarget | null>, grip?: Grip) {
+    setHovered(null);
+    beginGesture({
+      kind,
+      ...(grip && { grip }),
+      press,
+      film,
+      target,
+      scale,
+      draw: setDrawing,
+      onDone: () => void refreshPlace()?.then(() => setDrawing(null)),
+    });
+  }
+
+  async function choose(event: MouseEvent): Promise<GestureTarget | null> {
+    const link = film.player.link();
+    const { elements, stageSelection: before, selectOnStage } = useStudio.getState();
+    const found = link ? await elementAt(link, pointOf(event), elements) : null;
+    selectOnStage(found?.selection ?? null, found?.clip ? keyOf(found.clip) : null);
+    if (!found) return null;
+    const chosen = found.selection;
+    // What fills the picture comes along only once it was chosen: else a press beside a title would drag the scene.
+    if (fillsFilm(chosen.boundingBox) && before?.vnaId !== chosen.vnaId) return null;
+    const own = (await link!.request('probe', [chosen.handle]))?.elements[0];
+    return { selection: chosen, box: own?.rect ?? chosen.boundingBox, angle: own?.angle ?? 0 };
+  }
+
+  function press(event: PointerEvent<HTMLDivElement>) {
+    if (event.button !== 0) return;
+    film.player.pause();
+    follow('move', event, choose(event));
+  }
+
+  function grip(kind: GestureKind, side: Grip, event: PointerEvent) {
+    event.stopPropagation();
+    if (event.button !== 0 || !selection || !place) return;
+    follow(kind, event, Promise.resolve({ selection, box: place.rect, angle: place.angle ?? 0 }), side);
+  }
+
+  async function hover(event: PointerEvent) {
+    const link = film.player.link();
+    if (event.buttons || playing || !link) return;
+    const { x, y } = pointOf(event);
+    const answer = await link.requestNewest('hover', 'at', [[x, y]]);
+    if (!answer) return;
+    const [handle] = answer[0] ?? [];
+    const found = handle === undefined ? null : await link.requestNewest('hovered', 'probe', [handle]);
+    const rect = found?.elements[0]?.rect;
+    setHovered(rect && !fillsFilm(rect) ? rect : null);
+  }
+
+  function retype() {
+    if (!selection) return;
+    if (canRetype(selection)) void begin(selection);
+    else film.edits.onNotice(`“${selection.label}” holds no words of its own.`);
+  }
+
+  const onScreen = ({ x, y, width, height }: Box) => ({
+    left: x * scale,
+    top: y * scale,
+    width: width * scale,
+    height: height * scale,
+  });
+  const shown = drawing ?? (place?.visible ? { box: place.rect, angle: place.angle ?? 0 } : null);
+  const idle = !playing && !editing;
+  return (
+    <div
+      ref={area}
+      data-stage-overlay
+      className="absolute inset-0 touch-none data-typing:pointer-events-none"
+      data-typing={editing ? '' : undefined}
+      onPointerDown={press}
+      onPointerMove={(event) => void hover(event)}
+      onPointerLeave={() => setHovered(null)}
+      onDoubleClick={retype}
+    >
+      {hovered && !drawing && idle && (
+        <i
+          className="pointer-events-none absolute shadow-[0_0_0_1px_var(--accent),0_0_0_2px_rgb(0_0_0/0.24)]"
+          style={onScreen(hovered)}
+        />
+      )}
+      {selection && shown && idle && <SelectionBox {...onScreen(shown.box)} angle={shown.angle} onGrip={grip} />}
+      {drawing?.lines.map(({ axis, at }) => (
+        <i
+          key={`${axis} ${at}`}
+          className={`pointer-events-none absolute bg-accent ${axis === 'x' ? 'inset-y-0 w-px' : 'inset-x-0 h-px'}`}
+          style={{ [axis === 'x' ? 'left' : 'top']: at * scale }}
+        />
+      ))}
+      {editing && typed?.selection && <TextToolbar selection={typed.selection} scale={scale} />}
+    </div>
+  );
+}

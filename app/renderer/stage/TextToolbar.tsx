@@ -1,0 +1,54 @@
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import type { ReactNode } from 'react';
+import { useFilm } from '../studio/FilmContext.ts';
+import type { TypedText } from './useTextEditing.ts';
+
+const styles: { label: string; glyph: ReactNode; property: string; on: string; off: string }[] = [
+  { label: 'Bold', glyph: <b className="font-title">B</b>, property: 'font-weight', on: '700', off: '400' },
+  { label: 'Italic', glyph: <i>I</i>, property: 'font-style', on: 'italic', off: 'normal' },
+  {
+    label: 'Underline',
+    glyph: <u>U</u>,
+    property: 'text-decoration-line',
+    on: 'underline',
+    off: 'none',
+  },
+];
+const HEIGHT = 32;
+const GAP = 8;
+
+/** Floats above the chosen words; below them where the picture ends. */
+export function TextToolbar({ selection, scale }: { selection: NonNullable<TypedText['selection']>; scale: number }) {
+  const link = useFilm().player.link();
+  const { rect, styles: now } = selection;
+  const above = rect.y * scale - HEIGHT - GAP;
+  const isOn = ({ property, on }: (typeof styles)[number]) =>
+    property === 'font-weight' ? Number(now[property]) >= 600 : (now[property] ?? '').includes(on);
+  return (
+    <div
+      role="toolbar"
+      aria-label="Text style"
+      data-text-toolbar
+      className="pointer-events-auto absolute flex h-8 -translate-x-1/2 items-center gap-0.5 rounded-panel bg-raised px-1 text-tool shadow-pop"
+      style={{
+        left: (rect.x + rect.width / 2) * scale,
+        top: above > 0 ? above : (rect.y + rect.height) * scale + GAP,
+      }}
+      // The words keep the focus, and stay chosen.
+      onPointerDown={(event) => event.preventDefault()}
+      onMouseDown={(event) => event.preventDefault()}
+    >
+      {styles.map((style) => (
+        <IconButton
+          key={style.label}
+          label={style.label}
+          size="tool"
+          on={isOn(style)}
+          onClick={() => void link?.request('text-format', { [style.property]: isOn(style) ? style.off : style.on })}
+        >
+          {style.glyph}
+        </IconButton>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,126 @@
+import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
+import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
+import type { Handle } from '@vantora/studio-contracts/preview/handle.ts';
+import type { ElementDescription } from '@vantora/studio-contracts/preview/requests.ts';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import type { Point } from '@vantora/studio-contracts/units.ts';
+import type { PreviewLink } from '../player/previewLink.ts';
+import { FILM_PAGE } from '../studio/clipKey.ts';
+
+const TEXT_MARKUP = new Set('a b br em i mark small span strong sub sup u wbr'.split(' '));
+
+/** An element of the film, and the clip that it is or lies in. */
+export interface Found {
+  selection: DomEditSelection;
+  clip: TimelineElement | undefined;
+}
+
+/** What lies on top at a point of the picture. */
+export async function elementAt(
+  link: PreviewLink,
+  { x, y }: Point,
+  elements: readonly TimelineElement[],
+): Promise<Found | null> {
+  const [handles = []] = (await link.request('at', [[x, y]])) ?? [];
+  return handles[0] === undefined ? null : readElement(link, handles[0], elements);
+}
+
+/** The element that a clip of the timeline stands for. */
+export async function elementOfClip(
+  link: PreviewLink,
+  clip: TimelineElement,
+  elements: readonly TimelineElement[],
+): Promise<Found | null> {
+  const selector = clip.vnaId ? `[${names.editId}="${CSS.escape(clip.vnaId)}"]` : clip.selector;
+  if (!selector) return null;
+  const found = await link.request('query', selector);
+  const match = found?.matches.find(({ source }) => source === (clip.sourceFile ?? FILM_PAGE));
+  return match ? readElement(link, match.handle, elements) : null;
+}
+
+export async function readElement(
+  link: PreviewLink,
+  handle: Handle,
+  elements: readonly TimelineElement[],
+): Promise<Found | null> {
+  const [above = []] = (await link.request('ancestors', [handle])) ?? [];
+  const [described, matches] = await Promise.all([
+    link.request('describe', [handle, ...above]),
+    link.request('computed-styles', handle, ['font-family', 'font-size', 'font-weight', 'color', 'display']),
+  ]);
+  const [own, ...around] = described ?? [];
+  if (!own) return null;
+  const source = (await link.request('query', own.selector))?.matches.find((match) => match.handle === handle)?.source;
+  const clip = [own, ...around]
+    .map((element) => elements.find(({ vnaId }) => vnaId !== undefined && vnaId === attribute(element, names.editId)))
+    .find((found) => found !== undefined);
+  const locked = around.some((element) => attribute(element, names.locked) !== null) || clip?.timelineLocked === true;
+  return { clip, selection: describeSelection(own, source ?? FILM_PAGE, matches ?? {}, locked) };
+}
+
+const attribute = ({ attributes }: ElementDescription, wanted: string) =>
+  attributes.find(([name]) => name === wanted)?.[1] ?? null;
+
+function describeSelection(
+  element: ElementDescription,
+  sourceFile: string,
+  computedStyles: Record<string, string>,
+  locked: boolean,
+): DomEditSelection {
+  const id = attribute(element, 'id');
+  const vnaId = attribute(element, names.editId);
+  const before = element.matchesBefore?.find(({ source }) => source === sourceFile)?.count ?? 0;
+  const isText = element.text.trim() !== '' && !element.children.every((child) => 'handle' in child);
+  const free = !locked;
+  return {
+    handle: element.handle,
+    ...(id && { id }),
+    ...(vnaId && { vnaId }),
+    selector: element.selector,
+    selectorIndex: before,
+    sourceFile,
+    label: attribute(element, names.label) ?? nameOf(element, id),
+    tagName: element.tag,
+    boundingBox: element.rect,
+    textContent: isText ? element.text : null,
+    textFields: [],
+    dataAttributes: Object.fromEntries(
+      element.attributes.filter(([name]) => name.startsWith('data-')).map(([name, value]) => [name.slice(5), value]),
+    ),
+    inlineStyles: {},
+    computedStyles,
+    isCompositionHost: attribute(element, names.compositionSrc) !== null,
+    isInsideLockedComposition: locked,
+    existsInSource: vnaId === null ? null : true,
+    capabilities: {
+      canEditStyles: free,
+      canMove: free,
+      canApplyManualOffset: free,
+      canResize: free,
+      canApplyManualSize: free,
+      canApplyManualRotation: free,
+      canCrop: free,
+      ...(locked && { reasonIfDisabled: 'This is locked. Unlock it on the timeline first.' }),
+    },
+  };
+}
+
+function nameOf({ tag, text }: ElementDescription, id: string | null): string {
+  const words = text.replaceAll(/\s+/g, ' ').trim();
+  if (words && words.length <= 40) return words;
+  return (id ?? tag).replaceAll(/[-_]+/g, ' ').replace(/^./, (letter) => letter.toUpperCase());
+}
+
+/** Only words can be typed over in the picture. */
+export function canRetype({ tagName, textContent }: DomEditSelection): boolean {
+  return textContent !== null && (TEXT_MARKUP.has(tagName) || /^(?:h[1-6]|p|div|li|td|th|blockquote|figcaption|label|strong)$/.test(tagName)); // prettier-ignore
+}
+
+export async function elementWithId(
+  link: PreviewLink,
+  vnaId: string,
+  elements: readonly TimelineElement[],
+): Promise<Found | null> {
+  const [match] = (await link.request('query', `[${names.editId}="${CSS.escape(vnaId)}"]`))?.matches ?? [];
+  return match ? readElement(link, match.handle, elements) : null;
+}

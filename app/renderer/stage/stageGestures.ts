@@ -1,0 +1,166 @@
+import { followPointer } from '@vantora/kit/controls/followPointer.ts';
+import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
+import type { GestureChange, GestureMode, GestureStart } from '@vantora/studio-contracts/preview/requests.ts';
+import type { Box, Point } from '@vantora/studio-contracts/units.ts';
+import type { PointerEvent as ReactPointerEvent } from 'react';
+import type { Film } from '../studio/film.ts';
+import { snapBox, type SnapLine } from './snapBox.ts';
+
+/** Screen pixels. */
+const THRESHOLD = 4;
+const SNAP_REACH = 6;
+const SMALLEST = 8;
+
+export type GestureKind = 'move' | 'size' | 'turn';
+
+/** A corner of the box: -1 or 1 along each axis. */
+export interface Grip {
+  x: -1 | 1;
+  y: -1 | 1;
+}
+
+export interface GestureTarget {
+  selection: DomEditSelection;
+  /** Where it is now, in composition pixels and degrees. */
+  box: Box;
+  angle: number;
+}
+
+export interface BoxDrawing {
+  box: Box;
+  angle: number;
+  lines: SnapLine[];
+}
+
+interface GestureParts {
+  kind: GestureKind;
+  grip?: Grip;
+  press: ReactPointerEvent<Element>;
+  film: Film;
+  /** The hand does not wait until the film has said what it has hold of. Null: nothing that moves. */
+  target: Promise<GestureTarget | null>;
+  /** Screen pixels to one pixel of the film. */
+  scale: number;
+  draw: (drawing: BoxDrawing) => void;
+  /** The film shows what the gesture has left. */
+  onDone: () => void;
+}
+
+const modes: Record<GestureKind, { mode: GestureMode; verb: string }> = {
+  move: { mode: 'path-offset', verb: 'Move' },
+  size: { mode: 'box-size', verb: 'Resize' },
+  turn: { mode: 'rotation', verb: 'Rotate' },
+};
+
+/**
+ * The hand moves, sizes or turns something of the picture. Its box is drawn from the hand's own movement; the film
+ * follows with the newest place alone, and the file is written at the end.
+ */
+export function beginGesture({ kind, grip, press, film, target, scale, draw, onDone }: GestureParts): void {
+  const { mode, verb } = modes[kind];
+  const link = film.player.link();
+  const blocked = film.edits.timelineBlockReason();
+  const area = press.currentTarget.closest('[data-film-box]')!.getBoundingClientRect();
+  const from = { x: press.clientX, y: press.clientY };
+  let held: GestureTarget | null = null;
+  let begun: Promise<GestureStart | null> | undefined;
+  let start: GestureStart | null = null;
+  let latest: { moved: Point; event: PointerEvent } | undefined;
+  let change: GestureChange | undefined;
+
+  void target.then((found) => {
+    held = found;
+    follow();
+  });
+
+  const begin = async ({ selection }: GestureTarget) => {
+    const refusal = blocked ?? selection.capabilities.reasonIfDisabled;
+    if (refusal !== undefined) film.edits.onNotice(refusal);
+    else start = (await link?.request('gesture-begin', [selection.handle], mode)) ?? null;
+    follow();
+    return start;
+  };
+
+  const follow = () => {
+    if (!held || !latest) return;
+    const { moved, event } = latest;
+    if (!begun && Math.hypot(moved.x, moved.y) < THRESHOLD) return;
+    begun ??= begin(held);
+    if (!start) return;
+    const plan = { move: planMove, size: planSize, turn: planTurn }[kind](held, moved, event, start);
+    ({ change } = plan);
+    draw({ lines: [], box: held.box, angle: held.angle, ...plan.drawing });
+    void link!.requestNewest('gesture', 'gesture-move', start.token, change);
+  };
+
+  followPointer(press, {
+    onMove(moved, event) {
+      latest = { moved, event };
+      follow();
+    },
+    onEnd: (kept) => void finish(kept),
+  });
+
+  async function finish(kept: boolean) {
+    const token = (await begun)?.token;
+    if (token === undefined || !held) return;
+    const { selection } = held;
+    latest = undefined;
+    // The last place may still wait behind another one.
+    if (kept && change) await link!.request('gesture-move', token, change);
+    const ended = await link!.request('gesture-end', token, kept);
+    const changes = ended?.find(({ handle }) => handle === selection.handle)?.changes ?? [];
+    if (kept && changes.length)
+      void film.edits.commitGesture(`${verb} ${selection.label}`, [{ of: selection, changes }]);
+    onDone();
+  }
+
+  interface Plan {
+    change: GestureChange;
+    drawing: Partial<BoxDrawing>;
+  }
+
+  function planMove(
+    { box }: GestureTarget,
+    moved: Point,
+    { shiftKey, altKey }: PointerEvent,
+    { snap }: GestureStart,
+  ): Plan {
+    const along = { x: moved.x / scale, y: moved.y / scale };
+    if (shiftKey) along[Math.abs(along.x) > Math.abs(along.y) ? 'y' : 'x'] = 0;
+    const wanted = { ...box, x: box.x + along.x, y: box.y + along.y };
+    const { by, lines } = snapBox(wanted, altKey ? [] : snap, SNAP_REACH / scale);
+    const to = { x: along.x + by.x, y: along.y + by.y };
+    return { change: to, drawing: { box: { ...box, x: box.x + to.x, y: box.y + to.y }, lines } };
+  }
+
+  function planSize({ box }: GestureTarget, moved: Point, { shiftKey }: PointerEvent): Plan {
+    const least = SMALLEST / scale;
+    const side = grip ?? { x: 1, y: 1 };
+    let width = Math.max(least, box.width + (moved.x / scale) * side.x);
+    let height = Math.max(least, box.height + (moved.y / scale) * side.y);
+    if (shiftKey) {
+      const factor = Math.max(width / box.width, height / box.height);
+      [width, height] = [box.width * factor, box.height * factor];
+    }
+    // The corner across from the hand stays where it is.
+    const x = side.x < 0 ? box.width - width : 0;
+    const y = side.y < 0 ? box.height - height : 0;
+    return {
+      change: { width, height, ...((x || y) && { x, y }) },
+      drawing: { box: { x: box.x + x, y: box.y + y, width, height } },
+    };
+  }
+
+  function planTurn({ box, angle }: GestureTarget, _moved: Point, event: PointerEvent): Plan {
+    const middle = {
+      x: area.left + (box.x + box.width / 2) * scale,
+      y: area.top + (box.y + box.height / 2) * scale,
+    };
+    const towards = ({ x, y }: Point) => (Math.atan2(y - middle.y, x - middle.x) * 180) / Math.PI;
+    const turned = angle + towards({ x: event.clientX, y: event.clientY }) - towards(from);
+    const step = event.shiftKey ? 15 : 1;
+    const wanted = Math.round(turned / step) * step;
+    return { change: { angle: wanted }, drawing: { angle: wanted } };
+  }
+}

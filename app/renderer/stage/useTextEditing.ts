@@ -1,0 +1,55 @@
+import { sanitizeHtmlFragment } from '@vantora/core/source/sanitizeMarkup.ts';
+import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
+import type { PreviewEvents } from '@vantora/studio-contracts/preview/messages.ts';
+import { useCallback, useEffect, useState } from 'react';
+import { useFilm } from '../studio/FilmContext.ts';
+
+export type TypedText = PreviewEvents['text'];
+
+/** The person types into the picture itself. It ends with Escape, or with a press anywhere else, and keeps the words. */
+export function useTextEditing() {
+  const film = useFilm();
+  const [editing, setEditing] = useState<DomEditSelection | null>(null);
+  const [typed, setTyped] = useState<TypedText | null>(null);
+
+  async function begin(selection: DomEditSelection) {
+    const link = film.player.link();
+    const blocked = film.edits.timelineBlockReason() ?? selection.capabilities.reasonIfDisabled;
+    if (blocked !== undefined) return film.edits.onNotice(blocked);
+    link?.focus();
+    if (await link?.request('text-begin', selection.handle)) setEditing(selection);
+  }
+
+  const end = useCallback(async () => {
+    if (!editing) return;
+    setEditing(null);
+    setTyped(null);
+    const answer = await film.player.link()?.request('text-end', true);
+    // What comes out of the frame is a stranger's markup until it is cleaned.
+    if (answer) await film.edits.commitWords(editing, sanitizeHtmlFragment(answer.html));
+  }, [film, editing]);
+
+  useEffect(() => {
+    const { on } = film.player;
+    if (!editing) return;
+    const { x, y, width, height } = editing.boundingBox;
+    const stops = [
+      on('text', setTyped),
+      on('key', ({ key }) => key !== 'Shift' && void end()),
+      on('pressed', (point) => {
+        const inside = point.x >= x && point.y >= y && point.x <= x + width && point.y <= y + height;
+        if (!inside) void end();
+      }),
+    ];
+    const pressed = (event: Event) => {
+      if (!(event.target as Element).closest('[data-text-toolbar], [data-kit-popup]')) void end();
+    };
+    window.addEventListener('pointerdown', pressed, true);
+    return () => {
+      window.removeEventListener('pointerdown', pressed, true);
+      for (const stop of stops) stop();
+    };
+  }, [film, editing, end]);
+
+  return { editing, typed, begin };
+}

@@ -1,0 +1,77 @@
+import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
+import { applyPositionPlans, type PositionPlan } from '@vantora/core/gsap/retimeTweens.ts';
+import { openSource } from '@vantora/core/source/openSource.ts';
+import { editTimelineScript } from '@vantora/core/source/timelineScript.ts';
+import { writeClipTiming } from '@vantora/core/timing/clipTiming.ts';
+import { createRuntimeStartTimeResolver } from '@vantora/core/timing/startTimeResolver.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import { targetOf } from '../clipKey.ts';
+
+/** What a clip is to be; what is absent stays. Times are the film's. */
+export interface ClipChange {
+  clip: TimelineElement;
+  start?: Seconds;
+  duration?: Seconds;
+  /** The number its file is to say. */
+  track?: number;
+  playbackStart?: Seconds;
+  audioGroup?: null;
+}
+
+/**
+ * Writes new times and rows of clips into their file's text. Tweens go along: they move with their clip, and stretch with
+ * it. Every value is computed from what the text says now, so that the same change twice is the same as once.
+ */
+export function changeClips(html: string, changes: readonly ClipChange[]): string {
+  const source = openSource(html);
+  const resolver = createRuntimeStartTimeResolver({ documentRef: source.page });
+  const plans: PositionPlan[] = [];
+
+  for (const { clip, start, duration, track, playbackStart, audioGroup } of changes) {
+    const target = targetOf(clip);
+    const element = target && source.find(target);
+    if (!element) throw new Refusal(`“${clip.label}” is not in its file any more.`);
+    const was = {
+      start: resolver.resolveStartForElement(element) - resolver.resolveHostStartForElement(element),
+      duration: resolver.resolveDurationForElement(element) ?? clip.duration,
+    };
+    const now = {
+      start: start === undefined ? was.start : Math.max(0, roundForSource(start - (clip.parentCompositionStart ?? 0))),
+      duration: duration === undefined ? was.duration : roundForSource(duration),
+    };
+    writeClipTiming(source.writable(element), {
+      // A start that was written as "after the intro" stays so until it is moved.
+      ...(now.start !== roundForSource(was.start) && { start: now.start }),
+      ...(duration !== undefined && { duration: now.duration }),
+      ...(track !== undefined && { trackIndex: track }),
+    });
+    if (playbackStart !== undefined) {
+      const name = clip.playbackStartAttr === 'playback-start' ? names.playbackStart : names.mediaStart;
+      source.setAttribute(element, name, String(roundForSource(playbackStart)));
+    }
+    if (audioGroup === null) source.setAttribute(element, names.audioGroup, null);
+    if (element.id) plans.push(planTweens(`#${element.id}`, was, now));
+  }
+  return editTimelineScript(source.text(), (script) => applyPositionPlans(script, plans, source.page).script);
+}
+
+function planTweens(
+  targetSelector: string,
+  was: { start: Seconds; duration: Seconds },
+  now: { start: Seconds; duration: Seconds },
+): PositionPlan {
+  if (roundForSource(was.duration) === now.duration || !(was.duration > 0)) {
+    return { kind: 'shift', targetSelector, delta: roundForSource(now.start - was.start) };
+  }
+  return {
+    kind: 'scale',
+    targetSelector,
+    oldStart: was.start,
+    oldDuration: was.duration,
+    newStart: now.start,
+    newDuration: now.duration,
+  };
+}

@@ -1,0 +1,52 @@
+import { previewAddress, previewBase } from '@vantora/studio-contracts/preview/previewAddress.ts';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { useEffect, useState } from 'react';
+
+const tokens = new Map<string, Promise<string>>();
+
+/** Lets frames, pictures and sounds reach one project's files: they carry no proof, so their address does. */
+function frameToken(projectId: string): Promise<string> {
+  const known = tokens.get(projectId) ?? ask(projectId);
+  tokens.set(projectId, known);
+  known.catch(() => tokens.delete(projectId));
+  return known;
+}
+
+async function ask(projectId: string): Promise<string> {
+  const answer = await fetch(`/api/projects/${encodeURIComponent(projectId)}/frame-token`);
+  if (!answer.ok) throw new Error(`The app answered ${answer.status}`);
+  return ((await answer.json()) as { token: string }).token;
+}
+
+type TokenState = { token?: string; failed?: true };
+
+function useFrameToken(projectId: string): TokenState {
+  const [state, setState] = useState<TokenState>({});
+  useEffect(() => {
+    let late = false;
+    const settle = (next: TokenState) => !late && setState(next);
+    frameToken(projectId).then(
+      (token) => settle({ token }),
+      (failure: unknown) => {
+        console.error('[film]', failure);
+        settle({ failed: true });
+      },
+    );
+    return () => {
+      late = true;
+    };
+  }, [projectId]);
+  return state;
+}
+
+/** Where the sealed frame loads the film. */
+export function useFilmAddress(projectId: string): { src?: string; failed?: true } {
+  const { token, failed } = useFrameToken(projectId);
+  return { ...(token && { src: previewAddress(projectId, token) }), ...(failed && { failed }) };
+}
+
+/** Addresses of the project's files for pictures, sounds and videos; none until the token is there. */
+export function useFileAddress(projectId: string): (path: ProjectPath) => string | undefined {
+  const { token } = useFrameToken(projectId);
+  return (path) => token && previewBase(projectId, token) + path.split('/').map(encodeURIComponent).join('/');
+}

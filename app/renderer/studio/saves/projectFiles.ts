@@ -1,0 +1,71 @@
+import {
+  WRITE_TOKEN_HEADER,
+  type FileConflict,
+  type StepInfo,
+  type WriteAnswer,
+  type WriteRequest,
+  type Written,
+} from '@vantora/studio-contracts/history/write.ts';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { StudioFileConflictError, StudioRequestError } from './saveErrors.ts';
+import { withSaveRetry } from './withSaveRetry.ts';
+
+/** One file's text before and after an edit. */
+export interface TextChange {
+  path: ProjectPath;
+  before: string;
+  after: string;
+}
+
+/** Tokens of this page's writes, so that their echo from the disk is known as such. */
+const ownWrites = new Set<string>();
+const MOST_KEPT = 200;
+
+export const isOwnWrite = (token: string): boolean => ownWrites.has(token);
+
+const addressOf = (projectId: string, route: string) => `/api/projects/${encodeURIComponent(projectId)}/${route}`;
+
+export async function readProjectFile(projectId: string, path: ProjectPath): Promise<string> {
+  const answer = await fetch(addressOf(projectId, `files/${encodeURIComponent(path)}`));
+  if (!answer.ok) throw await requestError(answer, `Failed to read ${path}`);
+  const { content } = (await answer.json()) as { content?: unknown };
+  if (typeof content !== 'string') throw new Error(`Missing file contents for ${path}`);
+  return content;
+}
+
+/** All files or none, as one step of the project's history. */
+export async function saveProjectFiles(
+  projectId: string,
+  step: StepInfo,
+  changes: readonly TextChange[],
+): Promise<Written> {
+  const token = crypto.randomUUID();
+  ownWrites.add(token);
+  for (const oldest of ownWrites) {
+    if (ownWrites.size <= MOST_KEPT) break;
+    ownWrites.delete(oldest);
+  }
+  const body = JSON.stringify({ ...step, files: [...changes] } satisfies WriteRequest);
+  return withSaveRetry(async () => {
+    const answer = await fetch(addressOf(projectId, 'write'), {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', [WRITE_TOKEN_HEADER]: token },
+      body,
+    });
+    if (answer.status === 409) {
+      // A refusal with a sentence has the same status, and names no file.
+      const conflict = (await answer.clone().json()) as Partial<FileConflict>;
+      if (conflict.path !== undefined) {
+        const attempted = changes.find(({ path }) => path === conflict.path)?.after ?? '';
+        throw new StudioFileConflictError(conflict as FileConflict, attempted);
+      }
+    }
+    if (!answer.ok) throw await requestError(answer, 'Your edit could not be saved');
+    return (await answer.json()) as Extract<WriteAnswer, { ok: true }>;
+  });
+}
+
+async function requestError(answer: Response, what: string): Promise<StudioRequestError> {
+  const words = (await answer.json().catch(() => undefined)) as { error?: unknown } | undefined;
+  return new StudioRequestError(`${what}: ${String(words?.error ?? answer.status)}`, answer.status);
+}

@@ -1,0 +1,57 @@
+import { StudioRequestError } from './saveErrors.ts';
+
+interface RetryOptions {
+  retries?: number;
+  baseDelayMs?: number;
+  maxDelayMs?: number;
+  jitterRatio?: number;
+  random?: () => number;
+  shouldRetry?: (failure: unknown, attempt: number) => boolean;
+  sleep?: (milliseconds: number, signal?: AbortSignal) => Promise<void>;
+  signal?: AbortSignal;
+}
+
+/** Tries again with growing pauses. Whatever is sent must do no harm when it arrives twice. */
+export async function withSaveRetry<Result>(
+  attempt: (number: number) => Promise<Result>,
+  options: RetryOptions = {},
+): Promise<Result> {
+  const { retries = 3, shouldRetry = mayPass, sleep = pause, signal } = options;
+  for (let number = 1; ; number += 1) {
+    signal?.throwIfAborted();
+    try {
+      return await attempt(number);
+    } catch (failure) {
+      if (number > retries || !shouldRetry(failure, number)) throw failure;
+    }
+    await sleep(delayAfter(number, options), signal);
+  }
+}
+
+/** An answer of the server is its last word, unless it was busy or the project held. */
+function mayPass(failure: unknown): boolean {
+  return failure instanceof StudioRequestError ? failure.status === 423 || failure.status >= 500 : true;
+}
+
+function delayAfter(
+  attempt: number,
+  { baseDelayMs = 500, maxDelayMs = 8_000, jitterRatio = 0.25, random = Math.random }: RetryOptions,
+): number {
+  const nominal = Math.min(baseDelayMs * 2 ** (attempt - 1), maxDelayMs);
+  const delay = Math.round(nominal + (2 * random() - 1) * nominal * jitterRatio);
+  return Math.min(Math.max(delay, 0), maxDelayMs);
+}
+
+function pause(milliseconds: number, signal?: AbortSignal): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const stop = () => {
+      clearTimeout(timer);
+      reject(signal!.reason as Error);
+    };
+    const timer = setTimeout(() => {
+      signal?.removeEventListener('abort', stop);
+      resolve();
+    }, milliseconds);
+    signal?.addEventListener('abort', stop, { once: true });
+  });
+}

@@ -1,0 +1,36 @@
+import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
+import type { SetSlice } from './setSlice.ts';
+
+export interface SelectionSlice {
+  selectedElementIds: ReadonlySet<string>;
+  /** The primary one: what the tools speak of. */
+  selectedElementId: string | null;
+  /** What is chosen on the picture; it may lie inside the chosen clip. */
+  stageSelection: DomEditSelection | null;
+  /** The clip that `stageSelection` is or lies in. */
+  stageClip: string | null;
+  select: (keys: Iterable<string>, primary?: string | null) => void;
+  selectOnStage: (selection: DomEditSelection | null, clip: string | null) => void;
+}
+
+const nothing: ReadonlySet<string> = new Set();
+export const selectionAtRest = {
+  selectedElementIds: nothing,
+  selectedElementId: null,
+  stageSelection: null,
+  stageClip: null,
+};
+
+export const createSelectionSlice = (set: SetSlice<SelectionSlice>): SelectionSlice => ({
+  ...selectionAtRest,
+  select: (keys, primary) => set(chooseClips(new Set(keys), primary)),
+  // One write: whoever follows one of both must never see them apart.
+  selectOnStage: (stageSelection, stageClip) =>
+    set({ stageSelection, stageClip, ...chooseClips(new Set(stageClip === null ? [] : [stageClip])) }),
+});
+
+/** A wished primary clip must be among the chosen; else the first of them is. */
+export function chooseClips(keys: ReadonlySet<string>, primary: string | null = null) {
+  const [first = null] = keys;
+  return { selectedElementIds: keys, selectedElementId: primary !== null && keys.has(primary) ? primary : first };
+}

@@ -1,0 +1,24 @@
+import type { ClipKind } from '@vantora/kit/pieces/clipLook.ts';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+
+type Kinded = Pick<TimelineElement, 'tag' | 'kind' | 'compositionSrc'>;
+
+const byTrackKind: Record<string, ClipKind> = {
+  audio: 'sound',
+  captions: 'caption',
+  graphics: 'composition',
+  image: 'picture',
+  text: 'text',
+  video: 'video',
+};
+const byTag: Record<string, ClipKind> = { audio: 'sound', video: 'video', img: 'picture' };
+const textTags = /^(?:h[1-6]|p|span|blockquote|li|strong|em)$/;
+
+/** What a clip is to the eye. What the author has said of it goes first. */
+export function kindOf({ tag, kind, compositionSrc }: Kinded): ClipKind {
+  const known = byTag[tag] ?? byTrackKind[kind ?? ''];
+  if (known) return known;
+  return textTags.test(tag) && !compositionSrc ? 'text' : 'composition';
+}
+
+export const isSound = (clip: Kinded): boolean => kindOf(clip) === 'sound';

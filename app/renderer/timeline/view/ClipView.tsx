@@ -1,0 +1,58 @@
+import { ClipBody } from '@vantora/kit/pieces/ClipBody.tsx';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import { memo, type KeyboardEvent, type PointerEvent } from 'react';
+import { keyOf } from '../../studio/clipKey.ts';
+import { useFilm } from '../../studio/FilmContext.ts';
+import { useStudio } from '../../studio/store/studioStore.ts';
+import { kindOf } from '../model/clipKind.ts';
+import { edgeAt, pressClip } from './clipGestures.ts';
+import { ClipPicture } from './ClipPicture.tsx';
+import { useDragPreview } from './dragPreview.ts';
+import { reachClip } from './reachClip.ts';
+
+/** One clip in its lane. Its place is given in seconds; the lane's `--pps` turns them into pixels. */
+export const ClipView = memo(function ClipView({ clip, reachable }: { clip: TimelineElement; reachable: boolean }) {
+  const film = useFilm();
+  const key = keyOf(clip);
+  const chosen = useStudio(({ selectedElementIds }) => selectedElementIds.has(key));
+  const dragged = useDragPreview(({ clips }) => clips.get(key));
+  const { start, duration } = dragged ?? clip;
+
+  function showHandle(event: PointerEvent<HTMLElement>) {
+    if (event.buttons) return;
+    const razor = useStudio.getState().activeTool === 'razor';
+    const edge = edgeAt(event.clientX, event.currentTarget.getBoundingClientRect());
+    event.currentTarget.style.cursor = razor ? 'crosshair' : edge && !clip.timelineLocked ? 'ew-resize' : '';
+  }
+
+  function press(event: KeyboardEvent<HTMLElement>) {
+    if (event.key === 'Enter') useStudio.getState().select([key]);
+    else if (!reachClip(event, clip)) return;
+    event.preventDefault();
+  }
+
+  return (
+    <div
+      role="gridcell"
+      aria-label={`${clip.label}, ${start.toFixed(1)} to ${(start + duration).toFixed(1)} seconds`}
+      aria-selected={chosen}
+      tabIndex={reachable ? 0 : -1}
+      data-clip="true"
+      data-timeline-focus-id={key}
+      onPointerDown={(event) => pressClip(event, clip, film)}
+      onPointerMove={showHandle}
+      onKeyDown={press}
+      className="absolute inset-y-0 touch-none rounded-clip pr-px data-dragged:z-3 data-dragged:opacity-90"
+      data-dragged={dragged ? '' : undefined}
+      style={{
+        left: `calc(var(--pps) * ${start} * 1px)`,
+        width: `max(3px, calc(var(--pps) * ${duration} * 1px))`,
+        ...(dragged?.lift !== undefined && { transform: `translateY(${dragged.lift}px)` }),
+      }}
+    >
+      <ClipBody kind={kindOf(clip)} name={clip.label} chosen={chosen} hidden={clip.hidden} locked={clip.timelineLocked}>
+        <ClipPicture clip={clip} />
+      </ClipBody>
+    </div>
+  );
+});

@@ -1,0 +1,27 @@
+import type { RowGeometry } from '../model/rowGeometry.ts';
+import { ROW_GAP } from '../model/rowGeometry.ts';
+import { useDragPreview } from './dragPreview.ts';
+
+/** Why a dragged clip jumps, and where a new row would open for it. */
+export function DragMarks({ geometry }: { geometry: RowGeometry }) {
+  const snapTime = useDragPreview((drag) => drag.snapTime);
+  const insertRow = useDragPreview((drag) => drag.insertRow);
+  return (
+    <div className="pointer-events-none absolute inset-y-0 right-0 left-(--headers) z-3">
+      {snapTime !== null && (
+        <i
+          className="absolute inset-y-0 w-px bg-ink"
+          data-timeline-snap
+          style={{ left: `calc(var(--pps) * ${snapTime} * 1px)` }}
+        />
+      )}
+      {insertRow !== null && (
+        <i
+          className="absolute inset-x-0 h-0.5 rounded-full bg-(--timeline-accent)"
+          data-timeline-insert={insertRow}
+          style={{ top: geometry.getRowTop(insertRow) - ROW_GAP / 2 - 1 }}
+        />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,39 @@
+import { followPointer } from '@vantora/kit/controls/followPointer.ts';
+import { memo } from 'react';
+import { useFilm } from '../../studio/FilmContext.ts';
+import { formatRulerTime, rulerTicks } from '../model/ruler.ts';
+import { timeAt } from './clipGestures.ts';
+import type { VisibleTime } from './useVisibleTime.ts';
+
+/** Times above the lanes. A press takes the playhead there, and along with the hand. */
+export const Ruler = memo(function Ruler({ scale, from, to }: VisibleTime & { scale: number }) {
+  const film = useFilm();
+  const { interval, major, minor } = rulerTicks(scale, from, to);
+  const at = (time: number) => ({ left: `calc(var(--pps) * ${time} * 1px)` });
+  return (
+    <div
+      data-timeline-lanes
+      className="relative h-[21px] flex-1 touch-none"
+      onPointerDown={(press) => {
+        if (press.button !== 0) return;
+        const seek = (event: Pick<PointerEvent, 'clientX'>) =>
+          film.player.seek(Math.min(timeAt(event, film), film.player.store.getState().duration));
+        seek(press);
+        followPointer(press, { onMove: (_, event) => seek(event), onEnd: () => {} });
+      }}
+    >
+      {minor.map((time) => (
+        <i key={time} className="absolute bottom-0 h-1 border-l border-line-strong" style={at(time)} />
+      ))}
+      {major.map((time) => (
+        <i
+          key={time}
+          className="figures absolute bottom-0 h-[13px] border-l border-line-strong pl-1 text-[10px] leading-none text-ink-3 not-italic"
+          style={at(time)}
+        >
+          {formatRulerTime(time, interval)}
+        </i>
+      ))}
+    </div>
+  );
+});

@@ -1,0 +1,141 @@
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { Slider } from '@vantora/kit/controls/Slider.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { showCombo } from '@vantora/kit/keys/showCombo.ts';
+import { filmTime } from '@vantora/kit/marks/filmTime.ts';
+import { CheckboxMenuItem } from '@vantora/kit/popups/CheckboxMenuItem.tsx';
+import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
+import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
+import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
+import { keyOf } from '../../studio/clipKey.ts';
+import { useFilm, useFilmState, usePlayer } from '../../studio/FilmContext.ts';
+import { useStudio } from '../../studio/store/studioStore.ts';
+import { useScale, zoomShare, zoomTo } from './timelineScale.ts';
+
+export function TimelineTools() {
+  const film = useFilm();
+  const canUndo = useFilmState((state) => state.canUndo);
+  const canRedo = useFilmState((state) => state.canRedo);
+  const refused = useFilmState((state) => state.locks.refused);
+  const anyChosen = useStudio(({ selectedElementIds }) => selectedElementIds.size > 0);
+  const snapping = useStudio((studio) => studio.snapping);
+  return (
+    <div className="flex h-9 flex-none items-center gap-px pl-0.5 text-tool" role="toolbar" aria-label="Timeline tools">
+      <IconButton
+        label="Undo"
+        shortcut={showCombo('mod+z')}
+        disabled={!canUndo}
+        onClick={() => film.history.step('undo')}
+      >
+        <Icon name="undo" />
+      </IconButton>
+      <IconButton
+        label="Redo"
+        shortcut={showCombo('mod+shift+z')}
+        disabled={!canRedo}
+        onClick={() => film.history.step('redo')}
+      >
+        <Icon name="redo" />
+      </IconButton>
+      <Divider />
+      <IconButton
+        label="Delete"
+        shortcut={showCombo('Backspace')}
+        disabled={!anyChosen}
+        blocked={anyChosen ? refused : null}
+        onClick={() => film.edits.onDeleteSelection()}
+      >
+        <Icon name="trash" />
+      </IconButton>
+      <Divider />
+      <Chosen />
+      <span className="flex-1" />
+      <IconButton
+        label={snapping ? 'Snapping is on' : 'Snapping is off'}
+        on={snapping}
+        onClick={() => useStudio.getState().setSnapping(!snapping)}
+      >
+        <Icon name="magnet" />
+      </IconButton>
+      <Zoom />
+      <MoreTools />
+    </div>
+  );
+}
+
+const Divider = () => <span className="mx-[5px] h-4 w-px flex-none bg-line" />;
+
+/** What the tools would act on. */
+function Chosen() {
+  const clip = useStudio(({ elements, selectedElementId }) =>
+    elements.find((element) => keyOf(element) === selectedElementId),
+  );
+  const count = useStudio(({ selectedElementIds }) => selectedElementIds.size);
+  if (!clip) return null;
+  if (count > 1) return <span className="truncate text-ink-2">{count} clips</span>;
+  return (
+    <>
+      <span className="truncate text-ink-2">{clip.label}</span>
+      <span className="figures ml-2 whitespace-nowrap text-ink-3">
+        {filmTime(clip.start)} to {filmTime(clip.start + clip.duration)}
+      </span>
+    </>
+  );
+}
+
+function Zoom() {
+  const duration = usePlayer((player) => player.duration);
+  const share = useScale((view) => Math.round(zoomShare(view, duration) * 100));
+  const go = (to: number) => zoomTo(to / 100, duration);
+  return (
+    <div className="mx-1.5 flex w-[134px] items-center gap-0.5 text-ink-3">
+      <IconButton size="mini" label="Show more of the film" disabled={share <= 0} onClick={() => go(share - 12)}>
+        <Icon name="minus" size={13} />
+      </IconButton>
+      <Slider label="Timeline zoom" value={share} min={0} max={100} onPreview={go} onCommit={go} />
+      <IconButton size="mini" label="Come closer" disabled={share >= 100} onClick={() => go(share + 12)}>
+        <Icon name="plus" size={13} />
+      </IconButton>
+    </div>
+  );
+}
+
+function MoreTools() {
+  const film = useFilm();
+  const { activeTool, setTool, rippleEditEnabled, setRippleEdit, elements, selectedElementId } = useStudio();
+  const clip = elements.find((element) => keyOf(element) === selectedElementId);
+  return (
+    <DropdownMenu
+      align="end"
+      side="top"
+      trigger={
+        <IconButton label="More timeline tools">
+          <Icon name="more" />
+        </IconButton>
+      }
+    >
+      <MenuItem
+        icon={<Icon name="split" />}
+        shortcut={showCombo('s')}
+        disabled={!clip}
+        onClick={() => clip && film.edits.onSplitElement(clip, film.player.playhead.time())}
+      >
+        Split at the playhead
+      </MenuItem>
+      <MenuItem
+        icon={<Icon name={clip?.hidden ? 'eye' : 'eyeOff'} />}
+        disabled={!clip}
+        onClick={() => clip && film.edits.onToggleElementHidden(keyOf(clip), !clip.hidden)}
+      >
+        {clip?.hidden ? 'Show in the film' : 'Hide from the film'}
+      </MenuItem>
+      <MenuSeparator />
+      <CheckboxMenuItem checked={activeTool === 'razor'} onCheckedChange={(on) => setTool(on ? 'razor' : 'select')}>
+        Razor
+      </CheckboxMenuItem>
+      <CheckboxMenuItem checked={rippleEditEnabled} onCheckedChange={setRippleEdit}>
+        Close gaps after a trim
+      </CheckboxMenuItem>
+    </DropdownMenu>
+  );
+}

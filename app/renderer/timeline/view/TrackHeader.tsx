@@ -1,0 +1,29 @@
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import type { IconName } from '@vantora/kit/icons/icons.data.ts';
+import type { ClipKind } from '@vantora/kit/pieces/clipLook.ts';
+import { memo } from 'react';
+import type { TrackRow } from '../model/trackRows.ts';
+
+const signs: Record<ClipKind, IconName> = {
+  video: 'film',
+  picture: 'image',
+  text: 'font',
+  sound: 'music',
+  caption: 'captions',
+  composition: 'layers',
+};
+
+export const TrackHeader = memo(function TrackHeader({ row }: { row: TrackRow }) {
+  const [first] = row.clips;
+  const volume = first!.audioGroupVolume ?? first!.volume ?? 1;
+  return (
+    <div
+      role="rowheader"
+      className="sticky left-0 z-5 flex w-(--headers) flex-none items-center gap-[7px] bg-ground pr-2.5 pl-2 text-tool text-ink-2"
+    >
+      <Icon name={signs[row.kind]} size={14} className="flex-none text-ink-3" />
+      <span className="flex-1 truncate">{row.name}</span>
+      {row.sound && <span className="figures text-micro text-ink-3 narrow:hidden">{Math.round(volume * 100)}%</span>}
+    </div>
+  );
+});

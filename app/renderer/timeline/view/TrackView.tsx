@@ -1,0 +1,80 @@
+import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
+import { useEffect, useMemo, useRef, type PointerEvent } from 'react';
+import { keyOf } from '../../studio/clipKey.ts';
+import { usePlayer } from '../../studio/FilmContext.ts';
+import { useStudio } from '../../studio/store/studioStore.ts';
+import { createRowGeometry } from '../model/rowGeometry.ts';
+import { rowsOf } from '../model/trackRows.ts';
+import { DragMarks } from './DragMarks.tsx';
+import { Lane } from './Lane.tsx';
+import { beginMarquee } from './marquee.ts';
+import { PlayheadLine } from './PlayheadLine.tsx';
+import { Ruler } from './Ruler.tsx';
+import { pixelsPerSecond, useScale } from './timelineScale.ts';
+import { useTimelineWheel } from './useTimelineWheel.ts';
+import { useVisibleTime } from './useVisibleTime.ts';
+
+const headerWidth = () => (window.matchMedia('(width < 1240px)').matches ? 98 : 118);
+
+export function TrackView() {
+  const viewport = useRef<HTMLDivElement>(null);
+  const elements = useStudio((studio) => studio.elements);
+  const ready = useStudio((studio) => studio.timelineReady);
+  const razor = useStudio((studio) => studio.activeTool === 'razor');
+  const selected = useStudio((studio) => studio.selectedElementId);
+  const duration = usePlayer((player) => player.duration);
+  const view = useScale();
+  const scale = pixelsPerSecond(view, duration);
+  const headers = headerWidth();
+  const rows = useMemo(() => rowsOf(elements), [elements]);
+  const geometry = useMemo(() => createRowGeometry(rows), [rows]);
+  const visible = useVisibleTime(viewport, scale, view.width);
+  const laneWidth = view.zoom === 'fit' ? view.width : Math.max(view.width, duration * scale * 1.04);
+  const reachable = selected ?? (elements[0] && keyOf(elements[0]));
+  useTimelineWheel(viewport, scale, headers);
+
+  useEffect(() => {
+    const observer = new ResizeObserver(([entry]) => {
+      useScale.setState({ width: Math.max(100, entry!.contentRect.width - headerWidth()) });
+    });
+    observer.observe(viewport.current!);
+    return () => observer.disconnect();
+  }, []);
+
+  return (
+    <div
+      ref={viewport}
+      aria-label="Timeline track view"
+      role="grid"
+      tabIndex={-1}
+      data-timeline-scroll-viewport
+      data-timeline-auto-scroll-left-inset={headers}
+      data-timeline-content-origin={headers}
+      data-timeline-element-count={elements.length}
+      className="relative mb-2 min-h-0 flex-1 touch-pan-x touch-pan-y overflow-x-auto overflow-y-auto outline-none [scrollbar-width:thin] data-fit:overflow-x-hidden data-razor:cursor-crosshair"
+      data-fit={view.zoom === 'fit' ? '' : undefined}
+      data-razor={razor ? '' : undefined}
+      style={{ '--pps': scale, '--headers': `${headers}px` } as object}
+      onPointerDown={(press: PointerEvent<HTMLDivElement>) => beginMarquee(press, geometry)}
+    >
+      <div className="relative min-h-full" style={{ width: headers + laneWidth }}>
+        <div className="sticky top-0 z-6 mb-[3px] flex bg-ground">
+          <div className="sticky left-0 z-1 w-(--headers) flex-none bg-ground" />
+          <Ruler scale={scale} {...visible} />
+        </div>
+        <div className="relative" data-timeline-rows>
+          {rows.map((row) => (
+            <Lane key={`${row.sound} ${row.authored}`} row={row} reachable={reachable} {...visible} />
+          ))}
+          <DragMarks geometry={geometry} />
+        </div>
+        <PlayheadLine scale={scale} headers={headers} />
+      </div>
+      {ready && elements.length === 0 && (
+        <EmptyPlace title="Nothing on the timeline yet" className="absolute inset-x-0 top-10 bottom-2">
+          Drop media here, or ask the agent for a first scene.
+        </EmptyPlace>
+      )}
+    </div>
+  );
+}

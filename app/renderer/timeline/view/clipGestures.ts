@@ -1,0 +1,199 @@
+import { followPointer } from '@vantora/kit/controls/followPointer.ts';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import type { PointerEvent as ReactPointerEvent } from 'react';
+import { keyOf } from '../../studio/clipKey.ts';
+import type { Film } from '../../studio/film.ts';
+import { useStudio } from '../../studio/store/studioStore.ts';
+import { nearestFreeDelta, planMoves, rowAtPointer, type RowTarget } from '../model/clipMoves.ts';
+import { createRowGeometry } from '../model/rowGeometry.ts';
+import { collectSnapTargets, nearestTarget, snapClipStart } from '../model/snapping.ts';
+import { rowsOf } from '../model/trackRows.ts';
+import { hasChanged, planRippleAfterTrim, trimClip, trimMembers, type Trim, type TrimEdge } from '../model/trims.ts';
+import { endDrag, showDrag } from './dragPreview.ts';
+import { pixelsPerSecond, useScale } from './timelineScale.ts';
+
+/** Pixels that a press may move and still be a press. */
+const DRAG_THRESHOLD = 4;
+/** Pixels at a clip's ends by which it is trimmed; a short clip keeps its middle for moving. */
+const HANDLE_WIDTH = 8;
+/** Pixels from the edges of the view in which a drag scrolls it, and how far each frame. */
+const SCROLL_EDGE = 28;
+const SCROLL_STEP = 14;
+
+type Press = ReactPointerEvent<HTMLElement>;
+
+export function edgeAt(clientX: number, { left, width }: DOMRect): TrimEdge | null {
+  const handle = Math.min(HANDLE_WIDTH, width / 4);
+  if (clientX - left < handle) return 'start';
+  return left + width - clientX < handle ? 'end' : null;
+}
+
+/** A press on a clip: chooses it, and becomes a movement or a trim once the hand moves on. */
+export function pressClip(press: Press, clip: TimelineElement, film: Film): void {
+  if (press.button !== 0) return;
+  const key = keyOf(clip);
+  const { activeTool, selectedElementIds, select } = useStudio.getState();
+  if (activeTool === 'razor') {
+    void film.edits.onSplitElement(clip, timeAt(press, film));
+    return;
+  }
+  const adds = press.shiftKey || press.metaKey || press.ctrlKey;
+  const wasChosen = selectedElementIds.has(key);
+  if (adds) select([...selectedElementIds].filter((one) => one !== key).concat(wasChosen ? [] : key), key);
+  else if (!wasChosen) select([key]);
+  else select(selectedElementIds, key);
+
+  const edge = edgeAt(press.clientX, press.currentTarget.getBoundingClientRect());
+  const blocked = film.edits.timelineBlockReason();
+  const refusal = blocked ?? (clip.timelineLocked ? `“${clip.label}” is locked. Unlock it to move it.` : null);
+  let drag: Drag | undefined;
+  let told = false;
+  followPointer(press, {
+    onMove(moved, event) {
+      if (!drag && Math.hypot(moved.x, moved.y) < DRAG_THRESHOLD) return;
+      if (refusal !== null) {
+        if (!told) film.edits.onNotice(refusal);
+        told = true;
+        return;
+      }
+      drag ??= edge ? beginTrim(clip, edge, film) : beginMove(clip, film, press);
+      drag.follow(event);
+    },
+    onEnd(kept) {
+      drag?.end(kept);
+      // A press on one of several chosen clips means that one.
+      if (!drag && kept && wasChosen && !adds) select([key]);
+    },
+  });
+}
+
+interface Drag {
+  follow: (event: PointerEvent) => void;
+  end: (kept: boolean) => void;
+}
+
+const viewportOf = () => document.querySelector<HTMLElement>('[data-timeline-scroll-viewport]')!;
+
+export function scaleOf(film: Film): number {
+  return pixelsPerSecond(useScale.getState(), film.player.store.getState().duration);
+}
+
+export function timeAt({ clientX }: Pick<PointerEvent, 'clientX'>, film: Film): number {
+  const lanes = document.querySelector('[data-timeline-lanes]')!.getBoundingClientRect();
+  return Math.max(0, (clientX - lanes.left) / scaleOf(film));
+}
+
+/** Calls `follow` with the newest pointer place, once a frame, also while the view scrolls below a resting hand. */
+function eachFrame(follow: (pointer: PointerEvent) => void) {
+  const viewport = viewportOf();
+  const { left, right } = viewport.getBoundingClientRect();
+  const from = Number(viewport.dataset.timelineAutoScrollLeftInset) + left;
+  let pointer: PointerEvent | undefined;
+  let request = 0;
+  const run = () => {
+    request = 0;
+    if (!pointer) return;
+    const step = pointer.clientX < from + SCROLL_EDGE ? -1 : pointer.clientX > right - SCROLL_EDGE ? 1 : 0;
+    const before = viewport.scrollLeft;
+    if (step) viewport.scrollLeft += step * SCROLL_STEP;
+    follow(pointer);
+    if (viewport.scrollLeft !== before) request = requestAnimationFrame(run);
+  };
+  return {
+    to(event: PointerEvent) {
+      pointer = event;
+      request ||= requestAnimationFrame(run);
+    },
+    stop() {
+      if (request) cancelAnimationFrame(request);
+      // The last place counts, also where no frame has shown it.
+      if (pointer) follow(pointer);
+    },
+  };
+}
+
+function beginMove(clip: TimelineElement, film: Film, press: Press): Drag {
+  const { elements, selectedElementIds, snapping } = useStudio.getState();
+  const group = elements.filter((element) => selectedElementIds.has(keyOf(element)) && !element.timelineLocked);
+  const moving = group.includes(clip) ? group : [clip];
+  const keys = new Set(moving.map(keyOf));
+  const standing = elements.filter((element) => !keys.has(keyOf(element)));
+  const rows = rowsOf(elements);
+  const geometry = createRowGeometry(rows);
+  const targets = snapping ? collectSnapTargets(standing, keys, film.player.playhead.time()) : [];
+  const grabbed = timeAt(press, film) - clip.start;
+  let delta = 0;
+  let target: RowTarget = { row: clip.track, insertRow: null };
+
+  const frames = eachFrame((pointer) => {
+    const lanes = document.querySelector('[data-timeline-rows]')!.getBoundingClientRect();
+    const lift = pointer.clientY - press.clientY;
+    const wanted = Math.max(0, timeAt(pointer, film) - grabbed);
+    const snapped = snapClipStart(wanted, clip.duration, targets, scaleOf(film));
+    // Several clips keep their rows: only their times move.
+    if (moving.length === 1) target = rowAtPointer(clip, geometry.getRowFromY(pointer.clientY - lanes.top), rows);
+    const landing = moving.map((element) => (element === clip ? { ...element, track: target.row } : element));
+    delta = target.insertRow === null ? nearestFreeDelta(landing, standing, snapped.start - clip.start) : snapped.start - clip.start; // prettier-ignore
+    showDrag({
+      clips: new Map(
+        moving.map((element) => [
+          keyOf(element),
+          { start: element.start + delta, duration: element.duration, ...(moving.length === 1 && { lift }) },
+        ]),
+      ),
+      snapTime: Math.abs(clip.start + delta - snapped.start) < 0.001 ? snapped.snapTime : null,
+      row: target.insertRow === null && target.row !== clip.track ? target.row : null,
+      insertRow: target.insertRow,
+    });
+  });
+
+  return {
+    follow: frames.to,
+    end(kept) {
+      frames.stop();
+      const moves = kept && planMoves({ dragged: clip, moving, delta, target, elements, rows });
+      if (moves === null) film.edits.onNotice('A locked clip would have to make room. Unlock it first.');
+      else if (moves && moves.length > 0) void film.edits.onMoveElements(moves);
+      endDrag();
+    },
+  };
+}
+
+function beginTrim(clip: TimelineElement, edge: TrimEdge, film: Film): Drag {
+  const { elements, selectedElementIds, snapping, rippleEditEnabled } = useStudio.getState();
+  const members = trimMembers(elements, selectedElementIds, clip);
+  const keys = new Set(members.map(keyOf));
+  const targets = snapping ? collectSnapTargets(elements, keys, film.player.playhead.time()) : [];
+  const edgeTime = edge === 'start' ? clip.start : clip.start + clip.duration;
+  let trims: Trim[] = [];
+
+  const frames = eachFrame((pointer) => {
+    const wanted = timeAt(pointer, film);
+    const snapTime = nearestTarget(wanted, targets, scaleOf(film));
+    trims = members.map((member) => trimClip(member, edge, (snapTime ?? wanted) - edgeTime, elements));
+    const own = trims[members.indexOf(clip)]!;
+    const reached = edge === 'start' ? own.start : own.start + own.duration;
+    showDrag({
+      clips: new Map(trims.map(({ element, start, duration }) => [keyOf(element), { start, duration }])),
+      snapTime: snapTime !== undefined && Math.abs(reached - snapTime) < 0.001 ? snapTime : null,
+    });
+  });
+
+  return {
+    follow: frames.to,
+    end(kept) {
+      frames.stop();
+      const changed = trims.filter(hasChanged);
+      if (kept && changed.length) {
+        const closing = rippleEditEnabled ? planRippleAfterTrim(elements, changed) : [];
+        const starts = new Map(closing.map(({ element, start }) => [keyOf(element), start]));
+        const others = closing.filter(({ element }) => !changed.some((trim) => trim.element === element));
+        void film.edits.onResizeElements([
+          ...changed.map((trim) => ({ ...trim, start: starts.get(keyOf(trim.element)) ?? trim.start })),
+          ...others.map(({ element, start }) => ({ element, start, duration: element.duration })),
+        ]);
+      }
+      endDrag();
+    },
+  };
+}

@@ -1,0 +1,44 @@
+import { followPointer } from '@vantora/kit/controls/followPointer.ts';
+import type { PointerEvent } from 'react';
+import { keyOf } from '../../studio/clipKey.ts';
+import { useStudio } from '../../studio/store/studioStore.ts';
+import type { RowGeometry } from '../model/rowGeometry.ts';
+
+/** A press beside the clips lets go of them; drawn on, it chooses all that its box touches. */
+export function beginMarquee(press: PointerEvent<HTMLDivElement>, geometry: RowGeometry): void {
+  const from = press.target as Element;
+  const row = from.closest('[data-timeline-rows]');
+  if (press.button !== 0 || from.closest('[data-clip], [data-timeline-lanes], [role="rowheader"]')) return;
+  const { select, elements, selectedElementIds } = useStudio.getState();
+  const before = press.shiftKey ? [...selectedElementIds] : [];
+  select(before);
+  if (!row) return;
+
+  const lanes = document.querySelector('[data-timeline-lanes]')!;
+  const scale = Number(press.currentTarget.style.getPropertyValue('--pps'));
+  const box = document.createElement('i');
+  box.className = 'pointer-events-none fixed z-7 rounded-[3px] border border-ink-3 bg-hover';
+  followPointer(press, {
+    onMove({ x, y }, event) {
+      if (!box.isConnected && Math.hypot(x, y) < 4) return;
+      if (!box.isConnected) document.body.append(box);
+      const [left, right] = [press.clientX, event.clientX].sort((one, other) => one - other) as [number, number];
+      const [top, bottom] = [press.clientY, event.clientY].sort((one, other) => one - other) as [number, number];
+      Object.assign(box.style, { left: `${left}px`, top: `${top}px`, width: `${right - left}px`, height: `${bottom - top}px` }); // prettier-ignore
+      const [origin, upper] = [lanes.getBoundingClientRect().left, row.getBoundingClientRect().top];
+      const [first, last] = [top, bottom].map((edge) => Math.floor(geometry.getRowFromY(edge - upper)));
+      const touched = elements.filter(
+        ({ start, duration, track }) =>
+          track >= first! &&
+          track <= last! &&
+          start < (right - origin) / scale &&
+          start + duration > (left - origin) / scale,
+      );
+      select([...before, ...touched.map(keyOf)]);
+    },
+    onEnd(kept) {
+      box.remove();
+      if (!kept) select(before);
+    },
+  });
+}
