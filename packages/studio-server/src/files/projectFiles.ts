@@ -62,11 +62,16 @@ export interface FileFacts {
 const tickMs = 50;
 const coarseTickMs = 2500;
 
+/** Larger files are kept by a second name rather than a copy. */
+export const footageBytes = 128 * 1024 * 1024;
+
 function factsOf(path: ProjectPath, { size, mtimeNs, ctimeNs, ino }: BigIntStats): FileFacts {
   const modifiedAtMs = Number(mtimeNs / 1_000_000n);
   const keepsFractions = mtimeNs % 1_000_000_000n !== 0n;
   const settled = Date.now() - modifiedAtMs > (keepsFractions ? tickMs : coarseTickMs);
-  return { path, size: Number(size), modifiedAtMs, key: settled ? `${size}:${mtimeNs}:${ctimeNs}:${ino}` : '' };
+  // A second name changes the time of the file's record, and would have all footage read again.
+  const recordTime = size > footageBytes ? '' : ctimeNs;
+  return { path, size: Number(size), modifiedAtMs, key: settled ? `${size}:${mtimeNs}:${recordTime}:${ino}` : '' };
 }
 
 /** Nothing for what is no plain file; links are not followed. */

@@ -3,11 +3,9 @@ import { codeOf, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { randomUUID } from 'node:crypto';
 import { constants, copyFile, link, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { FileFacts } from '../files/projectFiles.ts';
+import { footageBytes, type FileFacts } from '../files/projectFiles.ts';
 import { hashFile } from '../files/hashing.ts';
 
-/** Up to here a file is copied, whatever the disk. */
-const copiedBytes = 128 * 1024 * 1024;
 /** Up to here it passes through memory: a text is smaller than what a copy of its own costs. */
 const inMemoryBytes = 256 * 1024;
 
@@ -25,7 +23,7 @@ export async function openContentStore(home: string) {
   const incoming = join(home, 'incoming');
   await rm(incoming, { recursive: true, force: true }); // what an ended process left
   await Promise.all([blobs, aside, incoming].map((folder) => mkdir(folder, { recursive: true })));
-  const sizes = new Map<string, { path: string; bytes: number }>();
+  const sizes = new Map<string, { path: string; bytes: number; changedAtMs?: number }>();
 
   for (const folder of [...(await readdir(blobs)).map((name) => join(blobs, name)), aside]) {
     for (const hash of (await unlessMissing(readdir(folder))) ?? []) {
@@ -64,7 +62,10 @@ export async function openContentStore(home: string) {
     }
     const hash = await hashFile(temporary, size);
     if (sizes.has(hash)) await rm(temporary, { force: true });
-    else await take(hash, temporary, 0, join(aside, hash));
+    else {
+      await take(hash, temporary, 0, join(aside, hash));
+      sizes.get(hash)!.changedAtMs = (await stat(join(aside, hash))).mtimeMs;
+    }
     return hash;
   }
 
@@ -86,7 +87,7 @@ export async function openContentStore(home: string) {
 
     /** Keeps what a file holds now. What is hashed is what is kept, also when the file changes meanwhile. */
     async keep(file: string, { size }: Pick<FileFacts, 'size'>): Promise<string> {
-      if (size > copiedBytes) return keepAside(file, size);
+      if (size > footageBytes) return keepAside(file, size);
       if (size <= inMemoryBytes) return this.put(await readFile(file));
       const temporary = join(incoming, randomUUID());
       try {
@@ -104,7 +105,8 @@ export async function openContentStore(home: string) {
       const kept = sizes.get(hash);
       if (!kept) return false;
       if (kept.path.startsWith(aside)) {
-        if ((await hashFile(kept.path)) !== hash) return false;
+        const isUntouched = kept.changedAtMs === (await stat(kept.path)).mtimeMs;
+        if (!isUntouched && (await hashFile(kept.path)) !== hash) return false;
         await link(kept.path, target).catch(() => copyFile(kept.path, target));
         return true;
       }

@@ -43,7 +43,7 @@ export function createGoingBack({ project, log, contents, recorder, adoption }: 
 
     const group = newPending(who, label);
     await writeBack({ project, contents, keyOf: (path) => recorder.seen.get(path)?.key }, wanted);
-    await recorder.lookAt(wanted.keys(), group);
+    for (const [path, hash] of wanted) await recorder.wrote(path, hash, group);
     const keptInPlace = Object.fromEntries([...kept].map((path) => [path, now.get(path)!]));
     return recorder.commit(group, { ...extra, ...(kept.size && { keptInPlace }) });
   }

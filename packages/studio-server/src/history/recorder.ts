@@ -131,6 +131,15 @@ export function createRecorder({ project, home, log, contents, onStep }: Recorde
       for (const path of paths) if (isRecorded(path)) await look(path, await readFacts(project, path), group);
     },
 
+    /** For a content that the history itself has put there: it need not be read again. */
+    async wrote(path: ProjectPath, hash: string | null, group: Pending): Promise<void> {
+      const facts = await readFacts(project, path);
+      if (hash === null || !facts) return look(path, facts, group);
+      const before = seen.get(path)?.hash ?? null;
+      seen.set(path, { hash, key: facts.key });
+      return note(group, path, before, hash);
+    },
+
     /** Puts the file's content now in place of the last known one, wherever that stands. True when it differs. */
     async amend(path: ProjectPath): Promise<boolean> {
       const was = seen.get(path);
