@@ -240,6 +240,22 @@ test('an agent that fails says why, nothing stays open, and the next request wor
   ]);
 });
 
+test('after a crash the request is there, with the conversation it had begun; one that was taken back is not', async () => {
+  const id = send('hang');
+  const waiting = send('wait');
+  runs.table.unqueue(send('never mind'));
+  await until(id, (job) => job.log.length);
+  await vi.waitUntil(async () =>
+    (await readFile(join(project, '.vantora/agent-runs.jsonl'), 'utf8')).includes('sessionId'),
+  );
+  const later = start();
+  await later.open(project);
+  expect(later.table.list(project)).toMatchObject([
+    { id: waiting, status: 'cancelled', failure: { message: 'Vantora was closed before this was finished.' } },
+    { id, status: 'cancelled', cutOff: true, sessionId: expect.any(String) as string },
+  ]);
+});
+
 test('ended runs are there after a new start, also when a line of their log is damaged', async () => {
   const done = await ended(send('make the title red'));
   const hanging = send('hang');

@@ -5,7 +5,7 @@ import { randomUUID } from 'node:crypto';
 import type { AgentEnvironment } from '../agents/environment/agentEnvironment.ts';
 import { createChatProcesses } from '../agents/processes/chatProcesses.ts';
 import { createJobControls } from './jobControls.ts';
-import { createJobLog, restoreJobs } from './jobLog.ts';
+import { closedFailure, createJobLog, restoreJobs } from './jobLog.ts';
 import type { JobRecord } from './jobRecord.ts';
 import { createJobTable } from './jobTable.ts';
 import { type RunnerParts, createRunner } from './runner.ts';
@@ -21,7 +21,7 @@ export function createAgentRuns({ computer, ...parts }: AgentRunsParts) {
   const chats = createChatProcesses();
   const log = createJobLog(computer);
   const restored = new Map<Folder, Promise<void>>();
-  const table = createJobTable({ run: (job: JobRecord) => runner.run(job), record: log.record });
+  const table = createJobTable({ run: (job: JobRecord) => runner.run(job), log });
   const { publish, publishSoon, all: jobs } = table;
   const runner = createRunner({ ...parts, chats, log, jobs, publish, publishSoon });
 
@@ -67,7 +67,7 @@ export function createAgentRuns({ computer, ...parts }: AgentRunsParts) {
       for (const job of table.all()) {
         if ((project ?? job.projectPath) !== job.projectPath || !isLive(job)) continue;
         if (by === 'quit' && job.kind === 'run' && isAtWork(job)) job.cutOff = true;
-        table.cancel(job.id, { by });
+        table.cancel(job.id, { by, ...(by === 'quit' && { failure: closedFailure(job) }) });
       }
       await Promise.all([table.quiet(project), chats.close(project)]);
       await log.written();

@@ -3,6 +3,7 @@ import type { ChatProcesses } from '../agents/processes/chatProcesses.ts';
 import { watchSilentStart } from '../agents/processes/silentStart.ts';
 import { cleanAnswer } from './cleanWords.ts';
 import { applyLineEvent } from './foldEvent.ts';
+import type { JobLog } from './jobLog.ts';
 import type { JobRecord } from './jobRecord.ts';
 import { createLineReader } from './lineReader.ts';
 import type { TurnPlan } from './planTurn.ts';
@@ -25,6 +26,7 @@ export interface AttemptEnd {
 
 interface AttemptParts {
   chats: ChatProcesses;
+  log: Pick<JobLog, 'record'>;
   publish: (job: JobRecord) => void;
   publishSoon: (job: JobRecord) => void;
 }
@@ -36,7 +38,7 @@ const silentStartMs = 180_000;
 export async function runAttempt(
   job: JobRecord,
   plan: TurnPlan,
-  { chats, publish, publishSoon }: AttemptParts,
+  { chats, log, publish, publishSoon }: AttemptParts,
 ): Promise<AttemptEnd> {
   const read = createLineReader(job.engine);
   const silence = watchSilentStart(silentStartMs);
@@ -51,7 +53,10 @@ export async function runAttempt(
       if (signal.aborted) return;
       silence.heard();
       const { events, answer, model, result: ended, session } = read(line);
-      if (session) job.sessionId = session;
+      if (session && session !== job.sessionId) {
+        job.sessionId = session;
+        log.record(job);
+      }
       if (model) job.resolvedChoice = { ...job.resolvedChoice, model };
       if (answer) job._turn?.write(answer);
       if (ended) result = ended;

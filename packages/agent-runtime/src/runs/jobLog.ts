@@ -1,5 +1,6 @@
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
+import { isAtWork, isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
+import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { appendJsonLines } from '@vantora/system/files/jsonFile.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -110,26 +111,48 @@ async function isFolder(path: string) {
   );
 }
 
+export function closedFailure({ engine }: Pick<AgentJob, 'engine'>): RunFailure {
+  return { kind: 'cancelled', engine, message: 'Vantora was closed before this was finished.' };
+}
+
+/**
+ * The last word on a job that has not ended, in case there is no later one: after a crash the person finds the request
+ * and can go on from it.
+ */
+function asCutOff(job: AgentJob): AgentJob {
+  const ended = { status: 'cancelled', endedAt: Date.now(), activity: '', failure: closedFailure(job) } as const;
+  return { ...job, ...ended, ...(isAtWork(job) && { cutOff: true }) };
+}
+
 /** Writes in the order of the changes. A project whose folder is gone keeps no log. */
 export function createJobLog(computer: () => Promise<string>) {
   const logged = new Set<string>();
   let last: Promise<unknown> = Promise.resolve();
 
+  function write(project: Folder, line: () => Promise<object>) {
+    last = last
+      .then(async () => {
+        // A folder that is gone must not come back because of its log.
+        if (await isFolder(project)) await appendJsonLines(jobLogFile(project), [await line()], { mode: 0o600 });
+      })
+      .catch((failure: unknown) => noteError(failure, 'jobLogWrite'));
+  }
+
   return {
     record(job: JobRecord) {
-      if (isLive(job) || job.kind === 'mcp') return;
+      if (job.kind === 'mcp') return;
       const shown = { ...publicJob(job), id: job._logId ?? job.id };
+      const told = isLive(job) ? asCutOff(shown) : shown;
       const isKnown = logged.has(job.id);
       logged.add(job.id);
-      last = last
-        .then(async () => {
-          // A folder that is gone must not come back because of its log.
-          if (!(await isFolder(job.projectPath))) return;
-          const entry = { ...shown, computer: await computer() };
-          const line = isKnown ? { type: 'upsert', job: entry } : entry;
-          await appendJsonLines(jobLogFile(job.projectPath), [line], { mode: 0o600 });
-        })
-        .catch((failure: unknown) => noteError(failure, 'jobLogWrite'));
+      write(job.projectPath, async () => {
+        const entry = { ...told, computer: await computer() };
+        return isKnown ? { type: 'upsert', job: entry } : entry;
+      });
+    },
+    /** The job was taken back: as if it had never been sent. */
+    clear({ id, projectPath }: JobRecord) {
+      write(projectPath, async () => ({ type: 'tombstone', id, projectPath }));
     },
     written: () => last,
   };

@@ -8,6 +8,7 @@ import { randomUUID } from 'node:crypto';
 
 import type { CustomEngine } from '../agents/customEngine.ts';
 import { markEnded } from './foldEvent.ts';
+import type { JobLog } from './jobLog.ts';
 import { type JobRecord, publicJob } from './jobRecord.ts';
 import { laneOf } from './lanes.ts';
 
@@ -35,15 +36,15 @@ export interface NewJob extends RequestDetails {
 export interface JobTableParts {
   /** Runs a job to its end; settles when nothing of it is left. Never fails. */
   run: (job: JobRecord) => Promise<void>;
-  /** Keeps an ended job, and again when something about it has changed. */
-  record: (job: JobRecord) => void;
+  /** Keeps a job for later days, and again whenever something that counts then has changed. */
+  log: Pick<JobLog, 'record' | 'clear'>;
 }
 
 /** Between two events of a job while its agent speaks; long logs take longer to send. */
 const publishPauseMs = (job: JobRecord) => 50 + job.log.length / 20;
 
 /** Every request to an agent while the app runs. One job of a lane runs at a time, in the order they were sent. */
-export function createJobTable({ run, record }: JobTableParts) {
+export function createJobTable({ run, log }: JobTableParts) {
   const jobs = new Map<string, JobRecord>();
   /** Jobs whose process, or what it started, still lives. A stopped one stays here until all of it has ended. */
   const busy = new Map<string, Promise<void>>();
@@ -106,7 +107,7 @@ export function createJobTable({ run, record }: JobTableParts) {
     job.status = 'cancelled';
     job.failure = failure ?? { kind: 'cancelled', engine: job.engine, message: 'Stopped.' };
     markEnded(job, Date.now());
-    record(job);
+    log.record(job);
     publish(job);
     if (wasAtWork) job._stop.abort(new DOMException('Stopped.', 'AbortError'));
     else drain();
@@ -141,6 +142,7 @@ export function createJobTable({ run, record }: JobTableParts) {
         );
       job.lane = laneOf(job);
       jobs.set(id, job);
+      if (job.status === 'queued') log.record(job);
       drain();
       if (job.status !== 'running') publish(job);
       return id;
@@ -192,6 +194,7 @@ export function createJobTable({ run, record }: JobTableParts) {
       if (job?.status !== 'queued' && job?.status !== 'waiting') return false;
       job.status = 'cancelled';
       job.dismissed = true;
+      log.clear(job);
       publish(job);
       jobs.delete(id);
       drain();
@@ -202,6 +205,7 @@ export function createJobTable({ run, record }: JobTableParts) {
       const job = jobs.get(id);
       if (job?.status !== 'waiting') return false;
       job.status = 'queued';
+      log.record(job);
       drain();
       if (job.status === 'queued') publish(job);
       return true;

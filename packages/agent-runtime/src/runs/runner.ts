@@ -76,7 +76,7 @@ export function createRunner(parts: RunnerParts) {
       signal.throwIfAborted();
       const env = await environmentOf(job);
       const facts: TurnFacts = { ...next, env, access, tools: parts.tools, withoutThinking: tried.withoutThinking };
-      const end = await runAttempt(job, planTurn(job, facts), { chats, publish, publishSoon: parts.publishSoon });
+      const end = await runAttempt(job, planTurn(job, facts), parts);
       signal.throwIfAborted();
       const more = end.failed
         ? await nextTry(job, end, { tried, publish, anew: () => firstTurn(job, { anew: true }) })
