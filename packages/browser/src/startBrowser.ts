@@ -28,6 +28,8 @@ export interface Browser {
   readonly program: string;
   readonly profile: string;
   readonly windowless: boolean;
+  /** Whether its pages show on the screen. */
+  readonly visible: boolean;
   /** As in "Chrome/156.0.7300.0". */
   readonly product: string;
   /** Settles when it has ended, whatever the reason. */
@@ -75,14 +77,7 @@ export async function startBrowser(options: BrowserOptions = {}): Promise<Browse
 
 /** Answers why it failed; empty when the browser gave no reason. */
 async function tryStart(found: FoundBrowser, options: BrowserOptions): Promise<Browser | string> {
-  const {
-    profile = await makePrivateProfile(),
-    windows = false,
-    flags = [],
-    env,
-    signal,
-    log,
-  } = options;
+  const { profile = await makePrivateProfile(), windows = false, flags = [], env, signal, log } = options;
   const removeProfile = async () => {
     if (!options.profile) await rm(profile, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
   };
@@ -117,6 +112,7 @@ async function tryStart(found: FoundBrowser, options: BrowserOptions): Promise<B
       program: found.program,
       profile,
       windowless: found.windowless,
+      visible: windows,
       product,
       ended,
       async close() {

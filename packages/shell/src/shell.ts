@@ -1,25 +1,50 @@
 import { createBridge } from './bridge/bridge.ts';
 import { createDesktop } from './desktop/desktop.ts';
+import type { DisplayServer } from './desktop/displayServer.ts';
 import { createDialogs, findDialogProgram } from './dialogs/dialogs.ts';
 import { createHiddenPages } from './hidden/hiddenPages.ts';
 import { createMenus } from './menus/menus.ts';
-import type { Shell, ShellOptions, Started } from './types.ts';
+import type { Ability, Desktop, Dialogs, Menus, Shell, ShellOptions, Started } from './types.ts';
 import { pathOfFile } from './windows/pathOfFile.ts';
 import { playRole } from './windows/playRole.ts';
 import { drawInWindow, tellMenuKeys } from './windows/watcherWorld.ts';
 import { type OpenWindow, createWindows } from './windows/windows.ts';
 
+/** What lies around the windows: the real desktop, or the one that a test reads and answers. */
+export interface Surroundings {
+  visible: boolean;
+  desktop: Desktop;
+  dialogs: Dialogs;
+  theme: { dark: () => boolean; onDark: (hear: (dark: boolean) => void) => void };
+  displayServer: () => Promise<DisplayServer | undefined>;
+  can: (what: Ability) => boolean;
+  popUp?: Menus['popUp'];
+  start(): Promise<void>;
+  stop(): Promise<void>;
+}
+
 /** The desktop shell on the machine's own browser. Nothing starts before `start`, or the first hidden page. */
 export function createShell(options: ShellOptions): Shell {
-  const { log } = options;
-  const open = new Map<string, OpenWindow>();
-  const bridge = createBridge({ windows: open, log });
+  const dialogProgram = findDialogProgram(options.appName);
   const services = createDesktop(options, {
     async writeInPage(text) {
-      const window = windows.windows.focused() ?? windows.windows.all()[0];
+      const window = shell.windows.focused() ?? shell.windows.all()[0];
       await window?.run(`navigator.clipboard.writeText(${JSON.stringify(text)})`, { pressed: true });
     },
   });
+  const shell = joinShell(options, {
+    ...services,
+    visible: true,
+    dialogs: createDialogs(dialogProgram),
+    can: (what) => (what === 'dialogs' ? dialogProgram !== undefined : services.can(what)),
+  });
+  return shell;
+}
+
+export function joinShell(options: ShellOptions, around: Surroundings): Shell {
+  const { log } = options;
+  const open = new Map<string, OpenWindow>();
+  const bridge = createBridge({ windows: open, log });
   const menus = createMenus({
     keysChanged: () => [...open.values()].forEach((one) => void tellMenuKeys(one, menus.keys()).catch(() => {})),
     draw: (window, items, at) => drawInWindow(open.get(window.id)!, items, at),
@@ -27,16 +52,17 @@ export function createShell(options: ShellOptions): Shell {
   });
   const windows = createWindows({
     shell: options,
+    visible: around.visible,
     bridge,
     open,
     menus,
-    dark: services.theme.dark,
-    display: services.displayServer,
+    dark: around.theme.dark,
+    display: around.displayServer,
   });
   const hidden = createHiddenPages({ hostRule: bridge.hostRule, log });
-  const dialogProgram = findDialogProgram(options.appName);
   const lostHearers = new Set<() => void>();
   let quitting = false;
+  let surroundings: Promise<void> | undefined;
 
   bridge.bridge.serve({
     'shell:pathOf': ({ sender }, file: number) => {
@@ -47,17 +73,17 @@ export function createShell(options: ShellOptions): Shell {
       if (sender.kind === 'window') open.get(sender.windowId)?.guard.newWindow?.(url);
     },
   });
-  services.theme.onDark(() => [...open.values()].forEach((one) => void one.theme().catch(() => {})));
+  around.theme.onDark(() => [...open.values()].forEach((one) => void one.theme().catch(() => {})));
 
   return {
     windows: windows.windows,
     hidden: hidden.hidden,
     bridge: bridge.bridge,
-    dialogs: createDialogs(dialogProgram),
-    menus: menus.menus,
-    desktop: services.desktop,
+    dialogs: around.dialogs,
+    menus: { ...menus.menus, ...(around.popUp && { popUp: around.popUp }) },
+    desktop: around.desktop,
     async start(): Promise<Started> {
-      await services.start();
+      await (surroundings ??= around.start());
       try {
         const browser = await windows.start();
         void browser.ended.then(() => {
@@ -72,7 +98,7 @@ export function createShell(options: ShellOptions): Shell {
     },
     async quit() {
       quitting = true;
-      await Promise.all([windows.browser?.close(), hidden.stop(), services.stop()]);
+      await Promise.all([windows.browser?.close(), hidden.stop(), around.stop()]);
       bridge.close();
     },
     onBrowserLost(hear) {
@@ -82,8 +108,7 @@ export function createShell(options: ShellOptions): Shell {
     can(what) {
       if (what === 'windows') return windows.browser !== undefined;
       if (what === 'hiddenPages') return true;
-      if (what === 'dialogs') return dialogProgram !== undefined;
-      return services.can(what);
+      return around.can(what);
     },
   };
 }

@@ -12,7 +12,8 @@ const handedOver = ['--test-type'];
  * Opens a window without tabs and address bar. The protocol cannot; a second start of the browser can, since it hands
  * its command line to the running one. On its own socket that takes 0.1 s instead of half a second.
  */
-export async function openWindow({ program, profile }: Browser, address: string): Promise<void> {
+export async function openWindow({ client, program, profile, visible }: Browser, address: string): Promise<void> {
+  if (!visible) return void (await client.send('Target.createTarget', { url: address, newWindow: true }));
   const line = [...handedOver, `--app=${address}`];
   if (process.platform !== 'win32' && (await handOver(profile, ['START', process.cwd(), program, ...line]))) return;
   await runFile(

@@ -21,17 +21,17 @@ const protocolNames: Record<Right, Protocol.Browser.PermissionType> = {
 export async function startWindowBrowser(
   { appName, dataFolder, browser, log }: ShellOptions,
   bridge: ReturnType<typeof createBridge>,
-  dark: boolean,
+  { dark, visible }: { dark: boolean; visible: boolean },
 ): Promise<Browser> {
-  if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
+  if (visible && process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
     throw new Refusal('This computer has no display.');
   const started = await startBrowser({
-    browser: await findBrowser({ chosen: browser }),
-    windows: true,
+    browser: await findBrowser({ chosen: browser, hidden: !visible }),
+    windows: visible,
     profile: join(dataFolder, 'browser'),
     log: (line) => log(`[browser] ${line}`),
     flags: [
-      '--no-startup-window',
+      ...(visible ? ['--no-startup-window'] : []),
       `--class=${appName}`,
       '--hide-crash-restore-bubble',
       '--disable-pinch',

@@ -22,6 +22,8 @@ const opensWithinMs = 15_000;
 
 interface WindowsParts {
   shell: ShellOptions;
+  /** Without it the same windows open where nobody sees them. */
+  visible: boolean;
   bridge: ReturnType<typeof createBridge>;
   open: Map<string, OpenWindow>;
   menus: ReturnType<typeof createMenus>;
@@ -29,7 +31,7 @@ interface WindowsParts {
   display: () => Promise<DisplayServer | undefined>;
 }
 
-export function createWindows({ shell, bridge, open, menus, dark, display }: WindowsParts) {
+export function createWindows({ shell, visible, bridge, open, menus, dark, display }: WindowsParts) {
   const { log } = shell;
   const { origin } = bridge.bridge;
   const firstAddress = `${origin}${firstPath}`;
@@ -39,12 +41,12 @@ export function createWindows({ shell, bridge, open, menus, dark, display }: Win
   let browser: Browser | undefined;
 
   async function start(): Promise<Browser> {
-    const started = await startWindowBrowser(shell, bridge, dark());
+    const started = await startWindowBrowser(shell, bridge, { dark: dark(), visible });
     const { client } = started;
     client.on('Target.attachedToTarget', ({ sessionId, targetInfo: { type, url, targetId, openerId } }) => {
       const session = client.session(sessionId);
-      const id = url.startsWith(firstAddress) ? url.slice(firstAddress.length) : '';
-      const take = type === 'page' ? awaited.get(id) : undefined;
+      const id = visible ? url.slice(firstAddress.length) : openerId ? '' : [...awaited.keys()][0];
+      const take = type === 'page' ? awaited.get(id ?? '') : undefined;
       if (take) return take({ sessionId, targetId });
       // Everything waits for its start. A stray tab must begin before it may end, or the page that opened it stands still.
       session
