@@ -46,5 +46,3 @@ export function createAgentChoice(file: string) {
   let computer: Promise<string> | undefined;
   return { read, change, computer: () => (computer ??= nameComputer()) };
 }
-
-export type ChoiceStore = ReturnType<typeof createAgentChoice>;

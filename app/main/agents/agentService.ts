@@ -11,7 +11,7 @@ import type { Host } from '../start/host.ts';
 import { createAgentChoice } from './agentChoice.ts';
 
 /** What the runs need of other concerns. Each is bound by its owner while installing. */
-export interface AgentNeighbours {
+interface AgentNeighbours {
   history: RunHistory;
   /** Refuses a folder that is none of the person's projects. */
   checkProject: (project: Folder) => Promise<void>;

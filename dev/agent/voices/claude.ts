@@ -151,6 +151,10 @@ export function createClaudeVoice({ listens }: { listens: boolean }): Voice & {
       return updatedInput?.answers[question] ?? '';
     },
     end: (reply) => finish(reply, false),
-    fail: (message) => finish(message, true),
+    fail(message, error) {
+      const block = { type: 'text', text: message };
+      if (error) tell({ type: 'assistant', error, message: { content: [block] }, parent_tool_use_id: null });
+      finish(message, true);
+    },
   };
 }

@@ -14,7 +14,8 @@ export interface Voice {
   /** Missing: this agent cannot ask. */
   ask?(question: string, options: string[]): Promise<string>;
   end(reply: string): void;
-  fail(message: string): void;
+  /** `error`: the cause in the agent's own words, where it has such. */
+  fail(message: string, error?: string): void;
 }
 
 export function print(line: object): void {

@@ -1,7 +1,10 @@
+import type { Epoch } from '@vantora/studio-contracts/units.ts';
+
 import { type AgentTurn, type Hear, startSingleTurn } from '../agents/processes/agentTurn.ts';
 import type { ChatProcesses } from '../agents/processes/chatProcesses.ts';
 import { watchSilentStart } from '../agents/processes/silentStart.ts';
 import { cleanAnswer } from './cleanWords.ts';
+import type { OutputCause } from './failureWords.data.ts';
 import { applyLineEvent } from './foldEvent.ts';
 import type { JobLog } from './jobLog.ts';
 import type { JobRecord } from './jobRecord.ts';
@@ -13,6 +16,8 @@ export interface AttemptEnd {
   reply: string;
   /** What it printed outside its own format, its error output, and the words of a failed answer. */
   text: string;
+  cause?: OutputCause;
+  resetsAt?: Epoch;
   /** It came to an answer, if only to a failed one. */
   answered: boolean;
   /** It never said a word. */
@@ -45,6 +50,7 @@ export async function runAttempt(
   const signal = AbortSignal.any([job._stop.signal, silence.signal]);
   let result: { reply: string; isError: boolean } | undefined;
   let outside = '';
+  const told: Pick<AttemptEnd, 'cause' | 'resetsAt'> = {};
   const keep = (text: string) => (outside = (outside + text).slice(-keptText));
 
   const hear: Hear = {
@@ -52,7 +58,8 @@ export async function runAttempt(
     line(line) {
       if (signal.aborted) return;
       silence.heard();
-      const { events, answer, model, result: ended, session } = read(line);
+      const { events, answer, cause, model, resetsAt, result: ended, session } = read(line);
+      Object.assign(told, cause && { cause }, resetsAt && { resetsAt });
       if (session && session !== job.sessionId) {
         job.sessionId = session;
         log.record(job);
@@ -79,6 +86,7 @@ export async function runAttempt(
     failed,
     reply: failed ? '' : cleanAnswer(result?.reply ?? ''),
     text: [result?.isError && result.reply, outside].filter(Boolean).join('\n'),
+    ...told,
     answered: result !== undefined,
     silent: silence.signal.aborted,
     code,

@@ -12,16 +12,19 @@ export interface FailedRun {
   /** It came to an answer: then its words are about the work, not about its command line. */
   answered?: boolean;
   silent?: boolean;
+  /** Told by the engine itself. */
+  cause?: OutputCause;
+  resetsAt?: Epoch;
   spawnError?: Error;
   code?: number | null;
 }
 
 const keptDetail = 2000;
 
-export function outputCause({ answered, engine, text }: FailedRun): OutputCause | undefined {
+export function outputCause({ answered, cause, engine, text }: FailedRun): OutputCause | undefined {
   const fits = ({ atStart, engine: only, words }: (typeof failureWords)[number]) =>
     (!only || only === engine) && !(atStart && answered) && words.test(text);
-  return failureWords.find(fits)?.cause;
+  return cause ?? failureWords.find(fits)?.cause;
 }
 
 /** Why a run failed, in a sentence that says what the person can do. */
@@ -51,7 +54,7 @@ export function classifyFailure(run: FailedRun): RunFailure {
       return tell(
         'usage-limit',
         `${label} has reached its usage limit. Wait until it resets, or choose another agent.`,
-        resetOf(text),
+        run.resetsAt ? { resetsAt: run.resetsAt } : resetOf(text),
       );
     case 'model-unavailable':
       return tell('failed', `${label} cannot use the chosen model. Choose another one, then send the request again.`);

@@ -42,6 +42,16 @@ export const failureWords: { cause: OutputCause; words: RegExp; engine?: string;
   },
 ];
 
+/** Claude Code names the cause itself, on the message in which it tells of it. */
+export const claudeErrors: Record<string, OutputCause> = {
+  authentication_failed: 'signed-out',
+  billing_error: 'usage-limit',
+  model_not_found: 'model-unavailable',
+  overloaded: 'server-error',
+  rate_limit: 'usage-limit',
+  server_error: 'server-error',
+};
+
 export type OutputCause =
   | 'lost-session'
   | 'thinking-flag'

@@ -1,9 +1,11 @@
 import type { RunEvent, TurnResult } from '@vantora/studio-contracts/runs/runEvent.ts';
 
 import { createPlainParser } from '../agents/customEngine.ts';
+import type { Epoch } from '@vantora/studio-contracts/units.ts';
 import { isEngine, isSessionId } from '../agents/engines.ts';
 import { type Fields, fieldsOf, parseObject, textOf } from '../agents/parsers/parser.ts';
 import { parsers } from '../agents/parsers/parserOf.ts';
+import { type OutputCause, claudeErrors } from './failureWords.data.ts';
 import { claudeQuestion, codexQuestion, refusedCall } from './questions.ts';
 
 export interface ReadLine {
@@ -12,6 +14,9 @@ export interface ReadLine {
   session?: string;
   /** The model that the engine really uses. */
   model?: string;
+  /** What the engine itself says about why it cannot go on, and until when. */
+  cause?: OutputCause;
+  resetsAt?: Epoch;
   /** To be written to the agent at once. */
   answer?: object;
 }
@@ -36,6 +41,12 @@ function sessionOf(engine: string, line: Fields): unknown {
   }
 }
 
+/** Seconds since 1970, in a notice of its own. */
+function limitEnd(line: Fields): Epoch | undefined {
+  const { resetsAt, status } = fieldsOf(line.rate_limit_info) ?? {};
+  return status === 'rejected' && typeof resetsAt === 'number' ? resetsAt * 1000 : undefined;
+}
+
 /** Reads all that a line of an agent's output can mean: events, questions, the conversation's id, the end of the turn. */
 export function createLineReader(engine: string) {
   const parse = isEngine(engine) ? parsers[engine]() : createPlainParser();
@@ -57,12 +68,16 @@ export function createLineReader(engine: string) {
     const events: RunEvent[] = [];
     const result = parse(whole, (event) => events.push(event));
     const session = sessionOf(engine, line);
+    const cause = line.type === 'assistant' ? claudeErrors[textOf(line.error)] : undefined;
+    const resetsAt = limitEnd(line);
     const model = line.type === 'system' && line.subtype === 'init' ? textOf(line.model) : '';
     return {
       events,
       ...(result && { result }),
       ...(isSessionId(session) && { session }),
       ...(model && { model }),
+      ...(cause && { cause }),
+      ...(resetsAt && { resetsAt }),
     };
   };
 }
