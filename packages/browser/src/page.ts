@@ -52,8 +52,9 @@ export async function openPage({ client }: Browser, options: PageOptions): Promi
   });
   const { sessionId } = await client.send('Target.attachToTarget', { targetId, flatten: true });
   const session = client.session(sessionId);
-  const resize = (size: { width: number; height: number }) =>
-    session.send('Emulation.setDeviceMetricsOverride', { ...size, deviceScaleFactor: scale, mobile: false });
+  const resize = async (size: { width: number; height: number }) => {
+    await session.send('Emulation.setDeviceMetricsOverride', { ...size, deviceScaleFactor: scale, mobile: false });
+  };
   await Promise.all([
     session.send('Page.enable'),
     session.send('Inspector.enable'),

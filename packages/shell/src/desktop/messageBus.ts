@@ -81,7 +81,9 @@ export async function connectBus(
       },
       offer: (path, description, object) => raw.exportInterface(object, path, description),
       signal: (path, name, member, signature, body) => raw.sendSignal(path, name, member, signature, body),
-      own: async (name) => void (await within((reply) => raw.requestName(name, 0, reply))),
+      async own(name) {
+        await within((reply) => raw.requestName(name, 0, reply));
+      },
       close: () => raw.connection.end(),
     };
   } catch (failure) {

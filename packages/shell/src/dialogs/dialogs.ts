@@ -6,14 +6,8 @@ import { runFile } from '@vantora/system/process/runFile.ts';
 
 import type { Dialogs, MessageOptions, OpenOptions, SaveOptions } from '../types.ts';
 import { macScript, windowsScript } from './dialogScripts.data.ts';
+import type { DialogProgram } from './dialogProgram.ts';
 import { createZenity } from './zenity.ts';
-
-export interface DialogProgram {
-  /** Answers the index of the pressed button. */
-  message(options: MessageOptions): Promise<number>;
-  open(options: OpenOptions): Promise<string[]>;
-  save(options: SaveOptions): Promise<string | undefined>;
-}
 
 /** Undefined where nothing can show a dialog. */
 export function findDialogProgram(appName: string): DialogProgram | undefined {

@@ -1,7 +1,7 @@
 import { runFile, RunFailure } from '@vantora/system/process/runFile.ts';
 
 import type { FileFilter, MessageOptions, OpenOptions, SaveOptions } from '../types.ts';
-import type { DialogProgram } from './dialogs.ts';
+import type { DialogProgram } from './dialogProgram.ts';
 
 /** Separates paths; no path of a person holds it, while line ends are legal in names. */
 const between = '\u001f';

@@ -86,7 +86,7 @@ export function createHiddenPages({ hostRule, log }: HiddenParts) {
       run: page.run,
       capture: page.capture,
       watch: page.watch,
-      resize: async (size) => void (await page.resize(size)),
+      resize: page.resize,
       onGone(hear) {
         const closed = () => hear('closed');
         page.session.gone.addEventListener('abort', closed);

@@ -13,7 +13,10 @@ const handedOver = ['--test-type'];
  * its command line to the running one. On its own socket that takes 0.1 s instead of half a second.
  */
 export async function openWindow({ client, program, profile, visible }: Browser, address: string): Promise<void> {
-  if (!visible) return void (await client.send('Target.createTarget', { url: address, newWindow: true }));
+  if (!visible) {
+    await client.send('Target.createTarget', { url: address, newWindow: true });
+    return;
+  }
   const line = [...handedOver, `--app=${address}`];
   if (process.platform !== 'win32' && (await handOver(profile, ['START', process.cwd(), program, ...line]))) return;
   await runFile(

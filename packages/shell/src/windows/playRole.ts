@@ -11,7 +11,8 @@ export async function playRole(window: AppWindow, role: MenuRole): Promise<void>
     case 'minimize':
       return window.place({ state: 'minimized' });
     case 'close':
-      return void (await window.close({ ask: true }));
+      await window.close({ ask: true });
+      return;
     case 'undo':
     case 'redo':
     case 'cut':

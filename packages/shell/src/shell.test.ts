@@ -1,0 +1,138 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { type IncomingMessage, createServer, request } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { WebSocket } from 'ws';
+
+import { createRecordingShell } from './recordingShell.ts';
+import type { AppWindow } from './types.ts';
+
+/** A film's frame: tries what it must not reach, and tells the page. */
+const frame = `<script>
+  const tell = (what) => parent.postMessage(what, '*');
+  tell('desktop: ' + typeof desktop);
+  fetch('http://studio.localhost/secret').then((answer) => tell('page: ' + answer.status), () => tell('page: refused'));
+  const socket = new WebSocket('ws://studio.localhost/desktop-bridge/window?window=WINDOW');
+  socket.onopen = () => tell('socket: open');
+  socket.onerror = () => tell('socket: refused');
+</script>`;
+const page = `<title>Test</title><input type="file">
+  <script>first = typeof desktop.projects.list; heard = []; onmessage = ({ data }) => heard.push(data);</script>`;
+
+const folder = await mkdtemp(join(tmpdir(), 'vantora-shell-test-'));
+const shell = createRecordingShell({ appName: 'Test', dataFolder: folder, log: () => {} });
+const server = createServer((asked, answer) => {
+  const isFrame = asked.headers.host?.endsWith('.page.localhost');
+  answer.writeHead(isFrame || shell.bridge.admits(asked) ? 200 : 403, { 'content-type': 'text/html' });
+  answer.end(isFrame ? frame.replace('WINDOW', window?.id ?? '') : page);
+});
+let window: AppWindow;
+let port: number;
+
+beforeAll(async () => {
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
+  port = (server.address() as AddressInfo).port;
+  shell.bridge.serve({
+    'projects:list': (_event, ...args: unknown[]) => args,
+    'projects:create': () => {
+      throw new Refusal('The folder is full.');
+    },
+  });
+  shell.bridge.attach(server);
+  expect(await shell.start()).toEqual({ windows: true });
+  window = await shell.windows.open({
+    path: '/?film=1',
+    guard: { newWindow: (url) => void shell.desktop.openOutside(url) },
+  });
+  await window.loaded();
+});
+afterAll(async () => {
+  await shell.quit();
+  server.close();
+  await rm(folder, { recursive: true, force: true });
+});
+
+test('the bridge is there for the first script, keeps values, and tells a refusal in its words', async () => {
+  expect(await window.run('[first, location.href]')).toEqual(['function', 'http://studio.localhost/?film=1']);
+  const kept = `desktop.projects.list(undefined, new Map([[1n, new Uint8Array([1, 2])]])).then(([none, map]) => [none === undefined, map.get(1n)[1]])`;
+  expect(await window.run(kept)).toEqual([true, 2]);
+  const refused = `desktop.projects.create().catch((failure) => [failure.name, failure.message])`;
+  expect(await window.run(refused)).toEqual(['Refusal', 'The folder is full.']);
+  expect(await window.run('[typeof desktop.projects.noSuch, typeof desktop.then]')).toEqual(['undefined', 'undefined']);
+});
+
+test('events reach the page until it stops listening', async () => {
+  await window.run('seen = []; stop = desktop.projects.onChanged((change) => seen.push(change.path)); undefined');
+  shell.bridge.emit('projects:changed', { path: '/a' });
+  await window.run('desktop.projects.list()');
+  await window.run('stop()');
+  shell.bridge.emit('projects:changed', { path: '/b' });
+  await window.run('desktop.projects.list()');
+  expect(await window.run('seen')).toEqual(['/a']);
+});
+
+test('a frame of a film gets no bridge, no page and no socket; neither does another program', async () => {
+  await window.run(
+    `{ const frame = document.createElement('iframe'); frame.src = 'http://film.page.localhost/'; document.body.append(frame); }`,
+  );
+  await expect
+    .poll(() => window.run<string[]>('heard.toSorted()'))
+    .toEqual(['desktop: undefined', 'page: refused', 'socket: refused']);
+
+  const answer = await new Promise<IncomingMessage>((done) =>
+    request({ port, headers: { host: 'studio.localhost' } }, done).end(),
+  );
+  expect(answer.statusCode).toBe(403);
+  const socket = new WebSocket(`ws://127.0.0.1:${port}/desktop-bridge/window?window=${window.id}`, {
+    headers: { host: 'studio.localhost', origin: 'http://studio.localhost' },
+  });
+  await expect(new Promise((done, fail) => socket.on('open', done).on('error', fail))).rejects.toThrow('403');
+});
+
+test('the page stays where it is; what would open a window leaves through the guard', async () => {
+  await window.run(`location.href = 'http://film.page.localhost/away'`);
+  await window.run(`window.open('https://example.org/one')`);
+  await window.run(
+    `{ const link = document.createElement('a'); link.href = 'https://example.org/two'; link.target = '_blank'; document.body.append(link); link.click(); }`,
+  );
+  await expect
+    .poll(() => shell.recording.outside.map(({ target }) => target))
+    .toEqual(['https://example.org/one', 'https://example.org/two']);
+  expect(await window.run('location.search')).toBe('?film=1');
+  expect(shell.windows.all()).toHaveLength(1);
+});
+
+test('a closing window asks once, and a page that loads anew does not ask', async () => {
+  const answers = [false, true];
+  let asked = 0;
+  const other = await shell.windows.open({ path: '/other' });
+  other.askBeforeClose(async () => {
+    await wait(20);
+    return answers[asked++]!;
+  });
+  await other.loaded();
+  await other.reload();
+  await other.loaded();
+  expect(asked).toBe(0);
+  expect(await Promise.all([other.close({ ask: true }), other.close({ ask: true })])).toEqual([false, false]);
+  expect([asked, other.closed]).toEqual([1, false]);
+  await other.close({ ask: true });
+  await expect.poll(() => other.closed).toBe(true);
+});
+
+test('hidden pages have their own cookies, and no bridge', async () => {
+  const session = await shell.hidden.session();
+  const options = { url: 'http://film.page.localhost/', width: 80, height: 60 };
+  const [apart, common] = await Promise.all([session.open(options), shell.hidden.open(options)]);
+  await apart.run(`document.cookie = 'seen=1'`);
+  expect([await apart.run('document.cookie'), await common.run('document.cookie')]).toEqual(['seen=1', '']);
+  expect(await common.run('typeof desktop')).toBe('undefined');
+  await expect(shell.hidden.open({ ...options, signal: AbortSignal.abort(new Error('called off')) })).rejects.toThrow(
+    'called off',
+  );
+});
