@@ -76,7 +76,7 @@ export function createJobControls(table: JobTable) {
         table.publish(job);
         return id;
       }
-      if (!isAtWork(job)) return null;
+      if (!isAtWork(job) || job._answered) return null;
       if (mode === 'queue') {
         if (!job.sessionId) return null;
         addSteer(job, words, playhead);

@@ -39,18 +39,14 @@ export interface JobRecord extends AgentJob {
   _editPaths?: string[];
   /** The program of an agent that the person has added. */
   _program?: CustomEngine;
+  /** Its last turn is over; only its changes are still being noted. It takes no more corrections. */
+  _answered?: boolean;
   /** How many corrections the agent was offered: each reaches it once. */
   _steersOffered?: number;
   _steerPlayheads?: (Seconds | undefined)[];
 
   // Conversation
   _resumeFrom?: string;
-  /** The first turn of its chat, for which no session can exist. */
-  _opensChat?: boolean;
-  /** What was said to other agents since this one was last asked. */
-  _handoff?: EarlierTurn[];
-  /** The words of the message that this one replaces. */
-  _replacedAsk?: string;
   /** The agent's session holds the request: it has answered something. */
   _requestHeld?: boolean;
 

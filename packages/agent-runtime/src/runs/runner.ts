@@ -81,7 +81,10 @@ export function createRunner(parts: RunnerParts) {
       const more = end.failed
         ? await nextTry(job, end, { tried, publish, anew: () => firstTurn(job, { anew: true }) })
         : lateCorrections(job);
-      if (!more) return () => settle(job, outcomeOf(job, end));
+      if (!more) {
+        job._answered = true;
+        return () => settle(job, outcomeOf(job, end));
+      }
       next = more;
     }
   }
@@ -122,8 +125,10 @@ export function createRunner(parts: RunnerParts) {
       earlier: conversationText(heard, engineLabel),
       project: resume ? '' : await projectSummary(job.projectPath),
     });
-    const replaced = job.replaces?.length ? `\n\n${replacedNote(job.replaces.length, job._replacedAsk)}` : '';
-    return { prompt: prompt + replaced, resume };
+    const { replaces = [] } = job;
+    const edited = parts.jobs().find(({ id }) => id === replaces[0]);
+    const note = replaces.length ? `\n\n${replacedNote(replaces.length, edited?.ask || edited?.instruction)}` : '';
+    return { prompt: prompt + note, resume };
   }
 
   /** Starts the project's chat process as the next request of the chat would. */
