@@ -10,6 +10,7 @@ export async function serveFilm(folder: string, pages: Record<string, string>) {
   const server = createServer((request, response) => {
     const path = new URL(request.url!, 'http://local').pathname;
     response.setHeader('Access-Control-Allow-Origin', '*');
+    response.setHeader('Cache-Control', 'no-store');
     const page = pages[path];
     if (page !== undefined) return void response.setHeader('Content-Type', 'text/html; charset=utf-8').end(page);
     const file = path === '/gsap.js' ? 'node_modules/gsap/dist/gsap.min.js' : join(folder, basename(path));

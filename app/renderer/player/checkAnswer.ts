@@ -45,6 +45,7 @@ const shapes: { [Name in keyof PreviewRequests]: z.ZodType } = {
   'assets-loading': z.boolean(),
   presented: yes,
   'soft-reload': z.object({ status: z.string() }),
+  'retime-tweens': z.object({ applied: z.boolean() }),
   query: z.object({
     matches: z.array(z.object({ handle, source: z.string() })).max(MOST_HANDLES),
     truncated: z.boolean(),

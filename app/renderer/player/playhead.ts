@@ -10,6 +10,7 @@ export function createPlayhead() {
   const listeners = new Set<(time: Seconds) => void>();
   let shown: Seconds = 0;
   let running = false;
+  let reported: Seconds | undefined;
   let request = 0;
 
   const tell = () => {
@@ -25,9 +26,12 @@ export function createPlayhead() {
     time: () => (running ? clock.seconds() : shown),
     /** `rate` 0: standing still there. */
     place(time: Seconds, rate: number) {
-      if (running && rate > 0 && Math.abs(clock.seconds() - time) < JUMP) return clock.leanTowards(time);
+      // A film that waits for its files plays and stands still.
+      const moves = rate > 0 && time !== reported;
+      reported = time;
+      if (running && moves && Math.abs(clock.seconds() - time) < JUMP) return clock.leanTowards(time);
       cancelAnimationFrame(request);
-      running = rate > 0;
+      running = moves;
       shown = time;
       if (running) {
         clock.start(time, rate);
@@ -41,6 +45,9 @@ export function createPlayhead() {
       listener(shown);
       return () => listeners.delete(listener);
     },
-    stop: () => cancelAnimationFrame(request),
+    stop() {
+      cancelAnimationFrame(request);
+      running = false;
+    },
   };
 }

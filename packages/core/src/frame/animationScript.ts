@@ -1,3 +1,4 @@
+import type { RetimedTween } from '@vantora/studio-contracts/preview/requests.ts';
 import { PAGE_GLOBALS } from '../marks.ts';
 import type { Handles } from './handles.ts';
 import type { Answers } from './reading.ts';
@@ -9,8 +10,9 @@ import type { Answers } from './reading.ts';
 interface Tween {
   vars: Record<string, unknown>;
   targets?: () => unknown[];
-  startTime: () => number;
-  duration: () => number;
+  startTime: (seconds?: number) => number;
+  duration: (seconds?: number) => number;
+  delay: () => number;
   timeline?: Timeline;
   parent?: Timeline;
   _initted?: number;
@@ -25,6 +27,7 @@ interface PropertyTween {
 interface Timeline extends Tween {
   getChildren?: (nested?: boolean, tweens?: boolean, timelines?: boolean) => Tween[];
   time: () => number;
+  seek: (seconds: number, suppressEvents?: boolean) => unknown;
 }
 interface Library {
   getTweensOf: (target: Element) => Tween[];
@@ -71,6 +74,58 @@ export function animatedElements(timeline: unknown): Set<HTMLElement> {
   const tweens = (timeline as Timeline | undefined)?.getChildren?.(true, true, false) ?? [];
   return new Set(tweens.flatMap((tween) => tween.targets?.() ?? []).filter((target) => target instanceof HTMLElement));
 }
+
+/**
+ * Gives tweens of a running timeline other times, without running its script again. False, and nothing changed, where one
+ * cannot be told from its neighbours, or where tweens of one element would change their order: each took its first values
+ * from what the one before had left.
+ */
+export function retimeTweens(page: Document, timeline: unknown, changes: readonly RetimedTween[]): boolean {
+  const own = timeline as Timeline;
+  const all = own.getChildren?.(false, true, false) ?? [];
+  const placeOf = (tween: Tween) => tween.startTime() - tween.delay();
+  const near = (one: number, other: number) => Math.abs(one - other) < 1e-3;
+  const found = new Map<Tween, RetimedTween>();
+  for (const change of changes) {
+    const wanted = [...page.querySelectorAll(change.selector)];
+    const tween = all.find(
+      (one) =>
+        !found.has(one) &&
+        near(placeOf(one), change.wasStart) &&
+        near(one.duration(), change.wasDuration) &&
+        sameItems(one.targets?.() ?? [], wanted),
+    );
+    if (!tween) return false;
+    found.set(tween, change);
+  }
+
+  const startAfter = (tween: Tween) => found.get(tween)?.start ?? placeOf(tween);
+  const inOrder = (tweens: Tween[], start: (tween: Tween) => number) =>
+    tweens.every((tween, at) => at === 0 || start(tweens[at - 1]!) <= start(tween));
+  const touched = new Set([...found.keys()].flatMap((tween) => tween.targets?.() ?? []));
+  for (const target of touched) {
+    const row = all.filter((tween) => tween.targets?.().includes(target));
+    if (
+      !inOrder(
+        row.toSorted((one, other) => placeOf(one) - placeOf(other)),
+        startAfter,
+      )
+    )
+      return false;
+  }
+
+  const now = own.time();
+  own.seek(0, true); // what a tween has done so far is taken back at its old time
+  for (const [tween, { start, duration }] of found) {
+    if (tween.duration() !== duration) tween.duration(duration);
+    tween.startTime(start + tween.delay());
+  }
+  own.seek(now, true);
+  return true;
+}
+
+const sameItems = (one: unknown[], other: unknown[]) =>
+  one.length === other.length && one.length > 0 && one.every((item) => other.includes(item));
 
 export function animationRequests({ page, handles }: { page: Document; handles: Handles }) {
   const snapshotOf = (tween: Tween, targets: Set<Element>): Record<string, unknown> => {

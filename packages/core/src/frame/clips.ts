@@ -2,12 +2,13 @@ import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelin
 import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import { parseNumeric } from '../contract/startExpression.ts';
 import { ORIGINAL_COMPOSITION_ID_ATTR } from '../marks.ts';
+import { sourceSeconds } from '../runtime/mediaLoading.ts';
 import { groupOf } from '../runtime/mediaClips.ts';
 import { withoutCopy } from '../runtime/previewCopies.ts';
 import type { Runtime } from '../runtime/runtime.ts';
 import { readClipTiming } from '../timing/clipTiming.ts';
 import { isMediaElement, mediaStartAttribute, readElementPlaybackRate, readMediaStart } from '../timing/mediaTiming.ts';
-import { authoredId, targetOf } from './sources.ts';
+import { authoredId, createTargetFinder, type SourceTarget } from './sources.ts';
 import { zIndexOf } from './zIndex.ts';
 
 const LONGEST_TEXT = 200;
@@ -15,17 +16,24 @@ const LONGEST_TEXT = 200;
 /** The rows of the timeline: every element that has a time of its own. */
 export function listClips(runtime: Runtime): TimelineElement[] {
   const film = runtime.duration();
+  const targetOf = createTargetFinder();
   return runtime.stage
     .windows()
-    .map(({ element, start, end }) =>
-      describeClip(runtime, element, start, Math.max(0, Math.min(end, film || end) - start)),
-    )
+    .map(({ element, start, end }) => {
+      const seconds = Math.max(0, Math.min(end, film || end) - start);
+      return describeClip(runtime, element, targetOf(element), start, seconds);
+    })
     .filter((clip) => clip.duration > 0 && Number.isFinite(clip.duration));
 }
 
-function describeClip(runtime: Runtime, element: Element, start: number, duration: number): TimelineElement {
+function describeClip(
+  runtime: Runtime,
+  element: Element,
+  { selector, selectorIndex, sourceFile, vnaId }: SourceTarget,
+  start: number,
+  duration: number,
+): TimelineElement {
   const text = (name: string) => element.getAttribute(name) || undefined;
-  const { selector, selectorIndex, sourceFile, vnaId } = targetOf(element);
   const domId = authoredId(element) || undefined;
   const composition = element.parentElement?.closest(`[${names.compositionId}]`);
   // The same file may be mounted several times; each copy has its own clips.
@@ -78,7 +86,7 @@ function mediaFacts(element: HTMLMediaElement): Partial<TimelineElement> {
   const written = element.getAttribute(names.hasAudio);
   return {
     src: withoutCopy(element.src || element.currentSrc) || undefined,
-    sourceDuration: Number.isFinite(element.duration) ? element.duration : undefined,
+    sourceDuration: sourceSeconds(element),
     playbackStart: readMediaStart(element),
     playbackStartAttr: mediaStartAttribute(element) === names.playbackStart ? 'playback-start' : 'media-start',
     playbackRate: readElementPlaybackRate(element),

@@ -11,9 +11,8 @@ const SKIPPED = 'script, style, link, meta, template, noscript';
 export function pictureRequests({ page, runtime, handles }: { page: Document; runtime: Runtime; handles: Handles }) {
   return {
     'assets-loading'() {
-      const { media, images, fontsLoading } = pendingAssets(
-        page,
-        (element) => runtime.stage.clipStartOf(element) <= runtime.state.currentTime,
+      const { media, images, fontsLoading } = pendingAssets(page, (element) =>
+        runtime.stage.isOn(element, runtime.state.currentTime),
       );
       return fontsLoading || media.length > 0 || images.length > 0;
     },

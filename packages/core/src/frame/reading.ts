@@ -11,7 +11,7 @@ import type { Runtime } from '../runtime/runtime.ts';
 import { angleOf, isVisible, type Geometry } from './geometry.ts';
 import type { Handles } from './handles.ts';
 import { zIndexOf } from './zIndex.ts';
-import { authoredAttributes, fileScope, sourceOf, targetOf } from './sources.ts';
+import { authoredAttributes, createTargetFinder, fileScope, sourceOf } from './sources.ts';
 
 const LONGEST_TEXT = 2_000;
 const NO_LAYER =
@@ -31,7 +31,7 @@ export function readingRequests({ page, runtime, handles, geometry }: Parts) {
   const found = (given: Handle[]) => given.slice(0, MOST_HANDLES).flatMap((handle) => handles.element(handle) ?? []);
 
   const describe = (element: HTMLElement): ElementDescription => {
-    const { selector } = targetOf(element);
+    const { selector } = createTargetFinder()(element);
     const text = element.textContent;
     const children = [...element.childNodes].flatMap((node): ElementDescription['children'] => {
       if (node instanceof Element) return [{ handle: handles.of(node) }];
@@ -146,7 +146,7 @@ export function readingRequests({ page, runtime, handles, geometry }: Parts) {
         .windows()
         .filter(({ element }) => HOST_ATTRIBUTES.some((name) => element.hasAttribute(name)))
         .map(({ element, start, end }) => {
-          const { selector } = targetOf(element);
+          const { selector } = createTargetFinder()(element);
           return {
             id: element.id || selector,
             label: element.getAttribute(names.label) ?? (element.id || selector),

@@ -3,7 +3,7 @@ import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import { PAGE_GLOBALS } from '../marks.ts';
 import type { CompositionPage, Runtime } from '../runtime/runtime.ts';
 import type { TimelineRegistry } from '../runtime/timelines.ts';
-import { animatedElements } from './animationScript.ts';
+import { animatedElements, retimeTweens } from './animationScript.ts';
 import type { Answers } from './reading.ts';
 import { authoredId } from './sources.ts';
 
@@ -19,7 +19,10 @@ interface Revertible {
  * properties that the old script had set for good. `authored`: element to its `style` attribute. `timing`: element to
  * its attributes, null removing one. `restore`: elements given back their inside, as `{ element, html }`.
  */
-export function softReloadRequest(page: CompositionPage, runtime: Runtime): Pick<Answers, 'soft-reload'> {
+export function softReloadRequest(
+  page: CompositionPage,
+  runtime: Runtime,
+): Pick<Answers, 'soft-reload' | 'retime-tweens'> {
   const { document } = page;
 
   const elementsByName = () => {
@@ -100,7 +103,15 @@ export function softReloadRequest(page: CompositionPage, runtime: Runtime): Pick
     return !failed && !built;
   };
 
-  return { 'soft-reload': (change) => ({ status: apply(change) ? 'applied' : 'cannot-soft-reload' }) };
+  return {
+    'soft-reload': (change) => ({ status: apply(change) ? 'applied' : 'cannot-soft-reload' }),
+    'retime-tweens'(tweens) {
+      const film = runtime.registry()[runtime.stage.root()?.getAttribute(names.compositionId) ?? ''];
+      const applied = film !== undefined && retimeTweens(document, film, tweens);
+      if (applied) runtime.redraw();
+      return { applied };
+    },
+  };
 }
 
 const REGISTERS = new RegExp(

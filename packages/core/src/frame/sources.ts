@@ -23,22 +23,38 @@ export function authoredId(element: Element): string {
   return element.getAttribute(FIRST_ID_ATTR) ?? element.id;
 }
 
-/** How to find the element again in the file it is written in. */
-export function targetOf(
-  element: Element,
-): Required<Pick<PatchTarget, 'selector' | 'selectorIndex' | 'sourceFile'>> & PatchTarget {
-  const id = authoredId(element);
-  const vnaId = element.getAttribute(names.editId) ?? '';
-  const selector = selectorOf(element, id, vnaId);
-  const scope = fileScope(element);
-  const all = [...(scope ?? element.ownerDocument).querySelectorAll(id ? `#${CSS.escape(element.id)}` : selector)];
-  const own = all.filter((other) => fileScope(other) === scope);
-  return {
-    ...(id && { id }),
-    ...(vnaId && { vnaId }),
-    selector,
-    selectorIndex: Math.max(0, own.indexOf(element)),
-    sourceFile: sourceOf(element),
+export type SourceTarget = Required<Pick<PatchTarget, 'selector' | 'selectorIndex' | 'sourceFile'>> & PatchTarget;
+
+/** How to find elements again in the file they are written in. Good for one look at an unchanging page. */
+export function createTargetFinder() {
+  const places = new Map<string, Map<Element, number>>();
+  /** The matches of a selector, each with its number within its own file. */
+  const placesOf = (page: Document, selector: string) => {
+    let found = places.get(selector);
+    if (!found) {
+      const counts = new Map<Element | null, number>();
+      found = new Map();
+      for (const match of page.querySelectorAll(selector)) {
+        const scope = fileScope(match);
+        const count = counts.get(scope) ?? 0;
+        found.set(match, count);
+        counts.set(scope, count + 1);
+      }
+      places.set(selector, found);
+    }
+    return found;
+  };
+  return (element: Element): SourceTarget => {
+    const id = authoredId(element);
+    const vnaId = element.getAttribute(names.editId) ?? '';
+    const selector = selectorOf(element, id, vnaId);
+    return {
+      ...(id && { id }),
+      ...(vnaId && { vnaId }),
+      selector,
+      selectorIndex: id ? 0 : (placesOf(element.ownerDocument, selector).get(element) ?? 0),
+      sourceFile: sourceOf(element),
+    };
   };
 }
 

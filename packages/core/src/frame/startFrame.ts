@@ -39,12 +39,18 @@ export function startFrame(page: CompositionPage, runtime: Runtime) {
   tellPressesAndKeys({ ...parts, page, isEditingText: text.isEditing });
 
   let told = '';
-  runtime.onChange(() => {
+  let telling = 0;
+  // After the picture: a list of a thousand clips takes its time.
+  const tellClips = () => {
+    telling = 0;
     const clips = listClips(runtime);
     const news = JSON.stringify(clips);
     if (news !== told) runtime.post('timeline', { clips });
     told = news;
     runtime.post('changed', {});
+  };
+  runtime.onChange(() => {
+    telling ||= page.setTimeout(tellClips);
   });
 
   page.addEventListener('message', (event: MessageEvent<Partial<Request> | null>) => {

@@ -1,4 +1,5 @@
 import { createDriftCorrection } from './drift.ts';
+import { KEPT_WITHIN, letGo, load, LOADED_AHEAD, MOST_AHEAD } from './mediaLoading.ts';
 import { mediaElementTime } from './mediaElementTime.ts';
 import type { MediaClip } from './mediaClips.ts';
 import type { RuntimeState } from './state.ts';
@@ -9,8 +10,6 @@ interface Parts {
   autoplayRefused: () => void;
 }
 
-/** Clips that start this soon are made ready beforehand. Seconds. */
-const PREPARED_AHEAD = 2;
 /** A medium that waits for data holds the film no longer than this. Milliseconds. */
 const LONGEST_HOLD = 2_000;
 
@@ -80,6 +79,15 @@ export function createMedia({ state, autoplayRefused }: Parts) {
     return running.find((clip) => clip.audible) ?? running[0];
   };
 
+  /** What comes next is made ready, but never at the cost of what is seen now. */
+  const nextOnes = (time: number) => {
+    if (clips.some((clip) => isOn(clip, time) && clip.element.readyState < 2 && !hasFailed(clip.element))) return [];
+    return clips
+      .filter((clip) => clip.start > time && clip.start - time < LOADED_AHEAD)
+      .toSorted((one, other) => one.start - other.start)
+      .slice(0, MOST_AHEAD);
+  };
+
   const play = (clip: Played, time: number, leads: boolean) => {
     const { element } = clip;
     const wanted = clip.sourceTimeAt(time);
@@ -122,12 +130,14 @@ export function createMedia({ state, autoplayRefused }: Parts) {
     sync(time: number) {
       if (state.nativeMediaSyncDisabled) return;
       const leads = state.isPlaying ? leader(time) : undefined;
+      const next = nextOnes(time);
       for (const clip of clips) {
         const { element } = clip;
         const on = isOn(clip, time);
-        const soon = !on && clip.start > time && clip.start - time < PREPARED_AHEAD;
-        const preload = on || soon ? 'auto' : 'metadata';
-        if (element.preload !== preload && element.preload !== 'auto') element.preload = preload;
+        const soon = next.includes(clip);
+        if (on || soon) load(element);
+        else if (Math.max(clip.start - time, time - clip.end) > KEPT_WITHIN) letGo(element);
+
         if (on) setSound(clip, time);
         if (on && state.isPlaying) play(clip, time, clip === leads);
         else {
@@ -181,6 +191,9 @@ export function createMedia({ state, autoplayRefused }: Parts) {
   };
 }
 
+const hasFailed = (element: HTMLMediaElement) =>
+  element.error !== null || element.networkState === HTMLMediaElement.NETWORK_NO_SOURCE;
+
 function fadeAt(clip: MediaClip, time: number): number {
   const into = clip.fadeIn > 0 ? (time - clip.start) / clip.fadeIn : 1;
   const left = clip.fadeOut > 0 ? (clip.end - time) / clip.fadeOut : 1;
@@ -221,7 +234,7 @@ const LONGEST_PICTURE = 120;
 
 function untilShown(clip: Played): Promise<void> {
   const { element } = clip;
-  const failed = () => element.error !== null || element.networkState === HTMLMediaElement.NETWORK_NO_SOURCE;
+  const failed = () => hasFailed(element);
   const arrived = () => element.readyState >= 2 && !element.seeking && clip.wanted === undefined;
   if (failed() || (arrived() && !clip.unseen)) return Promise.resolve();
   return new Promise((resolve) => {

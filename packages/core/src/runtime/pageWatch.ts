@@ -46,9 +46,12 @@ export function watchPage(
     ],
   });
   // A clip without a written length lasts as long as its file.
-  page.addEventListener('durationchange', changed, true);
+  const lengthKnown = ({ target }: Event) => {
+    if (target instanceof Element && !target.hasAttribute(names.duration)) changed();
+  };
+  page.addEventListener('durationchange', lengthKnown, true);
   return () => {
     observer.disconnect();
-    page.removeEventListener('durationchange', changed, true);
+    page.removeEventListener('durationchange', lengthKnown, true);
   };
 }

@@ -63,7 +63,7 @@ export function createPreviewCopies(page: Window, post: Post) {
 export type PreviewCopies = ReturnType<typeof createPreviewCopies>;
 
 /** Addresses in a compiled page lead from the project's folder. */
-function projectPath(src: string): string {
+export function projectPath(src: string): string {
   const path = src.split(/[?#]/, 1)[0]!.replace(/^\.\//, '');
   try {
     return decodeURIComponent(path).normalize('NFC');

@@ -8,6 +8,7 @@ import { createDiagnostics } from './diagnostics.ts';
 import { filmSeconds } from './filmSeconds.ts';
 import { createHealth } from './health.ts';
 import { createMedia } from './media.ts';
+import { holdBack } from './mediaLoading.ts';
 import { quantizeSeekTime } from './mediaElementTime.ts';
 import { watchPage } from './pageWatch.ts';
 import { assetsSettled } from './readiness.ts';
@@ -90,20 +91,8 @@ export function createRuntime(page: CompositionPage) {
   };
   const still = () => quantizeSeekTime(state.currentTime, state.canonicalFps, duration);
 
-  const postState = (always: boolean) => {
-    const now = performance.now();
-    const frame = Math.floor(state.currentTime * state.canonicalFps);
-    const news =
-      state.isPlaying !== state.bridgeLastPostedPlaying ||
-      now - state.bridgeLastPostedAt >= state.bridgeMaxPostIntervalMs;
-    if (
-      !always &&
-      !(news && (frame !== state.bridgeLastPostedFrame || state.isPlaying !== state.bridgeLastPostedPlaying))
-    )
-      return;
-    state.bridgeLastPostedFrame = frame;
-    state.bridgeLastPostedAt = now;
-    state.bridgeLastPostedPlaying = state.isPlaying;
+  const postState = () => {
+    state.bridgeLastPostedAt = performance.now();
     post('state', { isPlaying: state.isPlaying, time: state.currentTime, duration });
   };
 
@@ -120,7 +109,7 @@ export function createRuntime(page: CompositionPage) {
     health.frame(now, waiting);
     if (duration > 0 && state.currentTime >= duration) return end();
     draw(state.currentTime);
-    postState(false);
+    if (now - state.bridgeLastPostedAt >= state.bridgeMaxPostIntervalMs) postState();
   };
 
   const end = () => {
@@ -137,7 +126,7 @@ export function createRuntime(page: CompositionPage) {
     health.begin(performance.now());
     draw(state.currentTime);
     frameRequest = page.requestAnimationFrame(tick);
-    postState(true);
+    postState();
   };
 
   const pause = () => {
@@ -145,7 +134,7 @@ export function createRuntime(page: CompositionPage) {
     state.isPlaying = false;
     page.cancelAnimationFrame(frameRequest);
     draw(still());
-    postState(true);
+    postState();
     const reading =
       wasPlaying && health.reading(media.leaderTime(state.currentTime) === undefined ? 'monotonic' : 'audio');
     if (reading) post('preview-health', { health: reading });
@@ -157,7 +146,7 @@ export function createRuntime(page: CompositionPage) {
     page.cancelAnimationFrame(frameRequest);
     state.currentTime = Number.isFinite(seconds) ? Math.max(0, seconds) : 0;
     draw(still());
-    postState(true);
+    postState();
     return media.settled(still());
   };
 
@@ -167,7 +156,9 @@ export function createRuntime(page: CompositionPage) {
     const own = (seeks += 1);
     await renderSeek(seconds);
     await painted(page);
-    if (own === seeks && !state.isPlaying) post('seeked', { time: state.currentTime });
+    if (own !== seeks || state.isPlaying) return;
+    post('seeked', { time: state.currentTime });
+    media.sync(still()); // now there is time for what comes next
   };
 
   const setRate = (rate: number) => {
@@ -214,7 +205,7 @@ export function createRuntime(page: CompositionPage) {
       if (!state.isPlaying && (timelines.changed() || stale)) {
         stale = true;
         draw(still());
-        postState(true);
+        postState();
       }
     }, everyMs);
   };
@@ -224,7 +215,10 @@ export function createRuntime(page: CompositionPage) {
       if (command.fps > 0) state.canonicalFps = command.fps;
       (commands[command.action] as ((command: PreviewCommand) => void) | undefined)?.(command);
     }),
-    watchPage(document, markStale, copies.replace),
+    watchPage(document, markStale, (element) => {
+      holdBack(element);
+      copies.replace(element);
+    }),
   ];
 
   /** Once the page has been read: the first picture, then its files. */
@@ -235,9 +229,11 @@ export function createRuntime(page: CompositionPage) {
     post('ready', { protocolVersion: PROTOCOL_VERSION, fps: state.canonicalFps, capabilities: { link: true } });
     post('size', filmSize(stage.root()));
     post('timeline-ready', { duration, assetsReady: false });
-    const capture = isCapture();
-    const needed = (element: Element) => capture || stage.clipStartOf(element) <= state.currentTime;
-    await assetsSettled(document, needed, capture ? ASSETS_MS * 3 : ASSETS_MS);
+    await assetsSettled(
+      document,
+      (element) => stage.isOn(element, state.currentTime),
+      isCapture() ? ASSETS_MS * 3 : ASSETS_MS,
+    );
     stale = true;
     draw(state.isPlaying ? state.currentTime : still());
     await media.settled(still());

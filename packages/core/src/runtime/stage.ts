@@ -70,6 +70,11 @@ export function createStage(page: Document) {
       const clip = element.closest(`[${names.start}]`);
       return clip && clip !== root ? startOf(clip) : 0;
     },
+    /** Whether the clip that the element is or lies in is on screen at that time. */
+    isOn(element: Element, time: number): boolean {
+      const window = windows.find((one) => one.element === element.closest(`[${names.start}]`));
+      return !window || (time >= window.start && time < window.end);
+    },
     startOfComposition(id: string): number {
       const element = page.querySelector(`[${names.compositionId}="${CSS.escape(id)}"]`);
       return element && element !== root ? resolver.resolveStartForElement(element, 0) : 0;

@@ -16,10 +16,8 @@ export interface RuntimeState {
   webAudioMediaDisabled: boolean;
   mediaAutoplayBlockedPosted: boolean;
   playbackRate: number;
-  bridgeLastPostedFrame: number;
   /** Milliseconds of the page's monotonic clock. */
   bridgeLastPostedAt: number;
-  bridgeLastPostedPlaying: boolean;
   bridgeMaxPostIntervalMs: number;
   tornDown: boolean;
 }
@@ -37,9 +35,7 @@ export function createRuntimeState(): RuntimeState {
     webAudioMediaDisabled: false,
     mediaAutoplayBlockedPosted: false,
     playbackRate: 1,
-    bridgeLastPostedFrame: -1,
     bridgeLastPostedAt: 0,
-    bridgeLastPostedPlaying: false,
     bridgeMaxPostIntervalMs: 80,
     tornDown: false,
   };

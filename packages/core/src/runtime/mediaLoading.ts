@@ -1,0 +1,49 @@
+import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
+import { PAGE_GLOBALS, type MediaSourceFacts } from '../marks.ts';
+import { projectPath } from './previewCopies.ts';
+
+/** Clips that begin this soon are loaded and put to their first picture, so many at a time. Seconds. */
+export const LOADED_AHEAD = 2;
+export const MOST_AHEAD = 3;
+/** A clip is let go when the film has gone this far from it. Seconds. */
+export const KEPT_WITHIN = 10;
+
+const hasWrittenLength = (element: Element) =>
+  element.hasAttribute(names.duration) || element.hasAttribute(names.derivedEnd);
+
+/**
+ * A film of a hundred cuts has a hundred players. Loading them all at once holds up the ones that are seen, and each that
+ * is loaded keeps a decoder and its pictures. `element` has only just come into the page.
+ */
+export function holdBack(element: HTMLMediaElement) {
+  if (hasWrittenLength(element)) element.preload = 'none';
+}
+
+export function load(element: HTMLMediaElement) {
+  if (element.preload !== 'auto') element.preload = 'auto';
+}
+
+/** Frees the player; the element keeps its place and its address. */
+export function letGo(element: HTMLMediaElement) {
+  if (element.preload !== 'auto' || !hasWrittenLength(element)) return;
+  rememberSeconds(element);
+  element.preload = 'none';
+  element.load();
+}
+
+const known = new WeakMap<HTMLMediaElement, number>();
+
+function rememberSeconds(element: HTMLMediaElement) {
+  if (Number.isFinite(element.duration)) known.set(element, element.duration);
+}
+
+/** Length of the whole file, also while it is not loaded. */
+export function sourceSeconds(element: HTMLMediaElement): number | undefined {
+  rememberSeconds(element);
+  const page = element.ownerDocument.defaultView as unknown as Record<
+    string,
+    Record<string, MediaSourceFacts> | undefined
+  >;
+  const facts = page[PAGE_GLOBALS.sourceFacts]?.[projectPath(element.getAttribute('src') ?? '')];
+  return known.get(element) ?? facts?.duration ?? undefined;
+}
