@@ -11,5 +11,9 @@ const app = spawn(process.execPath, ['--enable-source-maps', join(programs, 'mai
   stdio: 'inherit',
   env: { ...process.env, VANTORA_PAGES: pages, VANTORA_RESOURCES: join(import.meta.dirname, '../app/resources') },
 });
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => app.kill(signal));
+// A terminal sends Ctrl+C to the app as well: handed on, it would count twice, which means "end now".
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'])
+  process.on(signal, () => {
+    if (signal !== 'SIGINT' || !process.stdin.isTTY) app.kill(signal);
+  });
 app.on('exit', (code, signal) => process.exit(signal ? 1 : (code ?? 1)));
