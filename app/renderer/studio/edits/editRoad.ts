@@ -9,6 +9,7 @@ import type { SaveQueue } from '../saves/saveQueue.ts';
 
 /** An edit: what becomes of the text of each file, and how its step of the history is called. */
 export interface Edit extends StepInfo {
+  /** Each computes its result from the text alone, so that it can begin again from a newer one. */
   files: ReadonlyMap<ProjectPath, (text: string) => string>;
   /** Takes back what the page itself has shown already, when nothing was saved. */
   revert?: () => void;
@@ -28,46 +29,52 @@ interface EditRoadParts {
 
 /** The road of every edit by hand: shown at once, written as text, one step of the history, taken back when it fails. */
 export function createEditRoad({ projectId, picture, queue, blockReason, onConflict, tell }: EditRoadParts) {
-  async function takeBack(changes: readonly TextChange[]) {
-    const back = changes.map(({ path, before, after }) => ({ path, before: after, after: before }));
-    if (!(await picture.show(back))) picture.reload();
+  async function plan(files: Edit['files'], read: (path: ProjectPath) => Promise<string>): Promise<TextChange[]> {
+    const changes = await Promise.all(
+      [...files].map(async ([path, change]) => {
+        const before = await read(path);
+        return { path, before, after: change(before) };
+      }),
+    );
+    return changes.filter(({ before, after }) => after !== before);
   }
+  const readDisk = (path: ProjectPath) => readProjectFile(projectId, path);
+  const readKnown = async (path: ProjectPath) => (await picture.textOf(path)) ?? readDisk(path);
 
-  async function save({ files, revert, shown, ...step }: Edit): Promise<void> {
-    const changes: TextChange[] = [];
-    let showing: Promise<boolean> | undefined;
+  async function write({ files, revert: _revert, shown, ...step }: Edit, read: typeof readDisk): Promise<void> {
+    const changes = await plan(files, read);
+    if (changes.length === 0) return;
+    // The picture does not wait for the disk.
+    const showing = shown ? undefined : picture.show(changes);
+    if (shown) picture.note(changes);
     try {
-      const texts = await Promise.all([...files.keys()].map((path) => readProjectFile(projectId, path)));
-      [...files].forEach(([path, change], at) => {
-        const before = texts[at]!;
-        const after = change(before);
-        if (after !== before) changes.push({ path, before, after });
-      });
-      if (changes.length === 0) return;
-      // The picture does not wait for the disk.
-      if (shown) picture.note(changes);
-      else showing = picture.show(changes);
       await saveProjectFiles(projectId, step, changes);
     } catch (failure) {
-      revert?.();
-      if (shown) picture.reload();
-      else if (await showing) await takeBack(changes);
+      const back = changes.map(({ path, before, after }) => ({ path, before: after, after: before }));
+      if (shown || ((await showing) && !(await picture.show(back)))) picture.reload();
       throw failure;
     }
     if ((await showing) === false) picture.reload();
   }
 
+  async function save(change: Edit): Promise<void> {
+    try {
+      return await write(change, readKnown);
+    } catch (failure) {
+      // Somebody else wrote the file, and the page has not heard of it yet.
+      if (failure instanceof StudioFileConflictError) return write({ ...change, shown: false }, readDisk);
+      throw failure;
+    }
+  }
+
   return async function edit(change: Edit): Saved {
     const reason = blockReason();
-    if (reason !== null) {
-      change.revert?.();
-      tell(reason);
-      return { status: 'refused', reason };
-    }
     try {
+      if (reason !== null) throw new Refusal(reason);
       await queue.run(() => save(change));
       return { status: 'saved' };
     } catch (failure) {
+      change.revert?.();
       if (failure instanceof StudioFileConflictError) {
         onConflict(failure);
         return { status: 'refused', reason: failure.message };

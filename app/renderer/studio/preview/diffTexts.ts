@@ -13,8 +13,8 @@ export interface ElementChange {
 
 export interface PageDifference {
   elements: ElementChange[];
-  /** The new timeline script; absent where it is as before. */
-  script?: string;
+  /** The timeline script; absent where it is as before. */
+  script?: { before: string; after: string };
 }
 
 const TEXT_MARKUP = new Set('a b br em i mark small span strong sub sup u wbr'.split(' '));
@@ -25,43 +25,58 @@ const TEXT_MARKUP = new Set('a b br em i mark small span strong sub sup u wbr'.s
  */
 export function diffTexts(before: string, after: string): PageDifference | null {
   const elements: ElementChange[] = [];
-  const scripts = { before: findTimelineScript(before)?.text, after: findTimelineScript(after)?.text };
-  const same = compare(new HtmlDocument(before).documentElement, new HtmlDocument(after).documentElement);
-  if (!same) return null;
-  return { elements, ...(scripts.after !== scripts.before && { script: scripts.after ?? '' }) };
+  const script = { before: findTimelineScript(before)?.text ?? '', after: findTimelineScript(after)?.text ?? '' };
+  const alike = compare(new HtmlDocument(before).documentElement, new HtmlDocument(after).documentElement);
+  return alike ? { elements, ...(script.after !== script.before && { script }) } : null;
 
   /** False: the trees differ in more than can be shown in place. */
   function compare(was: HtmlElement, now: HtmlElement): boolean {
+    const written = textIn(after, now);
+    if (written !== null && written === textIn(before, was)) return true;
     if (was.tagName !== now.tagName) return false;
+
     const change = changeOf(was, now);
-    if (was.tagName === 'script' || was.tagName === 'style') {
-      const text = now.textContent;
-      return !change && (was.textContent === text || text === scripts.after);
+    if (was.tagName === 'script' || was.tagName === 'style') return !change && now.textContent === script.after;
+    const own: ElementChange = { vnaId: now.getAttribute(names.editId) ?? '', styles: [], attributes: [], ...change };
+    const place = elements.length;
+    const inside = compareInside(was, now);
+    if (!inside) {
+      // Only words are put in anew: what else stands there may be moving.
+      if (!isWords(was) || !isWords(now)) return false;
+      elements.length = place;
+      own.html = now.innerHTML;
     }
-    const vnaId = now.getAttribute(names.editId);
-    if (change) {
-      if (!vnaId) return false;
-      elements.push({ vnaId, ...change });
-    }
-    if (was.innerHTML === now.innerHTML) return true;
-    if (vnaId && [was, now].every((element) => isWords(element))) {
-      const known = elements.find((element) => element.vnaId === vnaId);
-      if (known) known.html = now.innerHTML;
-      else elements.push({ vnaId, styles: [], attributes: [], html: now.innerHTML });
-      return true;
-    }
+    if (change || !inside) elements.push(own);
+    return own.vnaId !== '' || (!change && inside);
+  }
+
+  function compareInside(was: HtmlElement, now: HtmlElement): boolean {
     const [old, fresh] = [was.children, now.children];
-    const words = (element: HtmlElement) => element.childNodes.filter(isText).map(({ value }) => value.trim());
     return (
       old.length === fresh.length &&
-      words(was).join('\n') === words(now).join('\n') &&
+      wordsOf(was) === wordsOf(now) &&
       old.every((child, at) => compare(child, fresh[at]!))
     );
   }
 }
 
+/** The element as it is written; null for one that the parser has made up, or that holds more than stands between its tags. */
+function textIn(html: string, { tagName, sourceCodeLocation }: HtmlElement): string | null {
+  return sourceCodeLocation && tagName !== 'html' && tagName !== 'body'
+    ? html.slice(sourceCodeLocation.startOffset, sourceCodeLocation.endOffset)
+    : null;
+}
+
 function isWords(element: HtmlElement): boolean {
   return element.childNodes.every((node) => !isElement(node) || (TEXT_MARKUP.has(node.tagName) && isWords(node)));
+}
+
+/** The element's own words, between its children. */
+function wordsOf({ childNodes }: HtmlElement): string {
+  return childNodes
+    .filter(isText)
+    .map(({ value }) => value.trim())
+    .join('\n');
 }
 
 function changeOf(was: HtmlElement, now: HtmlElement): Pick<ElementChange, 'styles' | 'attributes'> | undefined {
@@ -71,8 +86,10 @@ function changeOf(was: HtmlElement, now: HtmlElement): Pick<ElementChange, 'styl
   return attributes.length || styles.length ? { styles, attributes } : undefined;
 }
 
+/** Edit ids that a file has been given stand in the running film already. */
 function attributesOf({ attrs }: HtmlElement): Map<string, string> {
-  return new Map(attrs.filter(({ name }) => name !== 'style').map(({ name, value }) => [name, value]));
+  const compared = attrs.filter(({ name }) => name !== 'style' && name !== names.editId);
+  return new Map(compared.map(({ name, value }) => [name, value]));
 }
 
 function stylesOf(element: HtmlElement): Map<string, string> {

@@ -45,6 +45,8 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
   return {
     begin,
     reload,
+    /** What the film shows of a file; null where nobody has read it. */
+    textOf: (path: ProjectPath): Promise<string | null> => shown.get(path) ?? Promise.resolve(null),
     /** The film shows the new texts already, as after a movement of the hand. */
     note,
     /** Answers whether the film shows them now; it is not loaded anew before the files are written. */

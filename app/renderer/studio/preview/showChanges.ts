@@ -1,35 +1,52 @@
-import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import { planRetime } from '@vantora/core/gsap/planRetime.ts';
+import type { Handle } from '@vantora/studio-contracts/preview/handle.ts';
+import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import type { PreviewLink } from '../../player/previewLink.ts';
 import { FILM_PAGE } from '../clipKey.ts';
 import type { TextChange } from '../saves/projectFiles.ts';
-import { diffTexts } from './diffTexts.ts';
+import { diffTexts, type ElementChange, type PageDifference } from './diffTexts.ts';
 
 /** Shows changed texts in the running film. False where it could not, or not all of it: then the film must be loaded anew. */
 export async function showChanges(
   link: PreviewLink | undefined,
-  changes: readonly Pick<TextChange, 'path' | 'before' | 'after'>[],
+  changes: readonly TextChange[],
   time: Seconds,
 ): Promise<boolean> {
   if (!link) return false;
-  const differences = changes.map(({ path, before, after }) => ({ path, difference: diffTexts(before, after) }));
-  if (differences.some(({ difference }) => difference === null)) return false;
-  // A scene's script runs wrapped, once for each place where the scene stands.
-  if (differences.some(({ path, difference }) => path !== FILM_PAGE && difference!.script !== undefined)) return false;
+  const differences: { path: ProjectPath; elements: ElementChange[]; script: PageDifference['script'] }[] = [];
+  for (const { path, before, after } of changes) {
+    const difference = diffTexts(before, after);
+    // A scene's script runs wrapped, once for each place where the scene stands.
+    if (!difference || (path !== FILM_PAGE && difference.script)) return false;
+    differences.push({ path, elements: difference.elements, script: difference.script });
+  }
+  const edits = differences.flatMap(({ path, elements }) => elements.map((change) => editElement(link, path, change)));
+  const script = differences.find((difference) => difference.script)?.script;
+  const shown = await Promise.all([...edits, ...(script ? [showScript(link, script, time)] : [])]);
+  return shown.every(Boolean);
+}
 
-  const shown = await Promise.all(
-    differences.flatMap(({ path, difference }) =>
-      difference!.elements.map(async ({ vnaId, ...change }) => {
-        const found = await link.request('query', `[data-vna-id="${CSS.escape(vnaId)}"]`);
-        const handles = found?.matches.filter(({ source }) => source === path).map(({ handle }) => handle) ?? [];
-        const edits = await Promise.all(handles.map((handle) => link.request('edit-element', { handle, ...change })));
-        return edits.length > 0 && edits.every((edit) => edit?.applied);
-      }),
-    ),
-  );
-  if (!shown.every(Boolean)) return false;
+/** Handles found before, by the file and edit id of their element. A frame and its link end together. */
+const found = new WeakMap<PreviewLink, Map<string, Handle[]>>();
 
-  const script = differences.map(({ difference }) => difference!.script).find((text) => text !== undefined);
-  if (script === undefined) return true;
-  const answer = await link.request('soft-reload', { script, time, sets: {}, authored: {}, timing: {}, restore: [] });
-  return answer?.status === 'applied';
+async function editElement(link: PreviewLink, path: ProjectPath, { vnaId, ...change }: ElementChange) {
+  const known = found.get(link) ?? new Map<string, Handle[]>();
+  found.set(link, known);
+  const name = `${path} ${vnaId}`;
+  const edit = async (handles: readonly Handle[]) => {
+    const answers = await Promise.all(handles.map((handle) => link.request('edit-element', { handle, ...change })));
+    return answers.length > 0 && answers.every((answer) => answer?.applied);
+  };
+  if (await edit(known.get(name) ?? [])) return true;
+  const matches = (await link.request('query', `[data-vna-id="${CSS.escape(vnaId)}"]`))?.matches ?? [];
+  const handles = matches.filter(({ source }) => source === path).map(({ handle }) => handle);
+  known.set(name, handles);
+  return edit(handles);
+}
+
+async function showScript(link: PreviewLink, { before, after }: NonNullable<PageDifference['script']>, time: Seconds) {
+  const retimed = planRetime(before, after);
+  if (retimed && (await link.request('retime-tweens', retimed))?.applied) return true;
+  const change = { script: after, time, sets: {}, authored: {}, timing: {}, restore: [] };
+  return (await link.request('soft-reload', change))?.status === 'applied';
 }

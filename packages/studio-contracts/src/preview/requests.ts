@@ -59,6 +59,15 @@ export interface SoftReload {
   restore: Record<string, unknown>[];
 }
 
+/** A tween that begins at another time or lasts longer than before. Seconds on its timeline's clock. */
+export interface RetimedTween {
+  selector: string;
+  wasStart: Seconds;
+  wasDuration: Seconds;
+  start: Seconds;
+  duration: Seconds;
+}
+
 /**
  * What a page asks the sealed frame of a composition; null as an answer says that the frame could not. Boxes and
  * points are pixels of the composition's declared size. Answers are outside input: check them before use.
@@ -68,6 +77,8 @@ export interface PreviewRequests {
   'assets-loading'(): boolean;
   presented(): true;
   'soft-reload'(change: SoftReload): { status: string };
+  /** Moves and stretches tweens of the film's own timeline, without running its script again. */
+  'retime-tweens'(tweens: RetimedTween[]): { applied: boolean };
 
   query(selector: string): { matches: { handle: Handle; source: ProjectPath }[]; truncated: boolean };
   describe(handles: Handle[]): ElementDescription[];
