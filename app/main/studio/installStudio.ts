@@ -1,4 +1,5 @@
 import { heldAs } from '@vantora/agent-runtime/projects/projectHolds.ts';
+import { createPlayableCopies } from '@vantora/studio-server/media/playableCopies.ts';
 import { createPreviewPages } from '@vantora/studio-server/preview/previewPages.ts';
 import { createPreviewDocumentStore } from '@vantora/studio-server/preview/documentStore.ts';
 import { stampFileVnaIds, stampProject } from '@vantora/studio-server/preview/stampIds.ts';
@@ -40,10 +41,16 @@ export function installStudio(host: Host): void {
     if (!isBusy(project)) await stampProject(project, await histories.historyOrNone(project));
   }
 
+  const copies = createPlayableCopies({
+    factsOf: studio.media.factsOf,
+    onError: (failure) => noteError(failure, 'playableCopy'),
+  });
+  cleanup.add(copies.end);
   const pages = createPreviewPages({
     prepare,
     readPage: (project, path) => stampFileVnaIds(project, path, { write: false }),
     mediaFacts: studio.media.forPreview,
+    prepareCopy: copies.prepare,
     secondsOf: studio.media.secondsOf,
     libraryBase,
     signatureOf,
@@ -75,7 +82,7 @@ export function installStudio(host: Host): void {
     installMediaRoutes(api, parts);
     installSelectionRoutes(api, parts);
     installDraftRoutes(api, parts);
-    installPreviewRoutes(api, { ...parts, pages, tokens, libraryBase });
+    installPreviewRoutes(api, { ...parts, pages, tokens, libraryBase, copies, media: studio.media });
     routes.route('/api', api);
   });
   server.admit(isLibraryRequest);

@@ -1,8 +1,8 @@
 import { isTemporaryName } from '@vantora/system/files/writeWhole.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
-import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { BigIntStats } from 'node:fs';
-import { lstat, readdir } from 'node:fs/promises';
+import { lstat, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 
 /** The app's own records beside a film. */
@@ -75,14 +75,14 @@ function factsOf(path: ProjectPath, { size, mtimeNs, ctimeNs, ino }: BigIntStats
 }
 
 /** Nothing for what is no plain file; links are not followed. */
-export async function readFacts(project: string, path: ProjectPath): Promise<FileFacts | undefined> {
+export async function readFacts(project: Folder, path: ProjectPath): Promise<FileFacts | undefined> {
   const facts = await unlessMissing(lstat(join(project, path), { bigint: true }));
   return facts?.isFile() ? factsOf(path, facts) : undefined;
 }
 
 /** Every file of the project, sorted; names as composed characters, whichever way the disk keeps them. */
 export async function listFiles(
-  project: string,
+  project: Folder,
   takes: (path: ProjectPath) => boolean = isListed,
 ): Promise<FileFacts[]> {
   const found: FileFacts[] = [];
@@ -100,4 +100,13 @@ export async function listFiles(
   };
   await walk('');
   return found.sort((a, b) => (a.path < b.path ? -1 : 1));
+}
+
+const leftoverMs = 60_000;
+
+/** Removes what a process that was ended in the middle of a write has left. */
+export async function removeLeftovers(project: Folder): Promise<void> {
+  for (const { path, modifiedAtMs } of await listFiles(project, (file) => !isProtected(file)))
+    if (isTemporaryName(path.slice(path.lastIndexOf('/') + 1)) && Date.now() - modifiedAtMs > leftoverMs)
+      await rm(join(project, path), { force: true });
 }

@@ -5,7 +5,7 @@ import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { randomUUID } from 'node:crypto';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isRecorded, listFiles, readFacts, type FileFacts } from '../files/projectFiles.ts';
+import { isRecorded, listFiles, readFacts, removeLeftovers, type FileFacts } from '../files/projectFiles.ts';
 import { readRenderOutputs } from '../files/renderOutputs.ts';
 import { createAdoption } from './adoption.ts';
 import { openContentStore } from './contentStore.ts';
@@ -128,6 +128,7 @@ export async function openFileHistory(options: HistoryOptions) {
 
     const keepSmall = () => keepWithinBudget({ log, logFile, contents, recorder, budgetBytes });
 
+    await removeLeftovers(project);
     if (found) {
       await recorder.loadSeen(stateAt(log, log.steps.at(-1)?.id ?? 'start')!);
       await adoption.resume();

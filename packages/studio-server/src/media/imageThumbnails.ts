@@ -1,5 +1,6 @@
 import sharp from 'sharp';
 import { createSharedWork } from './sharedWork.ts';
+import { createSlots } from './slots.ts';
 
 export const largestPicture = 100 * 1024 * 1024;
 const box = { width: 240, height: 135 };
@@ -12,20 +13,7 @@ const mostWaiting = 32;
 export function createImageThumbnails() {
   const made = new Map<string, Buffer>();
   const work = createSharedWork<Buffer>();
-  let free = atOnce;
-  const queue: (() => void)[] = [];
-
-  async function inQueue<Result>(run: () => Promise<Result>): Promise<Result> {
-    if (free > 0) free--;
-    else await new Promise<void>((start) => queue.push(start));
-    try {
-      return await run();
-    } finally {
-      const next = queue.shift();
-      if (next) next();
-      else free++;
-    }
-  }
+  const inQueue = createSlots(atOnce);
 
   function keep(key: string, picture: Buffer) {
     made.delete(key);

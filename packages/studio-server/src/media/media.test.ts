@@ -5,7 +5,8 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { createImageThumbnails } from './imageThumbnails.ts';
-import { createMediaFacts } from './mediaFacts.ts';
+import { createMediaFacts, whyConverted } from './mediaFacts.ts';
+import { createPlayableCopies } from './playableCopies.ts';
 import { createSharedWork } from './sharedWork.ts';
 import { readPeaks, readWaveform } from './soundLevels.ts';
 
@@ -54,6 +55,14 @@ test('films that a browser cannot show are told apart from those it can', async 
     hasAudio: false,
     hasAlpha: false,
   });
+
+  const media = createMediaFacts();
+  const copies = createPlayableCopies({ factsOf: media.factsOf, onError: () => undefined });
+  for (const [path, { variant }] of Object.entries(codecs)) {
+    const copy = await copies.copyOf(folder, path, variant, never);
+    const made = (await media.factsOf(folder, copy))!;
+    expect([whyConverted(made), made.video!.hasAlpha, made.seconds]).toEqual([undefined, variant === 'vp8', 1]);
+  }
 });
 
 test('a photograph is made small and upright; another picture under its name is refused', async () => {

@@ -3,6 +3,7 @@ import { probe, type MediaFacts } from '@vantora/ffmpeg/probe.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { join } from 'node:path';
 import { readFacts } from '../files/projectFiles.ts';
+import { createSlots } from './slots.ts';
 
 const kept = 2000;
 const probedAtOnce = 4;
@@ -35,23 +36,14 @@ export function sourceFactsOf({ seconds, video, audio }: MediaFacts): MediaSourc
 /** Each file is asked once as long as it does not change; null for what is no media file. */
 export function createMediaFacts() {
   const known = new Map<string, Promise<MediaFacts | null>>();
-  const queue = Array.from({ length: probedAtOnce }, () => Promise.resolve());
-  let turn = 0;
-
-  /** A few at a time, in the order in which they were asked. */
-  function ask(file: string): Promise<MediaFacts | null> {
-    const lane = turn++ % probedAtOnce;
-    const answer = queue[lane]!.then(() => probe(file).catch(() => null));
-    queue[lane] = answer.then(() => undefined);
-    return answer;
-  }
+  const inSlot = createSlots(probedAtOnce);
 
   async function factsOf(project: Folder, path: ProjectPath): Promise<MediaFacts | null> {
     const facts = await readFacts(project, path);
     if (!facts) return null;
     const file = join(project, path);
     const key = `${file}\n${facts.size}:${facts.modifiedAtMs}`;
-    const answer = known.get(key) ?? ask(file);
+    const answer = known.get(key) ?? inSlot(() => probe(file).catch(() => null));
     known.delete(key);
     known.set(key, answer);
     for (const oldest of known.keys()) {

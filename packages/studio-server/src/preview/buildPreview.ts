@@ -2,7 +2,7 @@ import { runtimeText } from '@vantora/core/build/runtimeText.ts';
 import { compilePage } from '@vantora/core/compile/compilePage.ts';
 import { isolateSubComposition } from '@vantora/core/compile/isolateScene.ts';
 import type { VariableValues } from '@vantora/core/contract/variables.ts';
-import type { CodecMap, MediaSourceFacts } from '@vantora/core/marks.ts';
+import type { CodecMap, CodecMapEntry, MediaSourceFacts } from '@vantora/core/marks.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { listFiles } from '../files/projectFiles.ts';
@@ -22,6 +22,8 @@ export interface PreviewBuildParts {
     project: Folder,
     paths: readonly ProjectPath[],
   ) => Promise<{ codecs: CodecMap; facts: Record<string, MediaSourceFacts> }>;
+  /** Begins to make what a browser can play in place of the file. */
+  prepareCopy: (project: Folder, path: ProjectPath, variant: CodecMapEntry['variant']) => void;
   /** Seconds; 0 where they cannot be told. */
   secondsOf: (project: Folder, path: ProjectPath) => Promise<number>;
   /** Where pages load the timeline library from; ends without a slash. */
@@ -32,7 +34,7 @@ const videoFile = /\.(?:mp4|m4v|mov|webm|mkv)$/i;
 
 /** Null where the project has no such page. */
 export async function buildPreview(
-  { readPage, mediaFacts, secondsOf, libraryBase }: PreviewBuildParts,
+  { readPage, mediaFacts, prepareCopy, secondsOf, libraryBase }: PreviewBuildParts,
   project: Folder,
   { path, variables, capture }: PreviewRequest,
 ): Promise<string | null> {
@@ -65,9 +67,9 @@ export async function buildPreview(
       ...(variables && { variables }),
     },
   );
-  const used = [...paths].filter(
-    (file) => videoFile.test(file) && html.includes(file.slice(file.lastIndexOf('/') + 1)),
-  );
-  const media = await mediaFacts(project, used).catch(() => ({ codecs: {}, facts: {} }));
+  const isNamed = (name: string) => html.includes(name) || html.includes(encodeURI(name));
+  const used = [...paths].filter((file) => videoFile.test(file) && isNamed(file.slice(file.lastIndexOf('/') + 1)));
+  const media = await mediaFacts(project, used).catch(() => ({ codecs: {} as CodecMap, facts: {} }));
+  for (const [file, { variant }] of Object.entries(media.codecs)) prepareCopy(project, file, variant);
   return addToPreview(html, { libraryBase, ...media });
 }

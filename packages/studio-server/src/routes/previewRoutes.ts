@@ -1,7 +1,10 @@
-import { CAPTURE_PARAM, VARIABLES_PARAM } from '@vantora/core/marks.ts';
+import { CAPTURE_PARAM, PREVIEW_PROXY_PARAM, PREVIEW_PROXY_RETRY_PARAM, VARIABLES_PARAM } from '@vantora/core/marks.ts';
 import { escapeAttribute } from '@vantora/parsers/html/patchTag.ts';
 import type { Context, Hono } from 'hono';
+import { basename } from 'node:path';
 import { isListed, readFacts } from '../files/projectFiles.ts';
+import type { ProjectMediaFacts } from '../media/mediaFacts.ts';
+import type { PlayableCopies } from '../media/playableCopies.ts';
 import type { FrameTokens } from '../preview/frameTokens.ts';
 import { intoHead } from '../preview/pageAdditions.ts';
 import type { PreviewPages } from '../preview/previewPages.ts';
@@ -54,11 +57,12 @@ export interface PreviewRouteParts extends StudioParts {
   pages: PreviewPages;
   tokens: FrameTokens;
   libraryBase: string;
-  serveMedia?: (context: Context, project: ServedProject, path: string) => Promise<Response | undefined>;
+  copies: Pick<PlayableCopies, 'copyOf'>;
+  media: Pick<ProjectMediaFacts, 'factsOf'>;
 }
 
 export function installPreviewRoutes(routes: Hono, parts: PreviewRouteParts): void {
-  const { pages, tokens, libraryBase } = parts;
+  const { pages, tokens, libraryBase, copies, media } = parts;
 
   async function servePage(context: Context, project: ServedProject, path: string, base: string): Promise<Response> {
     const variables = readVariables(context.req.query(VARIABLES_PARAM));
@@ -81,13 +85,27 @@ export function installPreviewRoutes(routes: Hono, parts: PreviewRouteParts): vo
     });
   }
 
+  /** The copy that a browser can play, where one is asked for; nothing when none can be made. */
+  async function playablePath(context: Context, { dir }: ServedProject, path: string): Promise<string | undefined> {
+    const asked = context.req.query(PREVIEW_PROXY_PARAM);
+    if (asked === undefined) return path;
+    const facts = await media.factsOf(dir, path);
+    const variant = asked === 'h264' || asked === 'vp8' ? asked : facts?.video?.hasAlpha ? 'vp8' : 'h264';
+    const again = context.req.query(PREVIEW_PROXY_RETRY_PARAM) !== undefined;
+    return copies.copyOf(dir, path, variant, context.req.raw.signal, { again }).catch((failure: unknown) => {
+      if (!context.req.raw.signal.aborted) parts.onError(failure);
+      return undefined;
+    });
+  }
+
   async function serveFile(context: Context, project: ServedProject, named: string): Promise<Response> {
-    const path = await checkPath(project, named);
-    const facts = isListed(path) ? await readFacts(project.dir, path) : undefined;
-    if (!facts) return new Response('not found', { status: 404 });
-    const other = await parts.serveMedia?.(context, project, path);
-    if (other) return other;
-    const etag = `"${facts.size}-${facts.modifiedAtMs}"`;
+    const wanted = await checkPath(project, named);
+    if (!isListed(wanted)) return new Response('not found', { status: 404 });
+    const path = await playablePath(context, project, wanted);
+    const facts = path === undefined ? undefined : await readFacts(project.dir, path);
+    if (!facts || path === undefined) return new Response('not found', { status: 404 });
+    // A copy's name stands for its content; its time only tells when it was last used.
+    const etag = path === wanted ? `"${facts.size}-${facts.modifiedAtMs}"` : `"${basename(path)}"`;
     const headers = { ...caching, etag };
     if (context.req.header('if-none-match') === etag) return new Response(null, { status: 304, headers });
     const answer = await parts.serveFile(context.req.raw, project.dir, path, headers);
