@@ -4,6 +4,7 @@ import { keyOf } from '../studio/clipKey.ts';
 import { useFilm, usePlayer } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { SelectionBox } from './SelectionBox.tsx';
+import { SelectionTools } from './SelectionTools.tsx';
 import { canRetype, elementAt } from './selectElement.ts';
 import { beginGesture, type BoxDrawing, type GestureKind, type GestureTarget, type Grip } from './stageGestures.ts';
 import { TextToolbar } from './TextToolbar.tsx';
@@ -17,7 +18,8 @@ export function StageOverlay() {
   const film = useFilm();
   const area = useRef<HTMLDivElement>(null);
   const size = usePlayer((player) => player.size);
-  const scale = useWidth(area) / size.width;
+  const width = useWidth(area);
+  const scale = width / size.width;
   const playing = usePlayer((player) => player.playing);
   const selection = useStudio((studio) => studio.stageSelection);
   const [place, refreshPlace] = usePlace();
@@ -115,6 +117,9 @@ export function StageOverlay() {
         />
       )}
       {selection && shown && idle && <SelectionBox {...onScreen(shown.box)} angle={shown.angle} onGrip={grip} />}
+      {selection && shown && idle && !drawing && (
+        <SelectionTools selection={selection} box={onScreen(shown.box)} room={width} onRetype={retype} />
+      )}
       {drawing?.lines.map(({ axis, at }) => (
         <i
           key={`${axis} ${at}`}

@@ -12,6 +12,9 @@ export function useTextEditing() {
   const [editing, setEditing] = useState<DomEditSelection | null>(null);
   const [typed, setTyped] = useState<TypedText | null>(null);
 
+  // Heard from the start: the words are chosen before the frame has answered.
+  useEffect(() => film.player.on('text', setTyped), [film]);
+
   async function begin(selection: DomEditSelection) {
     const link = film.player.link();
     const blocked = film.edits.timelineBlockReason() ?? selection.capabilities.reasonIfDisabled;
@@ -34,7 +37,6 @@ export function useTextEditing() {
     if (!editing) return;
     const { x, y, width, height } = editing.boundingBox;
     const stops = [
-      on('text', setTyped),
       on('key', ({ key }) => key !== 'Shift' && void end()),
       on('pressed', (point) => {
         const inside = point.x >= x && point.y >= y && point.x <= x + width && point.y <= y + height;

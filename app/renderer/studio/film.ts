@@ -3,6 +3,7 @@ import { createStore } from 'zustand/vanilla';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
 import { createPlayer } from '../player/player.ts';
 import { FILM_PAGE } from './clipKey.ts';
+import { createDropEdits } from './edits/dropEdits.ts';
 import { createEditRoad } from './edits/editRoad.ts';
 import { createStageEdits } from './edits/stageEdits.ts';
 import { createTimelineEdits } from './edits/timelineEdits.ts';
@@ -58,6 +59,7 @@ export function createFilm({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
       onSeekToTime: player.seek,
       ...createTimelineEdits(edit),
       ...createStageEdits(edit),
+      ...createDropEdits({ projectId: id, edit, blockReason, playhead: player.playhead.time, tell: showNotice }),
     },
     history: createHistorySteps({ path, picture, queue, store, tell: showNotice }),
     /** The person has seen what changed outside: the film shows what is on disk. */

@@ -5,7 +5,7 @@ import { useEffect, useState } from 'react';
 const tokens = new Map<string, Promise<string>>();
 
 /** Lets frames, pictures and sounds reach one project's files: they carry no proof, so their address does. */
-function frameToken(projectId: string): Promise<string> {
+export function frameToken(projectId: string): Promise<string> {
   const known = tokens.get(projectId) ?? ask(projectId);
   tokens.set(projectId, known);
   known.catch(() => tokens.delete(projectId));
@@ -49,4 +49,10 @@ export function useFilmAddress(projectId: string): { src?: string; failed?: true
 export function useFileAddress(projectId: string): (path: ProjectPath) => string | undefined {
   const { token } = useFrameToken(projectId);
   return (path) => token && previewBase(projectId, token) + path.split('/').map(encodeURIComponent).join('/');
+}
+
+/** The project file behind an address below a preview; undefined for one from elsewhere. */
+export function pathOfFile(address: string): ProjectPath | undefined {
+  const [, path] = /\/preview\/~[\w-]+\/([^?#]+)/.exec(address) ?? [];
+  return path && decodeURIComponent(path);
 }

@@ -2,7 +2,8 @@ import type { RecentProject } from '@vantora/studio-contracts/projects/recentPro
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useCallback, useEffect, useState } from 'react';
 import { failureSentence } from '../../frame/reports.ts';
-import { importFiles, listShelf, type ShelfItem } from './shelfMedia.ts';
+import { importFiles } from '../../studio/saves/importFiles.ts';
+import { listShelf, type ShelfItem } from './shelfMedia.ts';
 
 /** Milliseconds for which files that just came in are marked. */
 const MARKED = 4_000;

@@ -56,3 +56,10 @@ export const ClipView = memo(function ClipView({ clip, reachable }: { clip: Time
     </div>
   );
 });
+
+/** A sound's wave has the whole clip, and its row's name says what it is; a caption is known by its words. */
+function nameOn(clip: TimelineElement): string | undefined {
+  const kind = kindOf(clip);
+  if (kind === 'sound') return undefined;
+  return kind === 'caption' ? (clip.text ?? clip.label) : clip.label;
+}

@@ -11,6 +11,7 @@ import { beginMarquee } from './marquee.ts';
 import { PlayheadLine } from './PlayheadLine.tsx';
 import { Ruler } from './Ruler.tsx';
 import { pixelsPerSecond, useScale } from './timelineScale.ts';
+import { useTimelineDrop } from './useTimelineDrop.ts';
 import { useTimelineWheel } from './useTimelineWheel.ts';
 import { useVisibleTime } from './useVisibleTime.ts';
 
@@ -31,6 +32,7 @@ export function TrackView() {
   const visible = useVisibleTime(viewport, scale, view.width);
   const laneWidth = view.zoom === 'fit' ? view.width : Math.max(view.width, duration * scale * 1.04);
   const reachable = selected ?? (elements[0] && keyOf(elements[0]));
+  const drop = useTimelineDrop(geometry);
   useTimelineWheel(viewport, scale, headers);
 
   useEffect(() => {
@@ -43,6 +45,7 @@ export function TrackView() {
 
   return (
     <div
+      {...drop}
       ref={viewport}
       aria-label="Timeline track view"
       role="grid"

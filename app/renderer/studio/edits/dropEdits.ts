@@ -1,0 +1,106 @@
+import type { DropPlace, EditCallbacks, Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
+import type { MediaDrag } from '@vantora/studio-contracts/dragTypes.ts';
+import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
+import type { MediaKind } from '@vantora/studio-contracts/media/mediaRecord.ts';
+import { previewBase } from '@vantora/studio-contracts/preview/previewAddress.ts';
+import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
+import { rowsOf } from '../../timeline/model/trackRows.ts';
+import { FILM_PAGE } from '../clipKey.ts';
+import { frameToken } from '../frameToken.ts';
+import { importFiles } from '../saves/importFiles.ts';
+import { useStudio } from '../store/studioStore.ts';
+import type { EditRoad } from './editRoad.ts';
+import { insertMedia, type PlacedMedium } from './insertMedia.ts';
+
+type DropEdits = Pick<EditCallbacks, 'onFileDrop'> & {
+  /** Media of the project, as the shelf hands them over. */
+  onMediaDrop(media: readonly MediaDrag[], at?: DropPlace): Saved;
+};
+
+interface DropParts {
+  projectId: string;
+  edit: EditRoad;
+  blockReason: () => string | null;
+  playhead: () => Seconds;
+  tell: EditCallbacks['onNotice'];
+}
+
+const STILL_SECONDS: Seconds = 5;
+const isClip = (kind: MediaKind): kind is PlacedMedium['kind'] =>
+  kind === 'video' || kind === 'audio' || kind === 'image';
+
+/** What is dropped becomes clips: one after another, each on a row of its kind that is free. */
+export function createDropEdits({ projectId, edit, blockReason, playhead, tell }: DropParts): DropEdits {
+  async function place(paths: readonly ProjectPath[], at: DropPlace | undefined, coalesceKey?: string): Saved {
+    const media = paths.filter((path) => isClip(kindOf(path)));
+    if (media.length === 0) {
+      const reason = 'Only pictures, videos and sounds become clips.';
+      tell(reason);
+      return { status: 'refused', reason };
+    }
+    const lengths = await Promise.all(media.map((path) => readSeconds(projectId, path)));
+    const placed: PlacedMedium[] = [];
+    let start = at?.start ?? playhead();
+    media.forEach((path, index) => {
+      const kind = kindOf(path) as PlacedMedium['kind'];
+      const duration = lengths[index]!;
+      placed.push({ path, kind, start, duration, track: freeTrack(kind === 'audio', start, duration, at?.track) });
+      start += duration;
+    });
+    return edit({
+      label: media.length === 1 ? `Add ${media[0]!.replace(/^.*\//, '')}` : `Add ${media.length} clips`,
+      ...(coalesceKey && { coalesceKey, coalesceMs: null }),
+      files: new Map([[FILM_PAGE, (html) => insertMedia(html, placed)]]),
+    });
+  }
+
+  return {
+    onMediaDrop: (media, at) => place(media.flatMap((one) => (one.source === 'project' ? [one.path] : [])), at), // prettier-ignore
+
+    async onFileDrop(files, at) {
+      const reason = blockReason();
+      if (reason !== null) {
+        tell(reason);
+        return { status: 'refused', reason };
+      }
+      // The copies and the clips are one step: undone together.
+      const coalesceKey = `drop-${crypto.randomUUID()}`;
+      try {
+        const { files: paths, note } = await importFiles(projectId, files, { coalesceKey, coalesceMs: null });
+        if (note) tell(note);
+        if (paths.length === 0) return { status: 'refused', reason: note };
+        return await place(paths, at, coalesceKey);
+      } catch (failure) {
+        const words = failure instanceof Error ? failure.message : 'Could not add those files';
+        tell(words, 'error');
+        return { status: 'failed', reason: words };
+      }
+    },
+  };
+}
+
+/** The number of the row that was aimed at, where it is of the kind and free; else of another such row, or a new one. */
+function freeTrack(sound: boolean, start: Seconds, duration: Seconds, aimed: number | undefined): number {
+  const rows = rowsOf(useStudio.getState().elements);
+  const isFree = ({ clips }: (typeof rows)[number]) =>
+    clips.every((clip) => clip.start >= start + duration || clip.start + clip.duration <= start);
+  const own = rows.filter((row) => row.sound === sound && isFree(row));
+  const row = own.find(({ index }) => index === aimed) ?? own[0];
+  return row?.authored ?? Math.max(-1, ...rows.map(({ authored }) => authored)) + 1;
+}
+
+/** A recording's own length; a still stands for a while. */
+async function readSeconds(projectId: string, path: ProjectPath): Promise<Seconds> {
+  const kind = kindOf(path);
+  if (kind === 'image') return STILL_SECONDS;
+  const address =
+    previewBase(projectId, await frameToken(projectId)) + path.split('/').map(encodeURIComponent).join('/');
+  const medium = document.createElement(kind === 'video' ? 'video' : 'audio');
+  medium.preload = 'metadata';
+  return new Promise((resolve) => {
+    const settle = () => resolve(Number.isFinite(medium.duration) ? medium.duration : STILL_SECONDS);
+    medium.addEventListener('loadedmetadata', settle, { once: true });
+    medium.addEventListener('error', settle, { once: true });
+    medium.src = address;
+  });
+}

@@ -1,0 +1,46 @@
+import type { DragEvent } from 'react';
+import { isMediaDrag, readMediaDragList } from '../../frame/mediaDrag.ts';
+import { useFilm } from '../../studio/FilmContext.ts';
+import { useStudio } from '../../studio/store/studioStore.ts';
+import type { RowGeometry } from '../model/rowGeometry.ts';
+import { collectSnapTargets, nearestTarget } from '../model/snapping.ts';
+import { scaleOf, timeAt } from './clipGestures.ts';
+import { endDrag, showDrag } from './dragPreview.ts';
+
+/** Media from the shelf, and files from the computer, become clips where they are dropped. */
+export function useTimelineDrop(geometry: RowGeometry) {
+  const film = useFilm();
+  const takes = ({ dataTransfer }: DragEvent) => isMediaDrag(dataTransfer) || dataTransfer.types.includes('Files');
+
+  const placeOf = (event: DragEvent) => {
+    const { elements, snapping } = useStudio.getState();
+    const wanted = timeAt(event, film);
+    const targets = snapping ? collectSnapTargets(elements, new Set(), film.player.playhead.time()) : [];
+    const { top } = document.querySelector('[data-timeline-rows]')!.getBoundingClientRect();
+    return {
+      start: nearestTarget(wanted, targets, scaleOf(film)) ?? wanted,
+      track: Math.floor(geometry.getRowFromY(event.clientY - top)),
+    };
+  };
+
+  return {
+    onDragOver(event: DragEvent) {
+      if (!takes(event)) return;
+      event.preventDefault();
+      const { start, track } = placeOf(event);
+      showDrag({ snapTime: start, row: track });
+    },
+    onDragLeave({ currentTarget, relatedTarget }: DragEvent) {
+      if (!currentTarget.contains(relatedTarget as Node | null)) endDrag();
+    },
+    onDrop(event: DragEvent) {
+      endDrag();
+      if (!takes(event)) return;
+      event.preventDefault();
+      const place = placeOf(event);
+      const media = readMediaDragList(event.dataTransfer);
+      if (media.length) void film.edits.onMediaDrop(media, place);
+      else void film.edits.onFileDrop([...event.dataTransfer.files], place);
+    },
+  };
+}
