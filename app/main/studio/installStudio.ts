@@ -1,5 +1,6 @@
 import { heldAs } from '@vantora/agent-runtime/projects/projectHolds.ts';
 import { createPlayableCopies } from '@vantora/studio-server/media/playableCopies.ts';
+import { createPreviewFonts } from '@vantora/studio-server/preview/previewFonts.ts';
 import { createPreviewPages } from '@vantora/studio-server/preview/previewPages.ts';
 import { createPreviewDocumentStore } from '@vantora/studio-server/preview/documentStore.ts';
 import { stampFileVnaIds, stampProject } from '@vantora/studio-server/preview/stampIds.ts';
@@ -14,7 +15,9 @@ import { installDraftRoutes } from '@vantora/studio-server/routes/draftRoutes.ts
 import { createProjectRoutes } from '@vantora/studio-server/routes/projectRoutes.ts';
 import { installWriteRoutes } from '@vantora/studio-server/routes/writeRoutes.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { request } from '@vantora/system/http/request.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
 import { buildHistoryHandlers } from '../history/historyHandlers.ts';
 import { createProjectSteps } from '../history/projectSteps.ts';
@@ -46,7 +49,13 @@ export function installStudio(host: Host): void {
     onError: (failure) => noteError(failure, 'playableCopy'),
   });
   cleanup.add(copies.end);
+  const fonts = createPreviewFonts({
+    cacheFolder: join(paths.data, 'fonts'),
+    fetch: request as unknown as typeof fetch, // the same, through the person's proxy
+    warn: host.log,
+  });
   const pages = createPreviewPages({
+    fonts,
     prepare,
     readPage: (project, path) => stampFileVnaIds(project, path, { write: false }),
     mediaFacts: studio.media.forPreview,
@@ -82,7 +91,7 @@ export function installStudio(host: Host): void {
     installMediaRoutes(api, parts);
     installSelectionRoutes(api, parts);
     installDraftRoutes(api, parts);
-    installPreviewRoutes(api, { ...parts, pages, tokens, libraryBase, copies, media: studio.media });
+    installPreviewRoutes(api, { ...parts, pages, tokens, libraryBase, copies, fonts, media: studio.media });
     routes.route('/api', api);
   });
   server.admit(isLibraryRequest);

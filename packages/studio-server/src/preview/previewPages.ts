@@ -1,14 +1,21 @@
+import { runtimeText } from '@vantora/core/build/runtimeText.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { createHash } from 'node:crypto';
 import type { SignatureOf } from '../files/signature.ts';
 import type { ServedProject } from '../routes/parts.ts';
 import { buildPreview, type PreviewBuildParts, type PreviewRequest } from './buildPreview.ts';
 import type { PreviewDocumentStore } from './documentStore.ts';
+import type { FontedPage, PreviewFonts } from './previewFonts.ts';
+
+export type PreviewPage = Omit<FontedPage, 'later'>;
 
 const kept = 4;
+/** How long a page that misses fonts is shown before they are asked for again. */
+const unfinishedMs = 60_000;
 
 export interface PreviewPagesParts extends PreviewBuildParts {
   signatureOf: SignatureOf;
+  fonts: Pick<PreviewFonts, 'add'>;
   /** Puts the project's pages in order before they are shown; may write them. */
   prepare: (project: Folder) => Promise<void>;
   storeOf: (project: ServedProject) => PreviewDocumentStore | undefined;
@@ -18,12 +25,15 @@ const shortHash = (text: string) => createHash('sha1').update(text).digest('hex'
 
 /** Built pages, by everything that they depend on. */
 export function createPreviewPages(parts: PreviewPagesParts) {
-  const pages = new Map<string, string>();
-  const building = new Map<string, Promise<string | null>>();
+  const pages = new Map<string, PreviewPage>();
+  const building = new Map<string, Promise<PreviewPage | null>>();
   const prepared = new Map<Folder, string>();
   const library = `:gsap:${shortHash(parts.libraryBase)}`;
+  /** Another build of the app makes other pages: each has a folder of its own, except when run from source. */
+  let app: Promise<string> | undefined;
+  const appTag = () => (app ??= runtimeText().then((runtime) => `:app:${shortHash(import.meta.url + runtime)}`));
 
-  const keep = (key: string, page: string) => {
+  const keep = (key: string, page: PreviewPage) => {
     pages.delete(key);
     pages.set(key, page);
     for (const oldest of pages.keys()) {
@@ -42,11 +52,18 @@ export function createPreviewPages(parts: PreviewPagesParts) {
     return signature;
   }
 
-  async function build(project: ServedProject, request: PreviewRequest, key: string) {
-    const page = await buildPreview(parts, project.dir, request);
-    // The film's own page is what opens first after a restart.
-    if (page !== null && request.path === 'index.html' && !request.variables && !request.capture)
-      await parts.storeOf(project)?.write(key, page);
+  async function build(project: ServedProject, request: PreviewRequest, key: string): Promise<PreviewPage | null> {
+    const html = await buildPreview(parts, project.dir, request);
+    if (html === null) return null;
+    /** The film's own page is what opens first after a restart. */
+    const store = async (page: PreviewPage) => {
+      const isFilm = request.path === 'index.html' && !request.variables && !request.capture;
+      if (page.isWhole && isFilm) await parts.storeOf(project)?.write(key, page.html);
+    };
+    const { later, ...page } = await parts.fonts.add(html, { waits: request.capture });
+    later?.then((fonted) => store(fonted.isWhole ? keep(key, fonted) : fonted)).catch(() => undefined); // it is built again
+    void store(page);
+    if (!page.isWhole) setTimeout(() => pages.get(key) === page && pages.delete(key), unfinishedMs).unref();
     return page;
   }
 
@@ -55,14 +72,16 @@ export function createPreviewPages(parts: PreviewPagesParts) {
       const signature = await signatureOf(dir);
       const values = variables ? `:variables:${shortHash(JSON.stringify(variables))}` : '';
       const scene = path === 'index.html' ? '' : `:scene:${shortHash(path)}`;
-      return `"preview:${signature}${library}${scene}${values}${capture ? ':capture' : ''}"`;
+      return `"preview:${signature}${library}${await appTag()}${scene}${values}${capture ? ':capture' : ''}"`;
     },
 
     /** Requests for the same page share one build. */
-    async pageFor(project: ServedProject, request: PreviewRequest, tag: string): Promise<string | null> {
+    async pageFor(project: ServedProject, request: PreviewRequest, tag: string): Promise<PreviewPage | null> {
       const key = `${project.id}\n${tag}`;
-      const known = pages.get(key) ?? (await parts.storeOf(project)?.read(key));
+      const known = pages.get(key);
       if (known) return keep(key, known);
+      const stored = await parts.storeOf(project)?.read(key);
+      if (stored) return keep(key, { html: stored, isWhole: true });
       const done = building.get(key) ?? build(project, request, key).finally(() => building.delete(key));
       building.set(key, done);
       const page = await done;

@@ -7,6 +7,7 @@ import type { ProjectMediaFacts } from '../media/mediaFacts.ts';
 import type { PlayableCopies } from '../media/playableCopies.ts';
 import type { FrameTokens } from '../preview/frameTokens.ts';
 import { intoHead } from '../preview/pageAdditions.ts';
+import { fontsFolder, type PreviewFonts } from '../preview/previewFonts.ts';
 import type { PreviewPages } from '../preview/previewPages.ts';
 import type { PreviewRequest } from '../preview/buildPreview.ts';
 import type { ServedProject, StudioParts } from './parts.ts';
@@ -57,12 +58,13 @@ export interface PreviewRouteParts extends StudioParts {
   pages: PreviewPages;
   tokens: FrameTokens;
   libraryBase: string;
+  fonts: Pick<PreviewFonts, 'sheet'>;
   copies: Pick<PlayableCopies, 'copyOf'>;
   media: Pick<ProjectMediaFacts, 'factsOf'>;
 }
 
 export function installPreviewRoutes(routes: Hono, parts: PreviewRouteParts): void {
-  const { pages, tokens, libraryBase, copies, media } = parts;
+  const { pages, tokens, libraryBase, copies, fonts, media } = parts;
 
   async function servePage(context: Context, project: ServedProject, path: string, base: string): Promise<Response> {
     const variables = readVariables(context.req.query(VARIABLES_PARAM));
@@ -73,10 +75,10 @@ export function installPreviewRoutes(routes: Hono, parts: PreviewRouteParts): vo
     if (context.req.header('if-none-match') === tag) return new Response(null, { status: 304, headers });
     const page = await pages.pageFor(project, request, tag);
     if (page === null) return new Response('not found', { status: 404 });
-    const html = base === '' ? page : intoHead(page, `<base href="${escapeAttribute(base, '"')}">`);
+    const html = base === '' ? page.html : intoHead(page.html, `<base href="${escapeAttribute(base, '"')}">`);
     return new Response(html, {
       headers: {
-        ...headers,
+        ...(page.isWhole ? headers : { 'cache-control': 'no-store' }),
         'content-type': 'text/html; charset=utf-8',
         'content-security-policy': policyFor(new URL(context.req.url), project, libraryBase),
         'referrer-policy': 'no-referrer',
@@ -129,6 +131,10 @@ export function installPreviewRoutes(routes: Hono, parts: PreviewRouteParts): vo
     } else if (/^comp\/.+\.html?$/i.test(rest)) {
       const path = await checkPath(project, rest.slice('comp/'.length), { mustExist: true });
       answer = await servePage(context, project, path, '../'.repeat(rest.split('/').length - 1));
+    } else if (rest.startsWith(`${fontsFolder}/`)) {
+      const sheet = await fonts.sheet(rest.slice(fontsFolder.length + 1));
+      const headers = { 'content-type': 'text/css; charset=utf-8', 'cache-control': 'no-store' };
+      answer = new Response(sheet ?? 'not found', { status: sheet === undefined ? 404 : 200, headers });
     } else answer = await serveFile(context, project, rest);
     if (token === undefined) return answer;
     const headers = new Headers(answer.headers);

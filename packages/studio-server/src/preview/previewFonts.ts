@@ -1,0 +1,89 @@
+import { embedPreviewFonts } from '@vantora/core/fonts/embedFonts.ts';
+import type { FontCache } from '@vantora/core/fonts/fontFetch.ts';
+import { FONTS_MISSED } from '@vantora/core/marks.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { writeWhole } from '@vantora/system/files/writeWhole.ts';
+import { createHash } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { intoHead } from './pageAdditions.ts';
+
+/** Below the preview's own address, since the frame reaches nothing else. */
+export const fontsFolder = '.fonts';
+
+const keptSheets = 16;
+const lostMs = 10 * 60_000;
+
+export interface FontedPage {
+  html: string;
+  /** False: fonts are missing, so the page is built again before long. */
+  isWhole: boolean;
+  /** The page with its fonts, where they were not waited for. */
+  later?: Promise<FontedPage>;
+}
+
+export interface PreviewFontsParts {
+  /** Keeps font files between launches. */
+  cacheFolder: string;
+  fetch: typeof fetch;
+  warn: (message: string) => void;
+}
+
+const styleOf = (html: string) => /<style data-vna-fonts="true">([^]*?)<\/style>/.exec(html)?.[1] ?? '';
+
+/** Fonts that a film only names are put into its preview; slow ones come after the first picture. */
+export function createPreviewFonts({ cacheFolder, fetch, warn }: PreviewFontsParts) {
+  const sheets = new Map<string, Promise<string>>();
+  const lost = new Map<string, number>();
+  const cache: FontCache = {
+    read: async (key) => (await unlessMissing(readFile(join(cacheFolder, key)))) ?? null,
+    write: (key, bytes) => writeWhole(join(cacheFolder, key), bytes),
+  };
+
+  /** Without a network, every change of the film would wait for the same fonts anew. */
+  const fetchOnce: typeof fetch = async (address, options) => {
+    const name = address instanceof Request ? address.url : String(address);
+    if (Date.now() - (lost.get(name) ?? 0) < lostMs) throw new TypeError('The font was out of reach a moment ago.');
+    try {
+      return await fetch(address, options);
+    } catch (failure) {
+      lost.set(name, Date.now());
+      throw failure;
+    }
+  };
+
+  async function embed(html: string, onSlow?: () => void): Promise<FontedPage> {
+    const page = await embedPreviewFonts(html, { fetch: fetchOnce, cache, warn }, onSlow);
+    const isWhole = !page.endsWith(FONTS_MISSED);
+    return { html: isWhole ? page : page.slice(0, -FONTS_MISSED.length), isWhole };
+  }
+
+  return {
+    async add(html: string, { waits }: { waits: boolean }): Promise<FontedPage> {
+      if (waits) return embed(html);
+      let tellSlow!: () => void;
+      const slow = new Promise<undefined>((settle) => (tellSlow = () => settle(undefined)));
+      const fonted = embed(html, tellSlow);
+      const inTime = await Promise.race([fonted, slow]);
+      if (inTime) return inTime;
+
+      const key = createHash('sha256').update(html).digest('hex').slice(0, 16);
+      sheets.set(
+        key,
+        fonted.then((page) => styleOf(page.html)),
+      );
+      for (const oldest of sheets.keys()) {
+        if (sheets.size <= keptSheets) break;
+        sheets.delete(oldest);
+      }
+      // As a sheet for print it holds up no picture.
+      const link = `<link rel="stylesheet" href="${fontsFolder}/${key}.css" media="print" onload="this.media='all'">`;
+      return { html: intoHead(html, link), isWhole: false, later: fonted };
+    },
+
+    /** The style sheet that a page without its fonts asks for; nothing for an unknown one. */
+    sheet: (name: string) => sheets.get(name.replace(/\.css$/, '')),
+  };
+}
+
+export type PreviewFonts = ReturnType<typeof createPreviewFonts>;
