@@ -1,7 +1,7 @@
 import { createReadStream, statSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { basename, extname, join } from 'node:path';
+import { extname, join } from 'node:path';
 
 const types: Record<string, string> = { '.mp4': 'video/mp4', '.js': 'text/javascript', '.wav': 'audio/wav' };
 
@@ -13,7 +13,7 @@ export async function serveFilm(folder: string, pages: Record<string, string>) {
     response.setHeader('Cache-Control', 'no-store');
     const page = pages[path];
     if (page !== undefined) return void response.setHeader('Content-Type', 'text/html; charset=utf-8').end(page);
-    const file = path === '/gsap.js' ? 'node_modules/gsap/dist/gsap.min.js' : join(folder, basename(path));
+    const file = path === '/gsap.js' ? 'node_modules/gsap/dist/gsap.min.js' : join(folder, decodeURIComponent(path));
     const size = statSync(file, { throwIfNoEntry: false })?.size;
     if (size === undefined) return void response.writeHead(404).end();
     const range = /^bytes=(\d+)-(\d*)$/.exec(request.headers.range ?? '');

@@ -16,6 +16,7 @@ export function pictureRequests({ page, runtime, handles }: { page: Document; ru
       );
       return fontsLoading || media.length > 0 || images.length > 0;
     },
+    levels: runtime.levels,
     async presented() {
       await painted(page.defaultView!);
       return true as const;

@@ -2,10 +2,12 @@ import { createDriftCorrection } from './drift.ts';
 import { KEPT_WITHIN, letGo, load, LOADED_AHEAD, MOST_AHEAD } from './mediaLoading.ts';
 import { mediaElementTime } from './mediaElementTime.ts';
 import type { MediaClip } from './mediaClips.ts';
+import type { SoundGraph } from './soundGraph.ts';
 import type { RuntimeState } from './state.ts';
 
 interface Parts {
   state: RuntimeState;
+  sound: SoundGraph;
   /** The browser refused to start sound without a press of the person. */
   autoplayRefused: () => void;
 }
@@ -26,7 +28,7 @@ interface Played extends MediaClip {
 }
 
 /** Keeps video and sound in step with the film. */
-export function createMedia({ state, autoplayRefused }: Parts) {
+export function createMedia({ state, sound, autoplayRefused }: Parts) {
   let clips: Played[] = [];
   const known = new WeakMap<HTMLMediaElement, Played>();
 
@@ -61,9 +63,10 @@ export function createMedia({ state, autoplayRefused }: Parts) {
     const { element } = clip;
     // Whoever else has set the volume since is the composition's own animation.
     if (clip.volumeSet !== undefined && element.volume !== clip.volumeSet) clip.authoredVolume = element.volume;
-    const volume = Math.min(1, clip.authoredVolume * clip.gainAt(time) * fadeAt(clip, time) * state.bridgeVolume);
-    if (element.volume !== volume) element.volume = volume;
+    const volume = clip.authoredVolume * clip.gainAt(time) * fadeAt(clip, time) * state.bridgeVolume;
+    if (element.volume !== Math.min(1, volume)) element.volume = Math.min(1, volume);
     clip.volumeSet = element.volume;
+    if (clip.audible) sound.follow(clip, volume, time);
     const muted = clip.silenced || state.bridgeMuted || state.mediaOutputMuted;
     if (element.muted !== muted) element.muted = muted;
   };

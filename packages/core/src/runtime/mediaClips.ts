@@ -62,13 +62,16 @@ function gainOf(element: Element): (time: number) => number {
   return (time) => gain * (lane ? Math.max(0, laneValueAt(lane, time) ?? 1) : 1);
 }
 
+const laneOf = (element: Element, target: 'rate' | 'volume') =>
+  lanesOf(element).find((lane) => lane.target === target && lane.points.length > 0);
+
 /** An unreadable lane is the linter's to tell; the clip plays on as if it had none. */
-function laneOf(element: Element, target: 'rate' | 'volume'): Lane | undefined {
+export function lanesOf(element: Element): Lane[] {
   const text = element.getAttribute(names.automation);
-  if (!text) return undefined;
+  if (!text) return [];
   try {
-    return parseAutomationFile(text).lanes.find((lane) => lane.target === target && lane.points.length > 0);
+    return parseAutomationFile(text).lanes;
   } catch {
-    return undefined;
+    return [];
   }
 }

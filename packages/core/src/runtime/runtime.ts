@@ -16,6 +16,7 @@ import { painted } from './painted.ts';
 import { createPreviewCopies } from './previewCopies.ts';
 import { previewFacts } from './previewFacts.ts';
 import { createRuntimeData } from './runtimeData.ts';
+import { createSoundGraph, makeReadable, playUnread } from './soundGraph.ts';
 import { createStage } from './stage.ts';
 import { createRuntimeState } from './state.ts';
 import { createTimelines, type TimelineRegistry } from './timelines.ts';
@@ -40,11 +41,13 @@ export function createRuntime(page: CompositionPage) {
   const stage = createStage(document);
   const health = createHealth();
   const copies = createPreviewCopies(page, post);
-  const diagnostics = createDiagnostics(page, post, copies.rescue);
+  const diagnostics = createDiagnostics(page, post, (element) => playUnread(element) || copies.rescue(element));
   const animations = createAnimations(document, stage.clipStartOf);
   const runtimeData = createRuntimeData(page, post);
+  const sound = createSoundGraph(state);
   const media = createMedia({
     state,
+    sound,
     autoplayRefused() {
       if (state.mediaAutoplayBlockedPosted) return;
       state.mediaAutoplayBlockedPosted = true;
@@ -216,6 +219,7 @@ export function createRuntime(page: CompositionPage) {
       (commands[command.action] as ((command: PreviewCommand) => void) | undefined)?.(command);
     }),
     watchPage(document, markStale, (element) => {
+      makeReadable(element);
       holdBack(element);
       copies.replace(element);
     }),
@@ -261,12 +265,13 @@ export function createRuntime(page: CompositionPage) {
       changeListeners.add(listener);
     },
     data: runtimeData.values,
+    levels: sound.levels,
     tearDown() {
       state.tornDown = true;
       state.isPlaying = false;
       page.clearInterval(heartbeat);
       page.cancelAnimationFrame(frameRequest);
-      for (const stop of [...stops, animations.stop, media.stop, diagnostics.stop]) stop();
+      for (const stop of [...stops, animations.stop, media.stop, sound.stop, diagnostics.stop]) stop();
     },
   };
 }

@@ -1,0 +1,109 @@
+import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
+import { groupOf, lanesOf, type MediaClip } from './mediaClips.ts';
+import { buildEffects, type EffectChain } from './soundEffects.ts';
+import type { RuntimeState } from './state.ts';
+
+interface Bus {
+  effects: EffectChain;
+  meter: AnalyserNode;
+}
+interface Routed {
+  effects: EffectChain;
+  boost: GainNode;
+}
+
+/**
+ * Plays sound through the browser's audio graph where an element alone cannot: louder than the file, through effects, or
+ * measured. All other media stay as they are, since the graph costs a little time on its way to the ear.
+ */
+export function createSoundGraph(state: RuntimeState) {
+  let context: AudioContext | undefined;
+  let master: AnalyserNode | undefined;
+  let measured = false;
+  const buses = new Map<string, Bus>();
+  const routed = new Map<HTMLMediaElement, Routed>();
+
+  const busOf = (element: Element): Bus => {
+    const group = groupOf(element);
+    const id = group?.id ?? '';
+    let bus = buses.get(id);
+    if (!bus) {
+      bus = {
+        effects: buildEffects(context!, group?.getAttribute(names.effects) ?? null, group ? lanesOf(group) : []),
+        meter: new AnalyserNode(context!),
+      };
+      bus.effects.output.connect(bus.meter).connect(master!);
+      buses.set(id, bus);
+    }
+    return bus;
+  };
+
+  const route = (element: HTMLMediaElement): Routed => {
+    context ??= new AudioContext();
+    if (!master) {
+      master = new AnalyserNode(context);
+      master.connect(context.destination);
+    }
+    const effects = buildEffects(context, element.getAttribute(names.effects), lanesOf(element));
+    const boost = new GainNode(context);
+    new MediaElementAudioSourceNode(context, { mediaElement: element }).connect(effects.input);
+    effects.output.connect(boost).connect(busOf(element).effects.input);
+    const made = { effects, boost };
+    routed.set(element, made);
+    return made;
+  };
+
+  const isNeeded = (element: HTMLMediaElement, volume: number) =>
+    measured ||
+    volume > 1 ||
+    element.hasAttribute(names.effects) ||
+    groupOf(element)?.hasAttribute(names.effects) === true;
+
+  return {
+    /** `volume` may be above 1; the element itself has been given what it can do. */
+    follow({ element, start }: MediaClip, volume: number, time: number) {
+      // Sound from another server that has not allowed it would fall silent in the graph.
+      const isReadable = element.crossOrigin !== null;
+      let way = routed.get(element);
+      if (!way && !state.webAudioMediaDisabled && isReadable && isNeeded(element, volume)) way = route(element);
+      if (!way) return;
+      way.boost.gain.value = Math.max(1, volume);
+      way.effects.follow(time - start);
+      busOf(element).effects.follow(time);
+      if (state.isPlaying && context?.state === 'suspended') void context.resume();
+    },
+    /** Loudness between 0 and 1, by group; measured from the first call on. */
+    levels(): { groups: Record<string, number>; master: number } {
+      measured = true;
+      const groups = [...buses].filter(([id]) => id !== '').map(([id, bus]) => [id, levelOf(bus.meter)] as const);
+      return { groups: Object.fromEntries(groups), master: master ? levelOf(master) : 0 };
+    },
+    stop: () => void context?.close(),
+  };
+}
+
+export type SoundGraph = ReturnType<typeof createSoundGraph>;
+
+function levelOf(meter: AnalyserNode): number {
+  const samples = new Float32Array(meter.fftSize);
+  meter.getFloatTimeDomainData(samples);
+  return Math.min(1, Math.sqrt(samples.reduce((sum, sample) => sum + sample * sample, 0) / samples.length));
+}
+
+const madeReadable = new WeakSet<HTMLMediaElement>();
+
+/** Lets the graph read the sound of the film's own files. Set before the element begins to load. */
+export function makeReadable(element: HTMLMediaElement) {
+  const src = element.getAttribute('src');
+  if (src === null || element.crossOrigin !== null || new URL(src, element.baseURI).host !== location.host) return;
+  element.crossOrigin = 'anonymous';
+  madeReadable.add(element);
+}
+
+/** A server that forbids reading may still let the file be played. Answers whether that is tried now. */
+export function playUnread(element: HTMLMediaElement): boolean {
+  if (!madeReadable.delete(element)) return false;
+  element.removeAttribute('crossorigin');
+  element.load();
+  return true;
+}
