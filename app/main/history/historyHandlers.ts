@@ -2,6 +2,7 @@ import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.t
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { createStepStills } from './stepStills.ts';
 import type { ProjectSteps } from './projectSteps.ts';
 
 type HistoryCalls = Pick<
@@ -13,15 +14,17 @@ type HistoryCalls = Pick<
   | 'agent:undo'
   | 'agent:redo'
   | 'agent:undoChange'
+  | 'agent:stepStill'
 >;
 
 export interface HistoryHandlerParts {
   steps: ProjectSteps;
+  stepStill: ReturnType<typeof createStepStills>;
   /** Refuses a folder that is none of the person's projects; answers its one spelling. */
   check: (project: Folder) => Promise<Folder>;
 }
 
-export function buildHistoryHandlers({ steps, check }: HistoryHandlerParts): HistoryCalls {
+export function buildHistoryHandlers({ steps, stepStill, check }: HistoryHandlerParts): HistoryCalls {
   return {
     'agent:canStep': async (_event, project) => steps.canStep(await check(project)),
     async 'agent:stepHistory'(_event, project, direction) {
@@ -36,5 +39,7 @@ export function buildHistoryHandlers({ steps, check }: HistoryHandlerParts): His
     'agent:undo': (_event, jobId) => steps.stepRun(jobId, 'undo'),
     'agent:redo': (_event, jobId) => steps.stepRun(jobId, 'redo'),
     'agent:undoChange': async (_event, project, id) => steps.undoOne(await check(project), id),
+    'agent:stepStill': async (_event, project, id, side, at) =>
+      stepStill(await check(project), id, side === 'before' ? 'before' : 'after', Number(at) || 0),
   };
 }

@@ -6,6 +6,7 @@ import type { HistoryRow, HistoryStep, StepAnswer } from '@vantora/studio-contra
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
+import { historyRows } from './historyRows.ts';
 import type { ProjectHistories } from './projectHistories.ts';
 
 type Direction = 'undo' | 'redo';
@@ -179,16 +180,7 @@ export function createProjectSteps({ histories, isBusy, findJob }: ProjectStepsP
     async rows(project: Folder): Promise<HistoryRow[]> {
       const history = await histories.historyFor(project);
       if (!isBusy(project)) await history.checkpoint();
-      const steps = history.list();
-      const { stands, moves } = standingOf(steps);
-      // A return to an earlier point is no change of its own: the steps that it took out are marked instead.
-      const returns = steps.filter(({ restoredTo }) => restoredTo !== undefined).map(({ id }) => moves.get(id)!);
-      const out = new Set(returns.flatMap(({ took }) => took).filter((id) => !stands.has(id)));
-      return steps.map((step) => ({
-        ...step,
-        ...(step.who.kind === 'person' && !moves.has(step.id) && { ownEdit: true }),
-        ...(out.has(step.id) && { out: true }),
-      }));
+      return historyRows(history.list());
     },
   };
 }

@@ -14,12 +14,15 @@ import { installSelectionRoutes } from '@vantora/studio-server/routes/selectionR
 import { installDraftRoutes } from '@vantora/studio-server/routes/draftRoutes.ts';
 import { createProjectRoutes } from '@vantora/studio-server/routes/projectRoutes.ts';
 import { installWriteRoutes } from '@vantora/studio-server/routes/writeRoutes.ts';
+import { previewBase } from '@vantora/studio-contracts/preview/previewAddress.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { request } from '@vantora/system/http/request.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
 import { buildHistoryHandlers } from '../history/historyHandlers.ts';
+import { createPastProjects } from '../history/pastProjects.ts';
+import { createStepStills } from '../history/stepStills.ts';
 import { createProjectSteps } from '../history/projectSteps.ts';
 import { createRunHistory, refreshJobs } from '../history/runHistory.ts';
 import { projectsOf } from '../projects/projectService.ts';
@@ -39,9 +42,11 @@ export function installStudio(host: Host): void {
   const isBusy = (project: Folder) => agents.table.hasActive(project);
 
   const secret = previewSecret(paths.data);
+  const past = createPastProjects(histories);
+
   /** While an agent writes, its pages are left as it knows them. */
   async function prepare(project: Folder): Promise<void> {
-    if (!isBusy(project)) await stampProject(project, await histories.historyOrNone(project));
+    if (!isBusy(project) && !past.has(project)) await stampProject(project, await histories.historyOrNone(project));
   }
 
   const copies = createPlayableCopies({
@@ -70,6 +75,8 @@ export function installStudio(host: Host): void {
     listProjects: async () =>
       projects.open.all().map(({ id, dir }) => ({ id, dir, title: dir.slice(dir.lastIndexOf('/') + 1) })),
     async findProject(id) {
+      const earlier = past.find(id);
+      if (earlier) return earlier;
       const project = await projects.open.byId(id);
       if (!project) return undefined;
       const record = await projects.recents.find(project.dir);
@@ -98,7 +105,9 @@ export function installStudio(host: Host): void {
   server.admit((request) => frameTokenAdmits(request, async (id) => tokens.currentOf(id)));
 
   const steps = createProjectSteps({ histories, isBusy, findJob: agents.table.find });
-  handlers.add(buildHistoryHandlers({ steps, check: projects.open.check }));
+  const addressOf = (id: string) => server.baseUrl.replace(/\/$/, '') + previewBase(id, tokens.tokenOf(id));
+  const stepStill = createStepStills({ histories, past, addressOf, hidden: host.shell.hidden });
+  handlers.add(buildHistoryHandlers({ steps, stepStill, check: projects.open.check }));
   agents.bind({ history: createRunHistory(histories) });
   studio.onHistoryChanged((project) => refreshJobs(project, histories, agents.table));
 

@@ -114,6 +114,13 @@ export async function openContentStore(home: string) {
       return (await hashFile(target)) === hash;
     },
 
+    /** A second name for a kept content, for somebody who only reads it. False when it is not kept. */
+    async lend(hash: string, target: string): Promise<boolean> {
+      const kept = sizes.get(hash);
+      if (kept) await link(kept.path, target).catch(() => copyFile(kept.path, target, constants.COPYFILE_FICLONE));
+      return kept !== undefined;
+    },
+
     async read(hash: string): Promise<Buffer> {
       const path = sizes.get(hash)?.path;
       if (path === undefined) throw new Error('That is not a history blob.');

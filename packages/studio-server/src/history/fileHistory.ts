@@ -3,8 +3,8 @@ import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { randomUUID } from 'node:crypto';
-import { rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { copyFile, mkdir, rm } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import { isRecorded, listFiles, readFacts, removeLeftovers, type FileFacts } from '../files/projectFiles.ts';
 import { readRenderOutputs } from '../files/renderOutputs.ts';
 import { createAdoption } from './adoption.ts';
@@ -14,7 +14,7 @@ import { findOrMakeHistory, identityOf } from './historyFolder.ts';
 import { keepWithinBudget } from './budget.ts';
 import { takeOwnerLock } from './ownerLock.ts';
 import { createRecorder, filesOfTurn, newPending, type Pending } from './recorder.ts';
-import { HistoryClosed } from './refusals.ts';
+import { HistoryClosed, refused } from './refusals.ts';
 import { mirrorHistory } from './videoState.ts';
 import { readStepLog, rewriteStepLog } from './stepLog.ts';
 import { nextRedo, nextUndo, stateAt, undoneSteps, type Redoable, type StepLog, type Writer } from './steps.ts';
@@ -128,7 +128,7 @@ export async function openFileHistory(options: HistoryOptions) {
 
     const keepSmall = () => keepWithinBudget({ log, logFile, contents, recorder, budgetBytes });
 
-    await removeLeftovers(project);
+    await Promise.all([removeLeftovers(project), rm(join(home, 'past'), { recursive: true, force: true })]);
     if (found) {
       await recorder.loadSeen(stateAt(log, log.steps.at(-1)?.id ?? 'start')!);
       await adoption.resume();
@@ -252,6 +252,19 @@ export async function openFileHistory(options: HistoryOptions) {
       peek: (point: string) => stateAt(log, point),
       readBlob: (hash: string) => contents.read(hash),
       hasBlob: (hash: string) => contents.has(hash),
+      /** Writes the project as it was at a point into a new folder. Nobody may change the files there in place. */
+      async writeOut(point: string, folder: Folder): Promise<void> {
+        const state = stateAt(log, point);
+        if (!state) throw refused.pointGone();
+        for (const [path, hash] of state) {
+          const target = join(folder, path);
+          await mkdir(dirname(target), { recursive: true });
+          if (await contents.lend(hash, target)) continue;
+          // What is not kept may still be as it was.
+          if (recorder.seen.get(path)?.hash !== hash) throw refused.contentGone(path);
+          await copyFile(join(project, path), target);
+        }
+      },
       blobPath: (hash: string) => contents.pathOf(hash),
       /** What a turn's steps changed together. */
       filesOfTurn: (turn: string) => filesOfTurn(log.steps.filter((step) => step.turn === turn)),
