@@ -45,7 +45,6 @@ const commonFlags = [
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-default-apps',
-  '--disable-extensions',
   '--disable-sync',
   '--disable-quic',
   '--disable-breakpad',
@@ -56,7 +55,7 @@ const commonFlags = [
   // Without it there is no WebGL on a machine without a graphics card.
   '--enable-unsafe-swiftshader',
 ];
-const hiddenFlags = ['--hide-scrollbars', '--mute-audio'];
+const hiddenFlags = ['--hide-scrollbars', '--mute-audio', '--disable-extensions'];
 
 /** A browser that has lost its app needs up to two seconds to let go of its profile. */
 const profileWaitMs = 5000;

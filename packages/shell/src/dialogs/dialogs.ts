@@ -4,7 +4,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { findProgram } from '@vantora/system/process/findProgram.ts';
 import { runFile } from '@vantora/system/process/runFile.ts';
 
-import type { Dialogs, MessageOptions, OpenOptions, SaveOptions } from '../types.ts';
+import type { Dialogs } from '../types.ts';
 import { macScript, windowsScript } from './dialogScripts.data.ts';
 import type { DialogProgram } from './dialogProgram.ts';
 import { createZenity } from './zenity.ts';

@@ -22,6 +22,8 @@ export interface WindowParts {
   address: string;
   bridgeScript: string;
   dark: () => boolean;
+  /** Unseen windows have none; their size is set instead. */
+  zoom?: (targetId: string, factor: number) => Promise<void>;
   display: () => Promise<DisplayServer | undefined>;
   menuKeys: () => string[];
   onMenuKey: (window: AppWindow, key: string) => Promise<void>;
@@ -49,6 +51,7 @@ export function createAppWindow(parts: WindowParts) {
   let closed = false;
   let focused = false;
   let crashedInFront = false;
+  let zoomed = 1;
   let loading = true;
   /** The shell loads the page anew, so its leave needs no question. */
   let leaving = false;
@@ -57,6 +60,12 @@ export function createAppWindow(parts: WindowParts) {
 
   const run = <Answer>(script: string, { pressed = false } = {}) =>
     evaluate<Answer>(session, script, { timeoutMs: answerWithinMs, pressed });
+  async function applyZoom() {
+    if (parts.zoom) return parts.zoom(targetId, zoomed);
+    const { width, height } = placing.placed;
+    const size = { width: Math.round(width / zoomed), height: Math.round(height / zoomed) };
+    await session.send('Emulation.setDeviceMetricsOverride', { ...size, deviceScaleFactor: zoomed, mobile: false });
+  }
   const closeNow = () => client.send('Target.closeTarget', { targetId }).catch(() => {});
 
   /** Many presses of the close button are one question. */
@@ -93,12 +102,8 @@ export function createAppWindow(parts: WindowParts) {
       if (focus) await client.send('Target.activateTarget', { targetId });
     },
     async setZoom(factor) {
-      await session.send('Emulation.setDeviceMetricsOverride', {
-        width: 0,
-        height: 0,
-        deviceScaleFactor: factor,
-        mobile: false,
-      });
+      zoomed = factor;
+      await applyZoom();
     },
     askBeforeClose: (ask) => void (asker = ask),
     async close({ ask } = { ask: false }) {
@@ -159,6 +164,7 @@ export function createAppWindow(parts: WindowParts) {
     // A page that comes back from a crash has lost its keys to the browser's own shortcuts.
     if (crashedInFront) session.send('Page.bringToFront').catch(() => {});
     crashedInFront = false;
+    if (zoomed !== 1) applyZoom().catch(() => {});
     events.tell('loaded', undefined);
   });
   session.on('Page.javascriptDialogOpening', ({ type }) => {

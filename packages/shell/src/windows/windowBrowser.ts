@@ -6,7 +6,11 @@ import type { Protocol } from 'devtools-protocol';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 
 import type { createBridge } from '../bridge/bridge.ts';
+import { zoomFlag } from './zoom.ts';
 import type { Right, ShellOptions } from '../types.ts';
+
+/** What it says on every start of a computer without a graphics card or some desktop services. */
+const noise = /:(dbus|components\/viz|gpu|ui\/gl)\//;
 
 const protocolNames: Record<Right, Protocol.Browser.PermissionType> = {
   camera: 'videoCapture',
@@ -29,7 +33,7 @@ export async function startWindowBrowser(
     browser: await findBrowser({ chosen: browser, hidden: !visible }),
     windows: visible,
     profile: join(dataFolder, 'browser'),
-    log: (line) => log(`[browser] ${line}`),
+    log: (line) => noise.test(line) || log(`[browser] ${line}`),
     flags: [
       ...(visible ? ['--no-startup-window'] : []),
       `--class=${appName}`,
@@ -38,6 +42,7 @@ export async function startWindowBrowser(
       '--disable-features=Translate,AutofillServerCommunication',
       '--password-store=basic',
       bridge.hostRule(),
+      ...(visible ? [zoomFlag] : []),
       // The ground of a window before its page paints: else a white flash in the dark.
       ...(dark ? ['--force-dark-mode'] : []),
     ],

@@ -13,6 +13,7 @@ import { bridgeScript } from '../page/pageScripts.ts';
 import type { AppWindow, Download, Right, ShellOptions, WindowOptions, Windows } from '../types.ts';
 import { createAppWindow } from './appWindow.ts';
 import { openWindow } from './openWindow.ts';
+import { createZoom } from './zoom.ts';
 import { permitOnly, startWindowBrowser } from './windowBrowser.ts';
 
 export type OpenWindow = ReturnType<typeof createAppWindow>;
@@ -39,6 +40,7 @@ export function createWindows({ shell, visible, bridge, open, menus, dark, displ
   const rights = new Set<Right>(['clipboard-write']);
   const downloadHearers = new Set<(download: Download) => void>();
   let browser: Browser | undefined;
+  let zoom: ReturnType<typeof createZoom> | undefined;
 
   async function start(): Promise<Browser> {
     const started = await startWindowBrowser(shell, bridge, { dark: dark(), visible });
@@ -67,6 +69,7 @@ export function createWindows({ shell, visible, bridge, open, menus, dark, displ
       client.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
     ]);
     browser = started;
+    zoom = visible ? createZoom(client, join(shell.dataFolder, 'browser-zoom')) : undefined;
     void started.ended.then(() => {
       browser = undefined;
       for (const id of open.keys()) forget(id);
@@ -128,6 +131,7 @@ export function createWindows({ shell, visible, bridge, open, menus, dark, displ
           origin,
         }),
         dark,
+        zoom,
         display,
         menuKeys: menus.keys,
         onMenuKey: menus.pickByKey,
