@@ -6,19 +6,24 @@ import { createFilm } from '../studio/film.ts';
 import { FilmContext } from '../studio/FilmContext.ts';
 import { TimelineDock } from '../timeline/view/TimelineDock.tsx';
 import { ConflictBanner } from './ConflictBanner.tsx';
+import { DockEdge } from './DockEdge.tsx';
 import { followFilm } from './followFilm.ts';
 import { GoneStrip } from './GoneStrip.tsx';
 import { ProjectHeader } from './ProjectHeader.tsx';
 import { projectParts } from './projectParts.tsx';
-import { MediaShelf } from './shelf/MediaShelf.tsx';
+import { ShelfSlot } from './shelf/ShelfSlot.tsx';
 import { StageTop } from './StageTop.tsx';
+import { dockHeight, useTimelineDock } from './timelineDock.ts';
 import { useScreenKeys } from './useScreenKeys.ts';
+import { useWindowHeight } from './windowSize.ts';
 
 /** One open project: its chat, the film in its dark room, what it is made of, and its timeline. */
 export function ProjectScreen({ project, onBack }: ProjectScreenProps) {
   const [film] = useState(() => createFilm(project));
   useEffect(() => followFilm(film), [film]);
   useScreenKeys(film);
+  const dock = useTimelineDock();
+  const height = dockHeight(dock, useWindowHeight());
   const { chat: ChatColumn } = projectParts;
   return (
     <FilmContext value={film}>
@@ -35,16 +40,17 @@ export function ProjectScreen({ project, onBack }: ProjectScreenProps) {
             </section>
           )}
           <div className={`flex min-w-0 flex-1 flex-col ${ChatColumn ? '' : 'pl-1'}`}>
-            <div className="flex min-h-0 flex-1 gap-1">
+            <div className="relative flex min-h-0 flex-1 gap-1">
               <PanelBoundary name="stage">
                 <PreviewStage top={<StageTop />} />
               </PanelBoundary>
               <PanelBoundary name="media">
-                <MediaShelf project={project} />
+                <ShelfSlot project={project} />
               </PanelBoundary>
             </div>
-            <PanelBoundary name="timeline" height={232}>
-              <TimelineDock />
+            {dock.open && <DockEdge />}
+            <PanelBoundary name="timeline" height={height}>
+              <TimelineDock open={dock.open} height={height} onOpen={(open) => useTimelineDock.setState({ open })} />
             </PanelBoundary>
           </div>
         </main>

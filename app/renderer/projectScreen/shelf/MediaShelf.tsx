@@ -9,7 +9,7 @@ import { ShelfTile } from './ShelfTile.tsx';
 import { useShelf } from './useShelf.ts';
 
 /** The project's own files, as pictures. Files dropped anywhere on it come into the project. */
-export function MediaShelf({ project }: { project: RecentProject }) {
+export function MediaShelf({ project, onFold }: { project: RecentProject; onFold: () => void }) {
   const shelf = useShelf(project);
   const picker = useRef<HTMLInputElement>(null);
   const [search, setSearch] = useState<string | null>(null);
@@ -21,7 +21,7 @@ export function MediaShelf({ project }: { project: RecentProject }) {
   return (
     <section
       aria-label="Media"
-      className="relative flex w-[232px] min-h-0 flex-none flex-col overflow-hidden rounded-panel data-over:bg-hover narrow:hidden"
+      className="relative flex w-[232px] min-h-0 flex-none flex-col overflow-hidden rounded-panel data-over:bg-hover"
       data-over={over ? '' : undefined}
       onDragOver={(event) => {
         if (!carriesFiles(event)) return;
@@ -39,7 +39,10 @@ export function MediaShelf({ project }: { project: RecentProject }) {
       }}
     >
       <div className="flex h-[34px] flex-none items-center pr-2 pl-2.5 text-tool">
-        <h2 className="cut-wide px-1 font-strong">Media</h2>
+        <h2 className="cut-wide flex-1 px-1 font-strong">Media</h2>
+        <IconButton size="tool" label="Hide media" onClick={onFold}>
+          <Icon name="sidebar" className="flex-none -scale-x-100" />
+        </IconButton>
       </div>
       <div className="flex h-9 flex-none items-center gap-px pr-2 pl-2.5">
         <Button

@@ -14,6 +14,9 @@ interface ShelfTileProps {
   arrived: boolean;
 }
 
+/** Badges on a picture of this size. */
+const small = '-m-0.5 h-[15px]! rounded-[4px]! px-1! text-[10px]!';
+
 export const ShelfTile = memo(function ShelfTile({ item, projectId, arrived }: ShelfTileProps) {
   const { path, name, kind, used } = item;
   const [seconds, setSeconds] = useState<number>();
@@ -30,8 +33,20 @@ export const ShelfTile = memo(function ShelfTile({ item, projectId, arrived }: S
         src={kind === 'image' ? src : null}
         chosen={arrived}
         className="mb-[3px] aspect-16/10"
-        topLeft={used && <Badge tone="picture">In video</Badge>}
-        bottomRight={duration && <Badge tone="picture">{duration}</Badge>}
+        topLeft={
+          used && (
+            <Badge tone="picture" className={small}>
+              In video
+            </Badge>
+          )
+        }
+        bottomRight={
+          duration && (
+            <Badge tone="picture" className={small}>
+              {duration}
+            </Badge>
+          )
+        }
       >
         {kind === 'video' && src && (
           <video

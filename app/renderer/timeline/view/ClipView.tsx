@@ -50,7 +50,13 @@ export const ClipView = memo(function ClipView({ clip, reachable }: { clip: Time
         ...(dragged?.lift !== undefined && { transform: `translateY(${dragged.lift}px)` }),
       }}
     >
-      <ClipBody kind={kindOf(clip)} name={clip.label} chosen={chosen} hidden={clip.hidden} locked={clip.timelineLocked}>
+      <ClipBody
+        kind={kindOf(clip)}
+        name={nameOn(clip)}
+        chosen={chosen}
+        hidden={clip.hidden}
+        locked={clip.timelineLocked}
+      >
         <ClipPicture clip={clip} />
       </ClipBody>
     </div>

@@ -12,7 +12,13 @@ import { useFilm, useFilmState, usePlayer } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { useScale, zoomShare, zoomTo } from './timelineScale.ts';
 
-export function TimelineTools() {
+interface TimelineToolsProps {
+  /** The rows are in sight. */
+  open: boolean;
+  onOpen: (open: boolean) => void;
+}
+
+export function TimelineTools({ open, onOpen }: TimelineToolsProps) {
   const film = useFilm();
   const canUndo = useFilmState((state) => state.canUndo);
   const canRedo = useFilmState((state) => state.canRedo);
@@ -58,7 +64,7 @@ export function TimelineTools() {
         <Icon name="magnet" />
       </IconButton>
       <Zoom />
-      <MoreTools />
+      <MoreTools open={open} onOpen={onOpen} />
     </div>
   );
 }
@@ -100,7 +106,7 @@ function Zoom() {
   );
 }
 
-function MoreTools() {
+function MoreTools({ open, onOpen }: TimelineToolsProps) {
   const film = useFilm();
   const { activeTool, setTool, rippleEditEnabled, setRippleEdit, elements, selectedElementId } = useStudio();
   const clip = elements.find((element) => keyOf(element) === selectedElementId);
@@ -135,6 +141,9 @@ function MoreTools() {
       </CheckboxMenuItem>
       <CheckboxMenuItem checked={rippleEditEnabled} onCheckedChange={setRippleEdit}>
         Close gaps after a trim
+      </CheckboxMenuItem>
+      <CheckboxMenuItem checked={open} onCheckedChange={onOpen}>
+        Show the timeline
       </CheckboxMenuItem>
     </DropdownMenu>
   );

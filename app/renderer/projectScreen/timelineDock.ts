@@ -1,0 +1,44 @@
+import { create } from 'zustand';
+
+interface DockState {
+  /** Off: only the tools are in sight. */
+  open: boolean;
+  /** The height that the person has chosen; null: the usual one. Pixels. */
+  height: number | null;
+}
+
+const place = 'vantora.timeline';
+const LEAST = 150;
+/** What header, stage tools and a film that can still be seen need. */
+const ABOVE = 400;
+
+export const useTimelineDock = create<DockState>(() => ({ open: true, height: null, ...readKept() }));
+useTimelineDock.subscribe((state) => localStorage.setItem(place, JSON.stringify(state)));
+
+function readKept(): Partial<DockState> {
+  try {
+    const kept = JSON.parse(localStorage.getItem(place) ?? '{}') as Partial<Record<keyof DockState, unknown>>;
+    return {
+      ...(typeof kept.open === 'boolean' && { open: kept.open }),
+      ...(typeof kept.height === 'number' && { height: kept.height }),
+    };
+  } catch {
+    return {};
+  }
+}
+
+const usualHeight = (windowHeight: number) => (windowHeight < 780 ? 232 : 284);
+
+/** Never taller than leaves room for the film, whatever window the height was chosen in. */
+export function dockHeight({ height }: DockState, windowHeight: number): number {
+  const most = Math.max(LEAST, windowHeight - ABOVE);
+  return Math.min(Math.max(height ?? usualHeight(windowHeight), LEAST), most);
+}
+
+/** Null returns to the usual height. */
+export function setDockHeight(height: number | null): void {
+  const shown = dockHeight(useTimelineDock.getState(), innerHeight);
+  if (height === null) return useTimelineDock.setState({ height });
+  const wanted = dockHeight({ open: true, height }, innerHeight);
+  if (wanted !== shown) useTimelineDock.setState({ height: wanted });
+}

@@ -1,0 +1,99 @@
+import { readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
+
+let app: AppInTab;
+beforeAll(async () => {
+  app = await openAppInTab({ Ferry: 'launch' });
+});
+afterAll(() => app.close());
+
+const readFilm = () => readFile(join(app.projects, 'Ferry/index.html'), 'utf8');
+const tagOf = (html: string) => /<h1 id="first-boat"[^>]*>.*?<\/h1>/.exec(html)![0];
+
+async function openFilm(page: Page) {
+  await page
+    .getByRole('button', { name: /First boat to Holm/ })
+    .first()
+    .click();
+  await clip(page).waitFor();
+}
+const clip = (page: Page) => page.getByRole('gridcell', { name: /^First boat/ });
+const undo = (page: Page) => page.getByRole('button', { name: 'Undo' });
+
+async function drag(page: Page, from: [number, number], by: [number, number]) {
+  await page.mouse.move(...from);
+  await page.mouse.down();
+  for (let step = 1; step <= 8; step += 1) {
+    await page.mouse.move(from[0] + (by[0] * step) / 8, from[1] + (by[1] * step) / 8);
+  }
+  await page.mouse.up();
+}
+
+/** A point of the picture, in the film's own pixels. */
+async function pointOf(page: Page, x: number, y: number): Promise<[number, number]> {
+  const box = (await page.locator('[data-film-box]').boundingBox())!;
+  return [box.x + (x / 1920) * box.width, box.y + (y / 1080) * box.height];
+}
+
+test('what is dragged and retyped stands in the file and in the picture, and is undone to the letter', async () => {
+  const page = app.page();
+  await openFilm(page);
+  // Opening a film gives its elements the ids by which edits find them.
+  await expect.poll(readFilm).toContain('data-vna-id');
+  const texts = [await readFilm()];
+  const settled = async (what: RegExp) => {
+    await expect.poll(async () => tagOf(await readFilm()), { timeout: 10_000 }).toMatch(what);
+    texts.push(await readFilm());
+  };
+
+  const { x, y, width, height } = (await clip(page).boundingBox())!;
+  await drag(page, [x + width / 2, y + height / 2], [60, 0]);
+  await settled(/data-start="1\.\d+"/);
+  expect(texts[1], 'its tweens go along').not.toContain('ease: "power3.out" }, 0.8)');
+
+  await page.getByRole('slider', { name: 'Seek playhead' }).press('Home');
+  for (let second = 0; second < 3; second += 1) await page.keyboard.press('Shift+ArrowRight');
+  await drag(page, await pointOf(page, 500, 280), [60, 40]);
+  await settled(/translate: [\d.]+px [\d.]+px/);
+
+  await page.mouse.dblclick(...(await pointOf(page, 700, 400)));
+  const words = page.frameLocator('iframe').locator('#first-boat');
+  await expect.poll(() => words.getAttribute('contenteditable')).toBe('true');
+  await page.keyboard.type('Last boat');
+  await page.keyboard.press('Escape');
+  await settled(/>Last boat<\/h1>/);
+
+  for (const before of texts.slice(0, -1).toReversed()) {
+    await undo(page).click();
+    await expect.poll(readFilm, { timeout: 10_000 }).toBe(before);
+  }
+  await expect.poll(() => words.textContent()).toBe('First boat');
+});
+
+test('after a restart the film is as it was left, and its history goes on', async () => {
+  await app.page().getByRole('button', { name: 'Redo' }).click();
+  await expect.poll(async () => tagOf(await readFilm())).toMatch(/data-start="1\.\d+"/);
+  const left = await readFilm();
+
+  await app.restart();
+  const page = app.page();
+  await openFilm(page);
+  expect(await readFilm()).toBe(left);
+  const [, start] = /data-start="([\d.]+)"/.exec(tagOf(left))!;
+  await expect.poll(() => clip(page).getAttribute('aria-label')).toContain(Number(start).toFixed(1));
+  await undo(page).click();
+  await expect.poll(async () => tagOf(await readFilm())).toContain('data-start="0.8"');
+});
+
+test('a file that changed outside keeps its text, and the edit builds on it', async () => {
+  const page = app.page();
+  const path = join(app.projects, 'Ferry/index.html');
+  await writeFile(path, (await readFilm()).replace('See you on deck</h2>', 'See you ashore</h2>'));
+  const { x, y, width, height } = (await clip(page).boundingBox())!;
+  await drag(page, [x + width / 2, y + height / 2], [40, 0]);
+  await expect.poll(async () => tagOf(await readFilm())).toMatch(/data-start="1\.\d+"/);
+  expect(await readFilm()).toContain('See you ashore</h2>');
+});
