@@ -1,3 +1,4 @@
+import type { Dialogs } from '@vantora/shell/types.ts';
 import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -14,17 +15,27 @@ type HistoryCalls = Pick<
   | 'agent:undo'
   | 'agent:redo'
   | 'agent:undoChange'
+  | 'agent:undoLastRun'
   | 'agent:stepStill'
 >;
 
 export interface HistoryHandlerParts {
   steps: ProjectSteps;
   stepStill: ReturnType<typeof createStepStills>;
+  /** The project's latest run that has ended, with the name under which the person knows the project. */
+  lastRunOf: (project: Folder) => Promise<{ jobId?: string; name: string }>;
+  dialogs: Pick<Dialogs, 'message'>;
   /** Refuses a folder that is none of the person's projects; answers its one spelling. */
   check: (project: Folder) => Promise<Folder>;
 }
 
-export function buildHistoryHandlers({ steps, stepStill, check }: HistoryHandlerParts): HistoryCalls {
+export function buildHistoryHandlers({
+  steps,
+  stepStill,
+  lastRunOf,
+  dialogs,
+  check,
+}: HistoryHandlerParts): HistoryCalls {
   return {
     'agent:canStep': async (_event, project) => steps.canStep(await check(project)),
     async 'agent:stepHistory'(_event, project, direction) {
@@ -39,6 +50,22 @@ export function buildHistoryHandlers({ steps, stepStill, check }: HistoryHandler
     'agent:undo': (_event, jobId) => steps.stepRun(jobId, 'undo'),
     'agent:redo': (_event, jobId) => steps.stepRun(jobId, 'redo'),
     'agent:undoChange': async (_event, project, id) => steps.undoOne(await check(project), id),
+    /** From Home, for a project that does not open any more. */
+    async 'agent:undoLastRun'(_event, path) {
+      const { jobId, name } = await lastRunOf(await check(path));
+      const none = 'This project has no saved run to undo. Open without preview to edit its files.';
+      if (jobId === undefined) return { ok: false, reason: none };
+      const { button } = await dialogs.message({
+        kind: 'warning',
+        message: `Undo the last run in “${name}”?`,
+        detail:
+          'Vantora asked to undo the last agent run in this project, so its files go back to how they were before it.\n\n' +
+          'Undo it only if you just chose this yourself.',
+        buttons: ['Cancel', 'Undo Last Run'],
+        cancel: 0,
+      });
+      return button === 1 ? steps.stepRun(jobId, 'undo') : { ok: false, reason: 'Nothing was undone.' };
+    },
     'agent:stepStill': async (_event, project, id, side, at) =>
       stepStill(await check(project), id, side === 'before' ? 'before' : 'after', Number(at) || 0),
   };

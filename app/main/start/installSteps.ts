@@ -3,6 +3,7 @@ import { installAgents } from '../agents/installAgents.ts';
 import { installPosters } from '../projects/installPosters.ts';
 import { installProjects } from '../projects/installProjects.ts';
 import { installShell } from '../shell/installShell.ts';
+import { installHistory } from '../history/installHistory.ts';
 import { installStudio } from '../studio/installStudio.ts';
 
 /**
@@ -26,6 +27,7 @@ import { installStudio } from '../studio/installStudio.ts';
 export const installSteps: InstallStep[] = [
   { name: 'shell', install: installShell },
   { name: 'projects', install: installProjects },
+  { name: 'history', install: installHistory },
   { name: 'studio', install: installStudio },
   { name: 'agents', install: installAgents },
   { name: 'posters', install: installPosters },

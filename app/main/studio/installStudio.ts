@@ -3,7 +3,7 @@ import { createPlayableCopies } from '@vantora/studio-server/media/playableCopie
 import { createPreviewFonts } from '@vantora/studio-server/preview/previewFonts.ts';
 import { createPreviewPages } from '@vantora/studio-server/preview/previewPages.ts';
 import { createPreviewDocumentStore } from '@vantora/studio-server/preview/documentStore.ts';
-import { stampFileVnaIds, stampProject } from '@vantora/studio-server/preview/stampIds.ts';
+import { createIdStamps } from '@vantora/studio-server/preview/stampIds.ts';
 import { installFileRoutes } from '@vantora/studio-server/routes/fileRoutes.ts';
 import { installGsapRoutes } from '@vantora/studio-server/routes/gsapRoutes.ts';
 import { installMediaRoutes } from '@vantora/studio-server/routes/mediaRoutes.ts';
@@ -14,17 +14,11 @@ import { installSelectionRoutes } from '@vantora/studio-server/routes/selectionR
 import { installDraftRoutes } from '@vantora/studio-server/routes/draftRoutes.ts';
 import { createProjectRoutes } from '@vantora/studio-server/routes/projectRoutes.ts';
 import { installWriteRoutes } from '@vantora/studio-server/routes/writeRoutes.ts';
-import { previewBase } from '@vantora/studio-contracts/preview/previewAddress.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { request } from '@vantora/system/http/request.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
-import { buildHistoryHandlers } from '../history/historyHandlers.ts';
-import { createPastProjects } from '../history/pastProjects.ts';
-import { createStepStills } from '../history/stepStills.ts';
-import { createProjectSteps } from '../history/projectSteps.ts';
-import { createRunHistory, refreshJobs } from '../history/runHistory.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { frameTokenAdmits } from '../server/frameToken.ts';
 import type { Host } from '../start/host.ts';
@@ -34,16 +28,16 @@ import { studioOf } from './studioService.ts';
 
 /** The projects' half of the server: their files, previews and histories. */
 export function installStudio(host: Host): void {
-  const { cleanup, files, handlers, paths, quit, server } = host;
+  const { cleanup, files, paths, server } = host;
   const studio = studioOf(host);
   const projects = projectsOf(host);
   const agents = agentsOf(host);
-  const { frameTokens: tokens, histories, signatureOf, writes } = studio;
+  const { frameTokens: tokens, histories, past, signatureOf, writes } = studio;
   const isBusy = (project: Folder) => agents.table.hasActive(project);
 
   const secret = previewSecret(paths.data);
-  const past = createPastProjects(histories);
 
+  const stampProject = createIdStamps();
   /** While an agent writes, its pages are left as it knows them. */
   async function prepare(project: Folder): Promise<void> {
     if (!isBusy(project) && !past.has(project)) await stampProject(project, await histories.historyOrNone(project));
@@ -62,7 +56,6 @@ export function installStudio(host: Host): void {
   const pages = createPreviewPages({
     fonts,
     prepare,
-    readPage: (project, path) => stampFileVnaIds(project, path, { write: false }),
     mediaFacts: studio.media.forPreview,
     prepareCopy: copies.prepare,
     secondsOf: studio.media.secondsOf,
@@ -104,28 +97,9 @@ export function installStudio(host: Host): void {
   server.admit(isLibraryRequest);
   server.admit((request) => frameTokenAdmits(request, async (id) => tokens.currentOf(id)));
 
-  const steps = createProjectSteps({ histories, isBusy, findJob: agents.table.find });
-  const addressOf = (id: string) => server.baseUrl.replace(/\/$/, '') + previewBase(id, tokens.tokenOf(id));
-  const stepStill = createStepStills({ histories, past, addressOf, hidden: host.shell.hidden });
-  handlers.add(buildHistoryHandlers({ steps, stepStill, check: projects.open.check }));
-  agents.bind({ history: createRunHistory(histories) });
-  studio.onHistoryChanged((project) => refreshJobs(project, histories, agents.table));
-
-  projects.bind({
-    repair: prepare,
-    copyRecords: histories.copyTo,
-    ownWrites(project, changed) {
-      // The watch tells of every change; what no write of the app made is another program's step.
-      void histories.noteChanged(project, changed).catch((failure: unknown) => noteError(failure, 'history'));
-      return studio.tokensOf(project, changed);
-    },
-  });
+  projects.bind({ repair: prepare });
   projects.moves.join(async (from) => {
-    await Promise.all([histories.close(from), files.closeServedFiles(from)]);
+    await files.closeServedFiles(from);
     return () => undefined;
   });
-  quit.step('records', 'histories', () => histories.closeAll());
-  // Nobody waits for it, so it comes when the start is long over.
-  const prune = setTimeout(() => void histories.prune(), 60_000).unref();
-  cleanup.add(() => clearTimeout(prune));
 }

@@ -5,6 +5,7 @@ import { createFrameTokens } from '@vantora/studio-server/preview/frameTokens.ts
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { join } from 'node:path';
+import { createPastProjects } from '../history/pastProjects.ts';
 import { createProjectHistories } from '../history/projectHistories.ts';
 import type { Host } from '../start/host.ts';
 
@@ -35,6 +36,8 @@ function createStudioService({ paths, emit, server }: ServiceHost) {
   return {
     /** One history for each project: steps, undo, and who wrote what. */
     histories,
+    /** Projects as they once were, served under an id of their own. */
+    past: createPastProjects(histories),
     /** The one road for changes of a project's files. */
     writes,
     signatureOf: createSignatures(),

@@ -163,7 +163,7 @@ test('after a return to an earlier point, undo goes on from there and redo comes
 
 test('new edit ids make no step and stand in the way of none', async () => {
   await save('index.html', 'two');
-  await history.amend('index.html', async () => put('index.html', 'two with ids'));
+  await history.amend(['index.html'], async () => put('index.html', 'two with ids'));
   await save('index.html', 'three');
   await undo();
   expect([read('index.html'), steps().length]).toEqual(['two with ids', 3]);

@@ -223,11 +223,13 @@ export async function openFileHistory(options: HistoryOptions) {
        * Runs a write that changes nothing for the person, such as new edit ids: the file counts as if it had always been
        * so, and no step is made.
        */
-      amend: (path: ProjectPath, write: () => Promise<unknown>) =>
+      amend: (paths: readonly ProjectPath[], write: () => Promise<unknown>) =>
         inTurn(async () => {
-          await recorder.lookAt([path], recorder.someone());
+          await recorder.lookAt(paths, recorder.someone());
           await write();
-          if (await recorder.amend(path)) await rewriteStepLog(logFile, log);
+          let amended = false;
+          for (const path of paths) amended = (await recorder.amend(path)) || amended;
+          if (amended) await rewriteStepLog(logFile, log);
         }),
 
       /** For the watcher. */

@@ -16,8 +16,6 @@ export interface PreviewRequest {
 }
 
 export interface PreviewBuildParts {
-  /** A page's text with its edit ids; null where there is none. */
-  readPage: (project: Folder, path: ProjectPath) => Promise<string | null>;
   mediaFacts: (
     project: Folder,
     paths: readonly ProjectPath[],
@@ -34,29 +32,28 @@ const videoFile = /\.(?:mp4|m4v|mov|webm|mkv)$/i;
 
 /** Null where the project has no such page. */
 export async function buildPreview(
-  { readPage, mediaFacts, prepareCopy, secondsOf, libraryBase }: PreviewBuildParts,
+  { mediaFacts, prepareCopy, secondsOf, libraryBase }: PreviewBuildParts,
   project: Folder,
   { path, variables, capture }: PreviewRequest,
 ): Promise<string | null> {
+  const readText = (file: ProjectPath) =>
+    readInside(project, file).then(
+      (bytes) => bytes.toString('utf8'),
+      () => null,
+    );
   const [film, paths, runtimeScript] = await Promise.all([
-    readPage(project, 'index.html'),
+    readText('index.html'),
     listFiles(project).then((files) => new Set(files.map((file) => file.path))),
     runtimeText(),
   ]);
-  const scene = path === 'index.html' ? null : await readPage(project, path);
+  const scene = path === 'index.html' ? null : await readText(path);
   if (path === 'index.html' ? film === null : scene === null) return null;
   const alone = scene !== null && film !== null ? isolateSubComposition(film, path, scene) : null;
   const { html } = await compilePage(
     alone ?? scene ?? film!,
     {
       has: (file) => paths.has(file),
-      readText: async (file) =>
-        /\.html?$/i.test(file)
-          ? readPage(project, file)
-          : readInside(project, file).then(
-              (bytes) => bytes.toString('utf8'),
-              () => null,
-            ),
+      readText,
       probeSeconds: (file) => secondsOf(project, file),
     },
     {

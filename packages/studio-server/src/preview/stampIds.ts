@@ -1,46 +1,60 @@
 import { COMPOSITION_ATTRIBUTES } from '@vantora/core/contract/names.ts';
 import { assignEditIds } from '@vantora/core/source/editIds.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { readInside, writeInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { listFiles } from '../files/projectFiles.ts';
 import type { FileHistory } from '../history/fileHistory.ts';
 
+const kept = 5000;
 const countIds = (html: string) => html.match(/\bdata-vna-id=/g)?.length ?? 0;
 
-/**
- * Gives a page's elements the ids by which edits find them, and writes them down unless somebody changed the file
- * meanwhile. Answers the page with its ids, also where they cannot be written; null for no file.
- */
-export async function stampFileVnaIds(
-  project: Folder,
-  path: ProjectPath,
-  { write = true } = {},
-): Promise<string | null> {
-  try {
-    const bytes = await unlessMissing(readInside(project, path));
-    if (!bytes) return null;
-    const html = bytes.toString('utf8');
-    const stamped = assignEditIds(html);
-    if (!write || countIds(stamped) <= countIds(html)) return stamped;
-    const isUnchanged = (await readInside(project, path)).equals(bytes);
-    if (isUnchanged) await writeInside(project, path, stamped).catch(() => undefined);
-    return stamped;
-  } catch (failure) {
-    noteError(failure, 'stampFileVnaIds');
-    return null;
-  }
+interface Stamped {
+  path: ProjectPath;
+  before: Buffer;
+  after: string;
 }
 
-/** All pages of a project that hold a composition. The ids are no step of its history. */
-export async function stampProject(project: Folder, history: FileHistory | undefined): Promise<void> {
-  for (const { path } of await listFiles(project)) {
-    if (!/\.html?$/i.test(path)) continue;
-    const html = (await unlessMissing(readInside(project, path)))?.toString('utf8') ?? '';
-    if (!html.includes(COMPOSITION_ATTRIBUTES.compositionId) || countIds(assignEditIds(html)) <= countIds(html))
-      continue;
-    const stamp = () => stampFileVnaIds(project, path);
-    await (history ? history.amend(path, stamp) : stamp());
+/** Gives the elements of all compositions the ids by which edits find them. They are no step of the history. */
+export function createIdStamps() {
+  /** Contents that lack none. */
+  const complete = new Set<string>();
+
+  async function stamp(project: Folder, path: ProjectPath): Promise<Stamped | undefined> {
+    const before = await unlessMissing(readInside(project, path));
+    const hash = before && contentHash(before);
+    if (!hash || complete.has(hash)) return undefined;
+    const html = before.toString('utf8');
+    const after = html.includes(COMPOSITION_ATTRIBUTES.compositionId) ? assignEditIds(html) : html;
+    if (countIds(after) > countIds(html)) return { path, before, after };
+    complete.add(hash);
+    for (const oldest of complete) {
+      if (complete.size <= kept) break;
+      complete.delete(oldest);
+    }
+    return undefined;
   }
+
+  /** A page that somebody has changed meanwhile gets its ids next time. */
+  async function write(project: Folder, pages: readonly Stamped[]): Promise<void> {
+    for (const { path, before, after } of pages)
+      if ((await unlessMissing(readInside(project, path)))?.equals(before)) await writeInside(project, path, after);
+  }
+
+  return async function stampProject(project: Folder, history: FileHistory | undefined): Promise<void> {
+    try {
+      const pages: Stamped[] = [];
+      for (const { path } of await listFiles(project)) {
+        const page = /\.html?$/i.test(path) ? await stamp(project, path) : undefined;
+        if (page) pages.push(page);
+      }
+      if (!pages.length) return;
+      const paths = pages.map(({ path }) => path);
+      await (history ? history.amend(paths, () => write(project, pages)) : write(project, pages));
+    } catch (failure) {
+      noteError(failure, 'stampProject'); // the film is shown all the same
+    }
+  };
 }

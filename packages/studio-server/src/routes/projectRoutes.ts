@@ -2,6 +2,7 @@ import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { Hono } from 'hono';
+import { bodyLimit } from 'hono/body-limit';
 import { HTTPException } from 'hono/http-exception';
 import { listFiles } from '../files/projectFiles.ts';
 import type { SignatureOf } from '../files/signature.ts';
@@ -9,6 +10,8 @@ import type { FrameTokens } from '../preview/frameTokens.ts';
 import { answerOnce } from './answerOnce.ts';
 import type { StudioParts } from './parts.ts';
 import { projectOf, Refused } from './projectRequest.ts';
+
+const largestBody = 64 * 1024 * 1024;
 
 export interface ProjectRouteParts extends StudioParts {
   signatureOf: SignatureOf;
@@ -25,6 +28,14 @@ export function createProjectRoutes(parts: ProjectRouteParts): Hono {
     if (failure instanceof HTTPException) return failure.getResponse();
     throw failure;
   });
+  // Uploads are streamed and have a limit of their own.
+  const limited = bodyLimit({
+    maxSize: largestBody,
+    onError: () => Response.json({ error: 'payload too large' }, { status: 413 }),
+  });
+  routes.use('/projects/:id/*', (context, next) =>
+    /\/projects\/[^/]+\/upload$/.test(context.req.path) ? next() : limited(context, next),
+  );
   routes.use('/projects/:id/*', answerOnce());
 
   routes.get('/projects', async (context) => context.json({ projects: await parts.listProjects() }));

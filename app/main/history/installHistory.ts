@@ -1,0 +1,58 @@
+import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
+import { previewBase } from '@vantora/studio-contracts/preview/previewAddress.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { agentsOf } from '../agents/agentService.ts';
+import { projectsOf } from '../projects/projectService.ts';
+import type { Host } from '../start/host.ts';
+import { studioOf } from '../studio/studioService.ts';
+import { buildHistoryHandlers } from './historyHandlers.ts';
+import { createProjectSteps } from './projectSteps.ts';
+import { createRunHistory, refreshJobs } from './runHistory.ts';
+import { createStepStills } from './stepStills.ts';
+
+const pruneAfterMs = 60_000;
+
+/** Every project's steps: what pages and agents do with them, and who tells the histories what. */
+export function installHistory(host: Host): void {
+  const { cleanup, handlers, quit, server, shell } = host;
+  const studio = studioOf(host);
+  const projects = projectsOf(host);
+  const agents = agentsOf(host);
+  const { frameTokens, histories, past } = studio;
+
+  const addressOf = (id: string) => server.baseUrl.replace(/\/$/, '') + previewBase(id, frameTokens.tokenOf(id));
+  async function lastRunOf(project: Folder) {
+    await agents.open(project); // its runs of earlier days are read then
+    const run = agents.table.list(project).find((job) => !isLive(job) && job.historyEntryId !== undefined);
+    return { name: (await projects.describe(project)).name, ...(run && { jobId: run.id }) };
+  }
+  handlers.add(
+    buildHistoryHandlers({
+      steps: createProjectSteps({ histories, isBusy: agents.table.hasActive, findJob: agents.table.find }),
+      stepStill: createStepStills({ histories, past, addressOf, hidden: shell.hidden }),
+      lastRunOf,
+      dialogs: shell.dialogs,
+      check: projects.open.check,
+    }),
+  );
+  agents.bind({ history: createRunHistory(histories) });
+  studio.onHistoryChanged((project) => refreshJobs(project, histories, agents.table));
+
+  projects.bind({
+    copyRecords: histories.copyTo,
+    ownWrites(project, changed) {
+      // The watch tells of every change; what no write of the app made is another program's step.
+      void histories.noteChanged(project, changed).catch((failure: unknown) => noteError(failure, 'history'));
+      return studio.tokensOf(project, changed);
+    },
+  });
+  projects.moves.join(async (from) => {
+    await histories.close(from);
+    return () => undefined;
+  });
+  quit.step('records', 'histories', () => histories.closeAll());
+  // Nobody waits for it, so it comes when the start is long over.
+  const prune = setTimeout(() => void histories.prune(), pruneAfterMs).unref();
+  cleanup.add(() => clearTimeout(prune));
+}
