@@ -21,18 +21,22 @@ export function installProjects(host: Host): void {
     const places = (await recents.read()).map(({ path }) => dirname(path));
     const to = identity && (await findMovedFolder(from, identity, [folder.path, ...places]));
     if (!to) return false;
-    await recents.changeRecord(from, ({ name, ...record }) => ({
-      ...record,
-      path: to,
-      name: name === basename(from) ? basename(to) : name,
-    }));
+    await moves.whileFree(from, async (lies) => {
+      lies(to);
+      await recents.changeRecord(from, ({ name, ...record }) => ({
+        ...record,
+        path: to,
+        name: name === basename(from) ? basename(to) : name,
+      }));
+    });
     await projects.moved(from, to);
     return true;
   }
 
-  function onLeft(project: Folder) {
-    renames.follow(project);
-    projects.posters.refresh(project);
+  async function onLeft(project: Folder) {
+    const record = await recents.find(project);
+    if (record?.folderFollows) renames.follow(project);
+    else if (record) projects.posters.refresh(project);
   }
 
   handlers.add({

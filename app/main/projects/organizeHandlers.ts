@@ -32,7 +32,7 @@ export function buildOrganizeHandlers(
   projects: ProjectService,
   { emit, shell, mainWindow }: Pick<Host, 'emit' | 'shell' | 'mainWindow'>,
 ): OrganizeHandlers {
-  const { folder, open, recents, renames, snoozes } = projects;
+  const { folder, moves, open, recents, renames, snoozes } = projects;
   const sizeOf = async (path: string) => {
     const { bytes, capped } = await measureFolder(await open.check(path));
     return { bytes, ...(capped && { capped }) };
@@ -58,7 +58,8 @@ export function buildOrganizeHandlers(
     },
     'projects:relink': async (event, path, to) => {
       const [target] = readHandedPaths([to], event);
-      const found = await relinkProject(path, target!, recents);
+      let found = path;
+      await moves.whileFree(path, async (lies) => lies((found = await relinkProject(path, target!, recents))));
       await projects.moved(path, found);
       return found;
     },

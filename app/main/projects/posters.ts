@@ -1,4 +1,5 @@
 import { type PosterOutcome, isPosterStale, withPoster } from '@vantora/agent-runtime/home/posterRecord.ts';
+import { ProjectHeld, admitWhile } from '@vantora/agent-runtime/projects/projectHolds.ts';
 import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -21,6 +22,7 @@ export function createPosters({ projects, addressOf, emit, shell }: PosterParts)
   let running = false;
 
   async function refresh(path: Folder) {
+    if (!(await recents.find(path))) return;
     const project = await projects.describe(path);
     if (!isPosterStale(project) || projects.isBusy(path)) return;
     const { id, editedAt = 0, compositionWidth: width = 1920, compositionHeight: height = 1080 } = project;
@@ -31,18 +33,21 @@ export function createPosters({ projects, addressOf, emit, shell }: PosterParts)
       emit('projects:changed', { path });
     };
     try {
-      const outcome = await capturePoster({
-        address: addressOf(id),
-        size: { width, height },
-        hidden: shell.hidden,
-        posterFile: stills.posterFile(id),
-        hoverFile: (number) => stills.hoverFile(id, number),
-        onPoster: keep,
-        signal: life.signal,
-      });
+      // The folder stays where it is meanwhile.
+      const outcome = await admitWhile(path, () =>
+        capturePoster({
+          address: addressOf(id),
+          size: { width, height },
+          hidden: shell.hidden,
+          posterFile: stills.posterFile(id),
+          hoverFile: (number) => stills.hoverFile(id, number),
+          onPoster: keep,
+          signal: life.signal,
+        }),
+      );
       await keep(outcome);
     } catch (failure) {
-      if (life.signal.aborted) return;
+      if (life.signal.aborted || failure instanceof ProjectHeld) return;
       noteError(failure, 'poster', { project: id });
       await keep({ at: 'failed' });
     }

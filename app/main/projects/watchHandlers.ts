@@ -1,6 +1,7 @@
 import type { watcherBridge } from '@vantora/studio-contracts/bridge/areas/watcher.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import type { Emit } from '../start/host.ts';
 import type { ProjectService } from './projectService.ts';
 import type { ProjectWatches } from './projectWatches.ts';
@@ -14,7 +15,7 @@ export interface WatchParts {
   /** Looks for a folder that went away; a project that is found goes on under its new path. */
   followFolder: (project: Folder, identity: string) => Promise<boolean>;
   /** A page no longer shows the project. */
-  onLeft: (project: Folder) => void;
+  onLeft: (project: Folder) => Promise<void>;
 }
 
 interface Follower {
@@ -39,13 +40,12 @@ export function buildWatchHandlers({
     const feed = follower && feeds.get(follower.project);
     if (!feed?.followers.delete(follower!) || feed.followers.size) return;
     feeds.delete(follower!.project);
-    void feed.begun.then(
-      (stop) => {
+    feed.begun
+      .then((stop) => {
         stop();
-        onLeft(follower!.project);
-      },
-      () => {}, // it never began, and the page was told
-    );
+        return onLeft(follower!.project);
+      })
+      .catch((failure: unknown) => noteError(failure, 'projectLeft'));
   }
 
   function feed(projectPath: Folder) {

@@ -4,11 +4,8 @@ import { call, event } from '../entry.ts';
 export interface ProjectChange {
   projectPath: Folder;
   files: ProjectPath[];
-  /** Elements whose own lines changed, by file. */
-  elements?: Record<ProjectPath, string[]>;
   /** Tokens of the app's own writes among the changes. */
   writes?: string[];
-  films?: ProjectPath[];
   /** The project's folder is no longer there. A report without it that follows says that it is back. */
   gone?: true;
   /** What happened to it, in a sentence. */
