@@ -2,7 +2,7 @@ import type { PreviewEvent } from '@vantora/studio-contracts/preview/messages.ts
 import type { FilmEvents } from './filmEvents.ts';
 import { createPreviewLink, type PreviewLink } from './previewLink.ts';
 
-/** A film that is not whole by then is shown as it is. Milliseconds. */
+/** A film that answers and is not whole by then is shown as it is. Milliseconds. */
 const LONGEST_PREPARATION = 10_000;
 
 interface Film {
@@ -10,6 +10,8 @@ interface Film {
   link: PreviewLink;
   /** What it has said so far while another film was still on the screen. */
   said: PreviewEvent[];
+  answers: boolean;
+  timer: ReturnType<typeof setTimeout>;
 }
 
 interface Parts {
@@ -18,31 +20,32 @@ interface Parts {
   heard: (event: PreviewEvent) => void;
   /** Brings a film that waits behind the shown one to the same moment. */
   prepare: (link: PreviewLink) => void;
+  /** A film has not said a word. The one before it stays on the screen if it still answers. */
+  silent: (isCovered: boolean) => void;
 }
 
 /**
  * The frames in which films run. A changed film is made ready behind the one on the screen and takes its place with its
  * first whole picture, so that an edit never shows an empty stage.
  */
-export function createFilmFrames({ on, heard, prepare }: Parts) {
+export function createFilmFrames({ on, heard, prepare, silent }: Parts) {
   let box: HTMLElement | undefined;
   let shown: Film | undefined;
-  let next: { film: Film; timer: ReturnType<typeof setTimeout> } | undefined;
+  let next: Film | undefined;
 
   const remove = (film: Film | undefined) => {
+    clearTimeout(film?.timer);
     film?.link.send('pause', {});
     film?.link.close();
     film?.frame.remove();
   };
   const dropNext = () => {
-    clearTimeout(next?.timer);
-    remove(next?.film);
+    remove(next);
     next = undefined;
   };
 
   const show = (film: Film) => {
     const before = shown;
-    clearTimeout(next?.timer);
     next = undefined;
     shown = film;
     film.frame.style.zIndex = '1';
@@ -61,11 +64,34 @@ export function createFilmFrames({ on, heard, prepare }: Parts) {
     Object.assign(frame.style, { position: 'absolute', inset: '0', width: '100%', height: '100%', border: '0' });
     frame.src = src;
     box!.append(frame);
-    const film: Film = { frame, link: createPreviewLink(frame, (event) => hear(film, event), on), said: [] };
+    const link = createPreviewLink(frame, (event) => hear(film, event), on);
+    const film: Film = {
+      frame,
+      link,
+      said: [],
+      answers: false,
+      timer: setTimeout(() => void late(film), LONGEST_PREPARATION),
+    };
     return film;
   };
 
+  const late = async (film: Film) => {
+    if (film.answers) {
+      if (film === next) show(film);
+      return;
+    }
+    if (film === next) dropNext();
+    // A script without end stops every film of its process. Only when all its frames are gone does the browser end it.
+    const isAlive = shown?.answers && (await shown.link.request('assets-loading')) !== null;
+    if (!isAlive) {
+      remove(shown);
+      shown = undefined;
+    }
+    silent(shown !== undefined);
+  };
+
   const hear = (film: Film, event: PreviewEvent) => {
+    film.answers ||= event.type === 'ready';
     if (film === shown) return heard(event);
     film.said.push(event);
     if (event.type === 'ready') prepare(film.link);
@@ -91,7 +117,7 @@ export function createFilmFrames({ on, heard, prepare }: Parts) {
         shown = film;
         return false;
       }
-      next = { film, timer: setTimeout(() => show(film), LONGEST_PREPARATION) };
+      next = film;
       return true;
     },
   };

@@ -11,6 +11,7 @@ import { createRuntimeData } from './runtimeData.ts';
 /** The frame says nothing to a seek it is too busy for; the next one is sent all the same. Milliseconds. */
 const LONGEST_SEEK = 300;
 const MOST_FAILURES = 50;
+const NO_ANSWER = 'The film does not answer. One of its scripts may never come to an end.';
 
 /** Steers one composition in its sealed frame. Made by whoever shows it; `CompositionPlayer` gives it the frame. */
 export function createPlayer() {
@@ -109,6 +110,8 @@ export function createPlayer() {
     size: ({ width, height }) => store.setState({ size: { width, height } }),
     'timeline-ready'({ duration, assetsReady }) {
       store.setState({ duration, ...(assetsReady && { at: 'painted' }) });
+      // An edit may have made the film shorter than where it stood.
+      if (duration > 0 && playhead.time() > duration) seek(duration, { keepPlaying: true });
       if (assetsReady && playWanted && !seekTimer) start();
     },
     state({ isPlaying, time, duration }) {
@@ -116,8 +119,8 @@ export function createPlayer() {
       if (!isPlaying && seekTimer) return seekDone();
       if (playWanted) return;
       const wasPlaying = state().playing;
-      if (isPlaying !== wasPlaying) store.setState({ playing: isPlaying });
-      playhead.place(time, isPlaying ? state().rate : 0);
+      const waiting = !playhead.place(time, isPlaying ? state().rate : 0) && isPlaying;
+      if (isPlaying !== wasPlaying || waiting !== state().waiting) store.setState({ playing: isPlaying, waiting });
       if (wasPlaying && !isPlaying && duration > 0 && time >= duration) reachedEnd();
     },
     'autoplay-blocked': () => store.setState({ silenced: true }),
@@ -141,6 +144,8 @@ export function createPlayer() {
       const time = playhead.time();
       link.send('seek', { timeSeconds: time, frame: Math.round(time * framesPerSecond) });
     },
+    silent: (isCovered) =>
+      store.setState({ failures: [NO_ANSWER], ...(!isCovered && { at: 'empty', playing: false }) }),
   });
 
   return {
@@ -162,7 +167,7 @@ export function createPlayer() {
         playhead.stop();
         clearTimeout(seekTimer);
         seekTimer = undefined;
-        store.setState({ at: 'empty', playing: false });
+        store.setState({ at: 'empty', playing: false, waiting: false });
       };
     },
     /** A changed film takes the place of the shown one with its first whole picture, at the same moment. */

@@ -11,6 +11,8 @@ export interface PlayerState {
   /** No film; its page is being read; it answers; its first picture is whole. */
   at: 'empty' | 'loading' | 'ready' | 'painted';
   playing: boolean;
+  /** It plays, and stands still until its files have arrived. */
+  waiting: boolean;
   duration: Seconds;
   size: Size;
   muted: boolean;
@@ -27,6 +29,7 @@ export interface PlayerState {
 export const atRest: PlayerState = {
   at: 'empty',
   playing: false,
+  waiting: false,
   duration: 0,
   size: { width: 1920, height: 1080 },
   muted: false,

@@ -13,20 +13,17 @@ export function createAnimations(page: Document, clipStartOf: (element: Element)
   page.addEventListener('animationstart', begun, true);
   page.addEventListener('transitionrun', begun, true);
 
-  const collect = (time: number, playing: boolean) => {
+  const collect = () => {
     mayHaveNew = false;
     for (const animation of page.getAnimations()) {
       if (held.has(animation) || animation.timeline !== page.timeline) continue;
-      // A transition answers a change just made. While the film stands still nothing may move, so it ends at once.
-      if (animation instanceof CSSTransition) {
-        if (!playing) animation.finish();
-        continue;
+      // Every picture depends on its time alone, never on what was shown before: a change takes effect at once.
+      if (animation instanceof CSSTransition) animation.finish();
+      else {
+        const target = targetOf(animation);
+        if (target) held.set(animation, clipStartOf(target));
+        animation.pause();
       }
-      const target = (animation.effect as KeyframeEffect | null)?.target;
-      if (!target) continue;
-      const alreadyRun = Number(animation.currentTime ?? 0) / 1000;
-      held.set(animation, playing ? time - alreadyRun : clipStartOf(target));
-      animation.pause();
     }
   };
 
@@ -34,10 +31,9 @@ export function createAnimations(page: Document, clipStartOf: (element: Element)
     /** The document has changed, so that new animations may run in it. */
     begun,
     seek(time: number, playing: boolean) {
-      if (mayHaveNew || !playing) collect(time, playing);
+      if (mayHaveNew || !playing) collect();
       for (const [animation, start] of held) {
-        const target = (animation.effect as KeyframeEffect | null)?.target;
-        if (!target?.isConnected || animation.playState === 'idle') held.delete(animation);
+        if (!targetOf(animation)?.isConnected || animation.playState === 'idle') held.delete(animation);
         else animation.currentTime = (time - start) * 1000;
       }
     },
@@ -47,3 +43,5 @@ export function createAnimations(page: Document, clipStartOf: (element: Element)
     },
   };
 }
+
+const targetOf = (animation: Animation) => (animation.effect as KeyframeEffect | null)?.target;
