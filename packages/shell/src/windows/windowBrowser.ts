@@ -32,6 +32,7 @@ export async function startWindowBrowser(
   const started = await startBrowser({
     browser: await findBrowser({ chosen: browser, hidden: !visible }),
     windows: visible,
+    env: dark ? { ...process.env, GTK_THEME: 'Adwaita:dark' } : process.env,
     profile: join(dataFolder, 'browser'),
     log: (line) => noise.test(line) || log(`[browser] ${line}`),
     flags: [
