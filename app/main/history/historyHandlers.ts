@@ -24,6 +24,8 @@ export interface HistoryHandlerParts {
   stepStill: ReturnType<typeof createStepStills>;
   /** The project's latest run that has ended, with the name under which the person knows the project. */
   lastRunOf: (project: Folder) => Promise<{ jobId?: string; name: string }>;
+  /** Brings the project's run cards up to date. */
+  refresh: (project: Folder) => void;
   dialogs: Pick<Dialogs, 'message'>;
   /** Refuses a folder that is none of the person's projects; answers its one spelling. */
   check: (project: Folder) => Promise<Folder>;
@@ -37,7 +39,11 @@ export function buildHistoryHandlers({
   check,
 }: HistoryHandlerParts): HistoryCalls {
   return {
-    'agent:canStep': async (_event, project) => steps.canStep(await check(project)),
+    async 'agent:canStep'(_event, path) {
+      const project = await check(path);
+      refresh(project); // runs of earlier days may have been undone since
+      return steps.canStep(project);
+    },
     async 'agent:stepHistory'(_event, project, direction) {
       if (direction !== 'undo' && direction !== 'redo') throw new Refusal('Unknown step.');
       return steps.step(await check(project), direction);

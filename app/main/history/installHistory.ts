@@ -27,17 +27,24 @@ export function installHistory(host: Host): void {
     const run = agents.table.list(project).find((job) => !isLive(job) && job.historyEntryId !== undefined);
     return { name: (await projects.describe(project)).name, ...(run && { jobId: run.id }) };
   }
+  const refresh = (project: Folder) => refreshJobs(project, histories, agents.table);
   handlers.add(
     buildHistoryHandlers({
       steps: createProjectSteps({ histories, isBusy: agents.table.hasActive, findJob: agents.table.find }),
       stepStill: createStepStills({ histories, past, addressOf, hidden: shell.hidden }),
       lastRunOf,
+      refresh,
       dialogs: shell.dialogs,
       check: projects.open.check,
     }),
   );
   agents.bind({ history: createRunHistory(histories) });
-  studio.onHistoryChanged((project) => refreshJobs(project, histories, agents.table));
+  studio.onHistoryChanged(refresh);
+  cleanup.add(
+    agents.table.onEvent(({ job }) => {
+      if (job.historyEntryId !== undefined && job.lineCounts === undefined) refresh(job.projectPath);
+    }),
+  );
 
   projects.bind({
     copyRecords: histories.copyTo,

@@ -1,5 +1,7 @@
 import type { RunHistory } from '@vantora/agent-runtime/runs/runWindows.ts';
 import type { JobTable } from '@vantora/agent-runtime/runs/jobTable.ts';
+import { stepChanges } from '@vantora/studio-server/changes/stepChanges.ts';
+import { filesOfSteps } from '@vantora/studio-server/history/recorder.ts';
 import { standingOf } from '@vantora/studio-server/history/steps.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -13,7 +15,7 @@ export const createRunHistory = ({ historyFor }: Pick<ProjectHistories, 'history
   },
 });
 
-/** The cards of runs tell whether their changes still stand. */
+/** The cards of runs tell what they changed, and whether it still stands. */
 export function refreshJobs(
   project: Folder,
   { historyFor }: Pick<ProjectHistories, 'historyFor'>,
@@ -22,7 +24,7 @@ export function refreshJobs(
   const jobs = table.all().filter((job) => job.projectPath === project && job.historyEntryId !== undefined);
   if (!jobs.length) return;
   void historyFor(project)
-    .then((history) => {
+    .then(async (history) => {
       const steps = history.list();
       const { stands, moves } = standingOf(steps);
       for (const job of jobs) {
@@ -31,7 +33,9 @@ export function refreshJobs(
         const out = run.filter(({ id }) => !stands.has(id));
         const undo = out.length && steps.findLast(({ id }) => moves.get(id)?.took.includes(out[0]!.id))?.id;
         const isPartly = out.length > 0 && out.length < run.length;
-        if ((undo || undefined) === job.undoEntryId && isPartly === (job.partlyUndone ?? false)) continue;
+        const isNew = own !== undefined && job.lineCounts === undefined;
+        if (isNew) Object.assign(job, await stepChanges(history, { files: filesOfSteps(run) }));
+        if (!isNew && (undo || undefined) === job.undoEntryId && isPartly === (job.partlyUndone ?? false)) continue;
         delete job.undoEntryId;
         delete job.partlyUndone;
         if (undo) job.undoEntryId = undo;

@@ -13,7 +13,7 @@ import { createGoingBack } from './goingBack.ts';
 import { findOrMakeHistory, identityOf } from './historyFolder.ts';
 import { keepWithinBudget } from './budget.ts';
 import { takeOwnerLock } from './ownerLock.ts';
-import { createRecorder, filesOfTurn, newPending, type Pending } from './recorder.ts';
+import { createRecorder, newPending, type Pending } from './recorder.ts';
 import { HistoryClosed, refused } from './refusals.ts';
 import { mirrorHistory } from './videoState.ts';
 import { readStepLog, rewriteStepLog } from './stepLog.ts';
@@ -268,8 +268,6 @@ export async function openFileHistory(options: HistoryOptions) {
         }
       },
       blobPath: (hash: string) => contents.pathOf(hash),
-      /** What a turn's steps changed together. */
-      filesOfTurn: (turn: string) => filesOfTurn(log.steps.filter((step) => step.turn === turn)),
       isPending: recorder.isPending,
 
       /** What undo and redo would take back or bring back now. */

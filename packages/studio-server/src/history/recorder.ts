@@ -199,7 +199,7 @@ export function createRecorder({ project, home, log, contents, onStep }: Recorde
           await write({ ...step, label: turn.label, who: turn.who });
       const last = steps.at(-1);
       if (!last) return null;
-      return { ...last, label: turn.label, who: turn.who, files: filesOfTurn(steps) };
+      return { ...last, label: turn.label, who: turn.who, files: filesOfSteps(steps) };
     },
 
     async loadSeen(state: ReadonlyMap<ProjectPath, string>): Promise<void> {
@@ -218,7 +218,7 @@ export function createRecorder({ project, home, log, contents, onStep }: Recorde
 export type Recorder = ReturnType<typeof createRecorder>;
 
 /** What several steps changed together. */
-export function filesOfTurn(steps: readonly HistoryStep[]): HistoryStep['files'] {
+export function filesOfSteps(steps: readonly HistoryStep[]): HistoryStep['files'] {
   const files = new Map<ProjectPath, HistoryStep['files'][number]>();
   for (const file of steps.flatMap((step) => step.files))
     files.set(file.path, { ...file, before: (files.get(file.path) ?? file).before });

@@ -1,0 +1,133 @@
+import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '@vantora/core/contract/names.ts';
+import { parseGsapScriptAcorn } from '@vantora/core/gsap/parseScript.ts';
+import { inlineScripts } from '@vantora/core/source/timelineScript.ts';
+import { elementsIn, HtmlDocument, isText, type HtmlElement } from '@vantora/parsers/html/document.ts';
+import postcss from 'postcss';
+
+export interface PageElement {
+  /** The same in both versions of a page. */
+  key: string;
+  tag: string;
+  id?: string;
+  vnaId?: string;
+  ownText: string;
+  attributes: ReadonlyMap<string, string>;
+  parent: string | null;
+  isTimed: boolean;
+  isRoot: boolean;
+  /** Declarations that name this element alone: selector and property, to value. */
+  rules: Map<string, string>;
+  /** Each of its tweens as text, with the properties that it moves. */
+  tweens: Map<string, string[]>;
+}
+
+const notShown = new Set('html head body title meta link base script style template noscript'.split(' '));
+
+const textOf = (element: HtmlElement) =>
+  element.childNodes
+    .filter(isText)
+    .map(({ value }) => value)
+    .join(' ')
+    .replaceAll(/\s+/g, ' ')
+    .trim();
+
+function keyOf(element: HtmlElement, isRoot: boolean, ownText: string): string | undefined {
+  const editId = element.getAttribute(ATTRIBUTE.editId);
+  if (element.id) return `id:${element.id}`;
+  if (editId) return `vna:${editId}`;
+  if (isRoot) return 'root';
+  return ownText && !element.children.length ? `text:${element.tagName}:${ownText}` : undefined;
+}
+
+/** What can be told apart in a page, by key and in its order. `knowsTweens`: false for scripts that cannot be followed. */
+export function pageElements(html: string): { elements: Map<string, PageElement>; knowsTweens: boolean } {
+  const page = new HtmlDocument(html);
+  const root = page.querySelector(`[${ATTRIBUTE.compositionId}]`);
+  const elements = new Map<string, PageElement>();
+  const keys = new Map<HtmlElement, string>();
+  for (const element of elementsIn(page.documentElement)) {
+    if (notShown.has(element.tagName)) continue;
+    const ownText = textOf(element);
+    const key = keyOf(element, element === root, ownText);
+    if (key === undefined || elements.has(key)) continue;
+    let parent = element.parentElement;
+    while (parent && !keys.has(parent)) parent = parent.parentElement;
+    keys.set(element, key);
+    elements.set(key, {
+      key,
+      tag: element.tagName,
+      ...(element.id && { id: element.id }),
+      ...(element.getAttribute(ATTRIBUTE.editId) && { vnaId: element.getAttribute(ATTRIBUTE.editId)! }),
+      ownText,
+      attributes: new Map(element.attrs.map(({ name, value }) => [name, value])),
+      parent: parent ? keys.get(parent)! : null,
+      isTimed: element.hasAttribute(ATTRIBUTE.start),
+      isRoot: element === root,
+      rules: declarationsOf(element.getAttribute('style') ?? ''),
+      tweens: new Map(),
+    });
+  }
+  readRules(page, elements);
+  return { elements, knowsTweens: readTweens(html, elements) };
+}
+
+function declarationsOf(style: string): Map<string, string> {
+  const rules = new Map<string, string>();
+  try {
+    postcss.parse(`a{${style}}`).walkDecls(({ prop, value }) => void rules.set(`|${prop}`, value));
+  } catch {
+    // a style that no browser reads either
+  }
+  return rules;
+}
+
+/** A class that several elements carry tells nothing of one of them. */
+function readRules(page: HtmlDocument, elements: Map<string, PageElement>) {
+  const bySelector = new Map<string, PageElement | null>();
+  for (const element of elements.values()) {
+    if (element.id) bySelector.set(`#${element.id}`, element);
+    for (const name of (element.attributes.get('class') ?? '').split(/\s+/).filter(Boolean))
+      bySelector.set(`.${name}`, bySelector.has(`.${name}`) ? null : element);
+  }
+  for (const style of page.querySelectorAll('style')) {
+    try {
+      postcss.parse(style.textContent).walkRules((rule) => {
+        for (const selector of rule.selectors) {
+          const element = bySelector.get(selector);
+          if (element) rule.walkDecls(({ prop, value }) => void element.rules.set(`${selector}|${prop}`, value));
+        }
+      });
+    } catch {
+      // the same
+    }
+  }
+}
+
+function readTweens(html: string, elements: Map<string, PageElement>): boolean {
+  const byId = new Map([...elements.values()].flatMap((element) => (element.id ? [[`#${element.id}`, element]] : [])));
+  for (const { text } of inlineScripts(html)) {
+    if (!text.includes('gsap')) continue;
+    for (const tween of parseGsapScriptAcorn(text).animations) {
+      if (tween.hasUnresolvedSelector || tween.hasPartialSelector || tween.hasUnresolvedKeyframes) return false;
+      const {
+        id: _,
+        position: _position,
+        resolvedStart: _start,
+        implicitPosition: _implicit,
+        provenance: _from,
+        ...rest
+      } = tween;
+      const frames = tween.keyframes?.keyframes.map(({ properties }) => properties) ?? [];
+      const properties = Object.keys(Object.assign({}, tween.properties, tween.fromProperties, ...frames) as object);
+      byId.get(tween.targetSelector)?.tweens.set(sortedJson(rest), properties);
+    }
+  }
+  return true;
+}
+
+const sortedJson = (value: unknown) =>
+  JSON.stringify(value, (_key, part: unknown) =>
+    part && typeof part === 'object' && !Array.isArray(part)
+      ? Object.fromEntries(Object.entries(part).toSorted(([a], [b]) => (a < b ? -1 : 1)))
+      : part,
+  );

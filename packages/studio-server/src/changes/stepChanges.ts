@@ -1,0 +1,47 @@
+import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
+import type { FileEdit, LineCount } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import type { FileHistory } from '../history/fileHistory.ts';
+import { countLines, peekAt } from './countLines.ts';
+import { pageChanges } from './pageChanges.ts';
+
+const largestText = 2 * 1024 * 1024;
+const largestPage = 400_000;
+const mostFacts = 40;
+const textFile = /\.(?:html?|css|m?[jt]s|json|svg|txt|md|vtt|srt|csv|xml|ya?ml)$/i;
+const peekable = /\.(?:html?|css|m?[jt]s|txt|md|vtt|srt)$/i;
+
+export interface StepChanges {
+  lineCounts: Record<ProjectPath, LineCount>;
+  fileEdits: Record<ProjectPath, FileEdit[]>;
+}
+
+/** What a step changed, in lines and in a film's own terms. */
+export async function stepChanges(
+  history: Pick<FileHistory, 'readBlob'>,
+  { files }: Pick<HistoryStep, 'files'>,
+): Promise<StepChanges> {
+  const changes: StepChanges = { lineCounts: {}, fileEdits: {} };
+  /** Null for what is no text, or no longer kept. */
+  const read = async (hash: string | null): Promise<string | null> => {
+    if (hash === null) return '';
+    const bytes = await history.readBlob(hash).catch(() => null);
+    return !bytes || bytes.length > largestText || bytes.includes(0) ? null : bytes.toString('utf8');
+  };
+  for (const { path, before, after } of files) {
+    if (!textFile.test(path)) continue;
+    const [old, now] = [await read(before), await read(after)];
+    if (old === null || now === null) continue;
+    const { added, removed } = countLines(old, now);
+    const peek = peekable.test(path) ? peekAt(old, now) : [];
+    changes.lineCounts[path] = {
+      ...(after !== null && { added }),
+      ...(before !== null && { removed }),
+      ...(peek.length && { peek }),
+    };
+    if (!/\.html?$/i.test(path) || Math.max(old.length, now.length) > largestPage) continue;
+    const facts = pageChanges(old, now, { isFilm: path === 'index.html' }).slice(0, mostFacts);
+    if (facts.length) changes.fileEdits[path] = facts;
+  }
+  return changes;
+}
