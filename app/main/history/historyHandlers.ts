@@ -35,6 +35,7 @@ export function buildHistoryHandlers({
   steps,
   stepStill,
   lastRunOf,
+  refresh,
   dialogs,
   check,
 }: HistoryHandlerParts): HistoryCalls {
