@@ -51,7 +51,6 @@ declare module 'x11' {
       y: number,
       rectangles: [number, number, number, number][],
     ): void;
-    Mask(op: number, kind: number, window: number, x: number, y: number, bitmap: number): void;
   }
   export function createClient(answer: Answer<{ client: XClient; screen: { root: number }[] }>): {
     on(name: 'error', hear: (failure: Error) => void): void;

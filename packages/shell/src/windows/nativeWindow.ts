@@ -58,16 +58,22 @@ function describe({ client, root, atom, shape }: DisplayServer, window: number):
     }
   }
 
+  /** Once: a window manager that frames a window anew forgets its outline. */
+  async function loseFrame() {
+    // Without the type of its own, window managers take no notice.
+    await setNumbers('_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', [2, 0, 0, 0, 0]);
+    await addState(
+      '_NET_WM_STATE_ABOVE',
+      '_NET_WM_STATE_SKIP_TASKBAR',
+      '_NET_WM_STATE_SKIP_PAGER',
+      '_NET_WM_STATE_STICKY',
+    );
+  }
+  let frameless: Promise<void> | undefined;
+
   return {
     async setOverlay({ clickThrough, focusable = true, opacity, radius }) {
-      // Without the type of its own, window managers take no notice.
-      await setNumbers('_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', [2, 0, 0, 0, 0]);
-      await addState(
-        '_NET_WM_STATE_ABOVE',
-        '_NET_WM_STATE_SKIP_TASKBAR',
-        '_NET_WM_STATE_SKIP_PAGER',
-        '_NET_WM_STATE_STICKY',
-      );
+      await (frameless ??= loseFrame());
       // Input hint off: a click does not take the focus away from where the person works.
       if (!focusable) await setNumbers('WM_HINTS', 'WM_HINTS', [1, 0, 0, 0, 0, 0, 0, 0, 0]);
       if (opacity !== undefined) await setNumbers('_NET_WM_WINDOW_OPACITY', 'CARDINAL', [opacity * 0xffffffff]);
@@ -75,9 +81,10 @@ function describe({ client, root, atom, shape }: DisplayServer, window: number):
       const size = await new Promise<{ width: number; height: number }>((done, fail) =>
         client.GetGeometry(window, (failure, found) => (failure ? fail(failure) : done(found))),
       );
-      if (radius) shapes.Rectangles(shapes.Op.Set, shapes.Kind.Bounding, window, 0, 0, roundedRows(size, radius));
-      if (clickThrough) shapes.Rectangles(shapes.Op.Set, shapes.Kind.Input, window, 0, 0, []);
-      else shapes.Mask(shapes.Op.Set, shapes.Kind.Input, window, 0, 0, 0);
+      const { width, height } = size;
+      const set = (kind: number, rows: Rows) => shapes.Rectangles(shapes.Op.Set, kind, window, 0, 0, rows);
+      set(shapes.Kind.Input, clickThrough ? [] : [[0, 0, width, height]]);
+      if (radius) set(shapes.Kind.Bounding, roundedRows(size, radius));
     },
     async hide() {
       client.UnmapWindow(window);
@@ -94,13 +101,15 @@ function describe({ client, root, atom, shape }: DisplayServer, window: number):
   };
 }
 
+type Rows = [x: number, y: number, width: number, height: number][];
+
 /** A rounded outline as one rectangle a row for the corners and one for all between. */
 function roundedRows(
   { width, height }: { width: number; height: number },
   radius: number,
 ): [number, number, number, number][] {
   const round = Math.min(radius, Math.floor(width / 2), Math.floor(height / 2));
-  const rows: [number, number, number, number][] = [[0, round, width, height - 2 * round]];
+  const rows: Rows = [[0, round, width, height - 2 * round]];
   for (let row = 0; row < round; row++) {
     const inset = Math.round(round - Math.sqrt(round ** 2 - (round - row - 0.5) ** 2));
     rows.push([inset, row, width - 2 * inset, 1], [inset, height - 1 - row, width - 2 * inset, 1]);

@@ -33,6 +33,7 @@ export function createPlacing({ client, targetId, minimum, native, changed }: Pl
   let normalBounds: Bounds = placed;
   let least = minimum;
   let hidden = false;
+  let overlay: Overlay | undefined;
   let reading: Promise<void> | undefined;
   const timer = setInterval(look, lookEveryMs).unref();
 
@@ -55,7 +56,9 @@ export function createPlacing({ client, targetId, minimum, native, changed }: Pl
       now = next;
     }
     if (isSame(now, placed)) return;
+    const resized = now.width !== placed.width || now.height !== placed.height;
     placed = now;
+    if (overlay && resized) await (await native())?.setOverlay(overlay); // the outline is in pixels
     if (now.state === 'normal') {
       normalBounds = boundsOf(now);
       if (least && (now.width < least.width || now.height < least.height)) grow();
@@ -128,8 +131,9 @@ export function createPlacing({ client, targetId, minimum, native, changed }: Pl
       least = size;
       if (placed.state === 'normal' && (placed.width < size.width || placed.height < size.height)) grow();
     },
-    async setOverlay(overlay: Overlay) {
-      await (await native())?.setOverlay(overlay);
+    async setOverlay(wanted: Overlay) {
+      overlay = wanted;
+      await (await native())?.setOverlay(wanted);
     },
     async hide() {
       hidden = true;

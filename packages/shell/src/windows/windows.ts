@@ -139,6 +139,10 @@ export function createWindows({ shell, visible, bridge, open, menus, dark, displ
       });
       open.set(id, opened);
       await opened.begun;
+      if (options.overlay) {
+        await opened.window.loaded();
+        await opened.window.setOverlay(options.overlay);
+      }
       return opened.window;
     } finally {
       awaited.delete(id);
