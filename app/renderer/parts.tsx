@@ -1,5 +1,6 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { ReactNode } from 'react';
+import { chatByPath } from './chat/chatByPath.ts';
 import { followEditMenu } from './frame/effects/editMenu.ts';
 import { syncGuideLook } from './frame/effects/guideLook.ts';
 import { trackPaintPending } from './frame/effects/paintPending.ts';
@@ -29,7 +30,7 @@ export const appParts: AppParts = {
     command('reveal', systemWords.show, <Icon name="move" />, revealProject, { onlyInProject: true }),
   ],
   effects: [startFlags, startRecentProjects, followViews, followMenu, syncGuideLook, trackPaintPending, followEditMenu],
-  pathKeyed: [],
+  pathKeyed: [chatByPath],
 };
 
 function command(

@@ -1,5 +1,6 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { ComponentType, ReactNode } from 'react';
+import { ChatColumn } from '../chat/ChatColumn.tsx';
 
 interface ProjectParts {
   /** The column at the left. */
@@ -12,6 +13,7 @@ interface ProjectParts {
 
 /** What other concerns show on the project screen: one line for each. */
 export const projectParts: ProjectParts = {
+  chat: ChatColumn,
   header: {},
   overlays: {},
 };

@@ -1,8 +1,8 @@
-import type { ComponentPropsWithRef, ReactNode } from 'react';
+import { Children, type ComponentPropsWithRef, type ReactNode } from 'react';
 import { classNames } from '../classNames.ts';
 
 interface ComposerBoxProps extends ComponentPropsWithRef<'div'> {
-  /** What is attached to the next message, above the words. */
+  /** What goes with the next message, a line each, above the words. Their keys are the callers'. */
   staged?: ReactNode;
   /** Icon buttons at the left, the send button at the right end. */
   foot: ReactNode;
@@ -18,9 +18,9 @@ export function ComposerBox({ staged, foot, className, children, ...rest }: Comp
         className,
       )}
     >
-      {staged && (
-        <div className="flex min-h-[30px] items-center gap-2 border-b border-line py-1 pr-2 pl-3">{staged}</div>
-      )}
+      {Children.toArray(staged).map((line, place) => (
+        <div key={place} className="flex min-h-[30px] items-center gap-2 border-b border-line py-1 pr-2 pl-3">{line}</div>
+      ))}
       <div className="min-h-[34px] px-3 pt-[9px] pb-1">{children}</div>
       <div className="flex items-center gap-1 px-1.5 pt-1 pb-1.5">{foot}</div>
     </div>

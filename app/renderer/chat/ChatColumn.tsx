@@ -1,0 +1,70 @@
+import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import { useEffect, useMemo } from 'react';
+import { followAgents } from '../composer/agents/agentChoice.ts';
+import { ChatComposer } from '../composer/ChatComposer.tsx';
+import { draftOf, isEmptyDraft } from '../composer/draft/draftStore.ts';
+import { editRequest } from '../composer/draft/editRequest.ts';
+import { useFilm } from '../studio/FilmContext.ts';
+import { useFileAddress } from '../studio/frameToken.ts';
+import { AgentHead } from './head/AgentHead.tsx';
+import { ChatList } from './list/ChatList.tsx';
+import { cardKeys } from './model/cardList.ts';
+import { ChatPlaceContext } from './reply/ReplyContext.ts';
+import { readChats, useChats } from './runs/chats.ts';
+import { followRuns, useRuns } from './runs/runList.ts';
+
+/** The conversation with the project's agents. */
+export function ChatColumn({ project }: { project: RecentProject }) {
+  const { path } = project;
+  const { player } = useFilm();
+  const fileAddress = useFileAddress(project.id);
+
+  useEffect(() => followRuns(path), [path]);
+  useEffect(() => void readChats(path), [path]);
+  useEffect(followAgents, []);
+  // The agent gets ready while the person still thinks about the words.
+  useEffect(() => {
+    const warn = (failure: unknown) => console.warn('[external session]', failure);
+    desktop.agent.externalStart(path).catch(warn);
+    return () => void desktop.agent.externalStop().catch(warn);
+  }, [path]);
+
+  const place = useMemo(
+    () => ({
+      project,
+      fileAddress,
+      onSeek: player.seek,
+      filmSeconds: () => player.store.getState().duration,
+    }),
+    [fileAddress, player, project],
+  );
+
+  return (
+    <ChatPlaceContext value={place}>
+      <div className="chat-column flex min-h-0 flex-1 flex-col">
+        <AgentHead project={path} />
+        <ChatList
+          empty={
+            <EmptyPlace title="What should change?" className="bg-transparent">
+              Say it in your own words. The agent works on the film, and you can take back all it does.
+            </EmptyPlace>
+          }
+        />
+        <div className="flex-none px-2.5 pb-2.5">
+          <ChatComposer project={project} playhead={player.playhead.time} onEditLast={() => editLast(path)} />
+        </div>
+      </div>
+    </ChatPlaceContext>
+  );
+}
+
+function editLast(project: string): boolean {
+  const { runs } = useRuns.getState();
+  const last = cardKeys(runs.values(), useChats.getState())
+    .map((key) => runs.get(key)!)
+    .findLast(({ clientId, from, id, kind }) => kind === 'run' && !from && id !== clientId);
+  if (!last || !isEmptyDraft(draftOf(project).getState())) return false;
+  editRequest(last);
+  return true;
+}

@@ -1,0 +1,16 @@
+import { moveAgentChoice } from '../composer/agents/agentChoice.ts';
+import { forgetDraft, moveDraft } from '../composer/draft/draftStore.ts';
+import type { PathKeyed } from '../frame/project/renames.ts';
+import { moveChats } from './runs/chats.ts';
+import { moveRuns } from './runs/runList.ts';
+
+/** What was written, chosen and shown in a project's chat goes where its folder goes. */
+export const chatByPath: PathKeyed = {
+  move(from, { path: to }) {
+    moveRuns(from, to);
+    moveChats(from, to);
+    moveDraft(from, to);
+    moveAgentChoice(from, to);
+  },
+  free: forgetDraft,
+};

@@ -1,0 +1,61 @@
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
+import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
+import { MenuRadioGroup } from '@vantora/kit/popups/MenuRadioGroup.tsx';
+import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { relativeTime } from '../../frame/relativeTime.ts';
+import { openChat, startChat, useChats } from '../runs/chats.ts';
+import { useRuns } from '../runs/runList.ts';
+import { AgentPicker } from './AgentPicker.tsx';
+import { ContextRing } from './ContextRing.tsx';
+
+/** Who the person speaks with, and in which chat. */
+export function AgentHead({ project }: { project: Folder }) {
+  return (
+    <div data-agent-head className="flex h-[34px] flex-none items-center px-2">
+      <AgentPicker project={project} />
+      <ContextRing />
+      <span className="flex-1" />
+      <ChatsMenu project={project} />
+    </div>
+  );
+}
+
+const firstChat = 'first';
+
+function ChatsMenu({ project }: { project: Folder }) {
+  const { current, starts } = useChats();
+  const isEmpty = useRuns(({ runs }) => runs.size === 0);
+  return (
+    <DropdownMenu
+      align="end"
+      aria-label="Chats"
+      trigger={
+        <IconButton size="tool" label="Chats" disabled={isEmpty && starts.length === 0}>
+          <Icon name="edit" />
+        </IconButton>
+      }
+    >
+      <MenuItem icon={<Icon name="plus" size={15} />} onClick={() => void startChat(project)}>
+        New chat
+      </MenuItem>
+      {starts.length > 0 && (
+        <>
+          <MenuSeparator />
+          <MenuRadioGroup
+            value={current ?? firstChat}
+            onChange={(chat: string) => void openChat(project, chat === firstChat ? null : chat)}
+            options={[
+              ...starts
+                .map(({ at, id, title }) => ({ value: id, label: title ?? `Chat of ${relativeTime(at)}` }))
+                .reverse(),
+              { value: firstChat, label: 'First chat' },
+            ]}
+          />
+        </>
+      )}
+    </DropdownMenu>
+  );
+}

@@ -1,0 +1,32 @@
+import type { ChatState } from '@vantora/studio-contracts/chat/chatState.ts';
+import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import { runKey } from '../runs/runList.ts';
+
+const shownKinds = new Set<AgentJob['kind']>(['run', 'comment', 'mcp']);
+
+/** Keys of the runs that a chat shows, in the order in which they were sent. */
+export function cardKeys(runs: Iterable<AgentJob>, chats: ChatState): string[] {
+  const all = [...runs];
+  const replaced = new Set(all.flatMap(({ replaces = [] }) => replaces));
+  return all
+    .filter((job) => shownKinds.has(job.kind) && !job.dismissed && !replaced.has(job.id) && isInChat(job, chats))
+    .sort((one, other) => one.startedAt - other.startedAt)
+    .map(runKey);
+}
+
+/** A fork begins with what was said in its root until then. */
+function isInChat({ chatStart, id, clientId, startedAt }: AgentJob, { current, starts }: ChatState): boolean {
+  // The page's own record of a request belongs to the chat in which it was written.
+  if (id === clientId) return true;
+  const own = chatStart?.id ?? null;
+  let chat = current;
+  let until = Infinity;
+  for (let depth = 0; depth <= starts.length; depth += 1) {
+    if (own === chat) return startedAt <= until;
+    const start = starts.find((one) => one.id === chat);
+    if (!start || start.forkOf === undefined) return false;
+    until = Math.min(until, start.at);
+    chat = start.forkOf;
+  }
+  return false;
+}

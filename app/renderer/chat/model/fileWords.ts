@@ -1,0 +1,21 @@
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+
+export const FILM_PAGE = 'index.html';
+
+const fileName = (path: ProjectPath) => path.slice(path.lastIndexOf('/') + 1);
+
+export const isPage = (path: ProjectPath): boolean => /\.html?$/i.test(path);
+
+/** What a person calls it: "the film", "Timetable card", "wake.mov". */
+export function fileWords(path: ProjectPath): string {
+  if (path === FILM_PAGE) return 'the film';
+  return isPage(path) ? sceneName(path) : fileName(path) || path;
+}
+
+function sceneName(path: ProjectPath) {
+  const words = fileName(path)
+    .replace(/\.html?$/i, '')
+    .replaceAll(/[-_]+/g, ' ')
+    .trim();
+  return words.charAt(0).toUpperCase() + words.slice(1);
+}

@@ -1,0 +1,95 @@
+import { TimeChip } from '@vantora/kit/marks/TimeChip.tsx';
+import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
+import type { Token, Tokens } from 'marked';
+import { Fragment } from 'react';
+import { useChatPlace } from './ReplyContext.ts';
+import { ReplyFileLink } from './ReplyFileLink.tsx';
+import { linkedFile, splitTimes, withoutEntities } from './replyTokens.ts';
+
+export function ReplyInline({ tokens }: { tokens: readonly Token[] }) {
+  return tokens.map((token, place) => <Segment key={place} token={token} />);
+}
+
+function Segment({ token }: { token: Token }) {
+  switch (token.type) {
+    case 'strong':
+      return (
+        <strong className="font-title">
+          <ReplyInline tokens={(token as Tokens.Strong).tokens} />
+        </strong>
+      );
+    case 'em':
+      return (
+        <em>
+          <ReplyInline tokens={(token as Tokens.Em).tokens} />
+        </em>
+      );
+    case 'del':
+      return (
+        <s>
+          <ReplyInline tokens={(token as Tokens.Del).tokens} />
+        </s>
+      );
+    case 'codespan':
+      return (
+        <code className="rounded-clip bg-sunk px-1 font-mono text-[0.92em]">
+          {withoutEntities((token as Tokens.Codespan).text)}
+        </code>
+      );
+    case 'br':
+      return <br />;
+    case 'link':
+      return <ReplyLink link={token as Tokens.Link} />;
+    case 'image':
+      return <ReplyPicture image={token as Tokens.Image} />;
+    default: {
+      const { text, tokens } = token as Tokens.Text;
+      return tokens ? <ReplyInline tokens={tokens} /> : <TimedText text={withoutEntities(text ?? token.raw)} />;
+    }
+  }
+}
+
+function TimedText({ text }: { text: string }) {
+  const { filmSeconds, onSeek } = useChatPlace();
+  return splitTimes(text, filmSeconds()).map((part, place) =>
+    'seconds' in part ? (
+      <TimeChip key={place} seconds={part.seconds} onSeek={onSeek} />
+    ) : (
+      <Fragment key={place}>{part.text}</Fragment>
+    ),
+  );
+}
+
+function ReplyLink({ link: { href, text, tokens } }: { link: Tokens.Link }) {
+  const { project } = useChatPlace();
+  const file = linkedFile(href, project.path);
+  if (file) return <ReplyFileLink path={file} label={withoutEntities(text)} />;
+  if (!/^https?:\/\//i.test(href)) return <ReplyInline tokens={tokens} />;
+  return (
+    <a
+      data-reply-web-link
+      href={href}
+      title={href}
+      target="_blank"
+      rel="noopener noreferrer"
+      className="underline decoration-line-control underline-offset-[2.5px] hover:decoration-current"
+    >
+      {withoutEntities(text)}
+    </a>
+  );
+}
+
+/** Files of the project alone: an agent's picture from elsewhere would tell its server who reads it. */
+function ReplyPicture({ image: { href, text } }: { image: Tokens.Image }) {
+  const { fileAddress, project } = useChatPlace();
+  const file = linkedFile(href, project.path);
+  const src = file && fileAddress(file);
+  const label = text || file || href;
+  if (!file || kindOf(file) === 'other') return label;
+  const look = 'my-1 block max-h-52 max-w-full rounded-[8px] bg-sunk';
+  if (kindOf(file) === 'video')
+    return <video controls preload="metadata" src={src} aria-label={label} className={look} />;
+  if (kindOf(file) === 'audio')
+    return <audio controls preload="none" src={src} aria-label={label} className="w-full" />;
+  return <img loading="lazy" alt={label} src={src} className={look} />;
+}

@@ -1,0 +1,124 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { SendButton } from '@vantora/kit/controls/SendButton.tsx';
+import { StopButton } from '@vantora/kit/controls/StopButton.tsx';
+import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { ComposerBox } from '@vantora/kit/pieces/ComposerBox.tsx';
+import { isAtWork } from '@vantora/studio-contracts/jobs/jobState.ts';
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import { Fragment, useRef } from 'react';
+import { useStore } from 'zustand';
+import { useChatPlace } from '../chat/reply/ReplyContext.ts';
+import { useRuns } from '../chat/runs/runList.ts';
+import { attachFiles } from './draft/attachFiles.ts';
+import { draftOf, isEmptyDraft } from './draft/draftStore.ts';
+import { giveUpEdit } from './draft/editRequest.ts';
+import { FileButton } from './FileButton.tsx';
+import { PromptBox, type PromptHandle } from './prompt/PromptBox.tsx';
+import { referencesIn } from './references/promptReference.ts';
+import { sendDraft } from './send/sendDraft.ts';
+import { AttachmentStrip } from './staged/AttachmentStrip.tsx';
+import { StagedLine } from './staged/StagedLine.tsx';
+
+interface ChatComposerProps {
+  project: RecentProject;
+  playhead: () => Seconds;
+  /** Up in an empty box; answers whether there was a request to edit. */
+  onEditLast: () => boolean;
+}
+
+/** Where the person writes to the project's agent. */
+export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProps) {
+  const { path } = project;
+  const { fileAddress } = useChatPlace();
+  const store = draftOf(path);
+  const draft = useStore(store);
+  const prompt = useRef<PromptHandle>(null);
+  const atWork = useRuns(({ runs }) => [...runs.values()].find((job) => job.kind === 'run' && isAtWork(job))?.id);
+  const { editing, rows, words } = draft;
+  const empty = isEmptyDraft(draft);
+  const references = referencesIn(words);
+  // An agent at work takes words alone; the rest becomes the next request.
+  const canSteer = atWork !== undefined && !editing && rows.length === 0 && references.length === 0;
+
+  const write = (next: string) => store.setState({ words: next });
+  const send = (steer = canSteer) => {
+    if (!empty) void sendDraft(path, { playhead: playhead(), steer: steer ? atWork : undefined });
+  };
+
+  return (
+    <ComposerBox
+      data-composer
+      staged={[
+        editing && (
+          <Fragment key="edit">
+            <span className="flex-1 text-ink-2">Editing an earlier request</span>
+            <TextButton onClick={() => giveUpEdit(path)}>Cancel</TextButton>
+          </Fragment>
+        ),
+        references.length > 0 && (
+          <AttachmentStrip key="files" words={words} onChange={write} fileAddress={fileAddress} size="chat" />
+        ),
+        ...rows.map((row) => (
+          <Fragment key={row.id}>
+            <StagedLine row={row} />
+            <IconButton
+              size="tool"
+              label={`Remove ${row.label}`}
+              hint={false}
+              onClick={() => store.setState({ rows: rows.filter(({ id }) => id !== row.id) })}
+            >
+              <Icon name="close" size={13} />
+            </IconButton>
+          </Fragment>
+        )),
+      ]}
+      foot={
+        <>
+          <FileButton onFiles={(files) => prompt.current!.insertTokens(attachFiles(project, files))} />
+          <span className="flex-1" />
+          {canSteer && !empty && (
+            <Button
+              size="tool"
+              title="Send it as a request of its own, once the agent is done"
+              onClick={() => send(false)}
+            >
+              Queue
+            </Button>
+          )}
+          {rows.length > 0 ? (
+            <Button kind="go" size="control" onClick={() => send()}>
+              {`${atWork === undefined ? 'Send' : 'Queue'} ${rows.length} ${rows.length === 1 ? 'edit' : 'edits'}`}
+              <Icon name="arrowUp" size={14} />
+            </Button>
+          ) : atWork !== undefined && empty ? (
+            <StopButton onStop={() => void desktop.agent.cancel(atWork)} />
+          ) : (
+            <SendButton empty={empty} label={canSteer ? 'Add to what it is doing' : 'Send'} onSubmit={() => send()} />
+          )}
+        </>
+      }
+    >
+      <div className="max-h-[180px] overflow-y-auto">
+        <PromptBox
+          key={path}
+          ref={prompt}
+          label="Message"
+          placeholder={atWork === undefined ? 'Ask for a change' : 'Add to what it is doing'}
+          sendKey="Enter"
+          value={words}
+          onChange={write}
+          onSend={() => send()}
+          onUp={onEditLast}
+          onEscape={() => {
+            if (editing) giveUpEdit(path);
+            return Boolean(editing);
+          }}
+          onFiles={(files) => attachFiles(project, files)}
+        />
+      </div>
+    </ComposerBox>
+  );
+}

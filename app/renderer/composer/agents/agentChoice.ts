@@ -1,0 +1,154 @@
+import type { EngineModel, EnginePick, EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
+import type { RequestDetails } from '@vantora/studio-contracts/jobs/requestDetails.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { create } from 'zustand';
+import { noticeChannel } from '../../frame/notices/noticeStore.ts';
+import { failureSentence } from '../../frame/reports.ts';
+
+interface AgentChoice {
+  engines: EngineRow[];
+  /** The list has been read at least once. */
+  known: boolean;
+  checking: boolean;
+  models: Record<string, EngineModel[]>;
+  /** The last choice for each agent, on whatever project. */
+  picks: Record<string, EnginePick>;
+  /** What was last chosen while the project was open. */
+  own: Record<Folder, { engine: string; pick: EnginePick }>;
+  /** Pressed, and on its way to the main process. */
+  pressed: string | null;
+}
+
+const place = 'vna-agent-choice';
+
+export const useAgentChoice = create<AgentChoice>(() => ({
+  engines: [],
+  known: false,
+  checking: false,
+  models: {},
+  picks: {},
+  own: {},
+  pressed: null,
+  ...readSaved(),
+}));
+
+function readSaved(): Partial<Pick<AgentChoice, 'picks' | 'own'>> {
+  try {
+    const saved = JSON.parse(localStorage.getItem(place) ?? '{}') as Partial<AgentChoice> | null;
+    return { picks: saved?.picks ?? {}, own: saved?.own ?? {} };
+  } catch {
+    return {};
+  }
+}
+
+useAgentChoice.subscribe(({ picks, own }, before) => {
+  if (picks !== before.picks || own !== before.own) localStorage.setItem(place, JSON.stringify({ picks, own }));
+});
+
+/** The agent that the next request goes to; none while no agent is known. `project` is none on Home. */
+export function engineInUse({ engines, own, pressed }: AgentChoice, project: Folder | null): EngineRow | undefined {
+  const wanted = pressed ?? (project === null ? undefined : own[project]?.engine);
+  return (
+    engines.find(({ id, runnable }) => runnable && id === wanted) ??
+    engines.find(({ selected, runnable }) => selected && runnable) ??
+    engines.find(({ runnable }) => runnable)
+  );
+}
+
+export function pickInUse(choice: AgentChoice, project: Folder | null): EnginePick {
+  const engine = engineInUse(choice, project)?.id ?? '';
+  const own = project === null ? undefined : choice.own[project];
+  return own?.engine === engine ? own.pick : (choice.picks[engine] ?? {});
+}
+
+/** What a request names; without an engine the main process finds one, or says what is missing. */
+export function requestAgent(project: Folder): {
+  engine: string;
+  pick: Pick<RequestDetails, 'model' | 'effort' | 'fast'>;
+} {
+  const choice = useAgentChoice.getState();
+  const engine = engineInUse(choice, project)?.id ?? '';
+  const { effort, fast, model } = pickInUse(choice, project);
+  return { engine, pick: { ...(model && { model }), ...(effort && { effort }), ...(fast && { fast: true as const }) } };
+}
+
+/** Keeps the list of agents true while something shows it. */
+export function followAgents(): () => void {
+  const read = (ask: typeof desktop.agent.engines = desktop.agent.engines) =>
+    ask().then(
+      ({ rows }) => useAgentChoice.setState({ engines: rows, known: true }),
+      (failure: unknown) => {
+        console.warn('[agents] list unread:', failure);
+        useAgentChoice.setState({ known: true });
+      },
+    );
+  const again = () => void read();
+  again();
+  window.addEventListener('focus', again);
+  const stop = desktop.agent.onChosen(again);
+  return () => {
+    window.removeEventListener('focus', again);
+    stop();
+  };
+}
+
+/** After the person has installed an agent or signed in. */
+export async function checkAgents(): Promise<void> {
+  if (useAgentChoice.getState().checking) return;
+  useAgentChoice.setState({ checking: true });
+  try {
+    const { rows } = await desktop.agent.recheck();
+    useAgentChoice.setState({ engines: rows, known: true });
+  } catch (failure) {
+    noticeChannel('agent').showNotice(failureSentence(failure), 'error');
+  } finally {
+    useAgentChoice.setState({ checking: false });
+  }
+}
+
+export async function readModels(engine: string): Promise<void> {
+  if (useAgentChoice.getState().models[engine]) return;
+  const models = await desktop.agent.models(engine).catch(() => []);
+  useAgentChoice.setState((choice) => ({ models: { ...choice.models, [engine]: models } }));
+}
+
+/** Answers whether the agent is the chosen one now. */
+export async function chooseEngine(engine: string, project: Folder | null, from: string): Promise<boolean> {
+  const pick = useAgentChoice.getState().picks[engine] ?? {};
+  useAgentChoice.setState({ pressed: engine });
+  try {
+    await desktop.agent.chooseEngine(engine, from, pick);
+    const { rows } = await desktop.agent.engines();
+    remember(engine, pick, project);
+    useAgentChoice.setState({ engines: rows });
+    return true;
+  } catch (failure) {
+    noticeChannel('agent').showNotice(failureSentence(failure, 'That agent could not be chosen. Try again.'), 'error');
+    return false;
+  } finally {
+    useAgentChoice.setState({ pressed: null });
+  }
+}
+
+/** A model keeps the effort and the speed that it can have. */
+export function choosePick(change: EnginePick, project: Folder | null): void {
+  const choice = useAgentChoice.getState();
+  const engine = engineInUse(choice, project)?.id;
+  if (!engine) return;
+  const next = { ...pickInUse(choice, project), ...change };
+  const model = choice.models[engine]?.find(({ id }) => id === next.model);
+  if (model && next.effort && !model.effortOptions.includes(next.effort)) delete next.effort;
+  if (!next.fast || (model && !model.fast)) delete next.fast;
+  remember(engine, next, project);
+}
+
+function remember(engine: string, pick: EnginePick, project: Folder | null) {
+  useAgentChoice.setState(({ picks, own }) => ({
+    picks: { ...picks, [engine]: pick },
+    own: project === null ? own : { ...own, [project]: { engine, pick } },
+  }));
+}
+
+export function moveAgentChoice(from: Folder, to: Folder): void {
+  useAgentChoice.setState(({ own: { [from]: moved, ...own } }) => ({ own: moved ? { ...own, [to]: moved } : own }));
+}

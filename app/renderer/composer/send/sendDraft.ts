@@ -1,0 +1,64 @@
+import { isAtWork, jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
+import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
+import { useRuns } from '../../chat/runs/runList.ts';
+import { noticeChannel } from '../../frame/notices/noticeStore.ts';
+import { failureSentence } from '../../frame/reports.ts';
+import { draftOf, isEmptyDraft, putBack, takeDraft } from '../draft/draftStore.ts';
+import { plainWords } from '../references/promptReference.ts';
+import { sendRequest, type ChatRequest } from './sendRequest.ts';
+
+interface SendOptions {
+  playhead?: Seconds | undefined;
+  more?: ChatRequest['more'];
+  /** The job that takes the words as a correction while it works. */
+  steer?: string | undefined;
+}
+
+/**
+ * Sends what the person has written. Whatever fails puts words, rows and files back into the draft of the project that
+ * they came from, wherever the person is by then.
+ */
+export async function sendDraft(project: Folder, { playhead, more, steer }: SendOptions = {}): Promise<boolean> {
+  if (isEmptyDraft(draftOf(project).getState())) return false;
+  const { editing, ...taken } = takeDraft(project);
+  const at = playhead === undefined ? {} : { playhead };
+  try {
+    const isTaken = steer && (await desktop.agent.steer(steer, plainWords(taken.words).trim(), at)) !== null;
+    if (!isTaken) {
+      const replaces = editing && (await clearForEdit(editing.jobId));
+      await sendRequest({
+        project,
+        ...taken,
+        more: { ...at, ...(steer && { behind: steer }), ...(replaces && { replaces }), ...more },
+      });
+    }
+    return true;
+  } catch (failure) {
+    putBack(project, taken);
+    noticeChannel('agent').showNotice(failureSentence(failure), 'error');
+    return false;
+  }
+}
+
+/**
+ * An edited request and all that followed it step aside for the new one: what waits is taken back, what runs is
+ * stopped. Answers what the new one replaces.
+ */
+async function clearForEdit(jobId: string): Promise<string[] | undefined> {
+  const { runs } = useRuns.getState();
+  const edited = [...runs.values()].find(({ id }) => id === jobId);
+  if (!edited) return undefined;
+  const later = [...runs.values()].filter(
+    ({ chatStart, id, kind, startedAt }) =>
+      id !== jobId && kind === 'run' && startedAt > edited.startedAt && chatStart?.id === edited.chatStart?.id,
+  );
+  const replaced: string[] = [];
+  for (const job of [edited, ...later]) {
+    if (jobState(job) === 'queued') await desktop.agent.unqueue(job.id);
+    else {
+      if (isAtWork(job)) await desktop.agent.cancel(job.id);
+      replaced.push(job.id);
+    }
+  }
+  return replaced.length > 0 ? replaced : undefined;
+}

@@ -1,0 +1,48 @@
+import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { RequestDetails } from '@vantora/studio-contracts/jobs/requestDetails.ts';
+import type { RequestTarget } from '@vantora/studio-contracts/stage/requestTarget.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { addPendingRun, dropPendingRun } from '../../chat/runs/runList.ts';
+
+export interface RunRequest {
+  project: Folder;
+  engine: string;
+  instruction: string;
+  target: RequestTarget | null;
+  details: RequestDetails;
+}
+
+/**
+ * Shows the request at once, then hands it over; answers the job's id. `prepared` gives the request its last facts, such
+ * as the place of a file that is still being copied. Whatever fails takes the card away again.
+ */
+export async function startRun(request: RunRequest, prepared?: () => Promise<RunRequest>): Promise<string> {
+  const clientId = crypto.randomUUID();
+  addPendingRun(pendingRun(request, clientId));
+  try {
+    const { project, engine, instruction, target, details } = prepared ? await prepared() : request;
+    return await desktop.agent.run(project, instruction, engine, target, { ...details, clientId });
+  } catch (failure) {
+    dropPendingRun(clientId);
+    throw failure;
+  }
+}
+
+function pendingRun({ project, engine, instruction, target, details }: RunRequest, clientId: string): AgentJob {
+  return {
+    ...details,
+    kind: 'run',
+    id: clientId,
+    clientId,
+    projectPath: project,
+    engine,
+    target,
+    instruction,
+    lane: '',
+    status: 'queued',
+    activity: '',
+    startedAt: Date.now(),
+    log: [],
+    steps: [],
+  };
+}
