@@ -35,17 +35,14 @@ function isTaken({ target, key }: KeyboardEvent): boolean {
 function runPress(event: KeyboardEvent, film: Film): boolean {
   if (pressMatches(event, 'mod+z')) return step('undo');
   if (pressMatches(event, 'mod+shift+z')) return step('redo');
-  if (event.key === 'Backspace' || event.key === 'Delete') return !event.altKey && deleteChosen(film);
+  if (event.key === 'Backspace' || event.key === 'Delete')
+    return event.altKey ? runAction(event, film) : deleteChosen(film);
   if ((event.key === 'ArrowLeft' || event.key === 'ArrowRight') && !event.altKey && !event.ctrlKey && !event.metaKey) {
     const { player } = film;
     player.seek(stepTimeForKey(event, player.playhead.time(), player.store.getState().duration)!);
     return true;
   }
-  const action = actionOfPress(event, keyMap);
-  const run = action && actions[action];
-  if (!run) return false;
-  run(film);
-  return true;
+  return runAction(event, film);
 
   function step(direction: 'undo' | 'redo') {
     void film.history.step(direction);
@@ -53,12 +50,21 @@ function runPress(event: KeyboardEvent, film: Film): boolean {
   }
 }
 
+function runAction(event: KeyboardEvent, film: Film): boolean {
+  const action = actionOfPress(event, keyMap);
+  const run = action && actions[action];
+  run?.(film);
+  return run !== undefined && run !== null;
+}
+
 /** A part of a clip that is chosen on the picture goes alone. */
 function deleteChosen({ edits }: Film): boolean {
-  const { stageSelection, elements, selectedElementId } = useStudio.getState();
+  const { stageSelection, stageClip, elements, selectedElementId, selectedElementIds, selectOnStage } =
+    useStudio.getState();
   const clip = elements.find((element) => keyOf(element) === selectedElementId);
-  if (!stageSelection || (clip && clip.vnaId === stageSelection.vnaId)) return edits.onDeleteSelection();
-  useStudio.getState().selectOnStage(null, null);
+  const isPart = stageSelection && stageClip === selectedElementId && stageSelection.vnaId !== clip?.vnaId;
+  if (!isPart || selectedElementIds.size > 1) return edits.onDeleteSelection();
+  selectOnStage(null, null);
   void edits.handleDomEditElementDelete(stageSelection);
   return true;
 }
@@ -73,6 +79,11 @@ const actions: Partial<Record<KeyActionId, (film: Film) => void>> = {
   },
   select: () => useStudio.getState().setTool('select'),
   razor: () => useStudio.getState().setTool('razor'),
+  deleteLinked({ edits }) {
+    const { elements, selectedElementId } = useStudio.getState();
+    const clip = elements.find((element) => keyOf(element) === selectedElementId);
+    if (clip) void edits.onDeleteElementOnly(clip);
+  },
   split({ edits, player }) {
     const { elements, selectedElementId } = useStudio.getState();
     const clip = elements.find((element) => keyOf(element) === selectedElementId);

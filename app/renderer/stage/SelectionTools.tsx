@@ -18,8 +18,8 @@ interface SelectionToolsProps {
   selection: DomEditSelection;
   /** Screen pixels, from the film's corner. */
   box: { left: number; top: number; height: number };
-  /** The film's width on the screen. */
-  room: number;
+  /** The film on the screen. */
+  room: { width: number; height: number };
   onRetype: () => void;
 }
 
@@ -31,17 +31,13 @@ const WIDTH = 244;
 export function SelectionTools({ selection, box, room, onRetype }: SelectionToolsProps) {
   const { edits } = useFilm();
   const words = canRetype(selection);
-  const above = box.top - HEIGHT - GAP;
   return (
     <div
       role="toolbar"
       aria-label={`Tools for ${selection.label}`}
       data-stage-tools
       className="pointer-events-auto absolute z-2 flex h-8 items-center rounded-panel bg-raised px-1 text-tool text-ink shadow-pop"
-      style={{
-        left: Math.max(0, Math.min(box.left, room - (words ? WIDTH : 40))),
-        top: above >= 0 ? above : box.top + box.height + GAP,
-      }}
+      style={placeBeside(box, room, words ? WIDTH : 40)}
       onPointerDown={(event) => event.stopPropagation()}
       onDoubleClick={(event) => event.stopPropagation()}
     >
@@ -70,6 +66,19 @@ export function SelectionTools({ selection, box, room, onRetype }: SelectionTool
       </DropdownMenu>
     </div>
   );
+}
+
+function placeBeside(
+  { left, top, height }: SelectionToolsProps['box'],
+  room: SelectionToolsProps['room'],
+  width: number,
+) {
+  const along = Math.max(0, Math.min(left, room.width - width));
+  const [above, below] = [top - HEIGHT - GAP, top + height + GAP];
+  if (above >= 0) return { left: along, top: above };
+  if (below + HEIGHT <= room.height) return { left: along, top: below };
+  // What fills the picture leaves no room in it; the row above the film has some in its middle.
+  return { left: (room.width - width) / 2, top: -HEIGHT - 3 };
 }
 
 /** Shown while they change, written when the hand lets go. */

@@ -118,7 +118,12 @@ export function StageOverlay() {
       )}
       {selection && shown && idle && <SelectionBox {...onScreen(shown.box)} angle={shown.angle} onGrip={grip} />}
       {selection && shown && idle && !drawing && (
-        <SelectionTools selection={selection} box={onScreen(shown.box)} room={width} onRetype={retype} />
+        <SelectionTools
+          selection={selection}
+          box={onScreen(shown.box)}
+          room={{ width, height: size.height * scale }}
+          onRetype={retype}
+        />
       )}
       {drawing?.lines.map(({ axis, at }) => (
         <i

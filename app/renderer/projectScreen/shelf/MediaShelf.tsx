@@ -98,7 +98,7 @@ export function MediaShelf({ project, onFold }: { project: RecentProject; onFold
           {wanted ? 'Try another word.' : 'Drop pictures, videos or sounds here.'}
         </EmptyPlace>
       ) : (
-        <ul className="grid min-h-0 flex-1 grid-cols-2 content-start gap-x-2 gap-y-2.5 overflow-y-auto pt-1 pr-3 pb-2 pl-2.5 [scrollbar-width:thin]">
+        <ul className="grid min-h-0 flex-1 grid-cols-2 content-start gap-x-2 gap-y-2.5 overflow-y-auto pt-1 pr-3 pb-2 pl-2.5 [scrollbar-color:var(--line-strong)_transparent] [scrollbar-width:thin]">
           {items?.map((item) => (
             <ShelfTile key={item.path} item={item} projectId={project.id} arrived={shelf.arrived.includes(item.path)} />
           ))}

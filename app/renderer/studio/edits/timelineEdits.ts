@@ -1,16 +1,17 @@
-import { removeElements } from '@vantora/core/source/patchElement.ts';
 import { openSource } from '@vantora/core/source/openSource.ts';
 import { cutElement } from '@vantora/core/source/cutElement.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import type { EditCallbacks, ClipTiming, ClipMove } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { fileOf, keyOf, targetOf } from '../clipKey.ts';
 import { useStudio } from '../store/studioStore.ts';
 import { changeClips, type ClipChange } from './changeClips.ts';
 import type { EditRoad } from './editRoad.ts';
+import { removeClips } from './removeClips.ts';
 
 type TimelineEdits = Pick<
   EditCallbacks,
@@ -19,6 +20,7 @@ type TimelineEdits = Pick<
   | 'onResizeElement'
   | 'onResizeElements'
   | 'onDeleteElement'
+  | 'onDeleteElementOnly'
   | 'onDeleteSelection'
   | 'onSplitElement'
   | 'onToggleElementHidden'
@@ -105,10 +107,7 @@ export function createTimelineEdits(edit: EditRoad): TimelineEdits {
       label: nameStep('Delete', clips),
       files: byFile(clips, (html, own) => {
         if (locked) throw new Refusal(`“${locked.label}” is locked. Unlock it first.`);
-        return removeElements(
-          html,
-          own.map(targetOf).filter((target) => target !== undefined),
-        );
+        return removeClips(html, own);
       }),
       revert: () => setElements(elements),
     });
@@ -121,14 +120,13 @@ export function createTimelineEdits(edit: EditRoad): TimelineEdits {
     onResizeElements: (changes, options) => resize(changes, options?.coalesceKey),
 
     onDeleteElement(clip) {
-      const { elements, selectedElementIds } = useStudio.getState();
-      const chosen = elements.filter((element) => selectedElementIds.has(keyOf(element)));
-      return remove(chosen.includes(clip) ? chosen : [clip]);
+      const chosen = chosenClips();
+      return remove(withLinked(chosen.includes(clip) ? chosen : [clip]));
     },
+    onDeleteElementOnly: (clip) => remove([clip]),
     onDeleteSelection() {
-      const { elements, selectedElementIds } = useStudio.getState();
-      const chosen = elements.filter((element) => selectedElementIds.has(keyOf(element)));
-      if (chosen.length) void remove(chosen);
+      const chosen = chosenClips();
+      if (chosen.length) void remove(withLinked(chosen));
       return chosen.length > 0;
     },
     onSplitElement: (clip, time) =>
@@ -143,6 +141,19 @@ export function createTimelineEdits(edit: EditRoad): TimelineEdits {
       });
     },
   };
+}
+
+function chosenClips(): TimelineElement[] {
+  const { elements, selectedElementIds } = useStudio.getState();
+  return elements.filter((element) => selectedElementIds.has(keyOf(element)));
+}
+
+/** A picture goes with the sound that was recorded with it. */
+function withLinked(clips: readonly TimelineElement[]): TimelineElement[] {
+  const links = new Set(clips.flatMap(({ linkId }) => linkId ?? []));
+  return useStudio
+    .getState()
+    .elements.filter((element) => clips.includes(element) || (element.linkId && links.has(element.linkId)));
 }
 
 export function nameStep(verb: string, clips: readonly TimelineElement[]): string {
@@ -176,7 +187,7 @@ function split(html: string, clip: TimelineElement, time: Seconds): string {
   const offset = clip.parentCompositionStart ?? 0;
   const result = cutElement(html, {
     target: targetOf(clip) ?? {},
-    splitTime: time - offset,
+    splitTime: roundForSource(time - offset),
     newId: `${clip.domId ?? 'clip'}-2`,
     elementStart: clip.start - offset,
     elementDuration: clip.duration,

@@ -62,9 +62,10 @@ function nameOf(kind: ClipKind, clips: readonly TimelineElement[]): string {
   return clips.every(({ label }) => label === first!.label) ? first!.label : 'Sound';
 }
 
-/** The kind that most of the row's clips have. */
+/** The kind that most of the row's clips have; one with frames to show makes room for them. */
 function commonKind(clips: readonly TimelineElement[]): ClipKind {
   const counts = new Map<ClipKind, number>();
   for (const clip of clips) counts.set(kindOf(clip), (counts.get(kindOf(clip)) ?? 0) + 1);
+  if (counts.has('video')) return 'video';
   return [...counts].reduce((most, one) => (one[1] > most[1] ? one : most))[0];
 }

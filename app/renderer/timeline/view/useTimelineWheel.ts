@@ -17,16 +17,26 @@ export function useTimelineWheel(viewport: RefObject<HTMLElement | null>, scale:
 
   useEffect(() => {
     const element = viewport.current!;
+    let turned = 0;
+    let request = 0;
     const turn = (event: WheelEvent) => {
       if (!event.ctrlKey && !event.metaKey) return;
       event.preventDefault();
-      const { duration } = player.store.getState();
       const x = event.clientX - element.getBoundingClientRect().left - headers;
-      hold.current = { x, time: (x + element.scrollLeft) / scale };
-      zoomTo(zoomShare(useScale.getState(), duration) - event.deltaY * PER_PIXEL, duration);
+      hold.current ??= { x, time: (x + element.scrollLeft) / scale };
+      turned += event.deltaY;
+      // A wheel turns several times between two frames; each new scale lays out all clips.
+      request ||= requestAnimationFrame(() => {
+        const { duration } = player.store.getState();
+        zoomTo(zoomShare(useScale.getState(), duration) - turned * PER_PIXEL, duration);
+        [request, turned] = [0, 0];
+      });
     };
     // React's own wheel handlers cannot keep the page from zooming.
     element.addEventListener('wheel', turn, { passive: false });
-    return () => element.removeEventListener('wheel', turn);
+    return () => {
+      element.removeEventListener('wheel', turn);
+      cancelAnimationFrame(request);
+    };
   }, [viewport, player, scale, headers]);
 }
