@@ -7,7 +7,7 @@ import { createMenus } from './menus/menus.ts';
 import type { Ability, Desktop, Dialogs, Menus, Shell, ShellOptions, Started } from './types.ts';
 import { pathOfFile } from './windows/pathOfFile.ts';
 import { playRole } from './windows/playRole.ts';
-import { drawInWindow, tellMenuKeys } from './windows/watcherWorld.ts';
+import { drawInWindow } from './windows/watcherWorld.ts';
 import { type OpenWindow, createWindows } from './windows/windows.ts';
 
 /** What lies around the windows: the real desktop, or the one that a test reads and answers. */
@@ -46,7 +46,7 @@ export function joinShell(options: ShellOptions, around: Surroundings): Shell {
   const open = new Map<string, OpenWindow>();
   const bridge = createBridge({ windows: open, log });
   const menus = createMenus({
-    keysChanged: () => [...open.values()].forEach((one) => void tellMenuKeys(one, menus.keys()).catch(() => {})),
+    keysChanged: () => [...open.values()].forEach((one) => void one.tellKeys()),
     draw: (window, items, at) => drawInWindow(open.get(window.id)!, items, at),
     play: playRole,
   });

@@ -1,3 +1,4 @@
+import { within } from '@vantora/browser/page.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 
 import type { Ability, Desktop, ShellOptions } from '../types.ts';
@@ -9,6 +10,8 @@ import { createNotices } from './notices.ts';
 import { openAddress, openPath, reveal } from './openOutside.ts';
 import { createTheme } from './theme.ts';
 import { hasTray, showTray } from './tray.ts';
+
+const answersWithinMs = 1000;
 
 interface DesktopParts {
   writeInPage: (text: string) => Promise<void>;
@@ -25,6 +28,13 @@ export function createDesktop({ appName, icon, log }: ShellOptions, { writeInPag
   const sessionBus = () => (bus ??= connectBus('session', log));
   const theme = createTheme(sessionBus);
   const notices = createNotices({ appName, icon, bus: sessionBus });
+
+  async function lookAround() {
+    const [server, session] = await Promise.all([displayServer(), sessionBus()]);
+    if (server) for (const what of ['idle', 'overlay', 'hideWindows'] as const) able.add(what);
+    if (await notices.available()) able.add('notices');
+    if (await hasTray(session)) able.add('tray');
+  }
 
   const desktop: Desktop = {
     notify: notices.notify,
@@ -76,11 +86,12 @@ export function createDesktop({ appName, icon, log }: ShellOptions, { writeInPag
     can: (what: Ability) => able.has(what),
     /** Looks once what this desktop offers, so that `can` answers at once. */
     async start() {
-      const [server, session] = await Promise.all([displayServer(), sessionBus(), theme.look()]);
-      if (session || process.platform !== 'linux') able.add('notices');
-      if (await hasTray(session)) able.add('tray');
-      if (server) for (const what of ['idle', 'overlay', 'hideWindows'] as const) able.add(what);
-      await theme.follow();
+      // A desktop service that hangs must not keep the app from opening.
+      await within(
+        Promise.all([lookAround(), theme.look().then(theme.follow)]),
+        answersWithinMs,
+        'The desktop did not answer',
+      ).catch((failure: unknown) => log(`[desktop] ${String(failure)}`));
     },
     async stop() {
       for (const end of ends) end();

@@ -72,7 +72,16 @@ export function createNotices({ appName, icon = '', bus }: NoticesParts) {
   }
 
   return {
-    available: () => process.platform !== 'linux' || Boolean(process.env.DBUS_SESSION_BUS_ADDRESS),
+    async available() {
+      if (process.platform !== 'linux') return true;
+      const found = await bus();
+      return found
+        ? found.call(server, 'GetServerInformation').then(
+            () => true,
+            () => false,
+          )
+        : false;
+    },
     notify(notice: Notice): NoticeFate {
       let end: (how: 'clicked' | 'closed' | 'refused') => void;
       const ended = new Promise<'clicked' | 'closed' | 'refused'>((done) => (end = done));

@@ -9,6 +9,7 @@ import { createWindowEvents } from './events.ts';
 import { guardNavigation } from './navigationGuard.ts';
 import { type NativeWindow, findNativeWindow } from './nativeWindow.ts';
 import { createPlacing } from './placing.ts';
+import { tellMenuKeys } from './watcherWorld.ts';
 import { watchAnswers } from './watchAnswers.ts';
 
 export interface WindowParts {
@@ -157,7 +158,9 @@ export function createAppWindow(parts: WindowParts) {
     const news = JSON.parse(payload) as PageNews;
     hearNews[news.news](news as never);
   });
+  const tellKeys = () => tellMenuKeys({ session, targetId }, parts.menuKeys()).catch(() => {}); // the page is leaving
   session.on('Page.loadEventFired', () => {
+    void tellKeys();
     loading = leaving = false;
     // A page may hold back its closing only after the person, or this, has touched it.
     run('0', { pressed: true }).catch(() => {});
@@ -180,13 +183,12 @@ export function createAppWindow(parts: WindowParts) {
     session.send('Emulation.setEmulatedMedia', {
       features: [{ name: 'prefers-color-scheme', value: parts.dark() ? 'dark' : 'light' }],
     });
-  const setMenuKeys = `globalThis.setMenuKeys?.(${JSON.stringify(parts.menuKeys())})`;
   // All sent at once: each answer awaited would delay the first picture. The scripts go first, since `Runtime.enable`
   // lets the waiting document begin its worlds, and what comes later is for the next document only.
   const begun = Promise.all([
     session.send('Page.addScriptToEvaluateOnNewDocument', { source: parts.bridgeScript }),
     session.send('Page.addScriptToEvaluateOnNewDocument', {
-      source: `${watcherScript}${setMenuKeys}`,
+      source: watcherScript,
       worldName: watcherWorld,
     }),
     session.send('Page.enable'),
@@ -206,6 +208,7 @@ export function createAppWindow(parts: WindowParts) {
     targetId,
     guard,
     begun,
+    tellKeys,
     theme,
     ended() {
       closed = true;

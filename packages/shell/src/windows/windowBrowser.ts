@@ -43,6 +43,7 @@ export async function startWindowBrowser(
       '--disable-features=Translate,AutofillServerCommunication',
       '--password-store=basic',
       bridge.hostRule(),
+      ...(process.env.WAYLAND_DISPLAY && !process.env.DISPLAY ? ['--ozone-platform=wayland'] : []),
       ...(visible ? [zoomFlag] : []),
       // The ground of a window before its page paints: else a white flash in the dark.
       ...(dark ? ['--force-dark-mode'] : []),
