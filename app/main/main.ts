@@ -1,4 +1,5 @@
 import { createShell } from '@vantora/shell/shell.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { installSteps } from './start/installSteps.ts';
 import { findPaths } from './start/paths.ts';
 import { becomeOnlyCopy } from './start/singleInstance.ts';
@@ -6,14 +7,17 @@ import { startApp, type App } from './start/startApp.ts';
 
 const say = (sentence: string) => process.stdout.write(`${sentence}\n`);
 
-const paths = findPaths(process.env);
-const launch = { args: process.argv.slice(2), folder: process.cwd() };
+async function main() {
+  const paths = findPaths(process.env);
+  const launch = { args: process.argv.slice(2), folder: process.cwd() };
+  let appStarted: (app: App) => void = () => undefined;
+  const running = new Promise<App>((settle) => (appStarted = settle));
 
-let appStarted: (app: App) => void = () => undefined;
-const running = new Promise<App>((settle) => (appStarted = settle));
+  const copy = await becomeOnlyCopy(paths.data, launch, async (later) => (await running).launched(later));
+  if (!copy.first) return say(copy.said);
 
-const copy = await becomeOnlyCopy(paths.data, launch, async (later) => (await running).launched(later));
-if (copy.first) {
+  // One failed job must not take the others, and the person's open film, along.
+  process.on('uncaughtException', (failure, origin) => noteError(failure, origin));
   const exit = (code: number) => {
     copy.stop();
     process.exit(code);
@@ -23,7 +27,10 @@ if (copy.first) {
   const { quit } = app.host;
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
     process.on(signal, () => (quit.begun ? process.exit(1) : void quit.now()));
-  appStarted(app);
-} else {
-  say(copy.said);
+  return appStarted(app);
 }
+
+main().catch((failure: Error) => {
+  say(`Vantora could not start. ${failure.message}`);
+  process.exit(1);
+});

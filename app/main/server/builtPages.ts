@@ -22,7 +22,7 @@ function pagePolicy(port: number): string {
     `img-src 'self' data: blob: https: ${pageHosts}`,
     `media-src 'self' data: blob: https: ${pageHosts}`,
     `font-src 'self' data: ${pageHosts}`,
-    "connect-src 'self'",
+    "connect-src 'self' blob: data:",
     `frame-src 'self' ${pageHosts}`,
     "worker-src 'self' blob:",
     "object-src 'none'",

@@ -29,4 +29,6 @@ export async function installShell({ handlers, paths, shell }: Host) {
     },
   } satisfies Handlers<typeof appearanceBridge>);
   await shell.desktop.setTheme(themes[await readChrome()]!);
+  // All that a page may do unasked; camera and microphone are allowed for one use, after a press.
+  await shell.windows.permit('clipboard-write', true);
 }
