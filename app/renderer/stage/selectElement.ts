@@ -113,7 +113,10 @@ function nameOf({ tag, text }: ElementDescription, id: string | null): string {
 
 /** Only words can be typed over in the picture. */
 export function canRetype({ tagName, textContent }: DomEditSelection): boolean {
-  return textContent !== null && (TEXT_MARKUP.has(tagName) || /^(?:h[1-6]|p|div|li|td|th|blockquote|figcaption|label|strong)$/.test(tagName)); // prettier-ignore
+  return (
+    textContent !== null &&
+    (TEXT_MARKUP.has(tagName) || /^(?:h[1-6]|p|div|li|td|th|blockquote|figcaption|label|strong)$/.test(tagName))
+  );
 }
 
 export async function elementWithId(

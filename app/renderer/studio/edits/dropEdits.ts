@@ -55,7 +55,11 @@ export function createDropEdits({ projectId, edit, blockReason, playhead, tell }
   }
 
   return {
-    onMediaDrop: (media, at) => place(media.flatMap((one) => (one.source === 'project' ? [one.path] : [])), at), // prettier-ignore
+    onMediaDrop: (media, at) =>
+      place(
+        media.flatMap((one) => (one.source === 'project' ? [one.path] : [])),
+        at,
+      ),
 
     async onFileDrop(files, at) {
       const reason = blockReason();

@@ -54,7 +54,11 @@ export function insertMedia(html: string, media: readonly PlacedMedium[]): strin
 
 function freeId(label: string, isTaken: (id: string) => boolean): string {
   // An id that begins with a digit cannot be written as a selector.
-  const name = label.toLowerCase().replaceAll(/[^\p{L}\p{N}]+/gu, '-').replace(/^-|-$/g, '').replace(/^(?=\d)|^$/, 'clip-'); // prettier-ignore
+  const name = label
+    .toLowerCase()
+    .replaceAll(/[^\p{L}\p{N}]+/gu, '-')
+    .replace(/^-|-$/g, '')
+    .replace(/^(?=\d)|^$/, 'clip-');
   let id = name;
   for (let number = 2; isTaken(id); number += 1) id = `${name}-${number}`;
   return id;

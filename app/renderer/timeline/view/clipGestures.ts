@@ -133,7 +133,10 @@ function beginMove(clip: TimelineElement, film: Film, press: Press): Drag {
     // Several clips keep their rows: only their times move.
     if (moving.length === 1) target = rowAtPointer(clip, geometry.getRowFromY(pointer.clientY - lanes.top), rows);
     const landing = moving.map((element) => (element === clip ? { ...element, track: target.row } : element));
-    delta = target.insertRow === null ? nearestFreeDelta(landing, standing, snapped.start - clip.start) : snapped.start - clip.start; // prettier-ignore
+    delta =
+      target.insertRow === null
+        ? nearestFreeDelta(landing, standing, snapped.start - clip.start)
+        : snapped.start - clip.start;
     showDrag({
       clips: new Map(
         moving.map((element) => [

@@ -24,7 +24,12 @@ export function beginMarquee(press: PointerEvent<HTMLDivElement>, geometry: RowG
       if (!box.isConnected) document.body.append(box);
       const [left, right] = [press.clientX, event.clientX].sort((one, other) => one - other) as [number, number];
       const [top, bottom] = [press.clientY, event.clientY].sort((one, other) => one - other) as [number, number];
-      Object.assign(box.style, { left: `${left}px`, top: `${top}px`, width: `${right - left}px`, height: `${bottom - top}px` }); // prettier-ignore
+      Object.assign(box.style, {
+        left: `${left}px`,
+        top: `${top}px`,
+        width: `${right - left}px`,
+        height: `${bottom - top}px`,
+      });
       const [origin, upper] = [lanes.getBoundingClientRect().left, row.getBoundingClientRect().top];
       const [first, last] = [top, bottom].map((edge) => Math.floor(geometry.getRowFromY(edge - upper)));
       const touched = elements.filter(

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest';
+import { clips } from '../../timeline/model/clips.testkit.ts';
+import { changeClips } from './changeClips.ts';
+import { removeClips } from './removeClips.ts';
+
+const page = `<div data-composition-id="film" data-duration="9">
+  <h1 id="title" data-start="1" data-duration="4" data-track-index="1">Hi</h1>
+  <p id="next" data-start="title + 0.5" data-duration="2">There</p>
+</div>
+<script>
+const tl = gsap.timeline({ paused: true });
+tl.from("#title", { y: 40, duration: 1 }, 1);
+tl.to("#next", { x: 40, duration: 1 }, 5.5);
+window.__timelines = { film: tl };
+</script>`;
+const [title] = clips(['title', 1, 1, 5]);
+
+test.each([
+  {
+    why: 'tweens move with their clip',
+    change: { start: 2 },
+    tag: 'data-start="2" data-duration="4"',
+    tween: 'duration: 1 }, 2)',
+  },
+  { why: 'and stretch with it', change: { duration: 8 }, tag: 'data-duration="8"', tween: 'duration: 2 }, 1)' },
+  {
+    why: 'a row is a number, nothing else',
+    change: { track: 3 },
+    tag: 'data-track-index="3"',
+    tween: 'duration: 1 }, 1)',
+  },
+])('$why', ({ change, tag, tween }) => {
+  const after = changeClips(page, [{ clip: title!, ...change }]);
+  expect(after).toContain(tag);
+  expect(after).toContain(tween);
+  expect(changeClips(after, [{ clip: title!, ...change }]), 'done twice it is the same').toBe(after);
+  expect(after).toContain('data-start="title + 0.5"');
+});
+
+test('a clip that left the file is a sentence, and a removed one takes its tweens along', () => {
+  const [lost] = clips(['lost', 1, 0, 2]);
+  expect(() => changeClips(page, [{ clip: lost!, start: 2 }])).toThrow('“lost” is not in its file any more.');
+  const after = removeClips(page, [title!]);
+  expect(after).not.toContain('title"');
+  expect(after).toContain('#next');
+});

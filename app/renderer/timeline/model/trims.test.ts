@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { clips } from './clips.testkit.ts';
+import { planRippleAfterTrim, trimClip, trimMembers } from './trims.ts';
+
+const recording = { tag: 'video', playbackStart: 1, sourceDuration: 10 };
+const film = clips(['a', 0, 2, 6, recording], ['b', 0, 8, 10], ['c', 1, 9, 11], ['music', 2, 0, 12]);
+const [a] = film;
+
+test.each([
+  { why: 'the start takes the recording along', edge: 'start', delta: 1, start: 3, duration: 3, playbackStart: 2 },
+  {
+    why: 'nothing is there before the recording begins',
+    edge: 'start',
+    delta: -2,
+    start: 1,
+    duration: 5,
+    playbackStart: 0,
+  },
+  { why: 'the next clip is in the way', edge: 'end', delta: 5, start: 2, duration: 6 },
+  { why: 'something is always left', edge: 'end', delta: -9, start: 2, duration: 0.1 },
+] as const)('$why', ({ why: _why, edge, delta, ...timing }) => {
+  expect(trimClip(a!, edge, delta, film)).toEqual({ element: a, ...timing });
+});
+
+test('a gap closes for every picture behind it, on any row; sounds stay', () => {
+  const shorter = trimClip(a!, 'end', -2, film);
+  expect(planRippleAfterTrim(film, [shorter]).map(({ element, start }) => [element.id, start])).toEqual([
+    ['b', 6],
+    ['c', 7],
+  ]);
+  const later = trimClip(a!, 'start', 1, film);
+  expect(planRippleAfterTrim(film, [later])[0]).toMatchObject({ element: a, start: 2 });
+});
+
+test('one locked clip among the chosen keeps the others from being trimmed with the grabbed one', () => {
+  const locked = film.map((clip) => (clip.id === 'b' ? { ...clip, timelineLocked: true as const } : clip));
+  const all = new Set(['a', 'b']);
+  expect(trimMembers(film, all, film[0]!)).toHaveLength(2);
+  expect(trimMembers(locked, all, locked[0]!)).toEqual([locked[0]]);
+});
