@@ -1,5 +1,4 @@
 import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
-import { previewBase } from '@vantora/studio-contracts/preview/previewAddress.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { agentsOf } from '../agents/agentService.ts';
@@ -15,13 +14,12 @@ const pruneAfterMs = 60_000;
 
 /** Every project's steps: what pages and agents do with them, and who tells the histories what. */
 export function installHistory(host: Host): void {
-  const { cleanup, handlers, quit, server, shell } = host;
+  const { cleanup, handlers, quit, shell } = host;
   const studio = studioOf(host);
   const projects = projectsOf(host);
   const agents = agentsOf(host);
-  const { frameTokens, histories, past } = studio;
+  const { histories } = studio;
 
-  const addressOf = (id: string) => server.baseUrl.replace(/\/$/, '') + previewBase(id, frameTokens.tokenOf(id));
   async function lastRunOf(project: Folder) {
     await agents.open(project); // its runs of earlier days are read then
     const run = agents.table.list(project).find((job) => !isLive(job) && job.historyEntryId !== undefined);
@@ -31,7 +29,7 @@ export function installHistory(host: Host): void {
   handlers.add(
     buildHistoryHandlers({
       steps: createProjectSteps({ histories, isBusy: agents.table.hasActive, findJob: agents.table.find }),
-      stepStill: createStepStills({ histories, past, addressOf, hidden: shell.hidden }),
+      stepStill: createStepStills(studio),
       lastRunOf,
       refresh,
       dialogs: shell.dialogs,

@@ -23,6 +23,7 @@ export interface ProjectHistoriesParts {
 
 interface Opened {
   history: Promise<FileHistory>;
+  isOpen?: true;
   /** When opening failed: writes do not wait for the same again and again. */
   failedAt?: number;
 }
@@ -75,6 +76,14 @@ export function createProjectHistories({ root, ownerUrl, onChanged }: ProjectHis
     await done.finally(() => closing.delete(key));
   }
 
+  /** A folder that was moved by hand takes its history along, which may still be open under its old path. */
+  async function closeMoved(): Promise<void> {
+    for (const { history, isOpen } of opened.values()) {
+      const other = isOpen ? await history : undefined;
+      if (other && (await other.replacedAtPath())) await close(other.project);
+    }
+  }
+
   /** Fails with a sentence where none can be kept. */
   async function historyFor(folder: Folder): Promise<FileHistory> {
     const project = normalize(folder);
@@ -88,9 +97,12 @@ export function createProjectHistories({ root, ownerUrl, onChanged }: ProjectHis
       if (opened.get(key) === known) await close(project);
       return historyFor(project);
     }
-    const entry: Opened = { history: open(project) };
+    const entry: Opened = { history: closeMoved().then(() => open(project)) };
     opened.set(key, entry);
-    entry.history.catch(() => (entry.failedAt = Date.now()));
+    entry.history.then(
+      () => (entry.isOpen = true),
+      () => (entry.failedAt = Date.now()),
+    );
     return entry.history;
   }
 

@@ -24,6 +24,7 @@ import { frameTokenAdmits } from '../server/frameToken.ts';
 import type { Host } from '../start/host.ts';
 import { installLibrary, isLibraryRequest, libraryBase } from './librarySource.ts';
 import { previewSecret } from './previewSecret.ts';
+import { installThumbnailRoute } from './thumbnailRoute.ts';
 import { studioOf } from './studioService.ts';
 
 /** The projects' half of the server: their files, previews and histories. */
@@ -48,6 +49,7 @@ export function installStudio(host: Host): void {
     onError: (failure) => noteError(failure, 'playableCopy'),
   });
   cleanup.add(copies.end);
+  cleanup.add(() => void studio.stills.end());
   const fonts = createPreviewFonts({
     cacheFolder: join(paths.data, 'fonts'),
     fetch: request as unknown as typeof fetch, // the same, through the person's proxy
@@ -92,6 +94,7 @@ export function installStudio(host: Host): void {
     installSelectionRoutes(api, parts);
     installDraftRoutes(api, parts);
     installPreviewRoutes(api, { ...parts, pages, tokens, libraryBase, copies, fonts, media: studio.media });
+    installThumbnailRoute(api, { ...parts, pages, stills: studio.stills, addressOf: studio.addressOf });
     routes.route('/api', api);
   });
   server.admit(isLibraryRequest);

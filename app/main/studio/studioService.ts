@@ -2,18 +2,20 @@ import { createProjectWrites } from '@vantora/studio-server/files/projectWrites.
 import { createSignatures } from '@vantora/studio-server/files/signature.ts';
 import { createMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
 import { createFrameTokens } from '@vantora/studio-server/preview/frameTokens.ts';
+import { previewAddress } from '@vantora/studio-contracts/preview/previewAddress.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { join } from 'node:path';
 import { createPastProjects } from '../history/pastProjects.ts';
 import { createProjectHistories } from '../history/projectHistories.ts';
+import { createFilmStills } from './filmStills.ts';
 import type { Host } from '../start/host.ts';
 
-type ServiceHost = Pick<Host, 'paths' | 'emit' | 'server'>;
+type ServiceHost = Pick<Host, 'paths' | 'emit' | 'server' | 'shell'>;
 
 const tokensKept = 500;
 
-function createStudioService({ paths, emit, server }: ServiceHost) {
+function createStudioService({ paths, emit, server, shell }: ServiceHost) {
   const hearers = new Set<(project: Folder) => void>();
   const histories = createProjectHistories({
     root: join(paths.data, 'histories'),
@@ -33,6 +35,7 @@ function createStudioService({ paths, emit, server }: ServiceHost) {
     },
   });
 
+  const frameTokens = createFrameTokens();
   return {
     /** One history for each project: steps, undo, and who wrote what. */
     histories,
@@ -41,7 +44,12 @@ function createStudioService({ paths, emit, server }: ServiceHost) {
     /** The one road for changes of a project's files. */
     writes,
     signatureOf: createSignatures(),
-    frameTokens: createFrameTokens(),
+    frameTokens,
+    /** Where a sealed frame, or a hidden page, loads a film or one of its scenes. */
+    addressOf: (projectId: string, composition?: string) =>
+      server.baseUrl.replace(/\/$/, '') +
+      previewAddress(projectId, frameTokens.tokenOf(projectId), { ...(composition && { composition }) }),
+    stills: createFilmStills(shell.hidden),
     /** What a project's media files hold, asked once for each state of a file. */
     media: createMediaFacts(),
     /** The tokens of the app's own writes to these files. */

@@ -1,7 +1,7 @@
 import type { CodecMapEntry } from '@vantora/core/marks.ts';
 import { PROXY_CACHE_BYTES } from '@vantora/core/limits.ts';
-import { abilities } from '@vantora/ffmpeg/abilities.ts';
 import { fileInput } from '@vantora/ffmpeg/inputs.ts';
+import { pictureDecoder, toneMap } from '@vantora/ffmpeg/pictures.ts';
 import type { MediaFacts } from '@vantora/ffmpeg/probe.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
@@ -23,26 +23,17 @@ const atOnce = 2;
 const failureHoldsMs = 60_000;
 const idleDays = 30;
 
-/** Brings the wide range down to what an ordinary screen shows. */
-const toneMap =
-  'zscale=t=linear:npl=100,format=gbrpf32le,zscale=p=bt709,tonemap=tonemap=hable:desat=0,zscale=t=bt709:m=bt709:r=tv';
-
 async function argumentsFor(file: string, { video, audio }: MediaFacts, variant: Variant): Promise<string[]> {
   const fit = `scale=w='min(${box.width},iw)':h='min(${box.height},ih)':force_original_aspect_ratio=decrease:force_divisible_by=2`;
-  const { filters } = await abilities();
-  const maps = video?.hdr && filters.has('zscale') && filters.has('tonemap');
   const pixels = variant === 'vp8' ? 'yuva420p' : 'yuv420p';
-  const picture = ['-map', '0:V:0', '-vf', [fit, ...(maps ? [toneMap] : []), `format=${pixels}`].join(',')];
-  // Their own decoders leave the transparency out.
-  const decoders: Record<string, string> = { vp8: 'libvpx', vp9: 'libvpx-vp9' };
-  const decoder = video?.hasAlpha ? decoders[video.codec] : undefined;
+  const picture = ['-map', '0:V:0', '-vf', [fit, ...(await toneMap(video)), `format=${pixels}`].join(',')];
   const sound = audio ? ['-map', `0:a:${audio.number}`, '-ac', '2'] : [];
   // A picture that stands alone every half second makes any moment quick to reach.
   const coding =
     variant === 'vp8'
       ? ['-c:v', 'libvpx', '-auto-alt-ref', '0', '-deadline', 'realtime', '-cpu-used', '8', '-crf', '12', '-b:v', '4M', '-threads', '4', '-g', '15', '-c:a', 'libopus'] // prettier-ignore
       : ['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '21', '-g', '15', '-c:a', 'aac', '-movflags', '+faststart'];
-  return [...fileInput(file, ...(decoder ? ['-c:v', decoder] : [])), ...picture, ...sound, ...coding];
+  return [...fileInput(file, ...pictureDecoder(video)), ...picture, ...sound, ...coding];
 }
 
 async function sweep(project: Folder): Promise<void> {

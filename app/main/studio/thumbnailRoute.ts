@@ -1,0 +1,93 @@
+import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
+import { fileInput } from '@vantora/ffmpeg/inputs.ts';
+import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
+import type { PreviewPages } from '@vantora/studio-server/preview/previewPages.ts';
+import type { ServedProject, StudioParts } from '@vantora/studio-server/routes/parts.ts';
+import { checkPath, projectOf, restOfPath } from '@vantora/studio-server/routes/projectRequest.ts';
+import type { ProjectPath, Size } from '@vantora/studio-contracts/units.ts';
+import { contentHash } from '@vantora/system/files/contentVersion.ts';
+import { readInside } from '@vantora/system/files/insideProject.ts';
+import type { Hono } from 'hono';
+import { join } from 'node:path';
+import { z } from 'zod';
+import type { FilmStills } from './filmStills.ts';
+
+const usual = { width: 640, height: 640 };
+const keptBytes = 64 * 1024 * 1024;
+
+const asked = z.object({
+  t: z.coerce.number().min(0).catch(0),
+  w: z.coerce.number().int().min(16).max(3840).optional().catch(undefined),
+  h: z.coerce.number().int().min(16).max(3840).optional().catch(undefined),
+  format: z.enum(['png', 'jpeg']).catch('jpeg'),
+  output: z.string().optional(),
+  selector: z.string().optional(),
+  selectorIndex: z.coerce.number().catch(0),
+});
+
+export interface ThumbnailParts extends StudioParts {
+  pages: Pick<PreviewPages, 'tagOf'>;
+  stills: Pick<FilmStills, 'still'>;
+  /** Where a sealed frame loads a page of the project. */
+  addressOf: (projectId: string, composition?: ProjectPath) => string;
+}
+
+/** A scene alone is shown in the film's frame. */
+async function sizeOf({ dir }: ServedProject, path: ProjectPath): Promise<Size | undefined> {
+  for (const page of ['index.html', path]) {
+    const html = await readInside(dir, page).catch(() => undefined);
+    const facts = html && compositionFactsOf(html.toString('utf8'));
+    if (facts) return { width: facts.width, height: facts.height };
+  }
+  return undefined;
+}
+
+/** Pictures of a film, a scene, an element of them, or of a video, at any moment. */
+export function installThumbnailRoute(routes: Hono, parts: ThumbnailParts): void {
+  const made = new Map<string, Uint8Array<ArrayBuffer>>();
+
+  function keep(key: string, picture: Uint8Array): Uint8Array<ArrayBuffer> {
+    const own = new Uint8Array(picture);
+    made.delete(key);
+    made.set(key, own);
+    let bytes = [...made.values()].reduce((sum, { length }) => sum + length, 0);
+    for (const [oldest, { length }] of made) {
+      if (bytes <= keptBytes) break;
+      made.delete(oldest);
+      bytes -= length;
+    }
+    return own;
+  }
+
+  routes.get('/projects/:id/thumbnail/*', async (context) => {
+    const project = await projectOf(context, parts);
+    const path = await checkPath(project, restOfPath(context, 'thumbnail'), { mustExist: true });
+    const query = asked.parse(context.req.query());
+    const version = await parts.pages.tagOf(project, { path, capture: true });
+    const key = contentHash(JSON.stringify([project.id, path, version, query]));
+    const headers = { etag: `"${key}"`, 'cache-control': 'private, no-cache', 'x-content-type-options': 'nosniff' };
+    if (context.req.header('if-none-match') === headers.etag) return new Response(null, { status: 304, headers });
+    const { signal } = context.req.raw;
+
+    async function make(): Promise<Uint8Array | null> {
+      const { t: at, w = usual.width, h = usual.height, format: type, output, selector, selectorIndex: index } = query;
+      if (!/\.html?$/i.test(path)) {
+        const fit = `scale=w='min(${w},iw)':h='min(${h},ih)':force_original_aspect_ratio=decrease`;
+        const coding = type === 'png' ? 'png' : 'mjpeg';
+        const picture = ['-frames:v', '1', '-vf', fit, '-c:v', coding, '-f', 'image2pipe', 'pipe:1'];
+        const source = fileInput(join(project.dir, path), '-ss', String(at));
+        return (await runFfmpeg([...source, ...picture], { signal })).output;
+      }
+      const size = await sizeOf(project, path);
+      if (!size) return null;
+      const scale = output === 'source' ? 1 : Math.min(1, w / size.width, h / size.height);
+      const address = parts.addressOf(project.id, path === 'index.html' ? undefined : path);
+      const element = selector === undefined ? {} : { element: { selector, index } };
+      return parts.stills.still({ address, version, size, scale, at, type, signal, ...element });
+    }
+
+    const picture = made.get(key) ?? (await make());
+    if (!picture?.length) return new Response('not found', { status: 404 });
+    return new Response(keep(key, picture), { headers: { ...headers, 'content-type': `image/${query.format}` } });
+  });
+}
