@@ -47,7 +47,8 @@ export function createPosters({ projects, addressOf, emit, shell }: PosterParts)
       );
       await keep(outcome);
     } catch (failure) {
-      if (life.signal.aborted || failure instanceof ProjectHeld) return;
+      const isGone = !(await recents.find(path));
+      if (life.signal.aborted || failure instanceof ProjectHeld || isGone) return;
       noteError(failure, 'poster', { project: id });
       await keep({ at: 'failed' });
     }

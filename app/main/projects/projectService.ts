@@ -24,7 +24,7 @@ import { createStills } from './stills.ts';
 
 /** What the projects need of other concerns. Each is bound by its owner while installing. */
 export interface ProjectNeighbours {
-  /** An agent, an export or a copy works in the folder: it must not move. */
+  /** An agent works in the project. */
   isBusy: (project: Folder) => boolean;
   /** Before a composition is shown: edit ids, stray attributes. */
   repair: (project: Folder) => Promise<void>;
@@ -63,12 +63,12 @@ function createProjectService({ paths, emit }: ServiceHost, env: NodeJS.ProcessE
   });
   const moves = createFolderMoves();
   const watches = createProjectWatches();
-  const isBusy = (project: Folder) => neighbours.isBusy(project) || admittingIn(project);
+  const isBusy = (project: Folder) => neighbours.isBusy(project);
   const renames = createRenames({
     recents,
     moves,
     // What a page shows stays where it is: its film would have to load again.
-    isBusy: (project) => isBusy(project) || watches.isWatched(project),
+    isBusy: (project) => isBusy(project) || admittingIn(project) || watches.isWatched(project),
     onNamed: (path, name) => emit('projects:named', { path, name }),
     onMoved: (from, to) => void moved(from, to).catch((failure: unknown) => noteError(failure, 'projectMoved')),
   });

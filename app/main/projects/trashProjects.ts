@@ -1,4 +1,5 @@
 import { madeRecently } from '@vantora/agent-runtime/projects/madeRecently.ts';
+import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
 import { holdProjects } from '@vantora/agent-runtime/projects/projectHolds.ts';
 import { platformWords } from '@vantora/studio-contracts/platformWords.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -48,11 +49,12 @@ export async function trashProjects(
   return answer;
 }
 
-async function throwAway(path: Folder, { moves, recents }: ProjectService, shell: Shell) {
+async function throwAway(path: Folder, { moves, recents, stills }: ProjectService, shell: Shell) {
   await moves.whileFree(path, async (lies) => {
     await shell.desktop.trash(path);
     lies(undefined);
     await recents.remove(path);
+    await stills.remove(projectIdOf(path));
   });
 }
 

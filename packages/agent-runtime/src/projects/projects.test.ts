@@ -1,5 +1,17 @@
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
-import { chmod, copyFile, cp, mkdir, mkdtemp, readFile, readdir, rm, symlink, writeFile } from 'node:fs/promises';
+import {
+  chmod,
+  copyFile,
+  cp,
+  mkdir,
+  mkdtemp,
+  readFile,
+  readdir,
+  rm,
+  symlink,
+  utimes,
+  writeFile,
+} from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, relative } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -58,6 +70,8 @@ test('what a killed copy of the app was building goes, what is not ours stays', 
     '.vantora-staging-living/.vantora-staging': marker(process.ppid, '.vantora-staging-living'),
     '.vantora-staging-person/mine.txt': 'text',
   });
+  await mkdir(join(root, '.vantora-staging-early'));
+  await utimes(join(root, '.vantora-staging-early'), 1, 1);
   await sweepStaleStaging(root);
   expect((await readdir(root)).sort()).toEqual(['.vantora-staging-living', '.vantora-staging-person']);
 });

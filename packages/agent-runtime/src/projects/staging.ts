@@ -50,13 +50,17 @@ export async function sweepStaleStaging(root: string): Promise<void> {
   for (const name of names) {
     const staging = join(root, name);
     if (live.has(staging)) continue;
-    const [version, pid, own] = (await unlessMissing(readFile(join(staging, markerName), 'utf8'), '')).split('\n');
+    const marker = join(staging, markerName);
+    const text = await unlessMissing(readFile(marker, 'utf8'), '');
+    const [version, pid, own] = text.split('\n');
     if (version !== markerVersion || own !== name) {
-      await rmdir(staging).catch(() => {}); // killed before the marker: empty. Anything else is not ours.
+      // Killed before the marker was written: nothing else is in it. What holds more is not ours.
+      const isAbandoned = text === '' && Date.now() - (await lstat(staging)).mtimeMs > clockSlackMs;
+      if (isAbandoned) await rm(marker, { force: true }).then(() => rmdir(staging).catch(() => {}));
       continue;
     }
     const maker = processes.find((row) => row.pid === Number(pid));
-    const madeAt = (await lstat(join(staging, markerName))).mtimeMs;
+    const madeAt = (await lstat(marker)).mtimeMs;
     const isMaking = maker && Number(pid) !== process.pid && maker.startedAt <= madeAt + clockSlackMs;
     if (!isMaking) await removeStaging(staging);
   }
