@@ -12,7 +12,7 @@ export interface AppPaths {
   /** Films, skills and other contents that ship beside the code. */
   resources: string;
   /** An installed copy: no setting of a developer or a test counts. The installer puts the mark beside the program. */
-  packaged: boolean;
+  packaged?: boolean;
 }
 
 export function findPaths(env: NodeJS.ProcessEnv): AppPaths {
