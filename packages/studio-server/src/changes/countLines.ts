@@ -5,7 +5,7 @@ const exactSteps = 4_000_000;
 const peekLines = 6;
 const peekCharacters = 160;
 
-export const linesOf = (text: string) => (text === '' ? [] : text.replace(/\r?\n$/, '').split(/\r?\n/));
+const linesOf = (text: string) => (text === '' ? [] : text.replace(/\r?\n$/, '').split(/\r?\n/));
 
 /** What differs between two texts, without the lines that both begin and end with. */
 function trimmed(before: readonly string[], after: readonly string[]) {

@@ -70,7 +70,7 @@ export async function receiveUpload(
 type Checked = { ok: true; unchecked?: string } | { ok: false; reason: string };
 
 /** Whether a file is what its name says. */
-export async function checkUploadedMedia(file: string, name: string): Promise<Checked> {
+async function checkUploadedMedia(file: string, name: string): Promise<Checked> {
   const wanted = videoName.test(name) ? 'video' : audioName.test(name) ? 'audio' : undefined;
   if (!wanted) return { ok: true };
   try {

@@ -3,7 +3,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { openFileHistory, type FileHistory } from './fileHistory.ts';
+import { readFileHistory } from './readHistory.ts';
 import { historyStart, PERSON } from './steps.ts';
+import { isUnusedVideoStatePath } from './videoState.ts';
 
 let base: string;
 let project: string;
@@ -169,6 +171,30 @@ test('new edit ids make no step and stand in the way of none', async () => {
   expect([read('index.html'), steps().length]).toEqual(['two with ids', 3]);
   await undo();
   expect(read('index.html')).toBe('one');
+});
+
+test('others read the steps and the state of a project without taking its history', async () => {
+  const state = '.vantora/video-state.json';
+  mkdirSync(join(project, '.vantora'), { recursive: true });
+  const none = { latest: null, revisions: {}, unversioned: [] };
+  put(
+    state,
+    JSON.stringify({ version: 1, currentRevision: null, revisions: {}, checks: none, snapshots: none, lesson: 3 }),
+  );
+  expect(await isUnusedVideoStatePath(project, state)).toBe(true);
+  const { step } = await save('index.html', 'two', {
+    targets: [{ file: 'index.html', id: 'a' }, { file: 'gone.html' }],
+  });
+  const reader = await readFileHistory(join(base, 'histories'), project);
+  expect(reader.list()).toEqual([step]);
+  expect((await reader.readBlob(reader.peek(historyStart)!.get('index.html')!)).toString()).toBe('one');
+  await expect(reader.readBlob('../project.json')).rejects.toThrow('not a history blob');
+
+  await history.close();
+  const { lesson, currentRevision, revisions } = JSON.parse(read(state)!) as Record<string, Record<string, object>>;
+  expect([lesson, currentRevision]).toEqual([3, step!.id]);
+  expect(revisions![step!.id]).toMatchObject({ actor: PERSON, targets: [{ file: 'index.html', id: 'a' }] });
+  expect(await isUnusedVideoStatePath(project, state)).toBe(false);
 });
 
 test('a copied folder has a history of its own; the original is left alone; a second opener is told who holds it', async () => {

@@ -21,7 +21,7 @@ interface Results {
 }
 
 /** How a project stands, for other programs and for the lessons. Fields that are not the history's are kept. */
-export interface VideoState extends Record<string, unknown> {
+interface VideoState extends Record<string, unknown> {
   version: 1;
   historyId: string | null;
   currentRevision: string | null;
@@ -51,7 +51,7 @@ async function readState(project: Folder): Promise<VideoState> {
 }
 
 /** Every program that changes the state comes by here, one after another. */
-export async function updateState(project: Folder, change: (state: VideoState) => VideoState): Promise<void> {
+async function updateState(project: Folder, change: (state: VideoState) => VideoState): Promise<void> {
   const release = await takeOwnerLock(join(project, lockFolder), waitMs);
   try {
     await writeJsonInside(project, stateFile, change(await readState(project)));

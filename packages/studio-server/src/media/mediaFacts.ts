@@ -21,7 +21,7 @@ export function whyConverted({ video }: MediaFacts): CodecMap[string] | undefine
   return video.hdr ? { variant, why: 'hdr' } : undefined;
 }
 
-export function sourceFactsOf({ seconds, video, audio }: MediaFacts): MediaSourceFacts {
+function sourceFactsOf({ seconds, video, audio }: MediaFacts): MediaSourceFacts {
   const rate = video?.frameRate;
   return {
     duration: video?.seconds ?? seconds,

@@ -1,5 +1,4 @@
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
-import type { Hono } from 'hono';
 import type { ProjectWrites } from '../files/projectWrites.ts';
 
 export interface ServedProject {
@@ -25,5 +24,3 @@ export interface StudioParts {
   /** Failures that answer no request. */
   onError: (failure: unknown) => void;
 }
-
-export type InstallProjectRoutes = (routes: Hono, parts: StudioParts) => void;
