@@ -10,7 +10,7 @@ import { createReadKey } from '../server/readKey.ts';
 import { createStudioServer, type StudioServer } from '../server/studioServer.ts';
 import { createRegistry } from './registry.ts';
 import { createTabBridge } from './tabBridge.ts';
-import { createTabSessions } from './tabSessions.ts';
+import { createTabSessions, parseKeptSessions, type KeptSession } from './tabSessions.ts';
 
 const registry = createRegistry();
 const tabs = createTabSessions();
@@ -107,4 +107,26 @@ test('a link for one project neither asks nor hears of another', async () => {
   bridge.emit('projects:changed', { path: '/films/one' });
   await expect(listening).rejects.toThrow('aborted');
   expect(heard).toEqual([['projects:changed', { path: '/films/one' }]]);
+});
+
+test('an open tab goes on working when the app starts anew; a link is good once, and not for long', () => {
+  let time = 0;
+  let kept: KeptSession[] = [];
+  const now = () => time;
+  const first = createTabSessions({ now, keep: (sessions) => (kept = sessions) });
+  const [code, late] = [first.mintLinkCode(), first.mintLinkCode()];
+  const cookie = first.openLink(code, 80)!.split(';')[0]!;
+  const request = (headers: Record<string, string>) => new Request('http://127.0.0.1/', { headers });
+  const authorization = `Bearer ${first.takeKey(code, request({ cookie }), 80)}`;
+  expect(first.takeKey(code, request({ cookie }), 80)).toBeUndefined();
+  time += 2 * 60_000;
+  expect(first.openLink(late, 80)).toBeUndefined();
+
+  const second = createTabSessions({ now, before: parseKeptSessions(JSON.parse(JSON.stringify(kept))) });
+  expect(second.callerOf(request({ authorization }))).toBeDefined();
+  expect([second.mayRead(request({ cookie }), 80).length, second.mayRead(request({ cookie }), 81).length]).toEqual([
+    1, 0,
+  ]);
+  time += 7 * 24 * 3600_000;
+  expect(second.callerOf(request({ authorization }))).toBeUndefined();
 });

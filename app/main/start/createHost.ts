@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import { createLinks } from '../bridge/links.ts';
 import { createRegistry } from '../bridge/registry.ts';
 import { createTabBridge } from '../bridge/tabBridge.ts';
-import { createTabSessions } from '../bridge/tabSessions.ts';
+import { createTabSessions, type KeptSession } from '../bridge/tabSessions.ts';
 import { createQuit, type QuitHolder } from '../quit/quit.ts';
 import { installBuiltPages } from '../server/builtPages.ts';
 import { createLocalPreviews } from '../server/localPreviews.ts';
@@ -27,10 +27,13 @@ export interface HostParts {
   shell: Shell;
   log: (line: string) => void;
   exit: () => void;
+  /** What `keepTabs` was given in the launch before. */
+  tabsBefore: KeptSession[];
+  keepTabs: (sessions: KeptSession[]) => void;
 }
 
 /** Everything that the concerns share, made and bound to each other; nothing of it has started yet. */
-export function createHost({ paths, env, shell, log, exit }: HostParts) {
+export function createHost({ paths, env, shell, log, exit, tabsBefore, keepTabs }: HostParts) {
   const askHolder = async ({ question, keep }: QuitHolder) => {
     const window = mainWindow.current;
     const buttons = [keep, 'Quit'];
@@ -41,7 +44,7 @@ export function createHost({ paths, env, shell, log, exit }: HostParts) {
   const cleanup = createCleanup((failure) => noteError(failure, 'cleanup'));
 
   const registry = createRegistry();
-  const tabs = createTabSessions();
+  const tabs = createTabSessions({ before: tabsBefore, keep: keepTabs });
   const tabBridge = createTabBridge({ registry, tabs });
   const server = createStudioServer({
     portFile: join(paths.data, 'port'),

@@ -1,7 +1,10 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Shell, ShellOptions } from '@vantora/shell/types.ts';
+import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { hearReports } from '@vantora/system/reports/record.ts';
 import { join } from 'node:path';
+import { parseKeptSessions } from '../bridge/tabSessions.ts';
 import { createLogFile, describeFailure } from '../diagnostics/logFile.ts';
 import { createHost } from './createHost.ts';
 import type { Host, InstallStep, Launch } from './host.ts';
@@ -39,7 +42,11 @@ export async function startApp({ paths, env, createShell, steps, launch, say, ex
     stopHearing();
     exit(failed ? 1 : 0);
   };
-  const { host, serveRest, tellLaunch } = createHost({ paths, env, shell, log, exit: end });
+  const tabsFile = join(paths.data, 'tabs.json');
+  const tabsBefore = parseKeptSessions(await readJsonOr(tabsFile, []).catch(() => []));
+  const keepTabs = (sessions: unknown) =>
+    void writeJson(tabsFile, sessions, { mode: 0o600 }).catch((failure: unknown) => noteError(failure, 'keepTabs'));
+  const { host, serveRest, tellLaunch } = createHost({ paths, env, shell, log, exit: end, tabsBefore, keepTabs });
   const { server, mainWindow, quit, links, tellFailure } = host;
 
   const tabLink = () => `within two minutes:
