@@ -59,7 +59,7 @@ export function joinShell(options: ShellOptions, around: Surroundings): Shell {
     dark: around.theme.dark,
     display: around.displayServer,
   });
-  const hidden = createHiddenPages({ hostRule: bridge.hostRule, log });
+  const hidden = createHiddenPages({ chosen: options.browser, hostRule: bridge.hostRule, log });
   const lostHearers = new Set<() => void>();
   let quitting = false;
   let surroundings: Promise<void> | undefined;

@@ -2,6 +2,7 @@ import { randomBytes, timingSafeEqual } from 'node:crypto';
 import type { IncomingMessage, Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
+import type { CallEvent } from '@vantora/studio-contracts/bridge/entry.ts';
 import { decodeValue, encodeValue } from '@vantora/studio-contracts/bridge/values.ts';
 import { type WebSocket, WebSocketServer } from 'ws';
 
@@ -50,22 +51,19 @@ export function createBridge({ windows, log }: BridgeParts) {
     });
     socket.on('error', (failure) => log(`[bridge] ${failure.message}`));
     socket.on('message', (data) => {
-      void answer(socket, decodeValue(data as Buffer) as [number, string, unknown[]], {
-        sender: { kind: 'window', windowId },
-        signal: gone.signal,
-      });
+      void answer(socket, data as Buffer, { sender: { kind: 'window', windowId }, signal: gone.signal });
     });
   }
 
-  async function answer(
-    socket: WebSocket,
-    [id, channel, args]: [number, string, unknown[]],
-    event: Parameters<BridgeHandler>[0],
-  ) {
+  async function answer(socket: WebSocket, message: Buffer, event: CallEvent) {
+    let id = 0;
+    let channel = '';
     const reply = (done: boolean, value: unknown) => {
       if (id && socket.readyState === socket.OPEN) socket.send(encodeValue([id, done, value]));
     };
     try {
+      let args: unknown[];
+      [id, channel, args] = decodeValue(message) as [number, string, unknown[]];
       const handler = handlers.get(channel);
       if (!handler) throw new Error(`Nothing answers ${channel}.`);
       reply(true, await handler(event, ...args));
@@ -88,9 +86,12 @@ export function createBridge({ windows, log }: BridgeParts) {
         else for (const answer of others) answer.call(server, request, response);
       });
       server.on('upgrade', (request, socket, head) => {
-        const { pathname, searchParams } = new URL(request.url ?? '/', origin);
-        if (pathname !== socketPath) return;
-        const windowId = searchParams.get('window') ?? '';
+        socket.on('error', () => {}); // whoever asked has gone
+        if (!request.url?.startsWith(`${socketPath}?`)) {
+          if (server.listenerCount('upgrade') === 1) socket.destroy();
+          return;
+        }
+        const windowId = new URLSearchParams(request.url.slice(socketPath.length)).get('window') ?? '';
         if (!admits(request) || request.headers.origin !== origin || !windows.has(windowId)) {
           socket.end('HTTP/1.1 403 Forbidden\r\nconnection: close\r\n\r\n');
           return;

@@ -1,3 +1,4 @@
+import { findBrowser } from '@vantora/browser/findBrowser.ts';
 import { type Page, openPage } from '@vantora/browser/page.ts';
 import { type Browser, startBrowser } from '@vantora/browser/startBrowser.ts';
 
@@ -12,25 +13,26 @@ interface HiddenParts {
 /** The browser starts with the first page, ends by itself when none was open for a while, and is replaced when it dies. */
 const idleMs = 60_000;
 
-export function createHiddenPages({ hostRule, log }: HiddenParts) {
+export function createHiddenPages({ chosen, hostRule, log }: HiddenParts) {
   let browser: Promise<Browser> | undefined;
   let idle: NodeJS.Timeout | undefined;
   let used = 0;
 
   function start(): Promise<Browser> {
-    const starting = startBrowser({ flags: [hostRule()], log: (line) => log(`[hidden] ${line}`) });
+    const starting = startHidden();
     const forget = () => {
       if (browser === starting) browser = undefined;
     };
-    starting
-      .then(async (started) => {
-        // Nobody is there to ask, so no page gets any right.
-        await started.client.send('Browser.grantPermissions', { permissions: [] });
-        await started.ended;
-        forget();
-      })
-      .catch(forget);
+    starting.then(({ ended }) => ended).then(forget, forget);
     return starting;
+  }
+
+  async function startHidden() {
+    const found = await findBrowser({ chosen, hidden: true });
+    const started = await startBrowser({ browser: found, flags: [hostRule()], log: (line) => log(`[hidden] ${line}`) });
+    // Nobody is there to ask, so no page gets any right.
+    await started.client.send('Browser.grantPermissions', { permissions: [] });
+    return started;
   }
 
   /** Keeps the browser until the answer is called. */

@@ -19,7 +19,7 @@ export interface WindowParts {
   targetId: string;
   options: WindowOptions;
   origin: string;
-  /** Without the mark. */
+  /** Of its page. */
   address: string;
   bridgeScript: string;
   dark: () => boolean;
@@ -156,8 +156,15 @@ export function createAppWindow(parts: WindowParts) {
   session.on('Runtime.bindingCalled', ({ name, payload }) => {
     if (name !== watcherBinding) return;
     const news = JSON.parse(payload) as PageNews;
-    hearNews[news.news](news as never);
+    try {
+      hearNews[news.news](news as never);
+    } catch (failure) {
+      log(`[window] ${news.news}: ${String(failure)}`);
+    }
   });
+  session.on('Runtime.exceptionThrown', ({ exceptionDetails: { exception, text } }) =>
+    log(`[page] ${exception?.description ?? text}`),
+  );
   const tellKeys = () => tellMenuKeys({ session, targetId }, parts.menuKeys()).catch(() => {}); // the page is leaving
   session.on('Page.loadEventFired', () => {
     void tellKeys();
@@ -196,7 +203,7 @@ export function createAppWindow(parts: WindowParts) {
     session.send('Runtime.enable'),
     session.send('Runtime.addBinding', { name: watcherBinding, executionContextName: watcherWorld }),
     theme(),
-    guardNavigation(session, { origin, mainFrame: targetId, guard }, client.session),
+    guardNavigation(session, { origin, mainFrame: targetId, guard, log }, client.session),
     placing.start(options),
     session.send('Runtime.runIfWaitingForDebugger'),
     session.send('Page.navigate', { url: parts.address }),

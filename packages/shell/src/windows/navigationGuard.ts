@@ -6,6 +6,7 @@ interface GuardParts {
   origin: string;
   mainFrame: string;
   guard: WindowGuard;
+  log: (line: string) => void;
 }
 
 /** Holds every load of a document, in all frames, until the guard has answered. */
@@ -14,10 +15,15 @@ export async function guardNavigation(
   parts: GuardParts,
   childSession: (id: string) => Session,
 ): Promise<void> {
-  const { origin, mainFrame, guard } = parts;
+  const { origin, mainFrame, guard, log } = parts;
   session.on('Fetch.requestPaused', ({ requestId, frameId, request: { url } }) => {
     const isMain = frameId === mainFrame;
-    const may = guard.navigate?.(isMain ? { url } : { url, frameId }) ?? (!isMain || originOf(url) === origin);
+    let may = false;
+    try {
+      may = guard.navigate?.(isMain ? { url } : { url, frameId }) ?? (!isMain || originOf(url) === origin);
+    } catch (failure) {
+      log(`[window] navigation: ${String(failure)}`);
+    }
     const answer = may
       ? session.send('Fetch.continueRequest', { requestId })
       : session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
