@@ -1,6 +1,7 @@
 import { ChangeRow } from '@vantora/kit/pieces/ChangeRow.tsx';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { tookWords } from '../model/durationWords.ts';
 import { FILM_PAGE, isPage } from '../model/fileWords.ts';
@@ -12,23 +13,25 @@ import { useStepStill } from './useStepStill.ts';
 export function ChangeLine({ job, change }: { job: AgentJob; change: RunChange }) {
   const { at, detail, path, title } = change;
   const { fileAddress, onSeek } = useChatPlace();
-  const clip = useStudio(({ elements }) =>
-    elements.find(({ compositionSrc, src }) => compositionSrc === path || src === path),
-  );
+  const clip = useStudio(({ elements }) => elements.find((element) => isAbout(change, element)));
   const start = clip?.start ?? (path === FILM_PAGE ? 0 : undefined);
-  // A moment in: scenes often begin with an entrance.
-  const shownAt = isPage(path) && start !== undefined ? start + (clip?.duration ?? 4) / 2 : undefined;
-  const { place, still } = useStepStill(job, shownAt);
-  const picture = kindOf(path) === 'image' ? fileAddress(path) : still;
+  // A moment in: scenes and titles often begin with an entrance.
+  const shownAt = start === undefined ? undefined : start + Math.min(4, (clip?.duration ?? 4) / 2);
+  const { place, still } = useStepStill(job, isPage(path) ? shownAt : undefined);
   return (
     <div ref={place} data-change-file={path}>
       <ChangeRow
-        picture={picture}
-        title={title}
+        picture={kindOf(path) === 'image' ? fileAddress(path) : still}
+        title={clip && change.element ? clip.label : title}
         detail={detail}
         time={at === undefined ? undefined : tookWords(at - (job.ranAt ?? job.startedAt))}
-        onPress={start === undefined ? undefined : () => onSeek(start)}
+        onPress={shownAt === undefined ? undefined : () => onSeek(shownAt)}
       />
     </div>
   );
+}
+
+function isAbout({ element, path }: RunChange, { compositionSrc, domId, src, vnaId }: TimelineElement): boolean {
+  if (!element || path !== FILM_PAGE) return compositionSrc === path || src === path;
+  return element.id === undefined ? element.vna === vnaId : element.id === domId;
 }

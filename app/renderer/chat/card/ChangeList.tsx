@@ -14,7 +14,7 @@ export function ChangeList({ job, changes }: { job: AgentJob; changes: readonly 
   return (
     <div>
       {shown.map((change) => (
-        <ChangeLine key={change.path} job={job} change={change} />
+        <ChangeLine key={change.key} job={job} change={change} />
       ))}
       {shown.length < changes.length && (
         <TextButton aria-expanded={false} onClick={() => setAll(true)} className="mt-0.5 text-tool">

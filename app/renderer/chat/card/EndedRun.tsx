@@ -5,6 +5,7 @@ import { jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
 import { useMemo } from 'react';
 import { resend } from '../../composer/send/resend.ts';
 import { sendRequest } from '../../composer/send/sendRequest.ts';
+import { creditsOf } from '../model/credits.ts';
 import { runChanges } from '../model/runChanges.ts';
 import { runFeed } from '../model/runFeed.ts';
 import { ReplyText } from '../reply/ReplyText.tsx';
@@ -41,34 +42,43 @@ export function EndedRun({ job, isLast }: { job: AgentJob; isLast: boolean }) {
           ),
       )}
       {state === 'failed' && failure && <FailureCard job={job} failure={failure} settled={wasRetried || !isLast} />}
-      <div className="-mx-2 flex min-h-tool flex-wrap items-center gap-0.5 empty:hidden">
-        {state === 'stopped' && <span className="pl-2 text-tool text-ink-3">{failure?.message ?? 'Stopped.'}</span>}
-        <CreditsLine job={job} />
-        <span className="flex-1" />
-        {state === 'stopped' && isLast && !wasRetried && (
-          <>
+      <RunFoot job={job} canRepeat={isLast && !wasRetried} />
+    </div>
+  );
+}
+
+/** What the run has used, and the ways back and on. */
+function RunFoot({ job, canRepeat }: { job: AgentJob; canRepeat: boolean }) {
+  const isStopped = jobState(job) === 'stopped';
+  if (!isStopped && !job.historyEntryId && creditsOf(job) === undefined) return null;
+  return (
+    <div className="-mx-2 flex min-h-tool flex-wrap items-center gap-0.5">
+      {isStopped && <span className="pl-2 text-tool text-ink-3">{job.failure?.message ?? 'Stopped.'}</span>}
+      <CreditsLine job={job} />
+      <span className="flex-1" />
+      {isStopped && canRepeat && (
+        <>
+          <Button
+            size="tool"
+            icon={<Icon name="rerun" size={13} />}
+            onClick={() => void resend(job)}
+            className="text-ink-2"
+          >
+            Run again
+          </Button>
+          {job.sessionId && (
             <Button
               size="tool"
-              icon={<Icon name="rerun" size={13} />}
-              onClick={() => void resend(job)}
+              icon={<Icon name="play" size={12} />}
+              onClick={() => void sendRequest({ project: job.projectPath, words: 'Continue where you stopped.' })}
               className="text-ink-2"
             >
-              Run again
+              Continue
             </Button>
-            {job.sessionId && (
-              <Button
-                size="tool"
-                icon={<Icon name="play" size={12} />}
-                onClick={() => void sendRequest({ project: job.projectPath, words: 'Continue where you stopped.' })}
-                className="text-ink-2"
-              >
-                Continue
-              </Button>
-            )}
-          </>
-        )}
-        <RunUndo job={job} />
-      </div>
+          )}
+        </>
+      )}
+      <RunUndo job={job} />
     </div>
   );
 }

@@ -46,7 +46,7 @@ export function RunUndo({ job }: { job: AgentJob }) {
         title={historyPeers.length > 0 ? 'Other runs wrote at the same time; their changes go with these.' : undefined}
         icon={<Icon name={isOut ? 'redo' : 'undo'} size={14} />}
         onClick={() => void step()}
-        className="text-ink-2"
+        className="text-ink-2 data-disabled:bg-transparent"
       >
         {isOut ? 'Redo' : 'Undo'}
       </Button>

@@ -1,30 +1,40 @@
 import type { FileEdit } from '@vantora/studio-contracts/jobs/agentJob.ts';
 
-/** One measured change of a page in words: "Removed Sun". */
-export function fileEditWords({ from, kind, name, props = [], to }: FileEdit): string {
-  const subject = elementWords(name.id ?? '');
+const timing = new Set(['data-start', 'data-duration', 'data-media-start', 'data-playback-start']);
+
+/** What is different about one element now, after its name: "Recolored, moved". */
+export function editsWords(edits: readonly FileEdit[]): string {
+  const words = [...new Set(edits.map(editWords))].join(', ');
+  return words.charAt(0).toUpperCase() + words.slice(1);
+}
+
+function editWords({ from, kind, props = [], to }: FileEdit): string {
   switch (kind) {
     case 'added':
-      return `Added ${subject}`;
+      return 'new';
     case 'removed':
-      return `Removed ${subject}`;
+      return 'removed';
     case 'retyped':
-      return typeof to === 'string' && to ? `Now says “${to}”` : `Cleared ${subject}`;
+      return typeof to === 'string' && to.trim() ? `now says “${to.trim()}”` : 'without words now';
     case 'recoloured':
-      return `Recolored ${subject}`;
+      return 'recolored';
     case 'moved':
-      return `Moved ${subject} on screen`;
+      return 'moved';
     case 'animated':
-      return `Changed how ${subject} moves`;
+      return 'moves differently';
     case 'length':
       return typeof from === 'number' && typeof to === 'number'
-        ? `${to < from ? 'Trimmed' : 'Lengthened'} ${subject}`
-        : `Changed the length of ${subject}`;
+        ? `${seconds(from)} long, now ${seconds(to)}`
+        : 'another length';
     default:
-      return props.length > 0 ? `Changed ${subject}: ${props.join(', ')}` : `Changed ${subject}`;
+      return props.some((prop) => timing.has(prop)) ? 'new timing' : 'restyled';
   }
 }
 
-function elementWords(id: string) {
-  return id.replaceAll(/[-_]+/g, ' ').trim() || 'an element';
+const seconds = (length: number) => `${Math.round(length * 10) / 10} s`;
+
+/** For an element that the film does not show any more: "first-boat" is "First boat". */
+export function elementWords({ id = '' }: FileEdit['name']): string {
+  const words = id.replaceAll(/[-_]+/g, ' ').trim();
+  return words ? words.charAt(0).toUpperCase() + words.slice(1) : 'An element';
 }
