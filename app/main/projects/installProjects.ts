@@ -56,7 +56,11 @@ export function installProjects(host: Host): void {
   });
   projects.bind({ isBusy: (path) => agents.table.hasActive(path) });
 
-  const launch = [sweepStaleStaging(folder.path), renames.loadOwed(), snoozes.arm()];
+  async function adopt(path: Folder) {
+    if (!(await recents.find(path)))
+      await recents.touch({ path, name: basename(path), openedAt: new Date().toISOString() });
+  }
+  const launch = [sweepStaleStaging(folder.path, adopt), renames.loadOwed(), snoozes.arm()];
   for (const step of launch) step.catch((failure: unknown) => noteError(failure, 'projectsLaunch'));
   cleanup.add(snoozes.stop);
   quit.step('work', 'project folders', async () => {

@@ -67,8 +67,8 @@ export function createProjectMaker({ recents, projectsRoot, filmsFolder, copyRec
             await writeJson(join(folder, 'project.json'), manifest);
             return manifest;
           },
+          list: (path, name) => recents.touch({ path, name, openedAt: createdAt, ...(film && { film }) }),
         });
-        await recents.touch({ path, name, openedAt: createdAt, ...(film && { film }) });
         await noteMade(path);
         track('desktop_project_created', { source });
         return { path, name, manifest: stamped };
@@ -82,6 +82,7 @@ export function createProjectMaker({ recents, projectsRoot, filmsFolder, copyRec
       const record = await recents.find(path);
       if (!record) throw new Refusal('This project is no longer in your list.');
       const createdAt = new Date().toISOString();
+      const { sharedCopy, received } = record;
       const { film: _film, ...kept } = await readFolderManifest(record.path);
       const root = dirname(record.path);
       try {
@@ -99,14 +100,14 @@ export function createProjectMaker({ recents, projectsRoot, filmsFolder, copyRec
             await writeJson(join(folder, 'project.json'), manifest);
             return manifest;
           },
-        });
-        const { sharedCopy, received } = record;
-        await recents.touch({
-          path,
-          name,
-          openedAt: createdAt,
-          ...(sharedCopy && { sharedCopy }),
-          ...(received && { received }),
+          list: (path, name) =>
+            recents.touch({
+              path,
+              name,
+              openedAt: createdAt,
+              ...(sharedCopy && { sharedCopy }),
+              ...(received && { received }),
+            }),
         });
         await noteMade(path);
         track('desktop_project_created', { source: 'duplicate' });

@@ -6,7 +6,7 @@ import { lstat, mkdir, readdir, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 
 import { freeName, takenBy } from './projectNames.ts';
-import { makeStaging, removeStaging } from './staging.ts';
+import { makeStaging, notePlacing, removeStaging } from './staging.ts';
 
 export interface ProjectPlacement<Built, Stamped> {
   /** The folder that receives the project. */
@@ -20,6 +20,8 @@ export interface ProjectPlacement<Built, Stamped> {
   build: (folder: string, name: string) => Promise<Built>;
   /** Writes the manifest; called again when the name had to change. */
   stamp: (folder: string, name: string, built: Built) => Promise<Stamped>;
+  /** Puts the project into the person's list. */
+  list: (path: string, name: string) => Promise<void>;
 }
 
 /** Names that a project is being made for, by folder: the next one must not choose them. */
@@ -33,6 +35,7 @@ export async function placeProject<Built, Stamped>({
   namesInHome = () => Promise.resolve([]),
   build,
   stamp,
+  list,
 }: ProjectPlacement<Built, Stamped>): Promise<{ name: string; path: string; stamped: Stamped }> {
   const staging = await makeStaging(root);
   const names = reserved.get(root) ?? new Set();
@@ -55,7 +58,11 @@ export async function placeProject<Built, Stamped>({
     for (;;) {
       const stamped = await stamp(folder, name, built);
       const path = join(root, name);
-      if (await installStaged(folder, path)) return { name, path, stamped };
+      await notePlacing(staging, path);
+      if (await installStaged(folder, path)) {
+        await list(path, name);
+        return { name, path, stamped };
+      }
       await reserve(); // another program was faster
     }
   } finally {

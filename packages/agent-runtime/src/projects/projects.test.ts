@@ -1,17 +1,5 @@
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
-import {
-  chmod,
-  copyFile,
-  cp,
-  mkdir,
-  mkdtemp,
-  readFile,
-  readdir,
-  rm,
-  symlink,
-  utimes,
-  writeFile,
-} from 'node:fs/promises';
+import { chmod, copyFile, cp, mkdir, mkdtemp, readFile, readdir, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, relative } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -62,18 +50,23 @@ test('a failed creation leaves nothing behind', async () => {
 });
 
 test('what a killed copy of the app was building goes, what is not ours stays', async () => {
-  const gone = '.vantora-staging-abc123';
-  const marker = (pid: number, name: string) => `vantora-staging-v2\n${pid}\n${name}\n`;
+  const [dead, living] = [`.vantora-staging-${2 ** 22 + 1}-a`, `.vantora-staging-${process.ppid}-b`];
+  const marker = 'vantora-staging-v2\n';
+  const placed = join(root, 'Film');
   await write({
-    [`${gone}/.vantora-staging`]: marker(2 ** 22 + 1, gone),
-    [`${gone}/project/index.html`]: 'half',
-    '.vantora-staging-living/.vantora-staging': marker(process.ppid, '.vantora-staging-living'),
+    [`${dead}/.vantora-staging`]: marker,
+    [`${dead}placed/.vantora-staging`]: marker,
+    [`${dead}placed/.vantora-placing`]: placed,
+    'Film/index.html': '',
+    [`${dead}/project/index.html`]: 'half',
+    [`${dead}early/.vantora-staging`]: '',
+    [`${living}/.vantora-staging`]: marker,
     '.vantora-staging-person/mine.txt': 'text',
   });
-  await mkdir(join(root, '.vantora-staging-early'));
-  await utimes(join(root, '.vantora-staging-early'), 1, 1);
-  await sweepStaleStaging(root);
-  expect((await readdir(root)).sort()).toEqual(['.vantora-staging-living', '.vantora-staging-person']);
+  const found: string[] = [];
+  await sweepStaleStaging(root, async (path) => void found.push(path));
+  expect((await readdir(root)).sort()).toEqual([living, '.vantora-staging-person', 'Film']);
+  expect(found).toEqual([placed]);
 });
 
 test('a film of media plays its videos one after the other, everything else from the start', async () => {
