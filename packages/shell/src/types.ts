@@ -57,7 +57,10 @@ export interface Windows {
   /** In the order of their opening. */
   all(): AppWindow[];
   focused(): AppWindow | undefined;
-  /** What the app's origin may do in all windows; undecided rights are refused without a question. */
+  /**
+   * What the app's origin may do in all windows; undecided rights are refused without a question. Taking a right back
+   * ends what runs by it: a recording loses its camera.
+   */
   permit(right: Right, allowed: boolean): Promise<void>;
   onDownload(hear: (download: Download) => void): Off;
 }
