@@ -1,5 +1,6 @@
 import type { IncomingMessage, Server } from 'node:http';
 import type { Socket } from 'node:net';
+import { setTimeout } from 'node:timers/promises';
 import { createAdaptorServer, type HttpBindings } from '@hono/node-server';
 import { tabBridgePaths } from '@vantora/shared/tabBridge.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -26,6 +27,9 @@ export type PageHost = (request: Request, host: string) => Promise<Response | un
 /** A proof that only some routes know: a frame's token, an agent's key. */
 export type Admission = (request: Request) => boolean | Promise<boolean>;
 
+/** For what a page sends while it closes to arrive. */
+const closingPageMs = 150;
+
 const refuse = (sentence: string) => new Response(sentence, { status: 403, headers: { 'cache-control': 'no-store' } });
 const oldLink =
   'This link has been used or is too old. Start Vantora once more: the app that runs gives you a new one.';
@@ -38,6 +42,9 @@ export function createStudioServer(parts: StudioServerParts) {
   const admissions: Admission[] = [];
   let folderOf: (projectId: string) => Promise<string | undefined> = async () => undefined;
   let bound: { server: Server; asked: AskerParts } | undefined;
+
+  /** Requests that change something and have no answer yet. */
+  const changes = new Set<Promise<unknown>>();
 
   async function isAdmitted(request: Request) {
     for (const admits of admissions) if (await admits(request)) return true;
@@ -122,7 +129,15 @@ export function createStudioServer(parts: StudioServerParts) {
       const routes = buildRoutes();
       const asked: AskerParts = { ...parts, port: 0 };
       const server = createAdaptorServer({
-        fetch: (request, env) => answer(routes, asked, request, env as HttpBindings),
+        fetch(request, env) {
+          const answered = answer(routes, asked, request, env as HttpBindings);
+          if (request.method !== 'GET' && request.method !== 'HEAD') {
+            changes.add(answered);
+            const over = () => changes.delete(answered);
+            answered.then(over, over);
+          }
+          return answered;
+        },
         overrideGlobalObjects: false,
       }) as Server;
       // Whoever serves sockets lifts the limit; an upgrade that nobody wants ends with it.
@@ -143,6 +158,12 @@ export function createStudioServer(parts: StudioServerParts) {
     },
     /** What the main process adds to its own requests. */
     headers: readKey.headers,
+
+    /** A page that closes sends its last change on the way out; that must be written before histories close. */
+    async lastChanges() {
+      await setTimeout(closingPageMs);
+      while (changes.size > 0) await Promise.allSettled(changes);
+    },
 
     async stop() {
       if (!bound) return;

@@ -69,6 +69,7 @@ export function createHost({ paths, env, shell, log, exit, tabsBefore, keepTabs 
   const mainWindow = createMainWindow({ shell, dataFolder: paths.data, quit, log, guard });
 
   quit.step('windows', 'main window', () => mainWindow.current?.close({ ask: false }));
+  quit.step('work', 'last changes', () => server.lastChanges());
   quit.step('work', 'cleanup', () => cleanup.close());
   quit.step('shell', 'browsers', () => shell.quit());
   quit.step('shell', 'server', () => {

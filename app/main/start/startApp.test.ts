@@ -4,6 +4,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { createProjectPages } from '../server/projectPages.ts';
 import { installShell } from '../shell/installShell.ts';
@@ -14,6 +15,7 @@ let app: App;
 let shell: ReturnType<typeof createRecordingShell>;
 let busy = false;
 const exits: number[] = [];
+const atTheEnd: string[] = [];
 const callers: CallEvent['sender'][] = [];
 
 /** Runs in a project's own frame, and tells the page around it what it could get of the app. */
@@ -31,6 +33,7 @@ const intruder = `<!doctype html><script>
 </script>`;
 
 const appScript = `
+addEventListener('pagehide', () => fetch('/api/last-change', { method: 'POST', keepalive: true }));
 addEventListener('message', ({ data }) => (window.intruderGot = data));
 const frame = Object.assign(document.createElement('iframe'), { src: 'http://film-1.page.localhost/index.html' });
 addEventListener('DOMContentLoaded', () => document.body.append(frame));
@@ -58,6 +61,14 @@ beforeAll(async () => {
         install({ handlers, server, files, quit }) {
           const folderOf = (host: string) => (host === 'film-1' ? film : undefined);
           server.addPageHost(createProjectPages({ files, folderOf, scripts: () => '' }));
+          server.slot('projectApi', (routes) =>
+            routes.post('/api/last-change', async (context) => {
+              await setTimeout(100);
+              atTheEnd.push('last change written');
+              return context.text('');
+            }),
+          );
+          quit.step('records', 'histories', () => atTheEnd.push('histories closed'));
           const question = 'An export is running. Quit and stop it?';
           quit.hold({ name: 'export', holds: () => busy, question, keep: 'Keep exporting' });
           handlers.add({
@@ -104,5 +115,6 @@ test('the app asks before it ends, and stays when the person wants it', async ()
   shell.recording.answer = () => 'Quit';
   expect(await window.close({ ask: true })).toBe(true);
   await vi.waitFor(() => expect(exits).toEqual([0]), 10_000);
+  expect(atTheEnd).toEqual(['last change written', 'histories closed']);
   await expect(fetch(app.host.server.baseUrl)).rejects.toThrow();
 });
