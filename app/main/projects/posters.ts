@@ -1,9 +1,13 @@
 import { type PosterOutcome, isPosterStale, withPoster } from '@vantora/agent-runtime/home/posterRecord.ts';
 import { ProjectHeld, admitWhile } from '@vantora/agent-runtime/projects/projectHolds.ts';
 import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
+import { COMPOSITION_ATTRIBUTES } from '@vantora/core/contract/names.ts';
+import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { capturePoster } from './capturePoster.ts';
 import type { Host } from '../start/host.ts';
 import type { ProjectService } from './projectService.ts';
@@ -32,6 +36,7 @@ export function createPosters({ projects, addressOf, emit, shell }: PosterParts)
       await recents.changeRecord(path, (record) => withPoster(record, outcome, id, madeFrom));
       emit('projects:changed', { path });
     };
+    if (await isUntouched(path)) return keep({ at: 'empty' });
     try {
       // The folder stays where it is meanwhile.
       const outcome = await admitWhile(path, () =>
@@ -87,4 +92,11 @@ export function createPosters({ projects, addressOf, emit, shell }: PosterParts)
     },
     stop: () => life.abort(),
   };
+}
+
+/** A new project shows nothing yet: no browser is needed to see that. */
+async function isUntouched(project: Folder): Promise<boolean> {
+  const page = new HtmlDocument(await readFile(join(project, 'index.html'), 'utf8').catch(() => ''));
+  const film = page.querySelector(`[${COMPOSITION_ATTRIBUTES.compositionId}]`);
+  return !film || film.querySelector('*') === null;
 }
