@@ -8,6 +8,7 @@ import { editRequest } from '../composer/draft/editRequest.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useFileAddress } from '../studio/frameToken.ts';
 import { AgentHead } from './head/AgentHead.tsx';
+import { followHistorySteps } from './history/historySteps.ts';
 import { ChatList } from './list/ChatList.tsx';
 import { cardKeys } from './model/cardList.ts';
 import { ChatPlaceContext } from './reply/ReplyContext.ts';
@@ -21,6 +22,7 @@ export function ChatColumn({ project }: { project: RecentProject }) {
   const fileAddress = useFileAddress(project.id);
 
   useEffect(() => followRuns(path), [path]);
+  useEffect(() => followHistorySteps(path), [path]);
   useEffect(() => void readChats(path), [path]);
   useEffect(followAgents, []);
   // The agent gets ready while the person still thinks about the words.

@@ -3,25 +3,37 @@ import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
+import { SoundWave } from '../../timeline/view/SoundWave.tsx';
 import { tookWords } from '../model/durationWords.ts';
 import { FILM_PAGE, isPage } from '../model/fileWords.ts';
 import type { RunChange } from '../model/runChanges.ts';
 import { useChatPlace } from '../reply/ReplyContext.ts';
-import { useStepStill } from './useStepStill.ts';
+import { useStepStill } from '../history/useStepStill.ts';
 
 /** Pressing it takes the film there. */
 export function ChangeLine({ job, change }: { job: AgentJob; change: RunChange }) {
   const { at, detail, path, title } = change;
-  const { fileAddress, onSeek } = useChatPlace();
+  const { fileAddress, onSeek, project } = useChatPlace();
   const clip = useStudio(({ elements }) => elements.find((element) => isAbout(change, element)));
   const start = clip?.start ?? (path === FILM_PAGE ? 0 : undefined);
   // A moment in: scenes and titles often begin with an entrance.
   const shownAt = start === undefined ? undefined : start + Math.min(4, (clip?.duration ?? 4) / 2);
   const { place, still } = useStepStill(job, isPage(path) ? shownAt : undefined);
+
+  function pictureOf() {
+    if (kindOf(path) === 'image') return fileAddress(path);
+    if (kindOf(path) !== 'audio') return still;
+    return (
+      <span className="h-[29px] w-12 flex-none rounded-[3.5px] bg-clip-sound px-1 py-1.5 text-clip-sound-edge">
+        <SoundWave projectId={project.id} path={path} />
+      </span>
+    );
+  }
+
   return (
     <div ref={place} data-change-file={path}>
       <ChangeRow
-        picture={kindOf(path) === 'image' ? fileAddress(path) : still}
+        picture={pictureOf()}
         title={clip && change.element ? clip.label : title}
         detail={detail}
         time={at === undefined ? undefined : tookWords(at - (job.ranAt ?? job.startedAt))}

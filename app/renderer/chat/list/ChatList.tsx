@@ -1,8 +1,9 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
-import { useEffect, useLayoutEffect, useRef, useState, type ReactNode } from 'react';
+import { Fragment, useEffect, useLayoutEffect, useRef, useState, type ReactNode } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { RunCard } from '../card/RunCard.tsx';
+import { OwnEdits } from '../history/OwnEdits.tsx';
 import { cardKeys } from '../model/cardList.ts';
 import { useChats } from '../runs/chats.ts';
 import { useRuns } from '../runs/runList.ts';
@@ -22,6 +23,7 @@ export function ChatList({ empty }: { empty: ReactNode }) {
   const keys = useRuns(useShallow(({ runs }) => cardKeys(runs.values(), chats)));
   const isReady = useRuns(({ load }) => load !== 'loading');
   const [shown, setShown] = useState(batch);
+  const drawn = keys.slice(-shown);
   const hasOlder = keys.length > shown;
 
   useLayoutEffect(
@@ -58,9 +60,13 @@ export function ChatList({ empty }: { empty: ReactNode }) {
       >
         <div data-chat-thread className="mt-auto flex flex-col gap-3.5 px-4 pt-4 pb-3.5">
           {hasOlder && <div ref={older} className="h-px" />}
-          {keys.slice(-shown).map((key) => (
-            <RunCard key={key} runKey={key} isLast={key === keys.at(-1)} />
+          {drawn.map((key, place) => (
+            <Fragment key={key}>
+              <OwnEdits after={keys[keys.length - drawn.length + place - 1]} before={key} />
+              <RunCard runKey={key} isLast={key === keys.at(-1)} />
+            </Fragment>
           ))}
+          <OwnEdits after={keys.at(-1)} before={undefined} />
           {keys.length === 0 && isReady && empty}
         </div>
       </div>

@@ -13,7 +13,7 @@ export function attachFiles({ id, path: project }: RecentProject, files: readonl
       if (path === undefined) throw new Error(note || `${file.name} could not be added.`);
       return path;
     });
-    const token = copyToken(file.name, copied);
+    const token = copyToken(file, copied);
     copied.then(update, (failure: unknown) => {
       update();
       noticeChannel('agent').showNotice(failureSentence(failure), 'error');

@@ -3,23 +3,39 @@ import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { referencesIn, replaceTokens, writeToken } from '../references/promptReference.ts';
 
 interface Copy {
-  copied: Promise<ProjectPath>;
+  file: File;
+  copied?: Promise<ProjectPath>;
   path?: ProjectPath;
   failed?: true;
 }
 
 const copies = new Map<string, Copy>();
 
-/** A token for a file that is on its way into the project: the person writes on meanwhile. */
-export function copyToken(name: string, copied: Promise<ProjectPath>): string {
+/**
+ * A token for a file that is on its way into the project: the person writes on meanwhile. Without `copied` the file
+ * waits for a project.
+ */
+export function copyToken(file: File, copied?: Promise<ProjectPath>): string {
   const id = crypto.randomUUID();
-  const copy: Copy = { copied };
+  const copy: Copy = { file, ...(copied && { copied }) };
   copies.set(id, copy);
-  copied.then(
+  copied?.then(
     (path) => (copy.path = path),
     () => (copy.failed = true),
   );
-  return writeToken({ t: 'file', path: '', name, kind: kindOf(name), copy: id });
+  return writeToken({ t: 'file', path: '', name: file.name, kind: kindOf(file.name), copy: id });
+}
+
+export const heldFile = (copy: string): File | undefined => copies.get(copy)?.file;
+
+const pictures = new Map<string, string>();
+
+/** Shows a picture before it is in any project. */
+export function heldPicture(copy: string): string | undefined {
+  const file = heldFile(copy);
+  if (!file) return undefined;
+  if (!pictures.has(copy)) pictures.set(copy, URL.createObjectURL(file));
+  return pictures.get(copy);
 }
 
 const copyIn = (words: string): string[] =>

@@ -63,7 +63,7 @@ class Pill extends WidgetType {
 
 /** The same in the editor and in a message that was sent. */
 export const pillLook =
-  'mx-px inline-flex max-w-44 items-center gap-1 rounded-[5px] bg-chosen px-[5px] align-bottom text-tool leading-[18px] font-strong';
+  'mx-px inline-flex max-w-44 items-baseline gap-1 rounded-[5px] bg-chosen px-[5px] align-baseline text-tool leading-[18px] font-strong';
 
 export function pillName(reference: PromptReference): string {
   switch (reference.t) {

@@ -1,8 +1,8 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { IconName } from '@vantora/kit/icons/icons.data.ts';
-import { Spinner } from '@vantora/kit/marks/Spinner.tsx';
 import type { MediaKind } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { heldPicture } from '../draft/fileCopies.ts';
 import { pillKeyOf, referencesIn, replaceTokens, type PromptReference } from '../references/promptReference.ts';
 
 interface AttachmentStripProps {
@@ -70,8 +70,7 @@ export function AttachmentStrip({ words, onChange, fileAddress, size }: Attachme
 
 function Thumbnail({ file, fileAddress }: { file: File; fileAddress: AttachmentStripProps['fileAddress'] }) {
   if (file.t === 'project') return <Icon name="project" size={18} />;
-  if (file.copy) return <Spinner />;
-  const src = fileAddress(file.path);
+  const src = file.copy ? heldPicture(file.copy) : fileAddress(file.path);
   if (file.kind === 'image' && src) return <img alt="" src={src} className="size-full object-cover" />;
   if (file.kind === 'video' && src) {
     return <video muted preload="metadata" src={`${src}#t=0.5`} className="size-full object-cover" />;

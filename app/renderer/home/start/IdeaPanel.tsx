@@ -5,7 +5,7 @@ import { PromptSheet } from './PromptSheet.tsx';
 export function IdeaPanel() {
   return (
     <>
-      {'chooseFiles' in desktop.projects && <AssetsDrop />}
+      <AssetsDrop />
       <PromptSheet />
       <GoRow />
     </>

@@ -3,7 +3,8 @@ import { Count } from '../marks/Count.tsx';
 import { Thumb } from './Thumb.tsx';
 
 interface ChangeRowProps {
-  picture?: string | null | undefined;
+  /** An address, or a drawing of the same size. */
+  picture?: ReactNode;
   title: string;
   /** What is different now. */
   detail: ReactNode;
@@ -13,6 +14,7 @@ interface ChangeRowProps {
 
 /** Something that a run changed, first with its picture; pressing it shows the place. */
 export function ChangeRow({ picture, title, detail, time, onPress }: ChangeRowProps) {
+  const isAddress = typeof picture === 'string';
   return (
     <button
       type="button"
@@ -20,7 +22,7 @@ export function ChangeRow({ picture, title, detail, time, onPress }: ChangeRowPr
       onClick={onPress}
       className="-mx-1.5 flex min-h-[42px] w-[calc(100%+12px)] items-center gap-2.5 rounded-[7px] px-1.5 text-left text-read transition-colors enabled:hover:bg-hover"
     >
-      <Thumb src={picture} size="change" />
+      {isAddress || !picture ? <Thumb src={isAddress ? picture : null} size="change" /> : picture}
       <span className="min-w-0 flex-1">
         <span className="block truncate font-strong">{title}</span>
         <span className="block truncate text-tool text-ink-3">{detail}</span>

@@ -42,7 +42,7 @@ export function ClipBody({ kind, name, chosen, hidden, locked, making, tooLoud, 
       <span
         className={classNames(
           'relative z-1 flex items-center gap-1 overflow-hidden whitespace-nowrap',
-          kind === 'video' ? 'h-[15px]' : 'h-full',
+          kind === 'video' || kind === 'picture' ? 'h-[15px]' : 'h-full',
           chosen ? 'px-2.5' : 'px-[7px]',
         )}
       >

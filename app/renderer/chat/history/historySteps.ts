@@ -1,0 +1,33 @@
+import type { HistoryRow } from '@vantora/studio-contracts/history/historyStep.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { create } from 'zustand';
+
+const none: readonly HistoryRow[] = [];
+
+/** The changes of the project on the screen, the oldest first. */
+export const useHistorySteps = create<{ steps: readonly HistoryRow[] }>(() => ({ steps: none }));
+
+/** Milliseconds between two readings: a drag tells of many changes. */
+const pause = 300;
+
+export function followHistorySteps(project: Folder): () => void {
+  useHistorySteps.setState({ steps: none });
+  let over = false;
+  let waiting: ReturnType<typeof setTimeout> | undefined;
+  const read = () => {
+    waiting = undefined;
+    desktop.agent.historySteps(project).then(
+      (steps) => !over && useHistorySteps.setState({ steps }),
+      (failure: unknown) => console.warn('[history]', failure),
+    );
+  };
+  read();
+  const stop = desktop.agent.onHistoryChanged(({ projectPath }) => {
+    if (projectPath === project) waiting ??= setTimeout(read, pause);
+  });
+  return () => {
+    over = true;
+    clearTimeout(waiting);
+    stop();
+  };
+}
