@@ -23,7 +23,7 @@ import { createProjectWatches } from './projectWatches.ts';
 import { createStills } from './stills.ts';
 
 /** What the projects need of other concerns. Each is bound by its owner while installing. */
-export interface ProjectNeighbours {
+interface ProjectNeighbours {
   /** An agent works in the project. */
   isBusy: (project: Folder) => boolean;
   /** Before a composition is shown: edit ids, stray attributes. */

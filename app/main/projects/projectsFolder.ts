@@ -32,8 +32,6 @@ export function createProjectsFolder(dataFolder: string, env: NodeJS.ProcessEnv)
   };
 }
 
-export type ProjectsFolderChoice = ReturnType<typeof createProjectsFolder>;
-
 /** A lost choice is no reason not to start: the usual folder takes its place. */
 function readChoice(file: string): string | undefined {
   try {

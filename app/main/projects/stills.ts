@@ -25,5 +25,3 @@ export function createStills(root: string) {
     },
   };
 }
-
-export type Stills = ReturnType<typeof createStills>;

@@ -67,5 +67,3 @@ export function createStuckProjects(file: string, shell: Pick<Shell, 'windows' |
     },
   };
 }
-
-export type StuckProjects = ReturnType<typeof createStuckProjects>;

@@ -58,7 +58,7 @@ async function throwAway(path: Folder, { moves, recents, stills }: ProjectServic
   });
 }
 
-export function trashQuestion(names: string[]) {
+function trashQuestion(names: string[]) {
   const quoted = names.map((name) => `“${name}”`);
   const count = `${names.length} projects`;
   const what = names.length === 1 ? quoted[0]! : `${count}: ${listNames(quoted)}`;

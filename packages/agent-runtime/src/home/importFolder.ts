@@ -74,5 +74,3 @@ export function createImports(recents: Recents, projectsRoot: () => string) {
     },
   };
 }
-
-export type Imports = ReturnType<typeof createImports>;

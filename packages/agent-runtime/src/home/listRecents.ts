@@ -98,8 +98,6 @@ export function createHomeList({
   };
 }
 
-export type HomeList = ReturnType<typeof createHomeList>;
-
 function entryOf(record: RecentRecord, id: string, read: Read | undefined, silent: boolean): RecentProject {
   const { folderMark, posterPath: made, ...kept } = record;
   // Its address goes by the id, which has changed when the project was moved.

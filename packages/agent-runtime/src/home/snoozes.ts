@@ -40,7 +40,3 @@ export function createSnoozes(recents: Recents, onChange: () => void) {
     stop: () => clearTimeout(wake),
   };
 }
-
-export function projectAsleep({ snoozedUntil = 0 }: { snoozedUntil?: Epoch }, now = Date.now()): boolean {
-  return snoozedUntil > now;
-}

@@ -119,8 +119,6 @@ export function createProjectMaker({ recents, projectsRoot, filmsFolder, copyRec
   };
 }
 
-export type ProjectMaker = ReturnType<typeof createProjectMaker>;
-
 /** Compared with the folder's own names, so that no slug leads out of it. */
 async function shippedFilm(filmsFolder: string, slug: string): Promise<string> {
   if ((await readdir(filmsFolder)).includes(slug)) return join(filmsFolder, slug);

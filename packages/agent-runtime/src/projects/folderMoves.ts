@@ -15,7 +15,7 @@ import { holdProjects } from './projectHolds.ts';
  */
 export type MoveParticipant = (from: string) => Promise<(at: string | undefined) => unknown>;
 
-export const replanned = "Couldn't rename this project. Try again.";
+const replanned = "Couldn't rename this project. Try again.";
 
 export function createFolderMoves() {
   const participants: MoveParticipant[] = [];

@@ -45,7 +45,7 @@ export async function moveNestedFilesUp(
 }
 
 /** Whether all links of a folder still lead to the same files once everything has moved together. */
-export async function linksStayInside(folder: string, dropped?: string): Promise<boolean> {
+async function linksStayInside(folder: string, dropped?: string): Promise<boolean> {
   const root = await realpath(folder);
   const lostTarget = dropped && (await realpath(dropped));
   const isInside = (path: string) => path.startsWith(root + sep) && path !== lostTarget;

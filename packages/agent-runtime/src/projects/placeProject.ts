@@ -93,7 +93,7 @@ export function folderRefusal(verb: 'create' | 'copy' | 'rename', failure: unkno
   return markFailure(refusal, { stage: verb === 'create' ? 'place' : verb, ...(isHeld && { reason: 'folder-held' }) });
 }
 
-export function diskReason(failure: unknown): string {
+function diskReason(failure: unknown): string {
   const code = codeOf(failure) ?? '';
   if (code === 'EBUSY' || (process.platform === 'win32' && heldByAnotherProgram(failure))) {
     return 'another program holds the folder, often antivirus or a cloud-sync app. Try again in a moment.';

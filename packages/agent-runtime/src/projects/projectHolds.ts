@@ -34,7 +34,7 @@ export function heldAs(path: string): string | undefined {
   return held.get(keyOf(path));
 }
 
-export function refuseWhileHeld(path: string): void {
+function refuseWhileHeld(path: string): void {
   const what = heldAs(path);
   if (what) throw new ProjectHeld(`This project is being ${what}. Try again when that's done.`);
 }

@@ -21,7 +21,7 @@ export interface ScanOptions {
   remotion?: boolean;
 }
 
-export type FoundProject = { sourcePath: string; name: string } & FoundManifest;
+type FoundProject = { sourcePath: string; name: string } & FoundManifest;
 
 export interface SourceScan {
   sourcePath: string;
@@ -102,7 +102,7 @@ export async function scanProjectSource(
 }
 
 /** A Remotion project names the library, and registers a root in one of its entry files. */
-export async function isRemotionProject(folder: string, names: readonly string[]): Promise<boolean> {
+async function isRemotionProject(folder: string, names: readonly string[]): Promise<boolean> {
   if (!names.includes('package.json') || !names.includes('src')) return false;
   try {
     const parsed: unknown = JSON.parse(await readFile(join(folder, 'package.json'), 'utf8'));

@@ -1,7 +1,6 @@
 import { platformWords } from '@vantora/studio-contracts/platformWords.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
-import { access, constants } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { isAbsolute, join, relative, sep } from 'node:path';
 
@@ -31,17 +30,6 @@ export function unreadable(path: string, failure: unknown, platform: string = pr
     default:
       return failure;
   }
-}
-
-/** The same for a failure somewhere in a folder that is read for an import. */
-export async function sourceRefusal(source: string, failure: unknown): Promise<unknown> {
-  if (!['EACCES', 'EPERM'].includes(codeOf(failure) ?? '')) return failure;
-  const path = (failure as { path?: string }).path ?? source;
-  const canRead = await access(path, constants.R_OK).then(
-    () => true,
-    () => false,
-  );
-  return !isWithin(source, path) || canRead ? failure : unreadable(path, failure);
 }
 
 export function isWithin(folder: string, path: string): boolean {
