@@ -8,17 +8,21 @@ import { resetStudio, useStudio } from '../studio/store/studioStore.ts';
 
 /** Keeps the page's picture of the film true while it is open: its clips, its files, its history, and who works on it. */
 export function followFilm(film: Film): () => void {
-  resetStudio();
   const stops = [followClips(film), followFiles(film), followRuns(film), followHistory(film)];
-  return () => stops.forEach((stop) => stop());
+  return () => {
+    for (const stop of stops) stop();
+    // The next film must not begin with these clips.
+    resetStudio();
+  };
 }
 
-function followClips({ player }: Film): () => void {
+function followClips({ player, store }: Film): () => void {
   const stops = [
-    player.on('timeline', ({ clips }) =>
-      // Clips inside a scene are the scene's own.
-      useStudio.getState().setElements(clips.filter((clip) => fileOf(clip) === FILM_PAGE)),
-    ),
+    player.on('timeline', ({ clips }) => {
+      // Clips inside a scene are the scene's own, and shown with it alone.
+      const page = store.getState().scene?.path ?? FILM_PAGE;
+      useStudio.getState().setElements(clips.filter((clip) => fileOf(clip) === page));
+    }),
     // While the picture has the focus, the page's keys work all the same.
     player.on('key', ({ key, code, shift, alt, ctrl, meta }) => {
       const held = { shiftKey: shift, altKey: alt, ctrlKey: ctrl, metaKey: meta };

@@ -69,14 +69,20 @@ function deleteChosen({ edits }: Film): boolean {
   return true;
 }
 
-const actions: Partial<Record<KeyActionId, (film: Film) => void>> = {
+const actions: Partial<Record<KeyActionId, (film: Film) => unknown>> = {
   playPause: ({ player }) => togglePlay(player),
   fullscreen: () => document.querySelector<HTMLElement>('[data-stage-fullscreen]')?.click(),
-  cancel() {
-    const { setTool, selectOnStage, activeTool } = useStudio.getState();
-    if (activeTool === 'select') selectOnStage(null, null);
-    else setTool('select');
+  /** Lets go of one thing at a time: the tool, what is chosen, the scene. */
+  cancel({ show }) {
+    const { setTool, selectOnStage, activeTool, selectedElementId, stageSelection } = useStudio.getState();
+    if (activeTool !== 'select') setTool('select');
+    else if (selectedElementId !== null || stageSelection) selectOnStage(null, null);
+    else show(null);
   },
+  copy: ({ edits }) => edits.onCopyClip(),
+  cut: ({ edits }) => edits.onCopyClip() && edits.onDeleteSelection(),
+  paste: ({ edits }) => edits.onPasteClip(),
+  duplicate: ({ edits }) => edits.onDuplicateClip(),
   select: () => useStudio.getState().setTool('select'),
   razor: () => useStudio.getState().setTool('razor'),
   deleteLinked({ edits }) {

@@ -8,12 +8,15 @@ import { useFilmAddress } from '../studio/frameToken.ts';
 import { PreviewBar } from './PreviewBar.tsx';
 import { PreviewScrubber } from './PreviewScrubber.tsx';
 import { StageOverlay } from './StageOverlay.tsx';
+import { useStageDrop } from './useStageDrop.ts';
 
 /** The film in its dark room: the picture, what lies on it, and the controls under it. */
 export function PreviewStage({ top }: { top?: ReactNode }) {
   const film = useFilm();
   const stage = useRef<HTMLDivElement>(null);
-  const { src, failed } = useFilmAddress(film.id);
+  const scene = useFilmState((state) => state.scene);
+  const { src, failed } = useFilmAddress(film.id, scene?.path);
+  const { over, ...drop } = useStageDrop();
   const version = useFilmState((state) => state.version);
   const { width, height } = usePlayer((player) => player.size);
   const loading = useLateVeil(usePlayer(({ at }) => at === 'empty' || at === 'loading'));
@@ -24,6 +27,7 @@ export function PreviewStage({ top }: { top?: ReactNode }) {
       role="region"
       aria-label="Film"
       data-stage
+      {...drop}
       className="flex min-w-0 flex-1 flex-col overflow-hidden rounded-panel bg-stage text-ink"
     >
       <div className="flex h-[38px] flex-none items-center pr-2.5 pl-2 text-tool">{top}</div>
@@ -36,6 +40,7 @@ export function PreviewStage({ top }: { top?: ReactNode }) {
           {src && <CompositionPlayer player={film.player} src={src} version={version} className="rounded-[2px]" />}
           {failed ? <FilmFailure /> : loading && <Loader title="Opening the film" />}
           <StageOverlay />
+          {over && <i className="pointer-events-none absolute inset-0 rounded-[2px] ring-2 ring-accent" />}
         </div>
       </div>
       <div className="min-h-[76px] flex-none px-3.5 pt-2.5 pb-2">

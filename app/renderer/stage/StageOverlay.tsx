@@ -24,6 +24,8 @@ export function StageOverlay() {
   const selection = useStudio((studio) => studio.stageSelection);
   const [place, refreshPlace] = usePlace();
   const [hovered, setHovered] = useState<Box | null>(null);
+  /** Grows with each press: what was asked before it is no answer after it. */
+  const presses = useRef(0);
   const [drawing, setDrawing] = useState<BoxDrawing | null>(null);
   const { editing, typed, begin } = useTextEditing();
   useClipOnStage();
@@ -35,6 +37,7 @@ export function StageOverlay() {
   const fillsFilm = ({ width, height }: Box) => width * height > size.width * size.height * 0.9;
 
   function follow(kind: GestureKind, press: PointerEvent, target: Promise<GestureTarget | null>, grip?: Grip) {
+    presses.current += 1;
     setHovered(null);
     beginGesture({
       kind,
@@ -76,13 +79,14 @@ export function StageOverlay() {
   async function hover(event: PointerEvent) {
     const link = film.player.link();
     if (event.buttons || playing || !link) return;
+    const asked = presses.current;
     const { x, y } = pointOf(event);
     const answer = await link.requestNewest('hover', 'at', [[x, y]]);
     if (!answer) return;
     const [handle] = answer[0] ?? [];
     const found = handle === undefined ? null : await link.requestNewest('hovered', 'probe', [handle]);
     const rect = found?.elements[0]?.rect;
-    setHovered(rect && !fillsFilm(rect) ? rect : null);
+    if (asked === presses.current) setHovered(rect && !fillsFilm(rect) ? rect : null);
   }
 
   function retype() {

@@ -3,7 +3,7 @@ import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection
 import type { Handle } from '@vantora/studio-contracts/preview/handle.ts';
 import type { ElementDescription } from '@vantora/studio-contracts/preview/requests.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
-import type { Point } from '@vantora/studio-contracts/units.ts';
+import type { Point, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { PreviewLink } from '../player/previewLink.ts';
 import { FILM_PAGE } from '../studio/clipKey.ts';
 
@@ -51,26 +51,41 @@ export async function readElement(
   const [own, ...around] = described ?? [];
   if (!own) return null;
   const source = (await link.request('query', own.selector))?.matches.find((match) => match.handle === handle)?.source;
+  const parts = own.children.flatMap((child) => ('handle' in child ? [child.handle] : []));
+  const inside = parts.length && own.text.trim() ? ((await link.request('describe', parts)) ?? []) : [];
+  const holdsWords = own.text.trim() !== '' && inside.every(({ tag }) => TEXT_MARKUP.has(tag));
   const clip = [own, ...around]
     .map((element) => elements.find(({ vnaId }) => vnaId !== undefined && vnaId === attribute(element, names.editId)))
     .find((found) => found !== undefined);
   const locked = around.some((element) => attribute(element, names.locked) !== null) || clip?.timelineLocked === true;
-  return { clip, selection: describeSelection(own, source ?? FILM_PAGE, matches ?? {}, locked) };
+  return {
+    clip,
+    selection: describeSelection(own, {
+      sourceFile: source ?? FILM_PAGE,
+      computedStyles: matches ?? {},
+      locked,
+      holdsWords,
+    }),
+  };
 }
 
 const attribute = ({ attributes }: ElementDescription, wanted: string) =>
   attributes.find(([name]) => name === wanted)?.[1] ?? null;
 
+interface SelectionFacts extends Pick<DomEditSelection, 'computedStyles'> {
+  sourceFile: ProjectPath;
+  locked: boolean;
+  /** Nothing but words and their looks stands in it. */
+  holdsWords: boolean;
+}
+
 function describeSelection(
   element: ElementDescription,
-  sourceFile: string,
-  computedStyles: Record<string, string>,
-  locked: boolean,
+  { sourceFile, computedStyles, locked, holdsWords }: SelectionFacts,
 ): DomEditSelection {
   const id = attribute(element, 'id');
   const vnaId = attribute(element, names.editId);
   const before = element.matchesBefore?.find(({ source }) => source === sourceFile)?.count ?? 0;
-  const isText = element.text.trim() !== '' && !element.children.every((child) => 'handle' in child);
   const free = !locked;
   return {
     handle: element.handle,
@@ -82,7 +97,7 @@ function describeSelection(
     label: attribute(element, names.label) ?? nameOf(element, id),
     tagName: element.tag,
     boundingBox: element.rect,
-    textContent: isText ? element.text : null,
+    textContent: holdsWords ? element.text : null,
     textFields: [],
     dataAttributes: Object.fromEntries(
       element.attributes.filter(([name]) => name.startsWith('data-')).map(([name, value]) => [name.slice(5), value]),
@@ -112,12 +127,7 @@ function nameOf({ tag, text }: ElementDescription, id: string | null): string {
 }
 
 /** Only words can be typed over in the picture. */
-export function canRetype({ tagName, textContent }: DomEditSelection): boolean {
-  return (
-    textContent !== null &&
-    (TEXT_MARKUP.has(tagName) || /^(?:h[1-6]|p|div|li|td|th|blockquote|figcaption|label|strong)$/.test(tagName))
-  );
-}
+export const canRetype = ({ textContent }: DomEditSelection): boolean => textContent !== null;
 
 export async function elementWithId(
   link: PreviewLink,

@@ -3,21 +3,24 @@ import { createStore } from 'zustand/vanilla';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
 import { createPlayer } from '../player/player.ts';
 import { FILM_PAGE } from './clipKey.ts';
+import { createClipboardEdits } from './edits/clipboardEdits.ts';
 import { createDropEdits } from './edits/dropEdits.ts';
 import { createEditRoad } from './edits/editRoad.ts';
 import { createStageEdits } from './edits/stageEdits.ts';
 import { createTimelineEdits } from './edits/timelineEdits.ts';
-import type { FilmState } from './filmState.ts';
+import type { EnteredScene, FilmState } from './filmState.ts';
 import { createHistorySteps } from './history.ts';
 import { createFilmPicture } from './preview/filmPicture.ts';
 import { runLockState } from './runLocks.ts';
 import { createSaveQueue } from './saves/saveQueue.ts';
+import { resetStudio } from './store/studioStore.ts';
 
 const conflictSentence = 'Resolve the external file conflict before editing the timeline.';
 
 /** The open film: its player, the ways to edit it, and what stands in their way. One for each open project. */
 export function createFilm({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
   const store = createStore<FilmState>(() => ({
+    scene: null,
     version: 0,
     conflict: null,
     gone: null,
@@ -47,19 +50,42 @@ export function createFilm({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
   });
   picture.begin(FILM_PAGE);
 
+  let filmTime = 0;
+  /** Shows one scene alone, or the film again at the moment where it was left. */
+  function show(scene: EnteredScene | null) {
+    const { scene: before } = store.getState();
+    if (scene?.path === before?.path) return;
+    if (!before) filmTime = player.playhead.time();
+    player.pause();
+    player.seek(scene ? 0 : filmTime);
+    resetStudio();
+    picture.begin(scene?.path ?? FILM_PAGE);
+    store.setState({ scene });
+  }
+
+  const clipParts = {
+    projectId: id,
+    edit,
+    playhead: player.playhead.time,
+    page: () => store.getState().scene?.path ?? FILM_PAGE,
+    tell: showNotice,
+  };
+
   return {
     id,
     path,
     store,
     player,
     picture,
+    show,
     edits: {
       timelineBlockReason: blockReason,
       onNotice: showNotice,
       onSeekToTime: player.seek,
       ...createTimelineEdits(edit),
       ...createStageEdits(edit),
-      ...createDropEdits({ projectId: id, edit, blockReason, playhead: player.playhead.time, tell: showNotice }),
+      ...createDropEdits({ ...clipParts, blockReason }),
+      ...createClipboardEdits({ ...clipParts, read: picture.read }),
     },
     history: createHistorySteps({ path, picture, queue, store, tell: showNotice }),
     /** The person has seen what changed outside: the film shows what is on disk. */

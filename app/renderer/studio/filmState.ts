@@ -1,7 +1,16 @@
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { RunLocks } from './runLocks.ts';
 import type { StudioFileConflictError } from './saves/saveErrors.ts';
 
+/** A scene that is shown and edited alone. */
+export interface EnteredScene {
+  path: ProjectPath;
+  label: string;
+}
+
 export interface FilmState {
+  /** Null: the whole film. */
+  scene: EnteredScene | null;
   /** Raised to load the film's page anew. */
   version: number;
   /** A file that changed outside while an edit was on its way. Nothing is edited until the person has looked. */

@@ -39,10 +39,11 @@ function useFrameToken(projectId: string): TokenState {
   return state;
 }
 
-/** Where the sealed frame loads the film. */
-export function useFilmAddress(projectId: string): { src?: string; failed?: true } {
+/** Where the sealed frame loads the film, or one scene of it. */
+export function useFilmAddress(projectId: string, scene?: ProjectPath): { src?: string; failed?: true } {
   const { token, failed } = useFrameToken(projectId);
-  return { ...(token && { src: previewAddress(projectId, token) }), ...(failed && { failed }) };
+  const src = token && previewAddress(projectId, token, scene === undefined ? {} : { composition: scene });
+  return { ...(src && { src }), ...(failed && { failed }) };
 }
 
 /** Addresses of the project's files for pictures, sounds and videos; none until the token is there. */

@@ -4,12 +4,11 @@ import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { MediaKind } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import { previewBase } from '@vantora/studio-contracts/preview/previewAddress.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
-import { rowsOf } from '../../timeline/model/trackRows.ts';
-import { FILM_PAGE } from '../clipKey.ts';
 import { frameToken } from '../frameToken.ts';
 import { importFiles } from '../saves/importFiles.ts';
 import { useStudio } from '../store/studioStore.ts';
 import type { EditRoad } from './editRoad.ts';
+import { createTrackFinder } from './freeTrack.ts';
 import { insertMedia, type PlacedMedium } from './insertMedia.ts';
 
 type DropEdits = Pick<EditCallbacks, 'onFileDrop'> & {
@@ -22,6 +21,8 @@ interface DropParts {
   edit: EditRoad;
   blockReason: () => string | null;
   playhead: () => Seconds;
+  /** The file whose clips are shown. */
+  page: () => ProjectPath;
   tell: EditCallbacks['onNotice'];
 }
 
@@ -30,7 +31,7 @@ const isClip = (kind: MediaKind): kind is PlacedMedium['kind'] =>
   kind === 'video' || kind === 'audio' || kind === 'image';
 
 /** What is dropped becomes clips: one after another, each on a row of its kind that is free. */
-export function createDropEdits({ projectId, edit, blockReason, playhead, tell }: DropParts): DropEdits {
+export function createDropEdits({ projectId, edit, blockReason, playhead, page, tell }: DropParts): DropEdits {
   async function place(paths: readonly ProjectPath[], at: DropPlace | undefined, coalesceKey?: string): Saved {
     const media = paths.filter((path) => isClip(kindOf(path)));
     if (media.length === 0) {
@@ -40,17 +41,24 @@ export function createDropEdits({ projectId, edit, blockReason, playhead, tell }
     }
     const lengths = await Promise.all(media.map((path) => readSeconds(projectId, path)));
     const placed: PlacedMedium[] = [];
+    const trackFor = createTrackFinder(useStudio.getState().elements);
     let start = at?.start ?? playhead();
     media.forEach((path, index) => {
       const kind = kindOf(path) as PlacedMedium['kind'];
       const duration = lengths[index]!;
-      placed.push({ path, kind, start, duration, track: freeTrack(kind === 'audio', start, duration, at?.track) });
+      placed.push({
+        path,
+        kind,
+        start,
+        duration,
+        track: trackFor({ tag: kind, duration, ...(at && { track: at.track }) }, start),
+      });
       start += duration;
     });
     return edit({
       label: media.length === 1 ? `Add ${media[0]!.replace(/^.*\//, '')}` : `Add ${media.length} clips`,
       ...(coalesceKey && { coalesceKey, coalesceMs: null }),
-      files: new Map([[FILM_PAGE, (html) => insertMedia(html, placed)]]),
+      files: new Map([[page(), (html) => insertMedia(html, placed)]]),
     });
   }
 
@@ -81,16 +89,6 @@ export function createDropEdits({ projectId, edit, blockReason, playhead, tell }
       }
     },
   };
-}
-
-/** The number of the row that was aimed at, where it is of the kind and free; else of another such row, or a new one. */
-function freeTrack(sound: boolean, start: Seconds, duration: Seconds, aimed: number | undefined): number {
-  const rows = rowsOf(useStudio.getState().elements);
-  const isFree = ({ clips }: (typeof rows)[number]) =>
-    clips.every((clip) => clip.start >= start + duration || clip.start + clip.duration <= start);
-  const own = rows.filter((row) => row.sound === sound && isFree(row));
-  const row = own.find(({ index }) => index === aimed) ?? own[0];
-  return row?.authored ?? Math.max(-1, ...rows.map(({ authored }) => authored)) + 1;
 }
 
 /** A recording's own length; a still stands for a while. */

@@ -39,7 +39,6 @@ export function createEditRoad({ projectId, picture, queue, blockReason, onConfl
     return changes.filter(({ before, after }) => after !== before);
   }
   const readDisk = (path: ProjectPath) => readProjectFile(projectId, path);
-  const readKnown = async (path: ProjectPath) => (await picture.textOf(path)) ?? readDisk(path);
 
   async function write({ files, revert: _revert, shown, ...step }: Edit, read: typeof readDisk): Promise<void> {
     const changes = await plan(files, read);
@@ -59,7 +58,7 @@ export function createEditRoad({ projectId, picture, queue, blockReason, onConfl
 
   async function save(change: Edit): Promise<void> {
     try {
-      return await write(change, readKnown);
+      return await write(change, picture.read);
     } catch (failure) {
       // Somebody else wrote the file, and the page has not heard of it yet.
       if (failure instanceof StudioFileConflictError) return write({ ...change, shown: false }, readDisk);

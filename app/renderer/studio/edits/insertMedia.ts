@@ -1,4 +1,5 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
+import { assignEditIds } from '@vantora/core/source/editIds.ts';
 import { openSource } from '@vantora/core/source/openSource.ts';
 import { escapeAttribute } from '@vantora/parsers/html/patchTag.ts';
 import type { MediaKind } from '@vantora/studio-contracts/media/mediaRecord.ts';
@@ -49,7 +50,7 @@ export function insertMedia(html: string, media: readonly PlacedMedium[]): strin
     );
     source.insertInside(root, `  <${tag}${written.join('')}>${closed}\n    `);
   }
-  return source.text();
+  return assignEditIds(source.text());
 }
 
 function freeId(label: string, isTaken: (id: string) => boolean): string {

@@ -1,7 +1,8 @@
+import { assignEditIds } from '@vantora/core/source/editIds.ts';
 import { openSource } from '@vantora/core/source/openSource.ts';
 import { cutElement } from '@vantora/core/source/cutElement.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
-import type { EditCallbacks, ClipTiming, ClipMove } from '@vantora/studio-contracts/edits/callbacks.ts';
+import type { EditCallbacks, ClipTiming, ClipMove, Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
@@ -24,7 +25,8 @@ type TimelineEdits = Pick<
   | 'onDeleteSelection'
   | 'onSplitElement'
   | 'onToggleElementHidden'
->;
+  | 'onSetElementsAttributeQuiet'
+> & { onToggleLocked(clips: readonly TimelineElement[], locked: boolean): Saved };
 
 const timesOf = ({ start, duration, playbackStart, authoredTrack, audioGroup }: TimelineElement) => ({
   start,
@@ -132,6 +134,23 @@ export function createTimelineEdits(edit: EditRoad): TimelineEdits {
     onSplitElement: (clip, time) =>
       edit({ label: `Split ${clip.label}`, files: byFile([clip], (html) => split(html, clip, time)) }),
 
+    onToggleLocked: (clips, locked) =>
+      edit({
+        label: nameStep(locked ? 'Lock' : 'Unlock', clips),
+        files: byFile(clips, (html, own) => setAttributes(html, own, { [names.locked]: locked ? '' : null })),
+      }),
+    onSetElementsAttributeQuiet: (entries, label) =>
+      edit({
+        label,
+        files: byFile(
+          entries.map(({ clip }) => clip),
+          (html, own) =>
+            entries
+              .filter(({ clip }) => own.includes(clip))
+              .reduce((text, { clip, writes }) => setAttributes(text, [clip], writes), html),
+        ),
+      }),
+
     onToggleElementHidden(keys, hidden) {
       const wanted = new Set(typeof keys === 'string' ? [keys] : keys);
       const clips = useStudio.getState().elements.filter((element) => wanted.has(keyOf(element)));
@@ -193,5 +212,5 @@ function split(html: string, clip: TimelineElement, time: Seconds): string {
     elementDuration: clip.duration,
   });
   if (!result) throw new Refusal(`Put the playhead inside “${clip.label}” to split it.`);
-  return result.html;
+  return assignEditIds(result.html);
 }

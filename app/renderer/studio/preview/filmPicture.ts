@@ -17,6 +17,7 @@ interface FilmPictureParts {
 export function createFilmPicture({ projectId, player, loadAnew }: FilmPictureParts) {
   /** What the running film shows of each file. */
   let shown = new Map<ProjectPath, Promise<string | null>>();
+  let page: ProjectPath = FILM_PAGE;
   let last: Promise<unknown> = Promise.resolve();
 
   /**
@@ -24,10 +25,11 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
    * then shown twice rather than never.
    */
   function begin(path: ProjectPath) {
+    page = path;
     shown = new Map([[path, readProjectFile(projectId, path).catch(() => null)]]);
   }
   function reload() {
-    begin(FILM_PAGE);
+    begin(page);
     loadAnew();
   }
 
@@ -45,8 +47,11 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
   return {
     begin,
     reload,
-    /** What the film shows of a file; null where nobody has read it. */
-    textOf: (path: ProjectPath): Promise<string | null> => shown.get(path) ?? Promise.resolve(null),
+    /** What the film shows of a file now; from the disk where nobody has read it. */
+    read(path: ProjectPath): Promise<string> {
+      const known = shown.get(path) ?? Promise.resolve(null);
+      return known.then((text) => text ?? readProjectFile(projectId, path));
+    },
     /** The film shows the new texts already, as after a movement of the hand. */
     note,
     /** Answers whether the film shows them now; it is not loaded anew before the files are written. */

@@ -5,8 +5,6 @@ import { showCombo } from '@vantora/kit/keys/showCombo.ts';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { CheckboxMenuItem } from '@vantora/kit/popups/CheckboxMenuItem.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
-import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
-import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState, usePlayer } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
@@ -107,9 +105,7 @@ function Zoom() {
 }
 
 function MoreTools({ open, onOpen }: TimelineToolsProps) {
-  const film = useFilm();
-  const { activeTool, setTool, rippleEditEnabled, setRippleEdit, elements, selectedElementId } = useStudio();
-  const clip = elements.find((element) => keyOf(element) === selectedElementId);
+  const { activeTool, setTool, rippleEditEnabled, setRippleEdit } = useStudio();
   return (
     <DropdownMenu
       align="end"
@@ -120,22 +116,6 @@ function MoreTools({ open, onOpen }: TimelineToolsProps) {
         </IconButton>
       }
     >
-      <MenuItem
-        icon={<Icon name="split" />}
-        shortcut={showCombo('s')}
-        disabled={!clip}
-        onClick={() => clip && film.edits.onSplitElement(clip, film.player.playhead.time())}
-      >
-        Split at the playhead
-      </MenuItem>
-      <MenuItem
-        icon={<Icon name={clip?.hidden ? 'eye' : 'eyeOff'} />}
-        disabled={!clip}
-        onClick={() => clip && film.edits.onToggleElementHidden(keyOf(clip), !clip.hidden)}
-      >
-        {clip?.hidden ? 'Show in the film' : 'Hide from the film'}
-      </MenuItem>
-      <MenuSeparator />
       <CheckboxMenuItem checked={activeTool === 'razor'} onCheckedChange={(on) => setTool(on ? 'razor' : 'select')}>
         Razor
       </CheckboxMenuItem>

@@ -3,6 +3,7 @@ import type { IconName } from '@vantora/kit/icons/icons.data.ts';
 import type { ClipKind } from '@vantora/kit/pieces/clipLook.ts';
 import { memo } from 'react';
 import type { TrackRow } from '../model/trackRows.ts';
+import { RowVolume } from './RowVolume.tsx';
 
 const signs: Record<ClipKind, IconName> = {
   video: 'film',
@@ -14,8 +15,6 @@ const signs: Record<ClipKind, IconName> = {
 };
 
 export const TrackHeader = memo(function TrackHeader({ row }: { row: TrackRow }) {
-  const [first] = row.clips;
-  const volume = first!.audioGroupVolume ?? first!.volume ?? 1;
   return (
     <div
       role="rowheader"
@@ -23,7 +22,7 @@ export const TrackHeader = memo(function TrackHeader({ row }: { row: TrackRow })
     >
       <Icon name={signs[row.kind]} size={14} className="flex-none text-ink-3" />
       <span className="flex-1 truncate">{row.name}</span>
-      {row.sound && <span className="figures text-micro text-ink-3 narrow:hidden">{Math.round(volume * 100)}%</span>}
+      {row.sound && <RowVolume row={row} />}
     </div>
   );
 });

@@ -1,10 +1,11 @@
 import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
-import { useEffect, useMemo, useRef, type PointerEvent } from 'react';
+import { useEffect, useMemo, useRef, type MouseEvent, type PointerEvent } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
 import { usePlayer } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { createRowGeometry } from '../model/rowGeometry.ts';
 import { rowsOf } from '../model/trackRows.ts';
+import { ClipMenu } from './ClipMenu.tsx';
 import { DragMarks } from './DragMarks.tsx';
 import { Lane } from './Lane.tsx';
 import { beginMarquee } from './marquee.ts';
@@ -16,6 +17,14 @@ import { useTimelineWheel } from './useTimelineWheel.ts';
 import { useVisibleTime } from './useVisibleTime.ts';
 
 const headerWidth = () => (window.matchMedia('(width < 1240px)').matches ? 98 : 118);
+
+/** A menu speaks of what is chosen, so what lies under the pointer is chosen first. */
+function chooseUnder({ target }: MouseEvent) {
+  const key = (target as Element).closest<HTMLElement>('[data-clip]')?.dataset.timelineFocusId;
+  const { selectedElementIds, select } = useStudio.getState();
+  if (key === undefined) select([]);
+  else select(selectedElementIds.has(key) ? selectedElementIds : [key], key);
+}
 
 export function TrackView() {
   const viewport = useRef<HTMLDivElement>(null);
@@ -65,12 +74,16 @@ export function TrackView() {
           <div className="sticky left-0 z-1 w-(--headers) flex-none bg-ground" />
           <Ruler scale={scale} {...visible} />
         </div>
-        <div className="relative" data-timeline-rows>
-          {rows.map((row) => (
-            <Lane key={`${row.sound} ${row.authored}`} row={row} reachable={reachable} {...visible} />
-          ))}
-          <DragMarks geometry={geometry} />
-        </div>
+        <ClipMenu
+          trigger={
+            <div className="relative" data-timeline-rows onContextMenu={chooseUnder}>
+              {rows.map((row) => (
+                <Lane key={`${row.sound} ${row.authored}`} row={row} reachable={reachable} {...visible} />
+              ))}
+              <DragMarks geometry={geometry} />
+            </div>
+          }
+        />
         <PlayheadLine scale={scale} headers={headers} />
       </div>
       {ready && elements.length === 0 && (

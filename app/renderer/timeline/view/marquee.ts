@@ -8,7 +8,13 @@ import type { RowGeometry } from '../model/rowGeometry.ts';
 export function beginMarquee(press: PointerEvent<HTMLDivElement>, geometry: RowGeometry): void {
   const from = press.target as Element;
   const row = from.closest('[data-timeline-rows]');
-  if (press.button !== 0 || from.closest('[data-clip], [data-timeline-lanes], [role="rowheader"]')) return;
+  // A press in an open menu comes by here too: the menu belongs to the rows, though it is drawn elsewhere.
+  if (
+    press.button !== 0 ||
+    !press.currentTarget.contains(from) ||
+    from.closest('[data-clip], [data-timeline-lanes], [role="rowheader"]')
+  )
+    return;
   const { select, elements, selectedElementIds } = useStudio.getState();
   const before = press.shiftKey ? [...selectedElementIds] : [];
   select(before);

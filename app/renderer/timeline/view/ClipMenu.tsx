@@ -1,0 +1,91 @@
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { showCombo } from '@vantora/kit/keys/showCombo.ts';
+import { ContextMenu } from '@vantora/kit/popups/ContextMenu.tsx';
+import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
+import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
+import type { ReactElement } from 'react';
+import { keyOf } from '../../studio/clipKey.ts';
+import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
+import { useStudio } from '../../studio/store/studioStore.ts';
+
+/** One menu for all clips: a secondary press chooses the clip under it first. */
+export function ClipMenu({ trigger }: { trigger: ReactElement }) {
+  return (
+    <ContextMenu aria-label="Clip" trigger={trigger}>
+      <ClipActions />
+    </ContextMenu>
+  );
+}
+
+function ClipActions() {
+  const { edits, player, show } = useFilm();
+  const refused = useFilmState((state) => state.locks.refused);
+  const { elements, selectedElementIds, selectedElementId } = useStudio.getState();
+  const clips = elements.filter((element) => selectedElementIds.has(keyOf(element)));
+  const clip = clips.find((element) => keyOf(element) === selectedElementId);
+  const paste = (
+    <MenuItem shortcut={showCombo('mod+v')} blocked={refused} onClick={() => edits.onPasteClip()}>
+      Paste
+    </MenuItem>
+  );
+  if (!clip) return paste;
+
+  const { compositionSrc, label, hidden, timelineLocked } = clip;
+  return (
+    <>
+      {compositionSrc && (
+        <>
+          <MenuItem icon={<Icon name="layers" />} onClick={() => show({ path: compositionSrc, label })}>
+            Open the scene
+          </MenuItem>
+          <MenuSeparator />
+        </>
+      )}
+      <MenuItem
+        icon={<Icon name="split" />}
+        shortcut={showCombo('s')}
+        blocked={refused}
+        onClick={() => edits.onSplitElement(clip, player.playhead.time())}
+      >
+        Split at the playhead
+      </MenuItem>
+      <MenuItem
+        icon={<Icon name="copy" />}
+        shortcut={showCombo('mod+d')}
+        blocked={refused}
+        onClick={() => edits.onDuplicateClip()}
+      >
+        Duplicate
+      </MenuItem>
+      <MenuItem shortcut={showCombo('mod+c')} onClick={() => edits.onCopyClip()}>
+        Copy
+      </MenuItem>
+      {paste}
+      <MenuSeparator />
+      <MenuItem
+        icon={<Icon name={hidden ? 'eye' : 'eyeOff'} />}
+        blocked={refused}
+        onClick={() => edits.onToggleElementHidden(clips.map(keyOf), !hidden)}
+      >
+        {hidden ? 'Show in the film' : 'Hide from the film'}
+      </MenuItem>
+      <MenuItem
+        icon={<Icon name={timelineLocked ? 'unlock' : 'lock'} />}
+        blocked={refused}
+        onClick={() => edits.onToggleLocked(clips, !timelineLocked)}
+      >
+        {timelineLocked ? 'Unlock' : 'Lock'}
+      </MenuItem>
+      <MenuSeparator />
+      <MenuItem
+        icon={<Icon name="trash" />}
+        tone="danger"
+        shortcut={showCombo('Backspace')}
+        blocked={refused}
+        onClick={() => edits.onDeleteSelection()}
+      >
+        Delete
+      </MenuItem>
+    </>
+  );
+}
