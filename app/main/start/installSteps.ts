@@ -2,6 +2,7 @@ import type { InstallStep } from './host.ts';
 import { installAgents } from '../agents/installAgents.ts';
 import { installPosters } from '../projects/installPosters.ts';
 import { installProjects } from '../projects/installProjects.ts';
+import { installRender } from '../render/installRender.ts';
 import { installShell } from '../shell/installShell.ts';
 import { installHistory } from '../history/installHistory.ts';
 import { installStudio } from '../studio/installStudio.ts';
@@ -30,5 +31,6 @@ export const installSteps: InstallStep[] = [
   { name: 'history', install: installHistory },
   { name: 'studio', install: installStudio },
   { name: 'agents', install: installAgents },
+  { name: 'render', install: installRender },
   { name: 'posters', install: installPosters },
 ];

@@ -1,10 +1,11 @@
 import type { Size } from '../units.ts';
+import { fpsOperand } from './frameRate.ts';
 import type { RenderFormat } from './renderRecords.ts';
 
 export const EXPORT_FORMATS: readonly RenderFormat[] = ['mp4', 'webm', 'mov'];
 
-/** "default" leaves the profile to the encoder. */
-export const PRORES_PROFILES = ['default', 'proxy', 'lt', 'standard', 'hq', '4444'] as const;
+/** "default" leaves the profile to the encoder, which takes plain 422. */
+export const PRORES_PROFILES = ['default', 'proxy', 'lt', 'hq', '4444'] as const;
 
 export type RenderQuality = 'draft' | 'standard' | 'high';
 
@@ -17,6 +18,14 @@ export interface ExportChoices {
   prores: (typeof PRORES_PROFILES)[number];
   /** Null: the quality decides. */
   crf: number | null;
+}
+
+/** The highest constant rate factor; MOV has none. */
+export const HIGHEST_CRF: Record<RenderFormat, number | null> = { mp4: 51, webm: 63, mov: null };
+
+export function effectiveCrf({ format, crf }: Pick<ExportChoices, 'format' | 'crf'>): number | null {
+  const highest = HIGHEST_CRF[format];
+  return crf === null || highest === null ? null : Math.min(crf, highest);
 }
 
 /** What the renderer is asked for. Without `resolution` the film keeps its own size. */
@@ -66,4 +75,21 @@ export function startingChoices(
     prores: last?.prores ?? 'default',
     crf: last?.crf ?? null,
   };
+}
+
+/** The body that asks the server for an export on this computer; undefined where the film cannot be rendered so. */
+export function renderRequest(choices: ExportChoices, film: Size) {
+  const { format, fps, prores } = choices;
+  const render = presetRender(choices.preset, film);
+  const crf = effectiveCrf(choices);
+  return (
+    render && {
+      format,
+      fps: fpsOperand(fps),
+      ...render,
+      ...(crf !== null && { crf }),
+      ...(format === 'mov' && prores !== 'default' && { proresProfile: prores }),
+      gpu: true,
+    }
+  );
 }

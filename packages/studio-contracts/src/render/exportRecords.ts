@@ -6,6 +6,8 @@ export interface ExportFolder {
   name: string;
   /** It is no longer there. */
   missing?: boolean;
+  /** Of its disk; absent where that does not answer. */
+  freeBytes?: number;
 }
 
 export interface ExportFolders {
@@ -32,6 +34,9 @@ export interface OfferedExport {
 
 export interface FinishedExport {
   id: string;
+  /** "MP4, 1080p" */
+  label: string;
+  /** The short name under which the server gives it out. */
   filename: string;
   savedAs: string;
   /** The folder, as people name it. */
@@ -45,6 +50,34 @@ export interface FinishedExport {
   /** Milliseconds. */
   durationMs?: number;
   copyOf?: string;
+}
+
+/** Why an export cannot start or go on for want of room. */
+export interface DiskRefusal {
+  message: string;
+  /** Bytes still missing. */
+  more: number;
+  /** "this disk" where it has no name. */
+  disk: string;
+  folder: Folder;
+  /** Another export folder would help. */
+  onOutput: boolean;
+}
+
+export interface FailedExport {
+  jobId: string;
+  projectPath: Folder;
+  label: string;
+  /** One sentence that says what to do. */
+  error: string;
+  at: Epoch;
+  /** The film was made and lies in the project; only saving it failed. */
+  kept?: true;
+  /** An agent can put it right: a scene is missing or empty, or the page is broken. */
+  fault?: 'scene_missing' | 'scene_empty' | 'script';
+  refusal?: DiskRefusal;
+  /** The export folder does not take files. */
+  folderRefused?: true;
 }
 
 export interface CloudUpload {

@@ -36,6 +36,8 @@ export interface RenderState {
 export interface RenderEntry {
   jobId: string;
   projectPath: Folder;
+  /** "MP4, 1080p" */
+  label: string;
   cloud: boolean;
   queued: boolean;
   /** From 1, while queued. */
@@ -45,5 +47,14 @@ export interface RenderEntry {
   progress: number;
   frames?: number;
   startedAt: Epoch;
-  resolution?: string;
+  /** What a picture costs beside one of 1080p. */
+  frameWeight: number;
+}
+
+/** One project's exports under way, the running one first. */
+export interface ProjectRenders {
+  projectPath: Folder;
+  line: RenderEntry[];
+  /** Exports of other projects in the same line. */
+  others: number;
 }

@@ -1,5 +1,11 @@
 import type { ExportChoices } from '../../render/exportChoices.ts';
-import type { CloudUpload, ExportFolders, LastExport } from '../../render/exportRecords.ts';
+import type {
+  CloudUpload,
+  ExportFolders,
+  FinishedExport,
+  LastExport,
+  OfferedExport,
+} from '../../render/exportRecords.ts';
 import type { Folder } from '../../units.ts';
 import { call } from '../entry.ts';
 
@@ -9,6 +15,9 @@ export const renderBridge = {
   'render:chooseExportFolder': call<() => ExportFolders | null>(),
   /** Takes only a folder that was offered. */
   'render:useExportFolder': call<(folder: Folder) => ExportFolders>({ tab: true }),
+  /** Newest first. */
+  'render:finishedExports': call<(project: Folder) => FinishedExport[]>({ tab: true }),
+  'render:exportChoices': call<(project: Folder) => OfferedExport>({ tab: true }),
   'render:exportPicks': call<(project: Folder) => Partial<ExportChoices>>({ tab: true }),
   'render:saveExportPicks': call<(project: Folder, picks: Partial<ExportChoices>) => void>({ tab: true }),
   'render:lastExport': call<(project: Folder) => LastExport | null>({ tab: true }),

@@ -1,5 +1,5 @@
-import type { FinishedExport } from '../../render/exportRecords.ts';
-import type { RenderEntry } from '../../render/renderRecords.ts';
+import type { FailedExport } from '../../render/exportRecords.ts';
+import type { ProjectRenders } from '../../render/renderRecords.ts';
 import type { Folder } from '../../units.ts';
 import { call, event } from '../entry.ts';
 
@@ -7,14 +7,21 @@ export const rendersBridge = {
   'renders:exportProject': call<
     (project: Folder, target: 'mac' | 'cloud') => { path: Folder; jobId: string } | { path: Folder; error: string }
   >({ tab: true }),
-  'renders:line': event<RenderEntry[]>({ tab: true }),
+  /** What a page that has just loaded needs to show the exports under way. */
+  'renders:current': call<(project: Folder) => ProjectRenders & { failed: FailedExport[] }>({ tab: true }),
+  'renders:cancel': call<(project: Folder, jobId: string) => void>({ tab: true }),
+  /** Takes an ended export off the list; a film that was made stays where it is. */
+  'renders:dismiss': call<(project: Folder, id: string) => void>({ tab: true }),
+  'renders:line': event<ProjectRenders>({ tab: true }),
   'renders:ended': event<{
     id: string;
     projectPath: Folder;
     complete: boolean;
     cancelled: boolean;
     error?: string;
-    entry?: FinishedExport;
+    failed?: FailedExport;
+    /** Where the export was started: "panel", "agent", "home". */
+    entry: string;
   }>({ tab: true }),
   'renders:reveal': call<(project: Folder) => void>(),
 };

@@ -1,0 +1,58 @@
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { projectsOf } from '../projects/projectService.ts';
+import type { Host } from '../start/host.ts';
+import { buildRenderHandlers } from './renderHandlers.ts';
+import { createRenderRoutes } from './renderRoutes.ts';
+import { rendersOf } from './renderService.ts';
+
+/** Exports on this computer: their line, their folder and what they left. */
+export function installRender(host: Host): void {
+  const { emit, files, handlers, quit, server } = host;
+  const service = rendersOf(host);
+  const { renders, workFolders } = service;
+  const projects = projectsOf(host);
+
+  async function exported(path: Folder) {
+    const dir = await projects.open.check(path);
+    const record = await projects.recents.find(dir);
+    return { id: projectIdOf(dir), dir, name: record?.name ?? dir.slice(dir.lastIndexOf('/') + 1) };
+  }
+
+  handlers.add(buildRenderHandlers({ service, host, exported }));
+  server.slot('projectApi', (routes) => {
+    const findProject = async (id: string) => {
+      const project = await projects.open.byId(id);
+      return project && exported(project.dir);
+    };
+    routes.route('/api', createRenderRoutes({ service, findProject, serveFile: files.serveFileWithRange }));
+  });
+
+  service.onEnd(({ job, status, failed }) =>
+    emit('renders:ended', {
+      id: job.id,
+      projectPath: job.options.project.dir,
+      complete: status === 'complete',
+      cancelled: status === 'cancelled',
+      ...(failed && { error: failed.error, failed }),
+      entry: job.options.entry,
+    }),
+  );
+
+  quit.hold({
+    name: 'exports',
+    holds: () => renders.running() > 0,
+    question: 'An export is running. Quit and stop it?',
+    keep: 'Keep exporting',
+    stop: () => renders.cancelAll('quit'),
+  });
+  quit.step('work', 'exports', () => renders.cancelAll('quit'));
+  // A folder that is written from must stay where it is.
+  projects.moves.join(async (from) => {
+    if (renders.isRendering(from)) throw new Refusal('This project is being exported. Try again when that is done.');
+    return () => undefined;
+  });
+  workFolders.sweep().catch((failure: unknown) => noteError(failure, 'renderFramesSweep'));
+}

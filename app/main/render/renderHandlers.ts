@@ -1,0 +1,149 @@
+import {
+  latestExport,
+  listFinishedExports,
+  readMeta,
+  recordMeta,
+  resolveExportFile,
+} from '@vantora/agent-runtime/render/exportMeta.ts';
+import { refuseProgram } from '@vantora/agent-runtime/render/openRenders.ts';
+import { findTool } from '@vantora/ffmpeg/findTool.ts';
+import type { renderBridge } from '@vantora/studio-contracts/bridge/areas/render.ts';
+import type { rendersBridge } from '@vantora/studio-contracts/bridge/areas/renders.ts';
+import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { inDialog } from '@vantora/system/reports/inDialog.ts';
+import { basename, dirname, join } from 'node:path';
+import { projectsOf } from '../projects/projectService.ts';
+import type { Host } from '../start/host.ts';
+import { studioOf } from '../studio/studioService.ts';
+import { offeredChoices, usualOrder, type ExportedProject } from './renderOrders.ts';
+import type { RenderService } from './renderService.ts';
+
+export interface HandlerParts {
+  service: RenderService;
+  host: Host;
+  exported: (project: Folder) => Promise<ExportedProject>;
+}
+
+export function buildRenderHandlers({ service, host, exported }: HandlerParts) {
+  const { folder, picks, reads, renders } = service;
+  const { shell } = host;
+  const { open } = projectsOf(host);
+
+  async function fileOf(project: Folder, filename: string): Promise<string> {
+    const found = await resolveExportFile(await open.check(project), filename, reads);
+    if (found === 'missing')
+      throw new Refusal("This video isn't where it was saved anymore. If you moved it, open it from where you put it.");
+    if ('silentIn' in found)
+      throw new Refusal(`${found.silentIn} does not answer. Check that its drive is connected, then try again.`);
+    return found.real;
+  }
+
+  const render: Handlers<typeof renderBridge> = {
+    'render:ffmpegStatus': () => ({ ok: hasTools() }),
+    'render:exportFolder': () => folder.list(),
+    'render:chooseExportFolder': async () => {
+      const { current } = await folder.list();
+      const at = current.missing ? {} : { at: current.path };
+      const [chosen] = await inDialog(() => shell.dialogs.open({ title: 'Save films in', folder: true, ...at }));
+      return chosen ? folder.choose(chosen) : null;
+    },
+    'render:useExportFolder': (_event, path) => folder.use(path),
+
+    'render:finishedExports': async (_event, project) => {
+      const downloads = await folder.downloadsFolder();
+      const nameOf = (path: Folder) => (path === downloads ? 'Downloads' : basename(path));
+      return listFinishedExports(await open.check(project), { reads, nameOf });
+    },
+    'render:exportChoices': async (_event, project) => offeredChoices(service, await open.check(project)),
+    'render:exportPicks': async (_event, project) => picks.get(await open.check(project)) ?? {},
+    'render:saveExportPicks': async (_event, path, changed) => {
+      const project = await open.check(path);
+      if (Object.keys(changed).length) picks.set(project, changed);
+      else picks.delete(project);
+    },
+    'render:lastExport': async (_event, path) => {
+      const project = await open.check(path);
+      const last = await latestExport(project);
+      if (!last) return null;
+      const { fingerprint, id, settings } = last;
+      const current = fingerprint !== undefined && fingerprint === (await studioOf(host).signatureOf(project));
+      return { id, filename: basename(last.path), current, settings };
+    },
+    'render:lastExportSettings': async (_event, project) =>
+      (await latestExport(await open.check(project)))?.settings ?? null,
+
+    'render:exportedVideo': async (_event, path) => {
+      const project = await open.check(path);
+      const last = await latestExport(project);
+      const found = last && (await resolveExportFile(project, last.filename, reads));
+      if (!found || found === 'missing' || 'silentIn' in found) return null;
+      const { button } = await inDialog(() =>
+        shell.dialogs.message({
+          kind: 'question',
+          message: `Use ${basename(found.real)} here?`,
+          detail: 'It is the last film that was exported from that project.',
+          buttons: ['Use it', 'Cancel'],
+          cancel: 1,
+        }),
+      );
+      return button === 0 ? { folder: dirname(found.real), name: basename(found.real) } : 'cancelled';
+    },
+    'render:openExport': async (_event, project, filename) => {
+      const file = await fileOf(project, filename);
+      await refuseProgram(file);
+      await shell.desktop.openPath(file);
+    },
+    'render:revealExport': async (_event, project, filename) => {
+      const name = filename ?? (await latestExport(await open.check(project)))?.filename;
+      if (!name) throw new Refusal('This project has no exported video yet.');
+      await shell.desktop.reveal(await fileOf(project, name));
+    },
+    'render:saveLog': async (_event, jobId) => renders.saveLog(jobId, await folder.ready()),
+    'render:cloudArchive': () => {
+      throw new Refusal('No cloud service is set up. Export on this computer.');
+    },
+  };
+
+  const line: Handlers<typeof rendersBridge> = {
+    'renders:exportProject': async (_event, path, target) => {
+      if (typeof path !== 'string') throw new TypeError("exportProject takes a project's path.");
+      if (target !== 'mac' && target !== 'cloud') throw new TypeError('exportProject renders on mac or cloud.');
+      try {
+        if (target === 'cloud') throw new Refusal('No cloud service is set up. Export on this computer.');
+        await folder.ready();
+        const order = await usualOrder(service, await exported(path), 'home');
+        return { path, jobId: renders.start(order) };
+      } catch (failure) {
+        return { path, error: (failure as Error).message };
+      }
+    },
+    'renders:current': async (_event, path) => {
+      const project = await open.check(path);
+      const failed = renders.failures().filter(({ projectPath }) => projectPath === project);
+      return { ...service.linesOf(project), failed };
+    },
+    'renders:cancel': async (_event, path, jobId) => {
+      const project = await open.check(path);
+      const isOwn = renders.entries().some((entry) => entry.jobId === jobId && entry.projectPath === project);
+      if (!isOwn || !renders.cancel(jobId)) throw new Refusal('This export has already ended.');
+    },
+    'renders:dismiss': async (_event, path, id) => {
+      const project = await open.check(path);
+      renders.forget(id);
+      const record = await readMeta(project, id);
+      if (record?.status === 'complete') await recordMeta(project, id, { ...record, dismissed: true });
+    },
+    'renders:reveal': async (_event, project) => shell.desktop.reveal(join(await open.check(project), 'renders')),
+  };
+  return { ...render, ...line };
+}
+
+function hasTools(): boolean {
+  try {
+    return Boolean(findTool('ffmpeg') && findTool('ffprobe'));
+  } catch {
+    return false;
+  }
+}

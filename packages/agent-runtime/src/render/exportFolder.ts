@@ -1,0 +1,104 @@
+import type { ExportFolder, ExportFolders } from '@vantora/studio-contracts/render/exportRecords.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { answerFrom } from '@vantora/system/files/notAnswering.ts';
+import { writeJson } from '@vantora/system/files/jsonFile.ts';
+import { pathKey } from '@vantora/system/paths/pathKey.ts';
+import { readFileSync } from 'node:fs';
+import { mkdir, readFile, stat } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { basename, isAbsolute, join } from 'node:path';
+import { freeBytesAt } from './room.ts';
+
+const offeredAtMost = 5;
+
+/** Where films are saved: the person's choice, at first the Downloads folder. `file` remembers it. */
+export function createExportFolder(file: string, env: NodeJS.ProcessEnv) {
+  let chosen = readChosen(file);
+  let downloads: Promise<Folder> | undefined;
+  const downloadsFolder = () => (downloads ??= findDownloads(env));
+  const current = async () => chosen[0] ?? (await downloadsFolder());
+
+  async function describe(path: Folder): Promise<ExportFolder> {
+    const isDownloads = pathKey(path) === pathKey(await downloadsFolder());
+    const name = isDownloads ? 'Downloads' : basename(path) || path;
+    try {
+      return await answerFrom(
+        'export folder',
+        async () => {
+          // The system's own folder is made when the first film is saved.
+          if (!isDownloads && !(await stat(path)).isDirectory()) return { path, name, missing: true };
+          return { path, name, freeBytes: await freeBytesAt(path) };
+        },
+        1500,
+      );
+    } catch {
+      return { path, name, missing: true };
+    }
+  }
+
+  async function choose(folder: Folder): Promise<ExportFolders> {
+    chosen = [folder, ...chosen.filter((other) => pathKey(other) !== pathKey(folder))].slice(0, offeredAtMost);
+    await writeJson(file, { folders: chosen });
+    return list();
+  }
+
+  async function list(): Promise<ExportFolders> {
+    const folders = [...new Set([await current(), ...chosen, await downloadsFolder()])];
+    const [first, ...others] = await Promise.all(folders.map(describe));
+    return { current: first!, offered: [first!, ...others.filter(({ missing }) => !missing)] };
+  }
+
+  return {
+    list,
+    choose,
+    /** Takes only a folder that was offered: the pages name paths, and this one is written to. */
+    async use(folder: unknown): Promise<ExportFolders> {
+      const { offered } = await list();
+      const known = offered.find(({ path }) => path === folder);
+      if (!known) throw new Refusal('Choose the export folder anew.');
+      return choose(known.path);
+    },
+    /** The folder, there and answering; otherwise a sentence for the person. */
+    async ready(): Promise<Folder> {
+      const folder = await current();
+      await answerFrom('export folder', async () => {
+        if (folder === (await downloadsFolder())) await mkdir(folder, { recursive: true });
+        const isFolder = await stat(folder).then(
+          (facts) => facts.isDirectory(),
+          () => false,
+        );
+        if (!isFolder)
+          throw new Refusal(
+            `${folder} isn't there anymore. Plug its drive back in or choose another folder in Export.`,
+          );
+      });
+      return folder;
+    },
+    nameOf: async (folder: Folder) => (await describe(folder)).name,
+    downloadsFolder,
+  };
+}
+
+export type ExportFolderChoice = ReturnType<typeof createExportFolder>;
+
+/** A lost choice only means that films go to Downloads again. */
+function readChosen(file: string): Folder[] {
+  try {
+    const { folders } = JSON.parse(readFileSync(file, 'utf8')) as { folders?: unknown };
+    return Array.isArray(folders) ? folders.filter((path) => typeof path === 'string' && isAbsolute(path)) : [];
+  } catch {
+    return [];
+  }
+}
+
+/** Linux desktops keep the folder's name, which is translated, in a file of their own. */
+async function findDownloads({ XDG_CONFIG_HOME, XDG_DOWNLOAD_DIR }: NodeJS.ProcessEnv): Promise<Folder> {
+  const usual = join(homedir(), 'Downloads');
+  if (process.platform !== 'linux') return usual;
+  if (XDG_DOWNLOAD_DIR && isAbsolute(XDG_DOWNLOAD_DIR)) return XDG_DOWNLOAD_DIR;
+  const file = join(XDG_CONFIG_HOME || join(homedir(), '.config'), 'user-dirs.dirs');
+  const text = await readFile(file, 'utf8').catch(() => '');
+  const named = /^XDG_DOWNLOAD_DIR="(.+)"$/m.exec(text)?.[1]?.replace('$HOME', homedir());
+  return named && isAbsolute(named) && named !== homedir() ? named : usual;
+}

@@ -1,0 +1,167 @@
+import type { ExportChoices } from '@vantora/studio-contracts/render/exportChoices.ts';
+import type { FinishedExport } from '@vantora/studio-contracts/render/exportRecords.ts';
+import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
+import { readInside, writeJsonInside } from '@vantora/system/files/insideProject.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { pathKey } from '@vantora/system/paths/pathKey.ts';
+import { readdir, realpath, stat } from 'node:fs/promises';
+import { basename, dirname, extname, isAbsolute, join } from 'node:path';
+import type { FolderReads } from '../home/folderReads.ts';
+import { folderIdentity } from '../projects/findMovedFolder.ts';
+
+/** What an export leaves in its project: `renders/<id>.meta.json`. Every field may be missing in a file of an older version. */
+export interface RenderMeta {
+  status?: 'complete' | 'failed';
+  error?: string;
+  diagnostics?: object;
+  /** The saved video. */
+  exportedTo?: string;
+  /** The project as it was called then, and its mark, which a moved folder keeps and a copy does not. */
+  folder?: Folder;
+  folderMark?: string;
+  /** Equal to the project's signature as long as the film has not changed since. */
+  fingerprint?: string;
+  settings?: ExportChoices;
+  label?: string;
+  durationMs?: number;
+  cloud?: boolean;
+  /** One clip alone, not the film. */
+  clip?: boolean;
+  copyOf?: string;
+  /** The person has taken it off the list. */
+  dismissed?: boolean;
+}
+
+export interface MetaEntry {
+  id: string;
+  at: Epoch;
+  record: RenderMeta;
+}
+
+const ending = '.meta.json';
+const videoEnding = /\.(mp4|webm|mov)$/i;
+const metaPath = (id: string) => `renders/${id}${ending}`;
+
+export async function recordMeta(project: Folder, id: string, meta: RenderMeta): Promise<void> {
+  await writeJsonInside(project, metaPath(id), meta);
+}
+
+export async function readMeta(project: Folder, id: string): Promise<RenderMeta | undefined> {
+  if (!/^[\w-]+$/.test(id)) return undefined;
+  try {
+    const record: unknown = JSON.parse((await readInside(project, metaPath(id))).toString('utf8'));
+    return typeof record === 'object' && record !== null ? plainMeta(record) : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Projects travel: of a record only what has the right type counts. */
+function plainMeta(record: RenderMeta): RenderMeta {
+  const meta = { ...record };
+  for (const name of ['error', 'exportedTo', 'folder', 'folderMark', 'fingerprint', 'label', 'copyOf'] as const)
+    if (typeof meta[name] !== 'string') delete meta[name];
+  if (typeof meta.durationMs !== 'number') delete meta.durationMs;
+  if (typeof meta.settings !== 'object' || !meta.settings) delete meta.settings;
+  return meta;
+}
+
+/** The project's own exports, newest first. Those that came with a copied or received folder are another project's. */
+export async function listMeta(project: Folder): Promise<MetaEntry[]> {
+  const names = (await readdir(join(project, 'renders')).catch(() => [])).filter((name) => name.endsWith(ending));
+  const mark = await folderIdentity(project).catch(() => undefined);
+  const entries = names.map(async (name) => {
+    const id = name.slice(0, -ending.length);
+    const [facts, record] = await Promise.all([
+      unlessMissing(stat(join(project, 'renders', name))).catch(() => undefined),
+      readMeta(project, id),
+    ]);
+    return facts && record && isOwn(record, project, mark) ? [{ id, at: Math.round(facts.mtimeMs), record }] : [];
+  });
+  return (await Promise.all(entries)).flat().sort((one, other) => other.at - one.at);
+}
+
+function isOwn({ folder, folderMark }: RenderMeta, project: Folder, mark: string | undefined): boolean {
+  if (folder === undefined) return false;
+  return pathKey(folder) === pathKey(project) || (folderMark !== undefined && folderMark === mark);
+}
+
+const isVideo = (path: string | undefined): path is string =>
+  path !== undefined && isAbsolute(path) && !path.startsWith('\\\\') && videoEnding.test(path);
+
+export interface LatestExport {
+  id: string;
+  path: string;
+  filename: string;
+  fingerprint: string | undefined;
+  settings: ExportChoices | null;
+}
+
+export async function latestExport(project: Folder): Promise<LatestExport | null> {
+  for (const { id, record } of await listMeta(project)) {
+    const { clip, exportedTo, fingerprint, settings, status } = record;
+    if (clip || status !== 'complete' || !isVideo(exportedTo)) continue;
+    return { id, path: exportedTo, filename: id + extname(exportedTo), fingerprint, settings: settings ?? null };
+  }
+  return null;
+}
+
+export type ResolvedExport = { real: string } | { silentIn: Folder } | 'missing';
+
+/** The file behind an export's short name: only what the project's own record names, and only a video. */
+export async function resolveExportFile(
+  project: Folder,
+  filename: string,
+  reads: Pick<FolderReads, 'read'>,
+): Promise<ResolvedExport> {
+  if (!/^[\w-]+\.(mp4|webm|mov)$/i.test(filename)) return 'missing';
+  const id = filename.slice(0, -extname(filename).length);
+  const record = await readMeta(project, id);
+  const mark = await folderIdentity(project).catch(() => undefined);
+  if (!record || !isOwn(record, project, mark) || !isVideo(record.exportedTo)) return 'missing';
+  const { exportedTo } = record;
+  if (extname(exportedTo).toLowerCase() !== extname(filename).toLowerCase()) return 'missing';
+  const found = await reads.read(dirname(exportedTo), `export ${filename}`, async () => {
+    const real = await realpath(exportedTo).catch(() => '');
+    const isSame = extname(real).toLowerCase() === extname(filename).toLowerCase();
+    return isSame && (await stat(real)).isFile() ? real : '';
+  });
+  if (found === null) return { silentIn: dirname(exportedTo) };
+  return found ? { real: found } : 'missing';
+}
+
+export async function listFinishedExports(
+  project: Folder,
+  { reads, nameOf }: { reads: Pick<FolderReads, 'read'>; nameOf: (folder: Folder) => string },
+): Promise<FinishedExport[]> {
+  const finished = (await listMeta(project)).map(async ({ id, at, record }): Promise<FinishedExport[]> => {
+    const { copyOf, dismissed, durationMs, exportedTo, label, status } = record;
+    if (status !== 'complete' || dismissed || !isVideo(exportedTo)) return [];
+    const filename = id + extname(exportedTo);
+    const found = await resolveExportFile(project, filename, reads);
+    const size =
+      typeof found === 'object' && 'real' in found
+        ? await stat(found.real).then(
+            ({ size: bytes }) => bytes,
+            () => 0,
+          )
+        : 0;
+    return [
+      {
+        id,
+        label: label ?? basename(exportedTo),
+        filename,
+        savedAs: basename(exportedTo),
+        savedIn: nameOf(dirname(exportedTo)),
+        gone: found === 'missing',
+        ...(typeof found === 'object' && 'silentIn' in found && { silent: true as const }),
+        status,
+        size,
+        createdAt: at,
+        ...(durationMs !== undefined && { durationMs }),
+        ...(copyOf !== undefined && { copyOf }),
+      },
+    ];
+  });
+  return (await Promise.all(finished)).flat();
+}

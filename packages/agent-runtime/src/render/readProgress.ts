@@ -1,0 +1,67 @@
+import { percentIn, READING_LABEL, stageOf } from '@vantora/studio-contracts/render/renderStages.ts';
+import { PREPARATION_CODES, type RenderEvent } from '@vantora/studio-contracts/render/toolLines.ts';
+import type { RenderState } from '@vantora/studio-contracts/render/renderRecords.ts';
+
+export interface RenderProgress {
+  progress: number;
+  stage: string;
+  frame?: number;
+}
+
+/** What one line of the tool's output tells of the render; nothing for any other line. */
+export function readProgress(line: string): RenderProgress | undefined {
+  const event = readEvent(line);
+  if (!event) return undefined;
+  const { code, done, total } = event;
+  const fraction = done !== undefined && total !== undefined && total > 0 ? Math.min(1, done / total) : undefined;
+  const percent = fraction === undefined ? '' : `${Math.floor(fraction * 100)}%`;
+  if (code === 'extract_video')
+    return {
+      progress: percentIn('prepare', fraction ?? 0),
+      stage: [READING_LABEL, percent].filter(Boolean).join(' · '),
+    };
+  if (code === 'capture') {
+    if (fraction === undefined) return undefined;
+    const frame = Math.min(done!, total!);
+    const stage = `${stageOf('capture').label} · frame ${frame} of ${total}`;
+    return { progress: percentIn('capture', fraction), stage, frame };
+  }
+  if (code === 'encode' || code === 'assemble') {
+    const { label } = stageOf(code);
+    return {
+      progress: percentIn(code, fraction ?? 0),
+      stage: code === 'encode' && percent ? `${label} ${percent}` : label,
+    };
+  }
+  const step = PREPARATION_CODES.indexOf(code);
+  return step < 0 ? undefined : { progress: percentIn('prepare', (step + 1) / 5), stage: stageOf('prepare').label };
+}
+
+/** Takes progress over into the job's state: it never goes back, so a second pass of the tool changes nothing. */
+export function noteProgress(state: RenderState, { progress, stage, frame }: RenderProgress): void {
+  if (progress < state.progress) return;
+  state.progress = progress;
+  state.progressAt = Date.now();
+  if (frame !== undefined) state.lastFrame = frame;
+  state.stage = withNote(stage, state.note);
+}
+
+export function withNote(stage: string, note: string | undefined): string {
+  return note ? `${stage}. ${note}` : stage;
+}
+
+function readEvent(line: string): RenderEvent | undefined {
+  const text = line.trim();
+  if (!text.startsWith('{')) return undefined;
+  try {
+    const { code, done, total } = JSON.parse(text) as Record<string, unknown>;
+    if (typeof code !== 'string') return undefined;
+    return {
+      code: code as RenderEvent['code'],
+      ...(typeof done === 'number' && { done }),
+      ...(typeof total === 'number' && { total }),
+    };
+  } catch {
+    return undefined;
+  }
+}

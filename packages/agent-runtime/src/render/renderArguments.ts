@@ -1,0 +1,20 @@
+import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
+import type { RenderOptions } from '@vantora/studio-contracts/render/renderRecords.ts';
+
+/** What `vantora` is started with to render a film. */
+export function buildRenderArgs(options: RenderOptions, workers: string): string[] {
+  const { project, outputPath, format, fps, quality, crf, proresProfile, outputResolution } = options;
+  const args = ['render', project.dir, '-o', outputPath, '--format', format, '--fps', fpsArg(fps)];
+  args.push('--quality', quality, '--workers', workers, '--sdr');
+  if (crf !== undefined) args.push('--crf', String(crf));
+  if (proresProfile) args.push('--prores-profile', proresProfile);
+  if (outputResolution) args.push('--resolution', outputResolution);
+  if (options.composition) args.push(`--composition=${options.composition}`);
+  if (options.framesCacheDir) args.push('--frames-cache-dir', options.framesCacheDir);
+  if (options.useGpu) args.push('--gpu');
+  return args;
+}
+
+export function fpsArg({ num, den }: FrameRate): string {
+  return den === 1 ? String(num) : `${num}/${den}`;
+}

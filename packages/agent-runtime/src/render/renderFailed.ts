@@ -1,0 +1,24 @@
+import type { DiskRefusal, FailedExport } from '@vantora/studio-contracts/render/exportRecords.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+
+/** What a failure tells beside its sentence, for the panel and for reports. */
+export interface FailureFacts {
+  /** A closed word: "cli", "spawn", "save", "room". */
+  kind: string;
+  cliCode?: string;
+  exitCode?: number | null;
+  signal?: string | null;
+  fault?: FailedExport['fault'];
+  refusal?: DiskRefusal;
+  folderRefused?: true;
+  kept?: true;
+}
+
+export class RenderFailed extends Refusal {
+  readonly facts: FailureFacts;
+
+  constructor(sentence: string, facts: FailureFacts, options?: ErrorOptions) {
+    super(sentence, options);
+    this.facts = facts;
+  }
+}

@@ -1,0 +1,247 @@
+import type { FailedExport } from '@vantora/studio-contracts/render/exportRecords.ts';
+import type { RenderEntry, RenderState } from '@vantora/studio-contracts/render/renderRecords.ts';
+import { stageAt, stageOf } from '@vantora/studio-contracts/render/renderStages.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { track } from '@vantora/system/reports/track.ts';
+import { pathKey } from '@vantora/system/paths/pathKey.ts';
+import { randomUUID } from 'node:crypto';
+import { recordMeta } from './exportMeta.ts';
+import { RenderFailed } from './renderFailed.ts';
+import type { RenderJob, RenderOrder, RenderParts } from './renderJob.ts';
+import { keepDiagnostics, saveRenderLog } from './renderLog.ts';
+import { findShortage } from './room.ts';
+import { runRender } from './runRender.ts';
+
+const publishEveryMs = 250;
+const endedKept = 200;
+
+export interface RenderEnd {
+  job: RenderJob;
+  status: 'complete' | 'failed' | 'cancelled';
+  /** The saved film. */
+  path?: string;
+  failed?: FailedExport;
+}
+
+export interface RendersParts extends RenderParts {
+  publish: (line: RenderEntry[]) => void;
+  onEnd: (end: RenderEnd) => void;
+  /** For the whole output of failed renders. */
+  diagnosticsFolder: Folder;
+}
+
+/** All exports of this computer wait in one line: a second encoder would only slow both down. */
+export function createRenders(parts: RendersParts) {
+  /** The first runs, the others wait. */
+  const line: RenderJob[] = [];
+  const ended = new Map<string, RenderEnd>();
+  const hearers = new Map<string, Set<() => void>>();
+  let timer: NodeJS.Timeout | undefined;
+  let working: Promise<void> | undefined;
+
+  function publishNow() {
+    clearTimeout(timer);
+    timer = undefined;
+    parts.publish(line.map(entryOf));
+    for (const { id } of line) hearers.get(id)?.forEach((hear) => hear());
+  }
+  /** Progress comes with every frame; pages hear of it a few times a second. */
+  function publishSoon() {
+    timer ??= setTimeout(publishNow, publishEveryMs);
+  }
+
+  async function work() {
+    for (let job = line[0]; job; job = line[0]) {
+      job.queued = false;
+      job.startedAt = job.stageSince = Date.now();
+      publishNow();
+      const watch = setInterval(publishSoon, publishEveryMs);
+      const end = await perform(job);
+      clearInterval(watch);
+      finish(end);
+    }
+    working = undefined;
+  }
+
+  async function perform(job: RenderJob): Promise<RenderEnd> {
+    try {
+      const path = await runRender(job, parts);
+      job.state = { ...job.state, status: 'complete', progress: 100 };
+      return { job, status: 'complete', path };
+    } catch (failure) {
+      if (job.stop.signal.aborted) return cancelled(job);
+      return failedEnd(job, failure);
+    }
+  }
+
+  async function failedEnd(job: RenderJob, failure: unknown): Promise<RenderEnd> {
+    if (!(failure instanceof Refusal)) noteError(failure, 'export');
+    const error =
+      failure instanceof Refusal
+        ? failure.message
+        : 'The export failed. Try again; if it keeps happening, the export logs say more.';
+    const { fault, refusal, folderRefused, kept, ...diagnostics } =
+      failure instanceof RenderFailed ? failure.facts : { kind: 'other' };
+    job.state = { ...job.state, status: 'failed', error };
+    job.log = { ...job.log, endedAt: Date.now(), outcome: 'failed', error };
+    const { dir } = job.options.project;
+    await recordMeta(dir, job.id, { status: 'failed', error, diagnostics, folder: dir }).catch(() => {});
+    await keepDiagnostics(parts.diagnosticsFolder, job.id, job.log).catch((why: unknown) =>
+      console.warn('Export diagnostic logs could not be saved', why),
+    );
+    const failed: FailedExport = {
+      jobId: job.id,
+      projectPath: dir,
+      label: job.label,
+      error,
+      at: Date.now(),
+      ...(kept && { kept }),
+      ...(fault && { fault }),
+      ...(refusal && { refusal }),
+      ...(folderRefused && { folderRefused }),
+    };
+    return { job, status: 'failed', failed };
+  }
+
+  function cancelled(job: RenderJob): RenderEnd {
+    job.state = { ...job.state, status: 'cancelled' };
+    return { job, status: 'cancelled' };
+  }
+
+  function finish(end: RenderEnd) {
+    const { job, status } = end;
+    line.splice(line.indexOf(job), 1);
+    ended.set(job.id, end);
+    for (const oldest of ended.keys()) {
+      if (ended.size <= endedKept) break;
+      ended.delete(oldest);
+    }
+    publishNow();
+    hearers.get(job.id)?.forEach((hear) => hear());
+    track('desktop_export_ended', {
+      outcome: status,
+      format: job.options.format,
+      took_ms: Date.now() - job.startedAt,
+      ...(status === 'cancelled' && { stage: stageAt(job.state.progress).key, stopped_by: job.stoppedBy ?? 'person' }),
+    });
+    parts.onEnd(end);
+  }
+
+  const jobOf = (id: string) => line.find((job) => job.id === id) ?? ended.get(id)?.job;
+  const isOf = (project: Folder) => (job: RenderJob) => pathKey(job.options.project.dir) === pathKey(project);
+
+  function cancel(id: string, stoppedBy = 'person'): boolean {
+    const job = line.find((one) => one.id === id);
+    if (!job) return false;
+    job.stoppedBy = stoppedBy;
+    job.stop.abort(new Error('The export was cancelled.'));
+    if (job.queued) finish(cancelled(job));
+    return true;
+  }
+
+  return {
+    start(order: RenderOrder): string {
+      const id = randomUUID();
+      const now = Date.now();
+      line.push({
+        ...order,
+        id,
+        queued: line.length > 0,
+        startedAt: now,
+        stageSince: now,
+        stageKey: 'prepare',
+        stop: new AbortController(),
+        state: { status: 'rendering', progress: 0, stage: stageOf('prepare').label },
+        log: {
+          video: order.name,
+          info: { ...order.settings, film: order.film },
+          startedAt: now,
+          stdout: '',
+          stderr: '',
+        },
+      });
+      publishNow();
+      working ??= work();
+      return id;
+    },
+    entries: () => line.map(entryOf),
+    isRendering: (project: Folder) => line.some(isOf(project)),
+    running: () => line.length,
+
+    /** To this place among those that wait. False for an export that does not wait. */
+    move(id: string, toIndex: number): boolean {
+      const at = line.findIndex((job) => job.id === id);
+      if (!line[at]?.queued) return false;
+      const [job] = line.splice(at, 1);
+      line.splice(line.filter(({ queued }) => !queued).length + toIndex, 0, job!);
+      publishNow();
+      return true;
+    },
+
+    cancel,
+    /** Settles when no process of theirs is left. */
+    async cancelAll(stoppedBy: string): Promise<void> {
+      for (const { id } of line.toReversed()) cancel(id, stoppedBy);
+      await working;
+    },
+
+    stateOf: (id: string): RenderState | undefined => jobOf(id)?.state,
+    endOf: (id: string) => ended.get(id),
+    /** Heard after each change, the last time when it has ended. */
+    watch(id: string, hear: () => void): () => void {
+      const own = hearers.get(id) ?? new Set();
+      hearers.set(id, own.add(hear));
+      return () => {
+        own.delete(hear);
+        if (!own.size) hearers.delete(id);
+      };
+    },
+
+    failures: () => [...ended.values()].flatMap(({ failed }) => failed ?? []),
+    forget(id: string): void {
+      if (ended.get(id)?.status === 'failed') ended.delete(id);
+    },
+
+    /** A refusal for room against what is free now; null once it no longer stands. */
+    async refusalOf(id: string) {
+      const end = ended.get(id);
+      const stands = end?.failed?.refusal && end.job.places;
+      return {
+        refusal: stands ? ((await findShortage(stands)) ?? null) : null,
+        folderRefused: end?.failed?.folderRefused ?? false,
+      };
+    },
+
+    async saveLog(id: string, folder: Folder): Promise<string> {
+      const end = ended.get(id);
+      if (end?.status !== 'failed') throw new Refusal("This export's log is gone. Export again to get a new one.");
+      return saveRenderLog(end.job.log, folder);
+    },
+  };
+
+  function entryOf(job: RenderJob): RenderEntry {
+    const { film, id, label, options, queued, startedAt, state } = job;
+    const stage = stageAt(state.progress).key;
+    if (stage !== job.stageKey) job.stageSince = Date.now();
+    job.stageKey = stage;
+    const frames = film.seconds ? Math.ceil((film.seconds * options.fps.num) / options.fps.den) : undefined;
+    return {
+      jobId: id,
+      projectPath: options.project.dir,
+      label,
+      cloud: false,
+      queued,
+      ...(queued && { place: line.indexOf(job) + 1 - line.filter((other) => !other.queued).length }),
+      stage: state.stage ?? '',
+      stageSince: job.stageSince,
+      progress: state.progress,
+      ...(frames && { frames }),
+      startedAt,
+      frameWeight: ((film.width * film.height) / (1920 * 1080)) * (options.outputResolution ? 4 : 1),
+    };
+  }
+}
+
+export type Renders = ReturnType<typeof createRenders>;

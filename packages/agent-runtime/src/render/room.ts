@@ -1,0 +1,74 @@
+import type { DiskRefusal } from '@vantora/studio-contracts/render/exportRecords.ts';
+import type { RenderFormat } from '@vantora/studio-contracts/render/renderRecords.ts';
+import type { Folder, Seconds, Size } from '@vantora/studio-contracts/units.ts';
+import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
+import { stat, statfs } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import { sizeText } from './sizeText.ts';
+
+/**
+ * Pictures pass from the browser to the encoder through a few reused slots, so a render needs the same small room
+ * whatever its length; only the film itself grows.
+ */
+export const TEMPORARY_BYTES = 600e6;
+
+/** Left free on every disk: systems misbehave on a full one. */
+export const DISK_FLOOR = 200e6;
+
+/** Bits that one pixel of one frame takes at most in ordinary films. */
+const bitsPerPixel: Record<RenderFormat, number> = { mp4: 0.2, webm: 0.15, mov: 3.6 };
+
+export interface Place {
+  folder: Folder;
+  need: number;
+  /** The film is written here. */
+  onOutput: boolean;
+}
+
+/** The largest size that the film is likely to have. */
+export function outputBytes(format: RenderFormat, film: Size & { seconds: Seconds }, framesPerSecond: number): number {
+  return (film.width * film.height * film.seconds * framesPerSecond * bitsPerPixel[format]) / 8;
+}
+
+/** The first disk that has too little room for all that it must take; nothing when all have enough. */
+export async function findShortage(places: readonly Place[], freeAt = freeBytesAt): Promise<DiskRefusal | undefined> {
+  const disks = new Map<unknown, Place>();
+  for (const place of places) {
+    const disk = await diskOf(place.folder);
+    const known = disks.get(disk);
+    const need = place.need + (known?.need ?? 0);
+    disks.set(disk, known?.onOutput ? { ...known, need } : { ...place, need });
+  }
+  for (const { folder, need, onOutput } of disks.values()) {
+    const free = await freeAt(folder).catch(() => undefined);
+    const more = free === undefined ? 0 : Math.ceil(need + DISK_FLOOR - free);
+    if (more <= 0) continue;
+    const otherFolder = onOutput ? ' or choose another folder' : '';
+    const message = `There isn't enough room on this disk to export. ${sizeText(more, Math.ceil)} more is needed. Free up space${otherFolder}, then export again.`;
+    return { message, more, disk: 'this disk', folder, onOutput };
+  }
+  return undefined;
+}
+
+/** Of the disk that holds the folder, or will hold it. */
+export async function freeBytesAt(folder: Folder): Promise<number> {
+  const { bavail, bsize } = await atNearest(folder, (path) => statfs(path));
+  return bavail * bsize;
+}
+
+export async function diskOf(folder: Folder): Promise<number | undefined> {
+  return atNearest(folder, (path) => stat(path)).then(
+    ({ dev }) => dev,
+    () => undefined,
+  );
+}
+
+async function atNearest<Facts>(folder: Folder, read: (folder: Folder) => Promise<Facts>): Promise<Facts> {
+  try {
+    return await read(folder);
+  } catch (failure) {
+    const parent = dirname(folder);
+    if (codeOf(failure) !== 'ENOENT' || parent === folder) throw failure;
+    return atNearest(parent, read);
+  }
+}

@@ -1,0 +1,40 @@
+/**
+ * What `vantora render` tells the program that started it: on standard output one event a line as JSON, on standard error
+ * the sentence for the person, behind a code that programs can read.
+ */
+
+/** In the order in which they come, before the first picture. */
+export const PREPARATION_CODES = ['open_project', 'start_browser', 'load_film', 'mix_sound'] as const;
+
+export type RenderEventCode = 'extract_video' | (typeof PREPARATION_CODES)[number] | 'capture' | 'encode' | 'assemble';
+
+export interface RenderEvent {
+  code: RenderEventCode;
+  done?: number;
+  total?: number;
+}
+
+export const RENDER_FAILURES = [
+  'disk_full',
+  'source_missing',
+  'IMAGE_MISSING_FROM_FRAME',
+  'page_crashed',
+  'no_progress',
+  'broken_film',
+  'browser_failed',
+] as const;
+export type RenderFailureCode = (typeof RENDER_FAILURES)[number];
+
+export function failureLine(code: RenderFailureCode, sentence: string): string {
+  return `[${code}] ${sentence}`;
+}
+
+/** The failure that a program's error text ends with. */
+export function readFailure(text: string): { code: RenderFailureCode; sentence: string } | undefined {
+  for (const line of text.trimEnd().split(/\r?\n/).toReversed()) {
+    const [, code, sentence] = /^\[(\w+)\] (.+)$/.exec(line) ?? [];
+    const known = RENDER_FAILURES.find((name) => name === code);
+    if (known && sentence !== undefined) return { code: known, sentence };
+  }
+  return undefined;
+}
