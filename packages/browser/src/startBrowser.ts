@@ -14,6 +14,8 @@ export interface BrowserOptions {
   browser?: FoundBrowser;
   /** Kept after the end. Without it the browser gets a private folder that goes with it. */
   profile?: string;
+  /** Where the private folder lies; the system's place for temporary files when left out. */
+  profilesIn?: string;
   /** With windows on the screen; else nobody sees its pages. */
   windows?: boolean;
   flags?: readonly string[];
@@ -76,7 +78,14 @@ export async function startBrowser(options: BrowserOptions = {}): Promise<Browse
 
 /** Answers why it failed; empty when the browser gave no reason. */
 async function tryStart(found: FoundBrowser, options: BrowserOptions): Promise<Browser | string> {
-  const { profile = await makePrivateProfile(), windows = false, flags = [], env, signal, log } = options;
+  const {
+    profile = await makePrivateProfile(options.profilesIn),
+    windows = false,
+    flags = [],
+    env,
+    signal,
+    log,
+  } = options;
   const removeProfile = async () => {
     if (!options.profile) await rm(profile, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
   };
@@ -132,18 +141,22 @@ async function tryStart(found: FoundBrowser, options: BrowserOptions): Promise<B
 }
 
 const privatePrefix = 'vantora-browser-';
-let swept: Promise<void> | undefined;
+const swept = new Map<string, Promise<void>>();
 
-function makePrivateProfile() {
-  swept ??= removeOrphans().catch(() => {});
-  return mkdtemp(join(tmpdir(), `${privatePrefix}${process.pid}-`));
+function makePrivateProfile(folder = tmpdir()) {
+  if (!swept.has(folder))
+    swept.set(
+      folder,
+      removeOrphans(folder).catch(() => {}),
+    );
+  return mkdtemp(join(folder, `${privatePrefix}${process.pid}-`));
 }
 
 /** An app that was killed could not remove its browsers' folders. */
-async function removeOrphans() {
-  for (const name of await readdir(tmpdir())) {
+async function removeOrphans(folder: string) {
+  for (const name of await readdir(folder)) {
     const owner = name.startsWith(privatePrefix) ? Number.parseInt(name.slice(privatePrefix.length), 10) : Number.NaN;
-    if (owner && !isAlive(owner)) await rm(join(tmpdir(), name), { recursive: true, force: true });
+    if (owner && !isAlive(owner)) await rm(join(folder, name), { recursive: true, force: true });
   }
 }
 

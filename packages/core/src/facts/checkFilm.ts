@@ -8,6 +8,8 @@ import { compositionRefs, type FileReference } from './compositionFacts.ts';
 export interface FilmProblem {
   code: 'empty' | 'no_composition_root' | 'missing_file' | 'broken_script' | 'no_timeline';
   message: string;
+  /** What a missing file was meant to be. */
+  kind?: FileReference['kind'];
   /** From 1. */
   line?: number;
 }
@@ -40,7 +42,7 @@ export function checkFilm(html: string, path: string, has: (path: string) => boo
     told.add(file);
     const line = element.sourceCodeLocation?.startLine;
     const message = `The ${WORDS[kind]} ${file} is missing.`;
-    problems.push({ code: 'missing_file', message, ...(line === undefined ? {} : { line }) });
+    problems.push({ code: 'missing_file', kind, message, ...(line === undefined ? {} : { line }) });
   }
 
   const scripts = inlineScripts(html);

@@ -143,8 +143,12 @@ export function createRuntime(page: CompositionPage) {
     if (reading) post('preview-health', { health: reading });
   };
 
-  /** Resolves when the page holds the whole picture of that moment, its videos included. */
-  const renderSeek = (seconds: number): Promise<void> => {
+  /**
+   * Resolves when the page holds the whole picture of that moment, its videos included. A render counts frames at a rate
+   * of its own.
+   */
+  const renderSeek = (seconds: number, framesPerSecond = state.canonicalFps): Promise<void> => {
+    state.canonicalFps = framesPerSecond;
     state.isPlaying = false;
     page.cancelAnimationFrame(frameRequest);
     state.currentTime = Number.isFinite(seconds) ? Math.max(0, seconds) : 0;

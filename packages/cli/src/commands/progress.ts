@@ -1,0 +1,52 @@
+import type { RenderEvent, RenderEventCode } from '@vantora/studio-contracts/render/toolLines.ts';
+
+const words: Record<RenderEventCode, string> = {
+  open_project: 'Opening the project',
+  start_browser: 'Starting the browser',
+  load_film: 'Loading the film',
+  mix_sound: 'Mixing the sound',
+  extract_video: 'Reading the videos',
+  capture: 'Drawing',
+  encode: 'Finishing the video',
+  assemble: 'Done',
+};
+
+const EVERY_MS = 250;
+
+/** One calm line for people; for programs one event a line. */
+export function createProgress(forPrograms: boolean) {
+  const isScreen = process.stderr.isTTY;
+  let toldAt = 0;
+  let stage: RenderEventCode | undefined;
+  let line = '';
+  const show = (text: string) => {
+    if (isScreen) process.stderr.write(`\r${text.padEnd(line.length)}`);
+    else process.stderr.write(`${text}\n`);
+    line = text;
+  };
+
+  return {
+    tell(event: RenderEvent) {
+      const { code, done, total } = event;
+      const isNew = code !== stage;
+      const isLast = done !== undefined && done === total;
+      if (!isNew && !isLast && performance.now() - toldAt < EVERY_MS) return;
+      toldAt = performance.now();
+      stage = code;
+      if (forPrograms) process.stdout.write(`${JSON.stringify(event)}\n`);
+      else if (isScreen && code === 'capture')
+        show(`${words[code]} ${Math.floor((done! / total!) * 100)} %  ${done}/${total}`);
+      else if (isNew && code !== 'assemble') show(words[code]);
+    },
+    warn(sentence: string) {
+      if (isScreen && line) process.stderr.write('\n');
+      line = '';
+      process.stderr.write(`${sentence}\n`);
+    },
+    end(text: string) {
+      if (forPrograms) return;
+      show(text);
+      if (isScreen) process.stderr.write('\n');
+    },
+  };
+}

@@ -1,0 +1,31 @@
+import { checkFilm, type FilmProblem } from '@vantora/core/facts/checkFilm.ts';
+import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
+import { listFiles } from '@vantora/studio-server/files/projectFiles.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { readInside } from '@vantora/system/files/insideProject.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { stat } from 'node:fs/promises';
+
+export interface ProjectProblem extends FilmProblem {
+  file: string;
+}
+
+/** What keeps a film from playing, in its page and in the scenes that it mounts. */
+export async function checkProject(folder: string, path = 'index.html'): Promise<ProjectProblem[]> {
+  const isFolder = (await unlessMissing(stat(folder)))?.isDirectory();
+  if (!isFolder) throw new Refusal(`There is no folder ${folder}.`);
+  const files = new Set((await listFiles(folder)).map((file) => file.path));
+  if (!files.has(path)) throw new Refusal(`There is no film in ${folder}: it has no ${path}.`);
+
+  const problems: ProjectProblem[] = [];
+  const seen = new Set<string>();
+  const check = async (file: string) => {
+    if (seen.has(file) || !files.has(file)) return;
+    seen.add(file);
+    const html = (await readInside(folder, file)).toString('utf8');
+    for (const problem of checkFilm(html, file, (name) => files.has(name))) problems.push({ ...problem, file });
+    for (const scene of compositionFactsOf(html)?.scenes ?? []) await check(scene);
+  };
+  await check(path);
+  return problems;
+}

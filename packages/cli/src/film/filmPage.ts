@@ -1,0 +1,75 @@
+import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
+import { HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
+import type { Size } from '@vantora/studio-contracts/units.ts';
+import { CAPTURE_ID, FOOTAGE_ATTR, SOUND_ATTR } from '../page/messages.ts';
+import { withStandIns } from '../page/standIns.ts';
+
+export interface CapturePageOptions extends Size {
+  /** What the page is captured with; runs before the film's own scripts. */
+  script: string;
+  /** Of a video, by the address that the page names it with. */
+  sizeOf: (source: string) => Size;
+  /** False: the page stays as a browser shows it, but for its videos and sounds. */
+  drawsItself: boolean;
+}
+
+const FILM = 'data-vna-film';
+
+/**
+ * The film's page, ready to be captured. All that it shows is put into a canvas that can draw it; moving it there in the
+ * running page would start frames anew and lose what scripts hold. Each video gives way to a canvas of its size.
+ */
+export function capturePage(html: string, { width, height, script, sizeOf, drawsItself }: CapturePageOptions): string {
+  const page = new HtmlDocument(html);
+  const styles: string[] = [`:where(canvas[${FOOTAGE_ATTR}]) { object-fit: contain }`];
+  for (const [index, video] of page.querySelectorAll('video').entries()) {
+    const written = ['width', 'height'].filter((name) => video.hasAttribute(name));
+    const box = written.map((name) => `${name}: ${Number.parseFloat(video.getAttribute(name)!)}px`);
+    if (box.length > 0) styles.push(`:where([${FOOTAGE_ATTR}-box="${index}"]) { ${box.join('; ')} }`);
+    const source = sourceOf(video);
+    const { width: pictureWidth, height: pictureHeight } = sizeOf(source);
+    const canvas = page.createElement('canvas', {
+      ...Object.fromEntries(video.attrs.map(({ name, value }) => [name, value])),
+      width: String(pictureWidth),
+      height: String(pictureHeight),
+      [FOOTAGE_ATTR]: source,
+      [`${FOOTAGE_ATTR}-box`]: String(index),
+    });
+    canvas.removeAttribute('src');
+    video.before(canvas);
+    video.remove();
+  }
+  for (const sound of page.querySelectorAll('audio')) {
+    sound.setAttribute(SOUND_ATTR, sourceOf(sound));
+    sound.childNodes = [];
+    sound.setAttribute('src', ''); // fails at once, so that nobody waits for it
+  }
+  for (const style of page.querySelectorAll('style')) style.textContent = withStandIns(style.textContent);
+
+  if (drawsItself) {
+    const size = `width: ${width}px; height: ${height}px`;
+    const film = page.createElement('div', { [FILM]: '' });
+    film.append(...page.body!.childNodes);
+    const canvas = page.createElement('canvas', { id: CAPTURE_ID, layoutsubtree: '' });
+    canvas.append(film);
+    page.body!.append(canvas);
+    styles.push(
+      // It must lie in view to be painted, but painting it on the screen too would be for nothing.
+      `#${CAPTURE_ID} { position: absolute; left: 0; top: 0; ${size}; clip-path: inset(0 ${width - 1}px ${height - 1}px 0) }`,
+      `#${CAPTURE_ID}, [${FILM}] { background: inherit }`,
+      `[${FILM}] { position: relative; overflow: hidden; ${size} }`,
+      `:where([${FILM}] > [${names.compositionId}]) { ${size} }`,
+      // Without a transform of its own, a canvas away from the corner is not drawn.
+      ':where(canvas) { translate: 0px }',
+    );
+  }
+  // Before the film's own rules, which win over these.
+  page.head.prepend(page.createElement('style', {}, styles.join('\n')));
+  page.head.prepend(page.createElement('script', {}, script));
+  page.head.prepend(page.createElement('meta', { charset: 'utf-8' }));
+  return page.toString();
+}
+
+export function sourceOf(media: HtmlElement): string {
+  return media.getAttribute('src') ?? media.querySelector('source')?.getAttribute('src') ?? '';
+}

@@ -1,0 +1,103 @@
+import { pageScript } from '@vantora/core/build/pageScript.ts';
+import type { FilmProblem } from '@vantora/core/facts/checkFilm.ts';
+import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
+import type { MediaFacts } from '@vantora/ffmpeg/probe.ts';
+import { HtmlDocument } from '@vantora/parsers/html/document.ts';
+import { createMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
+import { buildPreview } from '@vantora/studio-server/preview/buildPreview.ts';
+import { createPreviewFonts } from '@vantora/studio-server/preview/previewFonts.ts';
+import type { Size } from '@vantora/studio-contracts/units.ts';
+import { dataFolder } from '@vantora/system/paths/appFolders.ts';
+import { join } from 'node:path';
+import type { Clip } from '../page/messages.ts';
+import { RenderFailure } from '../render/renderFailure.ts';
+import { checkProject } from './checkProject.ts';
+import { capturePage, sourceOf } from './filmPage.ts';
+import { type FilmServer, serveFilm } from './filmServer.ts';
+
+export interface OpenFilm {
+  /** Of the composition, in the page's own pixels. */
+  size: Size;
+  server: FilmServer;
+  /** A page that draws itself into a canvas, and one that looks as it does in a browser. */
+  addresses: { drawn: string; shown: string };
+  worker: string;
+  /** The file that a clip plays, in the project and on the disk. */
+  pathOf: (clip: Clip) => string;
+  fileOf: (clip: Clip) => string;
+  factsOf: (clip: Clip) => Promise<MediaFacts | null>;
+  close: () => void;
+}
+
+/** Makes a project's page ready to be captured: scenes and fonts in it, and served with all its files. */
+export async function openFilm(
+  folder: string,
+  { path, warn }: { path: string; warn: (sentence: string) => void },
+): Promise<OpenFilm> {
+  const media = createMediaFacts();
+  const server = await serveFilm(folder);
+  try {
+    const parts = {
+      // The browser plays no file here, so nothing has to be converted for it.
+      mediaFacts: () => Promise.resolve({ codecs: {}, facts: {} }),
+      prepareCopy: () => {},
+      secondsOf: media.secondsOf,
+      libraryBase: server.libraryBase,
+    };
+    const [problems, page, script, worker] = await Promise.all([
+      checkProject(folder, path),
+      buildPreview(parts, folder, { path, capture: true }),
+      pageScript('cli/src/page/capture.ts'),
+      pageScript('cli/src/page/worker.ts'),
+    ]);
+    refuseBroken(problems);
+
+    const fonts = createPreviewFonts({ cacheFolder: join(dataFolder(), 'fonts'), fetch, warn });
+    const { html } = await fonts.add(page!, { waits: true });
+    const { width, height } = compositionFactsOf(html)!;
+    const size = { width, height };
+    const sizes = await videoSizes(html, (file) => media.factsOf(folder, file));
+    const sizeOf = (source: string) => sizes.get(source) ?? size;
+    const ready = (drawsItself: boolean) => capturePage(html, { ...size, script, sizeOf, drawsItself });
+    const base = new URL('film/', server.address).href;
+    const pathOf = ({ source }: Clip) => decodeURIComponent(source.slice(base.length).replace(/[?#].*$/, ''));
+    return {
+      size,
+      server,
+      addresses: {
+        drawn: server.offer('film/index.html', ready(true)),
+        shown: server.offer('film/shown.html', ready(false)),
+      },
+      worker: server.offer('worker.js', worker),
+      pathOf,
+      fileOf: (clip) => join(folder, pathOf(clip)),
+      factsOf: (clip) => media.factsOf(folder, pathOf(clip)),
+      close: server.close,
+    };
+  } catch (failure) {
+    server.close();
+    throw failure;
+  }
+}
+
+/** Without these the film would have a hole, or stand still. */
+function refuseBroken(problems: readonly FilmProblem[]) {
+  for (const { code, kind = 'other', message } of problems) {
+    if (code === 'missing_file' && !['video', 'audio', 'scene'].includes(kind)) continue;
+    if (code === 'no_timeline') continue;
+    throw new RenderFailure(code === 'missing_file' ? 'source_missing' : 'broken_film', message);
+  }
+}
+
+/** By the addresses that the page names its videos with. */
+async function videoSizes(html: string, factsOf: (path: string) => Promise<MediaFacts | null>) {
+  const sources = new Set(new HtmlDocument(html).querySelectorAll('video').map(sourceOf));
+  const sizes = new Map<string, Size>();
+  await Promise.all(
+    [...sources].map(async (source) => {
+      const video = (await factsOf(decodeURIComponent(source.replace(/[?#].*$/, ''))))?.video;
+      if (video) sizes.set(source, { width: video.width, height: video.height });
+    }),
+  );
+  return sizes;
+}

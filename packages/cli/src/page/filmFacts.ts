@@ -1,0 +1,112 @@
+/** What only the running page knows for sure: when everything plays, and how large. */
+import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
+import { parseNumeric } from '@vantora/core/contract/startExpression.ts';
+import { groupOf, lanesOf } from '@vantora/core/runtime/mediaClips.ts';
+import { readElementPlaybackRate, readMediaStart } from '@vantora/core/timing/mediaTiming.ts';
+import { createRuntimeStartTimeResolver } from '@vantora/core/timing/startTimeResolver.ts';
+import { type Clip, type FilmFacts, type FootageClip, FOOTAGE_ATTR, type Level, SOUND_ATTR } from './messages.ts';
+
+interface FilmPlayer {
+  renderSeek(seconds: number): Promise<void>;
+  getDuration(): number;
+}
+
+export async function readFilm(player: FilmPlayer): Promise<FilmFacts> {
+  const seconds = player.getDuration();
+  const times = createRuntimeStartTimeResolver({
+    documentRef: document,
+    timelineRegistry: (window as unknown as { __timelines: Record<string, undefined> }).__timelines,
+    includeAuthoredTimingAttrs: true,
+  });
+  const clipOf = (element: HTMLElement, attribute: string): Clip => {
+    const media = asMedia(element);
+    const start = times.resolveMediaStartForElement(media);
+    const slots = times.resolveHostSlotsForElement(element).map(({ end }) => end);
+    const lane = lanesOf(element).find(({ target, points }) => target === 'rate' && points.length > 0);
+    return {
+      source: new URL(element.getAttribute(attribute)!, document.baseURI).href,
+      start,
+      end: Math.min(start + (times.resolveDurationForElement(element) ?? Infinity), seconds, ...slots),
+      mediaStart: readMediaStart(element),
+      rate: lane ?? readElementPlaybackRate(element),
+      loops: element.hasAttribute('loop'),
+    };
+  };
+
+  const canvases = [...document.querySelectorAll<HTMLCanvasElement>(`canvas[${FOOTAGE_ATTR}]`)];
+  const clips = canvases.map((canvas, index) => ({ canvas, index, ...clipOf(canvas, FOOTAGE_ATTR) }));
+  const shown = clips.filter(({ start, end, canvas }) => end > start && !canvas.closest(`[${names.hidden}]`));
+  const footage: FootageClip[] = [];
+  for (const { canvas, ...clip } of shown) footage.push({ ...clip, ...(await fitPictures(canvas, clip, player)) });
+
+  const sounding = document.querySelectorAll<HTMLElement>(`[${SOUND_ATTR}], canvas[${FOOTAGE_ATTR}]`);
+  const sounds = [...sounding].flatMap((element) => {
+    const group = groupOf(element);
+    const silent =
+      element.hasAttribute('muted') ||
+      element.getAttribute(names.hasAudio) === 'false' ||
+      element.closest(`[${names.hidden}]`) !== null ||
+      group?.hasAttribute(names.hidden) === true;
+    const attribute = element.hasAttribute(SOUND_ATTR) ? SOUND_ATTR : FOOTAGE_ATTR;
+    if (silent || !element.getAttribute(attribute)) return [];
+    return {
+      ...clipOf(element, attribute),
+      ...levelOf(element),
+      fadeIn: parseNumeric(element.getAttribute(names.fadeIn)) ?? 0,
+      fadeOut: parseNumeric(element.getAttribute(names.fadeOut)) ?? 0,
+      group: group && { ...levelOf(group), id: group.id },
+    };
+  });
+
+  const lost = [...document.images].filter((image) => image.src && image.complete && image.naturalWidth === 0);
+  const lostPictures = lost.map((image) => {
+    const clip = image.closest(`[${names.start}]`);
+    return { address: image.getAttribute('src')!, start: clip ? times.resolveStartForElement(clip) : 0 };
+  });
+  const lostFonts = [...document.fonts].filter(({ status }) => status === 'error').map(({ family }) => family);
+  const behind = [document.documentElement, document.body, document.querySelector(`[${names.compositionId}]`)!];
+  const isOpen = behind.every((element) => {
+    const { backgroundColor, backgroundImage } = getComputedStyle(element);
+    return /^rgba\(.*, 0\)$/.test(backgroundColor) && backgroundImage === 'none';
+  });
+  return { seconds, footage, sounds, lostPictures, lostFonts: [...new Set(lostFonts)], isOpen };
+}
+
+/** What stands in a video's place is timed as the video was. */
+function asMedia(element: HTMLElement) {
+  return new Proxy(element, {
+    get(real, name) {
+      if (name === 'localName') return real.hasAttribute(SOUND_ATTR) ? 'audio' : 'video';
+      const value: unknown = Reflect.get(real, name);
+      return typeof value === 'function' ? value.bind(real) : value;
+    },
+  });
+}
+
+/** Small pictures cost less. Looks at several moments, since many films move closer to a picture. */
+async function fitPictures(canvas: HTMLCanvasElement, { start, end }: Clip, player: FilmPlayer) {
+  const own = { width: canvas.width, height: canvas.height };
+  let largest = 0;
+  for (const part of [0, 0.25, 0.5, 0.75, 0.999]) {
+    await player.renderSeek(start + (end - start) * part);
+    const box = canvas.getBoundingClientRect();
+    largest = Math.max(largest, box.width / own.width, box.height / own.height);
+  }
+  const scale = largest * devicePixelRatio;
+  if (scale === 0 || scale > 0.9) return own;
+  const fitted = { width: Math.ceil(own.width * scale), height: Math.ceil(own.height * scale) };
+  const before = [canvas.offsetWidth, canvas.offsetHeight].join();
+  Object.assign(canvas, fitted);
+  // Where the layout follows the picture's own size, that size has to stay.
+  const fits = [canvas.offsetWidth, canvas.offsetHeight].join() === before;
+  if (!fits) Object.assign(canvas, own);
+  return fits ? fitted : own;
+}
+
+function levelOf(element: Element): Level {
+  return {
+    gain: Math.max(0, parseNumeric(element.getAttribute(names.volume)) ?? 1),
+    lanes: lanesOf(element),
+    effects: element.getAttribute(names.effects),
+  };
+}

@@ -1,0 +1,15 @@
+import { withStandIns } from './standIns.ts';
+
+/** A film's scripts look for its videos, and may start and stop them; the canvases in their place answer to both. */
+export function standInForVideos() {
+  for (const { prototype } of [Document, DocumentFragment, Element]) {
+    const { querySelector, querySelectorAll } = prototype;
+    prototype.querySelector = function (this: Document, selector: string) {
+      return querySelector.call(this, withStandIns(selector));
+    } as typeof querySelector;
+    prototype.querySelectorAll = function (this: Document, selector: string) {
+      return querySelectorAll.call(this, withStandIns(selector));
+    } as typeof querySelectorAll;
+  }
+  Object.assign(HTMLCanvasElement.prototype, { play: () => Promise.resolve(), pause() {}, load() {} });
+}

@@ -1,0 +1,96 @@
+import type { Lane } from '@vantora/core/lanes/automation.ts';
+import type { Rate } from '@vantora/core/lanes/rateLane.ts';
+import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
+
+/** On what stands in the place of a video: a canvas, which is given the video's pictures. The value is its address. */
+export const FOOTAGE_ATTR = 'data-vna-footage';
+/** On a sound: its address, taken away since sound is mixed without the browser. */
+export const SOUND_ATTR = 'data-vna-sound';
+/** The canvas that holds and draws all that the page shows. */
+export const CAPTURE_ID = 'vna-capture';
+
+/** A piece of a media file on the film's clock. Seconds. */
+export interface Clip {
+  /** As the page names it, resolved. */
+  source: string;
+  start: number;
+  end: number;
+  /** Second of the file that it begins with. */
+  mediaStart: number;
+  rate: Rate;
+  loops: boolean;
+}
+
+export interface FootageClip extends Clip {
+  /** Position among the page's footage. */
+  index: number;
+  /** The size that its pictures are needed in, in the proportions of the file. */
+  width: number;
+  height: number;
+}
+
+export interface Level {
+  gain: number;
+  lanes: Lane[];
+  /** The JSON of its effects. */
+  effects: string | null;
+}
+
+export interface SoundClip extends Clip, Level {
+  fadeIn: number;
+  fadeOut: number;
+  group: (Level & { id: string }) | null;
+}
+
+export interface FilmFacts {
+  seconds: number;
+  footage: FootageClip[];
+  sounds: SoundClip[];
+  /** Of pictures that did not load, and when they would be seen. */
+  lostPictures: { address: string; start: number }[];
+  lostFonts: string[];
+  /** Nothing lies behind the film. */
+  isOpen: boolean;
+}
+
+/** What a lane's page and its worker hand each other. Buffers move back and forth and are used again. */
+export interface FrameRequest {
+  frame: number;
+  /** Where the picture goes in the lane's file. */
+  slot: number;
+  footage: FootagePicture[];
+}
+
+export interface FootagePicture {
+  /** Position among the page's footage. */
+  index: number;
+  pixels: ArrayBuffer;
+}
+
+export interface FrameAnswer {
+  frame: number;
+  slot: number;
+  /** Missing when the page looks as it did in its previous frame. */
+  pixels?: ArrayBuffer;
+  /** Used up. */
+  footage: FootagePicture[];
+}
+
+export interface LaneSetup {
+  width: number;
+  height: number;
+  rate: FrameRate;
+  /** Address of the worker's script, and of the socket on which it is asked for frames. */
+  worker: string;
+  socket: string;
+  /** Name of the lane's own file, which begins with it. */
+  file: string;
+  slots: number;
+  /** False: the page shows its frames, and the renderer takes pictures of it. */
+  drawsItself: boolean;
+  /** The file with the footage's pictures, and the size that each clip has there. */
+  footage?: { file: string; clips: Pick<FootageClip, 'index' | 'width' | 'height'>[] };
+}
+
+/** Bytes at the start of a private file, where its name stands. */
+export const MARK_BYTES = 4096;

@@ -1,0 +1,176 @@
+import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
+import { cpus } from 'node:os';
+import type { Footage } from './footage.ts';
+import type { Lane } from './lane.ts';
+import type { Picture } from './pictures.ts';
+import { RenderFailure } from './renderFailure.ts';
+
+export interface CaptureParts {
+  frames: number;
+  rate: FrameRate;
+  lanes: Lane[];
+  /** Opens one more. */
+  openLane: () => Promise<Lane>;
+  /** As many as the computer has room for. */
+  mostLanes: number;
+  footage?: Footage;
+  /** Takes the pictures in the film's order, and lets go of them. */
+  write: (frame: number, picture: Picture) => Promise<void>;
+  signal: AbortSignal;
+}
+
+/** Frames that may be captured ahead of the one that is written, for each lane. */
+const AHEAD = 4;
+/** A page that gives no picture for this long hangs. */
+const SILENCE_MS = 30_000;
+const LOOK_MS = 1000;
+
+/** Hands frames out to whichever page is free, and puts the pictures back in order. */
+export async function captureFrames(parts: CaptureParts): Promise<void> {
+  const { frames, rate, lanes, openLane, mostLanes, footage, write, signal } = parts;
+  const captured = new Map<number, Picture>();
+  const again: number[] = [];
+  const crashes = new Map<number, number>();
+  let next = 0;
+  let written = 0;
+  let waitedMs = 0;
+  let failure: unknown;
+  let waiting: (() => void)[] = [];
+  const changed = () => {
+    const all = waiting;
+    waiting = [];
+    for (const wake of all) wake();
+  };
+  const change = () => new Promise<void>((wake) => waiting.push(wake));
+  const isOver = () => failure !== undefined || signal.aborted || written === frames;
+  const fail = (reason: unknown) => {
+    failure ??= reason;
+    changed();
+  };
+
+  async function takeFrame(): Promise<number | undefined> {
+    while (!isOver()) {
+      const frame = again.shift();
+      if (frame !== undefined) return frame;
+      if (next < frames && next < written + AHEAD * lanes.length) return next++;
+      await change();
+    }
+    return undefined;
+  }
+
+  async function work(lane: Lane) {
+    for (;;) {
+      const frame = await takeFrame();
+      if (frame === undefined) return;
+      const pictures = await footage?.at(frame);
+      try {
+        captured.set(frame, await inTime(lane.capture(frame, pictures ?? [])));
+      } catch (reason) {
+        if (isOver()) return;
+        giveBack(frame, reason);
+        return replace(lane);
+      }
+      footage?.done(frame);
+      changed();
+    }
+  }
+
+  function giveBack(frame: number, reason: unknown) {
+    const count = (crashes.get(frame) ?? 0) + 1;
+    crashes.set(frame, count);
+    if (count > 1) {
+      const seconds = ((frame * rate.den) / rate.num).toFixed(1);
+      const sentence = `The film stopped the browser twice at ${seconds} s. Make that moment lighter, then render again.`;
+      return fail(new RenderFailure('page_crashed', sentence, { cause: reason }));
+    }
+    again.push(frame);
+    again.sort((a, b) => a - b);
+    changed();
+  }
+
+  /** Both hands of a lane notice that it is gone; the first to do so opens another. */
+  async function replace(lane: Lane) {
+    const place = lanes.indexOf(lane);
+    if (place === -1) return;
+    lanes.splice(place, 1);
+    await lane.close().catch(() => {});
+    await add();
+  }
+
+  async function add() {
+    const lane = await openLane();
+    lanes.push(lane);
+    if (isOver()) return;
+    start(lane);
+  }
+
+  function start(lane: Lane) {
+    for (let hand = 0; hand < lane.framesInHand; hand += 1) work(lane).catch(fail);
+  }
+
+  /** More pages help as long as the encoder waits for them and the processor has time. */
+  let before = processorTimes();
+  let adding = false;
+  const timer = setInterval(() => {
+    const now = processorTimes();
+    const idle = (now.idle - before.idle) / (now.all - before.all);
+    before = now;
+    if (
+      waitedMs > LOOK_MS / 4 &&
+      idle > 1.5 / cpus().length &&
+      lanes.length < mostLanes &&
+      !adding &&
+      frames - next > 60
+    ) {
+      adding = true;
+      add().then(() => (adding = false), fail);
+    }
+    waitedMs = 0;
+  }, LOOK_MS);
+
+  signal.addEventListener('abort', changed, { once: true });
+  for (const lane of [...lanes]) start(lane);
+  try {
+    while (!isOver()) {
+      const picture = captured.get(written);
+      if (!picture) {
+        const began = performance.now();
+        await change();
+        waitedMs += performance.now() - began;
+        continue;
+      }
+      captured.delete(written);
+      await write(written, picture);
+      written += 1;
+      changed();
+    }
+  } finally {
+    clearInterval(timer);
+    signal.removeEventListener('abort', changed);
+    failure ??= written === frames ? undefined : new Error('The capture was stopped.');
+    changed();
+  }
+  signal.throwIfAborted();
+  if (failure) throw failure;
+}
+
+async function inTime<Value>(work: Promise<Value>): Promise<Value> {
+  let timer: NodeJS.Timeout | undefined;
+  const late = new Promise<never>((_, fail) => {
+    timer = setTimeout(() => fail(new Error(`There was no picture for ${SILENCE_MS / 1000} s.`)), SILENCE_MS);
+  });
+  try {
+    return await Promise.race([work, late]);
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+function processorTimes() {
+  let [idle, all] = [0, 0];
+  for (const { times } of cpus()) {
+    idle += times.idle;
+    all += times.idle + times.user + times.sys + times.nice + times.irq;
+  }
+  return { idle, all };
+}

@@ -1,0 +1,139 @@
+import type { Page } from '@vantora/browser/page.ts';
+import { type Browser, startBrowser } from '@vantora/browser/startBrowser.ts';
+import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
+import type { RenderEvent } from '@vantora/studio-contracts/render/toolLines.ts';
+import type { Size } from '@vantora/studio-contracts/units.ts';
+import { randomUUID } from 'node:crypto';
+import { type OpenFilm, openFilm } from '../film/openFilm.ts';
+import type { FilmFacts, FootageClip } from '../page/messages.ts';
+import { type Footage, createFootage } from './footage.ts';
+import { type Lane, loadFilm, startLane } from './lane.ts';
+import { createPictures, type Pictures } from './pictures.ts';
+import { openPrivateFile } from './privateFiles.ts';
+import { RenderFailure } from './renderFailure.ts';
+import { findWorkFolder } from './workFolder.ts';
+
+export interface SessionRequest {
+  /** The project's folder. */
+  folder: string;
+  /** A page of the project other than its film. */
+  composition?: string;
+  /** Of the pictures; the film's own when left out. */
+  size?: Size;
+  /** For pictures on their way and the browser's own files. */
+  workFolder?: string;
+  signal: AbortSignal;
+  tell?: (event: RenderEvent) => void;
+  warn: (sentence: string) => void;
+}
+
+export interface FilmSession {
+  film: OpenFilm;
+  browser: Browser;
+  /** Of the pictures, always even: they share their colours in squares of two by two. */
+  size: Size;
+  /** Ends with the request's signal, or with the session. */
+  signal: AbortSignal;
+}
+
+/** For pages that draw themselves into a canvas, as fast as the processor allows. */
+const captureFlags = [
+  '--enable-blink-features=CanvasDrawElement',
+  '--disable-frame-rate-limit',
+  '--disable-gpu-vsync',
+  '--force-color-profile=srgb',
+  '--font-render-hinting=none',
+];
+
+/** Does `work` with a film that a browser can load; afterwards nothing of it is left. */
+export async function withFilm<Result>(
+  request: SessionRequest,
+  work: (session: FilmSession) => Promise<Result>,
+): Promise<Result> {
+  const { folder, composition: path = 'index.html', tell, warn } = request;
+  tell?.({ code: 'open_project' });
+  const ending = new AbortController();
+  const signal = AbortSignal.any([request.signal, ending.signal]);
+  const profilesIn = await findWorkFolder(request.workFolder);
+  const starting = startBrowser({ flags: captureFlags, profilesIn, signal });
+  starting.catch(() => {}); // told below
+  let film: OpenFilm | undefined;
+  try {
+    film = await openFilm(folder, { path, warn });
+    tell?.({ code: 'start_browser' });
+    const browser = await starting.catch((failure: unknown) => {
+      request.signal.throwIfAborted();
+      const sentence = `The browser that films are recorded in did not start: ${(failure as Error).message}`;
+      throw new RenderFailure('browser_failed', sentence, { cause: failure });
+    });
+    return await work({ film, browser, size: even(request.size ?? film.size), signal });
+  } catch (failure) {
+    request.signal.throwIfAborted();
+    throw failure;
+  } finally {
+    await starting.then((browser) => browser.close()).catch(() => {});
+    ending.abort();
+    film?.close();
+  }
+}
+
+const even = ({ width, height }: Size) => ({ width: width - (width % 2), height: height - (height % 2) });
+
+export interface Studio {
+  lanes: Lane[];
+  openLane: () => Promise<Lane>;
+  footage: Footage | undefined;
+  pictures: Pictures;
+  close: () => Promise<void>;
+}
+
+export interface StudioRequest {
+  rate: FrameRate;
+  facts: FilmFacts;
+  /** Loaded already. */
+  pages: Page[];
+  /** Whether the pages draw themselves; else pictures are taken of them. */
+  drawsItself: boolean;
+  /** What is played of the film's videos. */
+  clips?: FootageClip[];
+  /** Frames that videos are decoded ahead. */
+  ahead: number;
+}
+
+export function loadPage({ film, browser, size }: FilmSession, drawsItself: boolean): Promise<Page> {
+  const address = drawsItself ? film.addresses.drawn : film.addresses.shown;
+  return loadFilm(browser, address, { ...film.size, scale: size.width / film.size.width });
+}
+
+/** Pages that capture frames, and the pictures of the film's videos for them. */
+export async function openStudio(session: FilmSession, request: StudioRequest): Promise<Studio> {
+  const { film, browser, size, signal } = session;
+  const { rate, facts, pages, drawsItself, clips = facts.footage, ahead } = request;
+  const pictures = createPictures((size.width * size.height * 3) / 2);
+  const file = randomUUID();
+  const setup = {
+    ...size,
+    rate,
+    worker: film.worker,
+    drawsItself,
+    ...(clips.length > 0 && { footage: { file, clips } }),
+  };
+  const parts = { browser, server: film.server, pictures, setup };
+  const lanes = await Promise.all(pages.map((page) => startLane(page, parts)));
+  const shared = clips.length > 0 ? await openPrivateFile(browser.profile, file, 'r+') : undefined;
+  const factsOf = async (clip: FootageClip) => {
+    const media = await film.factsOf(clip);
+    if (media?.video) return media;
+    throw new RenderFailure('source_missing', `The video ${film.pathOf(clip)} could not be read.`);
+  };
+  return {
+    lanes,
+    openLane: async () => startLane(await loadPage(session, drawsItself), parts),
+    footage: shared && createFootage({ clips, rate, fileOf: film.fileOf, factsOf, shared, ahead, signal }),
+    pictures,
+    async close() {
+      await Promise.all(lanes.map((lane) => lane.close().catch(() => {})));
+      await shared?.close();
+    },
+  };
+}

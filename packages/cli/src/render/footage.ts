@@ -1,0 +1,92 @@
+import type { MediaFacts } from '@vantora/ffmpeg/probe.ts';
+import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
+import type { FileHandle } from 'node:fs/promises';
+import { type FootageClip, MARK_BYTES } from '../page/messages.ts';
+import { decodePictures, framesOf } from './decodePictures.ts';
+
+export interface FootageParts {
+  clips: FootageClip[];
+  rate: FrameRate;
+  fileOf: (clip: FootageClip) => string;
+  factsOf: (clip: FootageClip) => Promise<MediaFacts>;
+  /** What all lanes read the pictures from. */
+  shared: FileHandle;
+  /** Frames that are decoded ahead of the newest one asked for. */
+  ahead: number;
+  signal: AbortSignal;
+}
+
+/** Decodes each clip once for all lanes, into a file that they share. */
+export function createFootage({ clips, rate, fileOf, factsOf, shared, ahead, signal }: FootageParts) {
+  const size = Math.max(0, ...clips.map(({ width, height }) => width * height * 4));
+  const free: number[] = [];
+  let places = 0;
+  let horizon = ahead;
+  let failure: unknown;
+  const pictures = new Map<string, number>();
+  let waiting: (() => void)[] = [];
+  const changed = () => {
+    for (const wake of waiting.splice(0)) wake();
+  };
+  const until = async (isSo: () => boolean) => {
+    while (!isSo() && !failure && !signal.aborted) await new Promise<void>((wake) => waiting.push(wake));
+    signal.throwIfAborted();
+    if (failure) throw failure;
+  };
+
+  async function decode(clip: FootageClip) {
+    const [first] = framesOf(clip, rate);
+    await until(() => first < horizon);
+    let frame = first;
+    for await (const picture of decodePictures(clip, {
+      file: fileOf(clip),
+      facts: await factsOf(clip),
+      rate,
+      signal,
+    })) {
+      await until(() => frame < horizon);
+      const place = free.pop() ?? places++;
+      await shared.write(picture, 0, picture.length, MARK_BYTES + place * size);
+      pictures.set(`${clip.index} ${frame}`, place);
+      changed();
+      frame += 1;
+    }
+  }
+
+  signal.addEventListener('abort', changed, { once: true });
+  for (const clip of clips) {
+    decode(clip).catch((reason: unknown) => {
+      failure ??= reason;
+      changed();
+    });
+  }
+
+  const shownAt = (frame: number) =>
+    clips.filter((clip) => {
+      const [first, end] = framesOf(clip, rate);
+      return frame >= first && frame < end;
+    });
+
+  return {
+    /** Where the pictures of a frame lie, once they are there. */
+    async at(frame: number): Promise<{ index: number; at: number }[]> {
+      if (frame + ahead > horizon) {
+        horizon = frame + ahead;
+        changed();
+      }
+      const keys = shownAt(frame).map(({ index }) => ({ index, key: `${index} ${frame}` }));
+      await until(() => keys.every(({ key }) => pictures.has(key)));
+      return keys.map(({ index, key }) => ({ index, at: MARK_BYTES + pictures.get(key)! * size }));
+    },
+    /** The frame is captured, so its pictures may go. */
+    done(frame: number) {
+      for (const { index } of shownAt(frame)) {
+        const key = `${index} ${frame}`;
+        free.push(pictures.get(key)!);
+        pictures.delete(key);
+      }
+    },
+  };
+}
+
+export type Footage = ReturnType<typeof createFootage>;

@@ -1,0 +1,103 @@
+import { type Page, openPage } from '@vantora/browser/page.ts';
+import type { Browser } from '@vantora/browser/startBrowser.ts';
+import { randomUUID } from 'node:crypto';
+import type { FilmServer } from '../film/filmServer.ts';
+import { type LaneSetup, MARK_BYTES } from '../page/messages.ts';
+import type { Picture, Pictures } from './pictures.ts';
+import { openPrivateFile } from './privateFiles.ts';
+
+/** One picture is drawn while another is converted, and a third is read. */
+const SLOTS = 3;
+
+export interface Lane {
+  readonly framesInHand: number;
+  /** Fails when the page has crashed. `footage` tells where the pictures of its videos lie. */
+  capture(frame: number, footage: { index: number; at: number }[]): Promise<Picture>;
+  close(): Promise<void>;
+}
+
+export interface FilmPage {
+  page: Page;
+  address: string;
+}
+
+export interface LaneParts {
+  browser: Browser;
+  server: FilmServer;
+  pictures: Pictures;
+  setup: Omit<LaneSetup, 'socket' | 'file' | 'slots'>;
+}
+
+/** Opens the film's page and waits for all that its first picture needs. */
+export async function loadFilm(
+  browser: Browser,
+  address: string,
+  size: { width: number; height: number; scale: number },
+) {
+  const page = await openPage(browser, { ...size, timeoutMs: 60_000 });
+  await page.go(address);
+  await page.run('__vnaCapture.ready()');
+  return page;
+}
+
+/** Makes a loaded page draw frames, two at a time. It keeps nothing from one frame to the next. */
+export async function startLane(page: Page, { browser, server, pictures, setup }: LaneParts): Promise<Lane> {
+  const { address, opened } = server.awaitSocket();
+  const own: LaneSetup = { ...setup, socket: address, file: randomUUID(), slots: SLOTS };
+  await page.run(`__vnaCapture.begin(${JSON.stringify(own)})`);
+  const socket = await opened;
+  const file = await openPrivateFile(browser.profile, own.file);
+
+  const size = (setup.width * setup.height * 3) / 2;
+  const { drawsItself } = setup;
+  const free = Array.from({ length: SLOTS }, (_, slot) => slot);
+  const awaited = new Map<number, { slot: number; done: (picture: Picture) => void; fail: (why: unknown) => void }>();
+  /** Answers are taken up one after another: "same" means the picture before. */
+  let last: Promise<Picture | undefined> = Promise.resolve(undefined);
+
+  const read = async (slot: number): Promise<Picture> => {
+    if (!drawsItself) return { bytes: await page.capture({ type: 'png' }), holders: Infinity };
+    const picture = pictures.take();
+    const { bytesRead } = await file.read(picture.bytes, 0, size, MARK_BYTES + slot * size);
+    if (bytesRead !== size) throw new Error('A picture is not whole.');
+    return picture;
+  };
+  socket.on('message', (message: Buffer) => {
+    const [number, same] = message.toString().split(' ');
+    const request = awaited.get(Number(number));
+    if (!request) return;
+    awaited.delete(Number(number));
+    last = last.then(async (before) => {
+      const picture = same && drawsItself ? before! : await read(request.slot);
+      if (picture !== before) pictures.release(before);
+      free.push(request.slot);
+      picture.holders += 1; // the lane keeps it for frames that look the same
+      request.done(picture);
+      return picture;
+    });
+    last.catch(request.fail);
+  });
+  const stop = (why: string) => {
+    for (const { fail } of awaited.values()) fail(new Error(why));
+    awaited.clear();
+  };
+  const offCrash = page.session.on('Inspector.targetCrashed', () => stop('The page has crashed.'));
+  page.session.gone.addEventListener('abort', () => stop('The page is gone.'), { once: true });
+
+  return {
+    framesInHand: drawsItself ? SLOTS - 1 : 1,
+    capture: (frame, footage) =>
+      new Promise((done, fail) => {
+        const slot = free.shift()!;
+        awaited.set(frame, { slot, done, fail });
+        socket.send([frame, slot, ...footage.flatMap(({ index, at }) => [index, at])].join(' '));
+      }),
+    async close() {
+      offCrash();
+      stop('The page was closed.');
+      socket.terminate();
+      await page.close();
+      await file.close();
+    },
+  };
+}

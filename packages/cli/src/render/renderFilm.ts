@@ -1,0 +1,109 @@
+import { pipeInput } from '@vantora/ffmpeg/inputs.ts';
+import { MediaFailure } from '@vantora/ffmpeg/failure.ts';
+import { startFfmpeg } from '@vantora/ffmpeg/startFfmpeg.ts';
+import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
+import type { RenderEvent } from '@vantora/studio-contracts/render/toolLines.ts';
+import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
+import { replaceWhole } from '@vantora/system/files/writeWhole.ts';
+import { cpus } from 'node:os';
+import { join } from 'node:path';
+import type { FilmFacts } from '../page/messages.ts';
+import { captureFrames } from './captureFrames.ts';
+import { type FilmSession, type SessionRequest, loadPage, openStudio, withFilm } from './filmSession.ts';
+import { type Encoding, rawPictures, soundArguments, videoArguments } from './formats.ts';
+import { mixSound } from './mixSound.ts';
+import { RenderFailure } from './renderFailure.ts';
+
+export interface RenderRequest extends SessionRequest {
+  /** The file to write; replaced in one step when the film is whole. */
+  output: string;
+  rate: FrameRate;
+  encoding: Encoding;
+  /** Pages that draw at the same time; chosen by the film and the computer when left out. */
+  workers?: number;
+  /** False: pictures are taken of the pages, which is slow and always right. */
+  drawnPages?: boolean;
+  tell: (event: RenderEvent) => void;
+}
+
+export interface RenderResult {
+  frames: number;
+  /** From the first picture asked for to the last one encoded. */
+  captureMs: number;
+}
+
+export async function renderFilm(request: RenderRequest): Promise<RenderResult> {
+  let result!: RenderResult;
+  try {
+    await withFilm(request, (session) =>
+      replaceWhole(request.output, async (temporary) => {
+        result = await capture({ ...request, output: temporary }, session);
+      }),
+    );
+  } catch (failure) {
+    throw diskFull(failure) ?? failure;
+  }
+  request.tell({ code: 'assemble', done: 1, total: 1 });
+  return result;
+}
+
+async function capture(request: RenderRequest, session: FilmSession): Promise<RenderResult> {
+  const { rate, encoding, tell, drawnPages = true } = request;
+  const { film, browser, size, signal } = session;
+  const most = Math.max(1, cpus().length - 1);
+  const count = request.workers ?? Math.max(1, Math.floor((cpus().length * 3) / 8));
+  tell({ code: 'load_film' });
+  const pages = await Promise.all(Array.from({ length: count }, () => loadPage(session, drawnPages)));
+  const facts = await pages[0]!.run<FilmFacts>('__vnaCapture.read()');
+  refuseHoles(facts, rate);
+  const frames = Math.max(1, Math.ceil((facts.seconds * rate.num) / rate.den - 1e-4));
+
+  tell({ code: 'mix_sound' });
+  const sound = soundArguments(encoding.format);
+  const mix = join(browser.profile, 'mix.wav');
+  const [hasSound, studio] = await Promise.all([
+    sound !== null && mixSound(facts.sounds, mix, { seconds: facts.seconds, ...film, signal }),
+    openStudio(session, { rate, facts, pages, drawsItself: drawnPages, ahead: 4 * most + 8 }),
+  ]);
+
+  const began = performance.now();
+  const input = drawnPages
+    ? rawPictures(size, rate)
+    : ['-f', 'image2pipe', '-c:v', 'png', '-r', `${rate.num}/${rate.den}`];
+  const heard = hasSound ? ['-i', mix, '-map', '0:v', '-map', '1:a', ...sound!] : [];
+  const args = [...pipeInput(...input), ...heard, ...videoArguments(encoding, false), request.output];
+  const encoder = startFfmpeg(args, { signal, silenceMs: 600_000 });
+  await captureFrames({
+    ...studio,
+    frames,
+    rate,
+    mostLanes: request.workers ?? most,
+    async write(frame, picture) {
+      await encoder.write(picture.bytes);
+      studio.pictures.release(picture);
+      tell({ code: 'capture', done: frame + 1, total: frames });
+    },
+    signal,
+  });
+  tell({ code: 'encode', done: frames, total: frames });
+  encoder.finish();
+  await Promise.all([encoder.done, studio.close()]);
+  return { frames, captureMs: performance.now() - began };
+}
+
+function refuseHoles({ lostPictures, seconds }: FilmFacts, rate: FrameRate) {
+  if (!(seconds > 0)) throw new RenderFailure('broken_film', 'The film has no length. Give its root a data-duration.');
+  const seen = lostPictures.filter(({ start }) => start < seconds).toSorted((a, b) => a.start - b.start);
+  if (seen.length === 0) return;
+  const frame = Math.ceil((seen[0]!.start * rate.num) / rate.den);
+  const addresses = seen.map(({ address }) => address).join(', ');
+  const sentence = `Frame ${frame} shows ${addresses}, which failed to load, so the render stopped`;
+  throw new RenderFailure('IMAGE_MISSING_FROM_FRAME', sentence);
+}
+
+function diskFull(failure: unknown): RenderFailure | undefined {
+  const isFull =
+    codeOf(failure) === 'ENOSPC' || (failure instanceof MediaFailure && /No space left on device/i.test(failure.log));
+  const sentence = 'The disk filled up while the video was being made. Free up space and try again.';
+  return isFull ? new RenderFailure('disk_full', sentence, { cause: failure }) : undefined;
+}

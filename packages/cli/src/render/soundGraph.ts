@@ -1,0 +1,158 @@
+/** How the film's sounds are put together, as a filter graph for FFmpeg. */
+import { laneValueAt, type Lane } from '@vantora/core/lanes/automation.ts';
+import { sourceTimeAt } from '@vantora/core/lanes/rateLane.ts';
+import type { Level, SoundClip } from '../page/messages.ts';
+
+export const SOUND_RATE = 48_000;
+
+/** Loudness follows its lane in steps of this many samples: 5 ms. */
+const STEP_SAMPLES = 256;
+/** A speed that changes is played in pieces of one speed each. Seconds. */
+const PIECE = 0.25;
+
+export interface HeardClip extends SoundClip {
+  /** Position of its sound among the file's sounds. */
+  stream: number;
+}
+
+/** `clips[N]` is input N. The last label is `[mix]`. */
+export function soundGraph(clips: readonly HeardClip[], seconds: number): string {
+  const chains: string[] = [];
+  const heard: string[] = [];
+  const groups = new Map<string, { level: Level; labels: string[] }>();
+  for (const [input, clip] of clips.entries()) {
+    const label = `[clip${input}]`;
+    chains.push(...clipChains(clip, input, label));
+    if (!clip.group) heard.push(label);
+    else {
+      const group = groups.get(clip.group.id) ?? { level: clip.group, labels: [] };
+      groups.set(clip.group.id, group);
+      group.labels.push(label);
+    }
+  }
+  for (const [index, { level, labels }] of [...groups.values()].entries()) {
+    chains.push([`${labels.join('')}${together(labels.length)}`, ...levelFilters(level)].join() + `[group${index}]`);
+    heard.push(`[group${index}]`);
+  }
+  const samples = Math.round(seconds * SOUND_RATE);
+  const end = `apad,atrim=end_sample=${samples},alimiter=limit=0.98:level=0`;
+  return [...chains, `${heard.join('')}${together(heard.length)},${end}[mix]`].join(';');
+}
+
+/** Without `normalize` each sound would be divided by their number. */
+const together = (count: number) => `amix=inputs=${count}:duration=longest:normalize=0`;
+
+function clipChains(clip: HeardClip, input: number, label: string): string[] {
+  const { start, end, fadeIn, fadeOut } = clip;
+  const length = end - start;
+  const filters = [`atrim=duration=${time(length)}`, ...levelFilters(clip)];
+  if (fadeIn > 0) filters.push(`afade=t=in:d=${time(fadeIn)}`);
+  if (fadeOut > 0) filters.push(`afade=t=out:st=${time(Math.max(0, length - fadeOut))}:d=${time(fadeOut)}`);
+  filters.push(`adelay=delays=${Math.round(start * SOUND_RATE)}S:all=1`);
+
+  const source = `[${input}:a:${clip.stream}]aresample=${SOUND_RATE},aformat=channel_layouts=stereo`;
+  const part = (from: number, to: number, rate: number) =>
+    [`atrim=start=${time(from)}:end=${time(to)}`, 'asetpts=PTS-STARTPTS', ...tempo(rate)].join();
+  if (typeof clip.rate === 'number') {
+    const played = part(clip.mediaStart, clip.mediaStart + length * clip.rate, clip.rate);
+    return [[source, played, ...filters].join() + label];
+  }
+  const count = Math.max(1, Math.ceil(length / PIECE));
+  const at = (piece: number) => clip.mediaStart + sourceTimeAt(clip.rate, (piece * length) / count);
+  const pieces = Array.from({ length: count }, (_, piece) => piece);
+  const names = (kind: string) => pieces.map((piece) => `[${kind}${input}_${piece}]`).join('');
+  return [
+    `${source},asplit=${count}${names('in')}`,
+    ...pieces.map((piece) => {
+      const rate = (at(piece + 1) - at(piece)) / (length / count);
+      return `[in${input}_${piece}]${part(at(piece), at(piece + 1), rate)}[out${input}_${piece}]`;
+    }),
+    [`${names('out')}concat=n=${count}:v=0:a=1`, ...filters].join() + label,
+  ];
+}
+
+const time = (seconds: number) => seconds.toFixed(6);
+
+/** One filter does half the speed at the least. */
+function tempo(rate: number): string[] {
+  if (Math.abs(rate - 1) < 1e-4) return [];
+  return rate < 0.5 ? ['atempo=0.5', ...tempo(rate / 0.5)] : [`atempo=${Math.min(100, rate).toFixed(5)}`];
+}
+
+function levelFilters({ gain, lanes, effects }: Level): string[] {
+  const lane = lanes.find(({ target, points }) => target === 'volume' && points.length > 0);
+  const volume = lane
+    ? [`asetnsamples=${STEP_SAMPLES}:p=0`, `volume='${gain}*(${laneExpression(lane)})':eval=frame`]
+    : [`volume=${gain}`];
+  return [...effectFilters(effects), ...(gain === 1 && !lane ? [] : volume)];
+}
+
+/** A line through the lane's points: the first value, and after each point its change of slope. */
+function laneExpression(lane: Lane): string {
+  const times = lane.points.flatMap(({ t, curve, viaX }, index) => {
+    const next = lane.points[index + 1];
+    const steps = next && (curve !== undefined || viaX !== undefined) ? 12 : 1;
+    return Array.from({ length: steps }, (_, step) => t + (step / steps) * ((next?.t ?? t) - t));
+  });
+  const values = times.map((at) => Math.max(0, laneValueAt(lane, at) ?? 1));
+  let slope = 0;
+  const bends = times.map((at, index) => {
+    const span = (times[index + 1] ?? at) - at;
+    const next = span > 0 ? (values[index + 1]! - values[index]!) / span : 0;
+    const bend = next - slope;
+    slope = next;
+    return `+(${bend.toFixed(6)})*max(0,t-${time(at)})`;
+  });
+  return `max(0,${values[0]!.toFixed(6)}${bends.join('')})`;
+}
+
+interface EffectNode {
+  type?: string;
+  enabled?: boolean;
+  params?: Record<string, unknown>;
+}
+
+const decibels = (value: number) => 10 ** (value / 20);
+
+/** The same effects as in the preview, with the defaults of the browser's audio graph. */
+const filterOf: Record<string, (read: (name: string, usual: number) => number) => string> = {
+  gain: (read) => `volume=${read('gain', 0)}dB`,
+  lowshelf: (read) => `lowshelf=f=${read('frequency', 350)}:g=${read('gain', 0)}`,
+  highshelf: (read) => `highshelf=f=${read('frequency', 350)}:g=${read('gain', 0)}`,
+  peaking: (read) => `equalizer=f=${read('frequency', 350)}:t=q:w=${read('q', 1)}:g=${read('gain', 0)}`,
+  lowpass: (read) => `lowpass=f=${read('frequency', 350)}:t=q:w=${decibels(read('q', 1))}`,
+  highpass: (read) => `highpass=f=${read('frequency', 350)}:t=q:w=${decibels(read('q', 1))}`,
+  compressor: (read) => dynamics(read, { threshold: -24, ratio: 12, attack: 0.003, release: 0.25, knee: 30 }),
+  limiter: (read) => dynamics(read, { threshold: -1, ratio: 20, attack: 0.001, release: 0.1, knee: 0 }),
+};
+
+/** Seconds become milliseconds, decibels factors; each within what the filter takes. */
+function dynamics(read: (name: string, usual: number) => number, usual: Record<string, number>): string {
+  const within = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));
+  const value = (name: string) => read(name, usual[name]!);
+  return [
+    `acompressor=threshold=${within(decibels(value('threshold')), 0.001, 1)}`,
+    `ratio=${within(value('ratio'), 1, 20)}`,
+    `attack=${within(value('attack') * 1000, 0.01, 2000)}`,
+    `release=${within(value('release') * 1000, 0.01, 9000)}`,
+    `knee=${within(decibels(value('knee')), 1, 8)}`,
+  ].join(':');
+}
+
+/** What cannot be read, or is not known, leaves the sound as it is. */
+function effectFilters(text: string | null): string[] {
+  let nodes: unknown;
+  try {
+    nodes = (JSON.parse(text ?? 'null') as { nodes?: unknown } | null)?.nodes;
+  } catch {
+    return [];
+  }
+  return (Array.isArray(nodes) ? (nodes as EffectNode[]) : []).flatMap(({ type = '', enabled, params = {} }) => {
+    if (enabled === false || !Object.hasOwn(filterOf, type)) return [];
+    const read = (name: string, usual: number) => {
+      const value = Number(params[name] ?? NaN);
+      return Number.isFinite(value) ? value : usual;
+    };
+    return [filterOf[type]!(read)];
+  });
+}
