@@ -77,6 +77,8 @@ export function connect(input: Duplex, output: Duplex): Client {
             crashed = true;
             failOpen(crash);
           }
+          // Frames of other sites are told of by the page that they are in.
+          if (method === 'Target.detachedFromTarget') endSession(String(params?.sessionId));
           events.emit(method!, params);
           return;
         }
@@ -92,11 +94,12 @@ export function connect(input: Duplex, output: Duplex): Client {
     };
   }
 
+  function endSession(id: string) {
+    sessions.get(id)?.end('the page is gone');
+    sessions.delete(id);
+  }
+
   const root = createSession();
-  root.session.on('Target.detachedFromTarget', ({ sessionId }) => {
-    sessions.get(sessionId)?.end('the page is gone');
-    sessions.delete(sessionId);
-  });
 
   let parts: Buffer[] = [];
   output.on('data', (chunk: Buffer) => {

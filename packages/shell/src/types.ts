@@ -63,6 +63,15 @@ export interface Windows {
    */
   permit(right: Right, allowed: boolean): Promise<void>;
   onDownload(hear: (download: Download) => void): Off;
+  /** What the graphics card does for the windows, as in `{ webgl: 'enabled' }`; empty without windows. */
+  graphics(): Promise<Record<string, string>>;
+  processes(): Promise<BrowserProcess[]>;
+}
+export interface BrowserProcess {
+  pid: number;
+  /** "browser", "renderer", "GPU" … */
+  type: string;
+  cpuSeconds: number;
 }
 export type Right =
   | 'camera'

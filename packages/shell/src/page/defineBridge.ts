@@ -10,10 +10,9 @@ export interface BridgeShape {
   methods: { area: string; name: string; channel: string; kind: 'call' | 'send' | 'event' }[];
   /** Plain values beside the methods, by area or bare. */
   fields: Record<string, unknown>;
+  /** The global that holds files whose path the page has asked for, until the shell has looked. */
+  files: string;
 }
-
-/** Files whose path the page has asked for, until the shell has looked; it reads them under this name. */
-export const filesKey = '__vantoraFiles';
 
 /**
  * Runs in the page before its own scripts, from this function's source: it must not use anything outside itself.
@@ -100,7 +99,7 @@ export function defineBridge(world: PageWorld, codec: ReturnType<typeof createVa
     };
   }
   Object.defineProperty(world, shape.name, { value: shape.single ? Object.values(areas)[0] : areas });
-  Object.defineProperty(world, '__vantoraFiles', { value: files });
+  Object.defineProperty(world, shape.files, { value: files });
   world.open = (address) => {
     post(0, 'shell:newWindow', [new URL(String(address ?? ''), world.document.baseURI).href]);
     return null;

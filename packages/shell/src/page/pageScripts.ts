@@ -6,6 +6,7 @@ import type { BridgeName } from '../types.ts';
 import { type BridgeShape, defineBridge } from './defineBridge.ts';
 import { watchPage } from './watchPage.ts';
 
+export const filesName = '__vantoraFiles';
 export const watcherWorld = 'vantora';
 export const watcherBinding = 'tellShell';
 
@@ -30,6 +31,7 @@ export function bridgeScript(
       kind,
     })),
     fields: name === 'desktop' ? fields : {},
+    files: filesName,
   };
   return `if (top === self && location.origin === ${JSON.stringify(origin)}) {
     ${helpers}

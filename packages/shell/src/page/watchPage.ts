@@ -70,11 +70,12 @@ export function watchPage(
       command && 'Command',
       onMac && event.ctrlKey && 'Control',
       event.altKey && 'Alt',
-      event.shiftKey && 'Shift',
+      needsShift(event) && 'Shift',
       nameOf(event),
     ];
     const pressed = named.filter(Boolean).join('+');
-    if (event.isTrusted && !event.defaultPrevented && menuKeys.has(pressed)) {
+    const isFree = event.isTrusted && !event.defaultPrevented;
+    if (isFree && menuKeys.has(pressed)) {
       event.preventDefault();
       return say({ news: 'menuKey', key: pressed });
     }
@@ -84,11 +85,17 @@ export function watchPage(
       !(event.altKey && /^Arrow(Left|Right)$/.test(event.code));
     const browserKey = command || (event.altKey && !onMac) || /^F\d+$/.test(event.key);
     const typesLetter = event.ctrlKey && event.altKey; // AltGr
-    if (browserKey && !typesLetter && (!editing || event.code === 'Tab')) event.preventDefault();
+    if (!browserKey || typesLetter || (editing && event.code !== 'Tab')) return;
+    event.preventDefault();
+    // Frames of other sites are not told the menu's keys; the shell looks them up.
+    if (isFree && !isTop) say({ news: 'menuKey', key: pressed });
   }
+  /** Signs are named as typed, whichever keyboard wants Shift for them. */
+  const needsShift = ({ shiftKey, key }: PageEvent) =>
+    shiftKey && (key.length > 1 || key.toLowerCase() !== key.toUpperCase());
   function nameOf({ code, key }: PageEvent) {
     if (/^Key[A-Z]$/.test(code) && !/^[a-z]$/i.test(key)) return code.slice(3); // a keyboard of other letters
-    return key === ' ' ? 'Space' : key === '+' ? 'Plus' : key.length === 1 ? key.toUpperCase() : key;
+    return key === ' ' ? 'Space' : key === '+' || key === '=' ? 'Plus' : key.length === 1 ? key.toUpperCase() : key;
   }
   world.addEventListener('keydown', keepKey);
 
@@ -105,8 +112,6 @@ export function watchPage(
     event.preventDefault();
     say({ news: 'newWindow', url: link.href });
   }
-  world.addEventListener('click', keepLink);
-  world.addEventListener('auxclick', keepLink);
   world.addEventListener('contextmenu', (event) => event.preventDefault());
 
   // Zooming by wheel comes with a held key; a listener that is always there would make all scrolling wait for it.
@@ -118,6 +123,9 @@ export function watchPage(
   world.addEventListener('keyup', ({ key }) => key === 'Control' && world.removeEventListener('wheel', keepZoom));
 
   if (!isTop) return;
+  // A frame's links are its sandbox's business.
+  world.addEventListener('click', keepLink);
+  world.addEventListener('auxclick', keepLink);
   let focused: boolean | undefined;
   const lookAtFocus = () => {
     if (focused === world.document.hasFocus()) return;

@@ -153,15 +153,28 @@ export function createAppWindow(parts: WindowParts) {
     fullscreen: ({ full }) => events.tell('pageFullscreen', full),
     resize: () => placing.look(),
   };
-  session.on('Runtime.bindingCalled', ({ name, payload }) => {
-    if (name !== watcherBinding) return;
-    const news = JSON.parse(payload) as PageNews;
-    try {
-      hearNews[news.news](news as never);
-    } catch (failure) {
-      log(`[window] ${news.news}: ${String(failure)}`);
-    }
-  });
+  /** Keys and presses in a frame of another site reach its own watcher only. */
+  function watch(one: Session, { runImmediately = false } = {}) {
+    one.on('Runtime.bindingCalled', ({ name, payload }) => {
+      if (name !== watcherBinding) return;
+      const news = JSON.parse(payload) as PageNews;
+      try {
+        hearNews[news.news](news as never);
+      } catch (failure) {
+        log(`[window] ${news.news}: ${String(failure)}`);
+      }
+    });
+    return Promise.all([
+      one.send('Page.addScriptToEvaluateOnNewDocument', {
+        source: watcherScript,
+        worldName: watcherWorld,
+        runImmediately,
+      }),
+      one.send('Runtime.enable'),
+      one.send('Runtime.addBinding', { name: watcherBinding, executionContextName: watcherWorld }),
+    ]);
+  }
+  const onFrame = (frame: Session) => void watch(frame, { runImmediately: true }).catch(() => {}); // it has gone again
   session.on('Runtime.exceptionThrown', ({ exceptionDetails: { exception, text } }) =>
     log(`[page] ${exception?.description ?? text}`),
   );
@@ -194,16 +207,11 @@ export function createAppWindow(parts: WindowParts) {
   // lets the waiting document begin its worlds, and what comes later is for the next document only.
   const begun = Promise.all([
     session.send('Page.addScriptToEvaluateOnNewDocument', { source: parts.bridgeScript }),
-    session.send('Page.addScriptToEvaluateOnNewDocument', {
-      source: watcherScript,
-      worldName: watcherWorld,
-    }),
+    watch(session),
     session.send('Page.enable'),
     session.send('Inspector.enable'),
-    session.send('Runtime.enable'),
-    session.send('Runtime.addBinding', { name: watcherBinding, executionContextName: watcherWorld }),
     theme(),
-    guardNavigation(session, { origin, mainFrame: targetId, guard, log }, client.session),
+    guardNavigation(session, { origin, mainFrame: targetId, guard, onFrame, log }, client.session),
     placing.start(options),
     session.send('Runtime.runIfWaitingForDebugger'),
     session.send('Page.navigate', { url: parts.address }),

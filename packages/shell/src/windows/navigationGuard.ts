@@ -6,6 +6,8 @@ interface GuardParts {
   origin: string;
   mainFrame: string;
   guard: WindowGuard;
+  /** A frame of another site: a target of its own. */
+  onFrame: (frame: Session) => void;
   log: (line: string) => void;
 }
 
@@ -15,7 +17,7 @@ export async function guardNavigation(
   parts: GuardParts,
   childSession: (id: string) => Session,
 ): Promise<void> {
-  const { origin, mainFrame, guard, log } = parts;
+  const { origin, mainFrame, guard, onFrame, log } = parts;
   session.on('Fetch.requestPaused', ({ requestId, frameId, request: { url } }) => {
     const isMain = frameId === mainFrame;
     let may = false;
@@ -29,10 +31,12 @@ export async function guardNavigation(
       : session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
     answer.catch(() => {}); // the frame is gone
   });
-  // A frame of another site is a target of its own, which alone tells where it goes next.
+  // Such a frame alone tells where it goes next.
   session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
     const child = childSession(sessionId);
-    if (targetInfo.type === 'iframe') guardNavigation(child, parts, childSession).catch(() => {});
+    if (targetInfo.type !== 'iframe') return;
+    guardNavigation(child, parts, childSession).catch(() => {}); // it has gone again
+    onFrame(child);
   });
   await Promise.all([
     session.send('Fetch.enable', {

@@ -1,10 +1,10 @@
 import type { Session } from '@vantora/browser/client.ts';
 
-import { filesKey } from '../page/defineBridge.ts';
+import { filesName } from '../page/pageScripts.ts';
 
 /** The page keeps the file for a moment; only the browser knows where it lies. Empty for one made in memory. */
 export async function pathOfFile(session: Session, file: number): Promise<string> {
-  const { result } = await session.send('Runtime.evaluate', { expression: `${filesKey}.get(${Number(file)})` });
+  const { result } = await session.send('Runtime.evaluate', { expression: `${filesName}.get(${Number(file)})` });
   if (!result.objectId) return '';
   try {
     return (await session.send('DOM.getFileInfo', { objectId: result.objectId })).path;

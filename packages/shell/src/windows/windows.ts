@@ -159,6 +159,14 @@ export function createWindows({ shell, visible, bridge, open, menus, dark, displ
       else rights.delete(right);
       if (browser) await permitOnly(browser, origin, rights);
     },
+    async graphics() {
+      const info = await browser?.client.send('SystemInfo.getInfo');
+      return (info?.gpu.featureStatus ?? {}) as Record<string, string>;
+    },
+    async processes() {
+      const listed = await browser?.client.send('SystemInfo.getProcessInfo');
+      return (listed?.processInfo ?? []).map(({ id, type, cpuTime }) => ({ pid: id, type, cpuSeconds: cpuTime }));
+    },
     onDownload(hear) {
       downloadHearers.add(hear);
       return () => void downloadHearers.delete(hear);
