@@ -6,6 +6,7 @@ import { hearReports } from '@vantora/system/reports/record.ts';
 import { join } from 'node:path';
 import { parseKeptSessions } from '../bridge/tabSessions.ts';
 import { createLogFile, describeFailure } from '../diagnostics/logFile.ts';
+import { handOver } from '../projects/handedPaths.ts';
 import { createHost } from './createHost.ts';
 import type { Host, InstallStep, Launch } from './host.ts';
 import type { AppPaths } from './paths.ts';
@@ -37,7 +38,12 @@ export async function startApp({ paths, env, createShell, steps, launch, say, ex
     if (record.kind === 'error') log(`[${record.place}] ${describeFailure(record.error)}`);
   });
   let failed = false;
-  const shell = createShell({ appName: 'Vantora', dataFolder: paths.data, log });
+  const shell = createShell({
+    appName: 'Vantora',
+    dataFolder: paths.data,
+    log,
+    onFile: (path) => handOver([path]),
+  });
   const end = () => {
     stopHearing();
     exit(failed ? 1 : 0);

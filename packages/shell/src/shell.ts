@@ -65,9 +65,11 @@ export function joinShell(options: ShellOptions, around: Surroundings): Shell {
   let surroundings: Promise<void> | undefined;
 
   bridge.bridge.serve({
-    'shell:pathOf': ({ sender }, file: number) => {
+    'shell:pathOf': async ({ sender }, file: number) => {
       const one = sender.kind === 'window' && open.get(sender.windowId);
-      return one ? pathOfFile(one.session, file) : '';
+      const path = one ? await pathOfFile(one.session, file) : '';
+      if (path) options.onFile?.(path);
+      return path;
     },
     'shell:newWindow': ({ sender }, url: string) => {
       if (sender.kind === 'window') open.get(sender.windowId)?.guard.newWindow?.(url);

@@ -382,4 +382,6 @@ export interface ShellOptions {
   /** Plain values that `desktop` offers beside its methods. */
   pageFields?: { omniRefSupported?: boolean; computerUseSupported?: boolean; review?: { asksBeforeRemoving: boolean } };
   log: (line: string) => void;
+  /** The person has dropped or picked a file in a page, which now knows its path. */
+  onFile?: (path: string) => void;
 }
