@@ -1,6 +1,6 @@
 import { readFailure } from '@vantora/studio-contracts/render/toolLines.ts';
 import { RenderFailed, type FailureFacts } from './renderFailed.ts';
-import { sizeText } from './sizeText.ts';
+import { fileSize } from '@vantora/studio-contracts/fileSize.ts';
 
 export interface ToolEnd {
   code: number | null;
@@ -39,7 +39,10 @@ export function toolFailure({ code, signal, errors }: ToolEnd, disk: DiskFacts):
       });
     }
     case 'broken_film':
-      return new RenderFailed(sentence, { ...facts, fault: sentence.endsWith(' is empty.') ? 'scene_empty' : 'script' });
+      return new RenderFailed(sentence, {
+        ...facts,
+        fault: sentence.endsWith(' is empty.') ? 'scene_empty' : 'script',
+      });
     case 'no_progress':
       return new RenderFailed(
         'The export stopped making progress, so Vantora ended it. Try again; if it keeps happening on a long video, export it in shorter parts.',
@@ -59,11 +62,11 @@ export function isTemporaryRoom(errors: string): boolean {
 export function diskFilledWords({ freeAtStart, progress }: DiskFacts): string {
   if (freeAtStart === undefined)
     return 'The disk filled up while the video was being made. Free up space and try again.';
-  const free = sizeText(freeAtStart, Math.floor);
+  const free = fileSize(freeAtStart, Math.floor);
   const needed = progress >= 5 ? (freeAtStart * 100) / progress : 0;
   if (needed < freeAtStart * 1.05)
     return `The disk filled up. ${free} was free when the export started. Free up space or export a shorter part.`;
-  return `The disk filled up at ${Math.round(progress)}%. This export needs about ${sizeText(needed)}; ${free} was free. Free up space or export a shorter part.`;
+  return `The disk filled up at ${Math.round(progress)}%. This export needs about ${fileSize(needed)}; ${free} was free. Free up space or export a shorter part.`;
 }
 
 /** From the tool's "Frame 12 shows <addresses>, which failed to load, so the render stopped". */

@@ -95,6 +95,7 @@ export function createRenders(parts: RendersParts) {
       jobId: job.id,
       projectPath: dir,
       label: job.label,
+      settings: job.settings,
       error,
       at: Date.now(),
       ...(kept && { kept }),

@@ -4,7 +4,7 @@ import type { Folder, Seconds, Size } from '@vantora/studio-contracts/units.ts';
 import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
 import { stat, statfs } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { sizeText } from './sizeText.ts';
+import { fileSize } from '@vantora/studio-contracts/fileSize.ts';
 
 /**
  * Pictures pass from the browser to the encoder through a few reused slots, so a render needs the same small room
@@ -44,7 +44,7 @@ export async function findShortage(places: readonly Place[], freeAt = freeBytesA
     const more = free === undefined ? 0 : Math.ceil(need + DISK_FLOOR - free);
     if (more <= 0) continue;
     const otherFolder = onOutput ? ' or choose another folder' : '';
-    const message = `There isn't enough room on this disk to export. ${sizeText(more, Math.ceil)} more is needed. Free up space${otherFolder}, then export again.`;
+    const message = `There isn't enough room on this disk to export. ${fileSize(more, Math.ceil)} more is needed. Free up space${otherFolder}, then export again.`;
     return { message, more, disk: 'this disk', folder, onOutput };
   }
   return undefined;

@@ -68,6 +68,8 @@ export interface FailedExport {
   jobId: string;
   projectPath: Folder;
   label: string;
+  /** For another try. */
+  settings: ExportChoices;
   /** One sentence that says what to do. */
   error: string;
   at: Epoch;

@@ -1,0 +1,95 @@
+import { Field } from '@vantora/kit/controls/Field.tsx';
+import { Select } from '@vantora/kit/controls/Select.tsx';
+import { FoldingSection } from '@vantora/kit/inspector/FoldingSection.tsx';
+import {
+  effectiveCrf,
+  HIGHEST_CRF,
+  presetRender,
+  PRORES_PROFILES,
+  type ExportChoices,
+  type ExportPreset,
+} from '@vantora/studio-contracts/render/exportChoices.ts';
+import { exportLabel, PRORES_LABELS } from '@vantora/studio-contracts/render/exportLabel.ts';
+import type { RenderFormat } from '@vantora/studio-contracts/render/renderRecords.ts';
+import type { Size } from '@vantora/studio-contracts/units.ts';
+import { FrameRatePicker } from './FrameRatePicker.tsx';
+
+interface ExportOptionsProps {
+  choices: ExportChoices;
+  film: Size;
+  onPick: (changed: Partial<ExportChoices>) => void;
+}
+
+/** Each format with the qualities that make a difference in it. */
+const offered: [RenderFormat, ExportPreset][] = [
+  ['mp4', 'standard'],
+  ['mp4', 'high'],
+  ['mp4', 'draft'],
+  ['mp4', '4k'],
+  ['webm', 'standard'],
+  ['webm', 'high'],
+  ['mov', 'standard'],
+  ['mov', '4k'],
+];
+
+export function ExportOptions({ choices, film, onPick }: ExportOptionsProps) {
+  const { fps, format, preset, prores } = choices;
+  const highest = HIGHEST_CRF[format];
+  const formats = offered
+    .filter(([, name]) => presetRender(name, film))
+    .map(([kind, name]) => ({
+      value: `${kind} ${name}`,
+      label: exportLabel({ format: kind, preset: name, prores: kind === format ? prores : 'default' }, film),
+    }));
+  return (
+    <>
+      <div className="export-options mb-1 grid grid-cols-2 gap-2.5">
+        <Select
+          label="Format"
+          showLabel
+          value={`${format} ${format === 'mov' && preset !== '4k' ? 'standard' : preset}`}
+          options={formats}
+          onChange={(value) => {
+            const [kind, name] = value.split(' ') as [RenderFormat, ExportPreset];
+            onPick({ format: kind, preset: name });
+          }}
+        />
+        <FrameRatePicker fps={fps} onPick={(rate) => onPick({ fps: rate })} />
+        {format === 'mov' && (
+          <Select
+            label="ProRes"
+            showLabel
+            value={prores}
+            options={PRORES_PROFILES.map((value) => ({ value, label: PRORES_LABELS[value] }))}
+            onChange={(value) => onPick({ prores: value })}
+          />
+        )}
+      </div>
+      <div className="export-advanced">
+        <FoldingSection title="Advanced" defaultCollapsed={choices.crf === null}>
+          <Field
+            label="CRF"
+            type="number"
+            inputMode="numeric"
+            min={0}
+            max={highest ?? undefined}
+            step={1}
+            placeholder="Auto"
+            disabled={highest === null}
+            value={effectiveCrf(choices) ?? ''}
+            onChange={({ target }) => {
+              const number = Math.round(Number(target.value));
+              onPick({ crf: target.value.trim() === '' ? null : Math.min(highest ?? 0, Math.max(0, number)) });
+            }}
+            hint={
+              highest === null
+                ? 'MOV (ProRes) has no CRF setting.'
+                : `0 to ${highest}. Lower keeps more detail in a bigger file. Blank lets Quality decide; 12 keeps film grain.`
+            }
+            className="pb-3"
+          />
+        </FoldingSection>
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,101 @@
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import type { ExportChoices } from '@vantora/studio-contracts/render/exportChoices.ts';
+import { useEffect, useState } from 'react';
+import { failureSentence } from '../frame/reports.ts';
+import { ExportFoot } from './ExportFoot.tsx';
+import { ExportLine } from './ExportLine.tsx';
+import { ExportOptions } from './ExportOptions.tsx';
+import { FinishedVideo } from './FinishedVideo.tsx';
+import { readFinished, useProjectExports } from './projectExports.ts';
+import { startExport } from './startExport.ts';
+import { timeWords } from './timeWords.ts';
+import { useExportChoices } from './useExportChoices.ts';
+import { useExportFolder } from './useExportFolder.ts';
+import { useNoVideoYet } from './useNoVideoYet.ts';
+
+interface ExportPanelProps {
+  project: RecentProject;
+  onClose: () => void;
+}
+
+/** Sets an export up, shows the ones under way, and finds the films again. Fills the column that it is put into. */
+export function ExportPanel({ project, onClose }: ExportPanelProps) {
+  const exports = useProjectExports(project.path);
+  const { choices, pick } = useExportChoices(project.path);
+  const folder = useExportFolder();
+  const isEmpty = useNoVideoYet(project.id);
+  const [refusal, setRefusal] = useState<string | null>(null);
+  const [starting, setStarting] = useState(false);
+  const film = { width: project.compositionWidth ?? 1920, height: project.compositionHeight ?? 1080 };
+  const { finished, line, unreadable } = exports;
+  const newest = line.length === 0 ? finished?.[0] : undefined;
+
+  useEffect(() => void readFinished(project.path), [project.path]);
+
+  async function start(wanted: ExportChoices = choices) {
+    if (starting) return;
+    setStarting(true);
+    setRefusal(null);
+    try {
+      if (await folder.ready()) await startExport(project, wanted, film);
+    } catch (failure) {
+      setRefusal(failureSentence(failure, 'The render could not start.'));
+    } finally {
+      setStarting(false);
+    }
+  }
+
+  return (
+    <section aria-label="Export" className="flex min-h-0 flex-1 flex-col text-tool">
+      <header className="flex h-[38px] flex-none items-center gap-1 pr-2.5 pl-1.5">
+        <IconButton label="Close export" onClick={onClose}>
+          <Icon name="chevronLeft" />
+        </IconButton>
+        <h2 className="cut-wide flex-1 truncate text-title font-title">Export</h2>
+      </header>
+
+      {isEmpty ? (
+        <p data-no-video className="flex-1 px-3.5 pt-2 text-read text-ink-2">
+          This project has no video yet, only its starting title. Ask for a film in the chat, or put something on the
+          timeline. Then export it here.
+        </p>
+      ) : (
+        <>
+          <div className="min-h-0 flex-1 overflow-y-auto px-3.5 pt-1">
+            <p className="mb-3 text-ink-3">{timeWords(exports, choices, project)}</p>
+            <ExportOptions choices={choices} film={film} onPick={pick} />
+            <hr className="mt-1 mb-1.5 h-px border-0 bg-line" />
+            {newest && <FinishedVideo project={project} made={newest} isCurrent={exports.last?.current === true} />}
+            <ExportLine
+              project={project}
+              exports={exports}
+              shownAbove={newest?.id}
+              onRetry={(settings) => void start(settings)}
+              onOtherFolder={async (settings) => {
+                if (await folder.choose()) await start(settings);
+              }}
+            />
+            {unreadable && (
+              <p className="py-2 text-ink-2">
+                Could not load the latest render.{' '}
+                <TextButton onClick={() => void readFinished(project.path)}>Try again</TextButton>
+              </p>
+            )}
+          </div>
+          <ExportFoot
+            choices={choices}
+            film={film}
+            folder={folder}
+            line={line}
+            refusal={refusal}
+            starting={starting}
+            onStart={() => void start()}
+          />
+        </>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,97 @@
+import type { FailedExport, FinishedExport, LastExport } from '@vantora/studio-contracts/render/exportRecords.ts';
+import type { ProjectRenders, RenderEntry } from '@vantora/studio-contracts/render/renderRecords.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { useStore } from 'zustand';
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import { noteError } from '../frame/reports.ts';
+import { lineTimes, type LineTimes } from './timeLeft.ts';
+
+/** What a page knows of one project's exports. They live in the main process: a reload only asks again. */
+export interface ProjectExports {
+  /** The running one first, then those that wait. */
+  line: RenderEntry[];
+  others: number;
+  times: LineTimes;
+  failed: FailedExport[];
+  /** Newest first; null until they have been read. */
+  finished: FinishedExport[] | null;
+  last: LastExport | null;
+  unreadable: boolean;
+}
+
+const idle: Pick<ProjectExports, 'line' | 'others' | 'times'> = {
+  line: [],
+  others: 0,
+  times: { leftSeconds: null, startsInSeconds: {} },
+};
+
+const stores = new Map<Folder, StoreApi<ProjectExports>>();
+let isListening = false;
+
+export function exportsOf(project: Folder): StoreApi<ProjectExports> {
+  const known = stores.get(project);
+  if (known) return known;
+  const store = createStore<ProjectExports>(() => ({
+    ...idle,
+    failed: [],
+    finished: null,
+    last: null,
+    unreadable: false,
+  }));
+  stores.set(project, store);
+  listen();
+  desktop.renders.current(project).then(
+    ({ failed, ...line }) => {
+      hearLine(line);
+      store.setState({ failed });
+    },
+    (failure: unknown) => noteError(failure, 'exports'),
+  );
+  void readFinished(project);
+  return store;
+}
+
+export function useProjectExports(project: Folder): ProjectExports {
+  return useStore(exportsOf(project));
+}
+
+/** What lies in the export folder may change at any time, so this is asked again whenever the panel opens. */
+export async function readFinished(project: Folder): Promise<void> {
+  const store = exportsOf(project);
+  try {
+    const [finished, last] = await Promise.all([
+      desktop.render.finishedExports(project),
+      desktop.render.lastExport(project),
+    ]);
+    store.setState({ finished, last, unreadable: false });
+  } catch (failure) {
+    noteError(failure, 'finishedExports');
+    store.setState({ unreadable: true });
+  }
+}
+
+export async function dismissExport(project: Folder, id: string): Promise<void> {
+  exportsOf(project).setState(({ failed, finished }) => ({
+    failed: failed.filter(({ jobId }) => jobId !== id),
+    finished: finished?.filter((made) => made.id !== id) ?? null,
+  }));
+  await desktop.renders.dismiss(project, id);
+}
+
+function hearLine({ projectPath, line, others }: ProjectRenders) {
+  stores.get(projectPath)?.setState((before) => {
+    const isSame = before.line[0]?.jobId === line[0]?.jobId;
+    return { line, others, times: lineTimes(line, isSame ? before.times.leftSeconds : null, Date.now()) };
+  });
+}
+
+function listen() {
+  if (isListening) return;
+  isListening = true;
+  desktop.renders.onLine(hearLine);
+  desktop.renders.onEnded(({ projectPath, complete, failed }) => {
+    const store = stores.get(projectPath);
+    if (store && failed) store.setState((now) => ({ failed: [failed, ...now.failed] }));
+    if (store && complete) void readFinished(projectPath);
+  });
+}

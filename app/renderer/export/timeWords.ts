@@ -1,0 +1,24 @@
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import type { ExportChoices } from '@vantora/studio-contracts/render/exportChoices.ts';
+import type { ProjectExports } from './projectExports.ts';
+
+/** Frames of 1080p that an ordinary computer renders in a second. */
+const usualSpeed = 25;
+
+/** How long the next export will take, by the last one of this film where there is one. */
+export function timeWords({ finished }: ProjectExports, { fps }: ExportChoices, project: RecentProject): string {
+  const { compositionHeight = 1080, compositionSeconds, compositionWidth = 1920, durationSeconds } = project;
+  const filmSeconds = compositionSeconds ?? durationSeconds;
+  const lastMs = finished?.find(({ durationMs }) => durationMs)?.durationMs;
+  const pixels = (compositionWidth * compositionHeight) / (1920 * 1080);
+  const seconds = lastMs ? lastMs / 1000 : filmSeconds && (filmSeconds * fps * pixels) / usualSpeed;
+  return `${seconds ? `Takes about ${inWords(seconds)}. ` : ''}Keep Vantora open.`;
+}
+
+const numbers = ['', 'a', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight', 'nine', 'ten'];
+
+function inWords(seconds: number): string {
+  if (seconds < 50) return `${Math.max(10, Math.ceil(seconds / 10) * 10)} seconds`;
+  const minutes = Math.max(1, Math.round(seconds / 60));
+  return `${numbers[minutes] ?? minutes} minute${minutes > 1 ? 's' : ''}`;
+}
