@@ -5,9 +5,11 @@ import { noteError } from '@vantora/system/reports/noteError.ts';
 import { basename, dirname } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
 import type { Host } from '../start/host.ts';
+import { studioOf } from '../studio/studioService.ts';
 import { buildHomeHandlers } from './homeHandlers.ts';
 import { buildImportHandlers } from './importHandlers.ts';
 import { buildOrganizeHandlers } from './organizeHandlers.ts';
+import { buildMediaFileHandlers } from './mediaFileHandlers.ts';
 import { projectsOf } from './projectService.ts';
 import { buildWatchHandlers } from './watchHandlers.ts';
 
@@ -43,6 +45,7 @@ export function installProjects(host: Host): void {
     ...buildHomeHandlers(projects, host),
     ...buildOrganizeHandlers(projects, host),
     ...buildImportHandlers(projects, host),
+    ...buildMediaFileHandlers({ projects, histories: studioOf(host).histories, shell: host.shell }),
     ...buildWatchHandlers({ projects, watches, emit, ownWrites: projects.ownWrites, followFolder, onLeft }),
   });
   server.knowProjects(async (id) => (await open.byId(id))?.dir);

@@ -60,13 +60,19 @@ test('only the person throws projects away, and only those of the list', async (
   expect(await readdir(join(root, 'films'))).toEqual([]);
 });
 
-test('files that nobody has picked are not a page’s to name', async () => {
+test('only picked files enter a project; a removed one comes back with undo', async () => {
   const secret = join(root, 'secret.png');
   await writeFile(secret, 'x');
   expect(await call('projects.create', 'Film', { media: [secret] })).toContain('once more');
   shell.recording.answer = () => [secret];
   await call('projects.chooseFiles', {});
   const { path } = await call<RecentProject>('projects.create', 'Film', { media: [secret] });
+  expect(await readdir(join(path, 'assets'))).toEqual(['secret.png']);
+  expect(await call('media.open', path, 'assets/secret.png')).toContain('Only finished renders');
+  expect(await call('media.remove', path, '../../secret.png')).toContain('inside the project');
+
+  expect(await call('media.remove', path, 'assets/secret.png')).toBe(true);
+  expect(await call('agent.stepHistory', path, 'undo')).toMatchObject({ ok: true });
   expect(await readdir(join(path, 'assets'))).toEqual(['secret.png']);
 });
 

@@ -1,0 +1,48 @@
+import type { mediaBridge } from '@vantora/studio-contracts/bridge/areas/media.ts';
+import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { insideProject } from '@vantora/system/files/insideProject.ts';
+import { lstat } from 'node:fs/promises';
+import type { Host } from '../start/host.ts';
+import type { StudioService } from '../studio/studioService.ts';
+import type { ProjectService } from './projectService.ts';
+
+type MediaFileHandlers = Pick<Handlers<typeof mediaBridge>, 'media:reveal' | 'media:open' | 'media:remove'>;
+
+export interface MediaFileParts extends Pick<Host, 'shell'> {
+  projects: Pick<ProjectService, 'open'>;
+  histories: Pick<StudioService['histories'], 'historyOrNone'>;
+}
+
+/** A project's files in the system's own programs. */
+export function buildMediaFileHandlers({ projects, histories, shell }: MediaFileParts): MediaFileHandlers {
+  /** A plain file: what a link names may lie anywhere. */
+  async function find(project: Folder, path: ProjectPath) {
+    const folder = await projects.open.check(project);
+    const file = await insideProject(folder, path);
+    const facts = await lstat(file).catch(() => undefined);
+    if (!facts?.isFile()) throw new Refusal('This file is no longer in the project.');
+    return { folder, file };
+  }
+
+  return {
+    'media:reveal': async (_event, project, path) => shell.desktop.reveal((await find(project, path)).file),
+    async 'media:open'(_event, project, path) {
+      // Any other file could be a program, or open one.
+      const isRender = path.startsWith('renders/') && kindOf(path) === 'video';
+      if (!isRender) throw new Refusal('Only finished renders can be opened.');
+      await shell.desktop.openPath((await find(project, path)).file);
+    },
+    async 'media:remove'(_event, project, path) {
+      const { folder, file } = await find(project, path);
+      if (kindOf(path) === 'other') throw new Refusal('Only media can be removed here.');
+      const remove = async () => ({ result: await shell.desktop.trash(file) });
+      const history = await histories.historyOrNone(folder);
+      if (history) await history.record({ kind: 'person' }, { label: 'Removed media' }, [path], remove);
+      else await remove();
+      return true;
+    },
+  };
+}
