@@ -1,0 +1,199 @@
+/** A page as the rules read it: parsed once, with its style sheets and scripts taken apart when a rule first asks. */
+import { parse as parseJavaScript, type Program } from 'acorn';
+import { parse as parseCss, type Root as StyleSheet } from 'postcss';
+import { elementsIn, HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
+import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { readDeclarations, type Declarations } from '../gsap/declarations.ts';
+import { readDeclared, type Declared } from './declared.ts';
+import type { LintFinding, LintOptions } from './finding.ts';
+import { createLineIndex, snippetOf, type Place } from './places.ts';
+import type { Found } from './rule.ts';
+
+export interface CodeBlock {
+  /** Of its element; null for a linked file. */
+  element: HtmlElement | null;
+  /** Of a script: its lower-case `type`, "" where it has none. */
+  type: string;
+  content: string;
+  /** Where the content begins in the page; null for a linked file. */
+  contentStart: number | null;
+  file?: string;
+}
+
+export interface StyleBlock extends CodeBlock {
+  /** Null where the text is no style sheet. */
+  sheet: () => StyleSheet | null;
+}
+
+export interface ScriptBlock extends CodeBlock {
+  /** Null where the text does not parse, or is no script. */
+  program: () => Program | null;
+  declarations: () => Declarations | null;
+}
+
+export interface LintContext {
+  html: string;
+  page: HtmlDocument;
+  /** In source order. Of a page that is written as a template, what stands in it. */
+  elements: readonly HtmlElement[];
+  /** What its style sheets and its elements declare. */
+  declared: () => readonly Declared[];
+  /** Those of the page, then linked ones. */
+  styles: readonly StyleBlock[];
+  scripts: readonly ScriptBlock[];
+  /** The film's or scene's own element: without an id where the page has no composition. */
+  root: HtmlElement | null;
+  rootCompositionId: string | null;
+  options: LintOptions;
+  /** An element's start tag as written. */
+  tagText: (element: HtmlElement) => string;
+  locate: (block: CodeBlock, offset: number | undefined) => (Place & { file?: string }) | undefined;
+  place: (found: Found) => Omit<LintFinding, 'code' | 'severity'>;
+}
+
+export function readPage(html: string, options: LintOptions = {}): LintContext {
+  const page = new HtmlDocument(html);
+  const template = page.querySelector('template');
+  const written = findRoot(page.body);
+  const inside = template && !written?.hasAttribute(ATTRIBUTE.compositionId) ? findRoot(template) : null;
+  const root = inside ?? written;
+  const elements = [...elementsIn(inside ? template! : page.documentElement)].filter(isWritten);
+  if (!inside && isWritten(page.documentElement)) elements.unshift(page.documentElement);
+
+  const placeAt = createLineIndex(html);
+  const file = options.filePath === undefined ? {} : { file: options.filePath };
+  const tagText = (element: HtmlElement) => {
+    const tag = element.sourceCodeLocation?.startTag;
+    return tag ? html.slice(tag.startOffset, tag.endOffset) : '';
+  };
+
+  const locate: LintContext['locate'] = (block, offset) => {
+    if (offset === undefined || offset < 0 || offset > block.content.length) return undefined;
+    if (block.contentStart !== null) return { ...placeAt(block.contentStart + offset), ...file };
+    return { ...createLineIndex(block.content)(offset), ...(block.file === undefined ? {} : { file: block.file }) };
+  };
+
+  const styles = [
+    ...elements.filter(({ tagName }) => tagName === 'style').map((element) => styleBlock(inlineBlock(html, element))),
+    ...(options.externalStyles ?? []).map(({ href, content, file: linked }) =>
+      styleBlock({ element: null, type: '', content, contentStart: null, file: linked ?? href }),
+    ),
+  ];
+
+  return {
+    html,
+    page,
+    elements,
+    declared: once(() => readDeclared(styles, elements)),
+    styles,
+    scripts: [
+      ...elements
+        .filter((element) => element.tagName === 'script' && !element.hasAttribute('src'))
+        .map((element) => scriptBlock(inlineBlock(html, element))),
+      ...(options.externalScripts ?? []).map(({ attrs, content, file: linked }) => {
+        const type = /(?:^|\s)type\s*=\s*["']?([^\s"']+)/i.exec(attrs)?.[1]?.toLowerCase() ?? '';
+        return scriptBlock({ element: null, type, content, contentStart: null, ...(linked ? { file: linked } : {}) });
+      }),
+    ],
+    root,
+    rootCompositionId: root?.getAttribute(ATTRIBUTE.compositionId) ?? null,
+    options,
+    tagText,
+    locate,
+    place({ element, ...found }) {
+      if (!element) return found;
+      const offset = element.sourceCodeLocation?.startOffset;
+      return {
+        ...(element.id === '' ? {} : { elementId: element.id }),
+        snippet: snippetOf(tagText(element)),
+        ...(offset === undefined ? {} : { ...placeAt(offset), ...file }),
+        ...found,
+      };
+    },
+  };
+}
+
+/** Parsing adds an html, a head and a body that nobody wrote. */
+function isWritten(element: HtmlElement): boolean {
+  return Boolean(element.sourceCodeLocation);
+}
+
+const NO_ROOTS = new Set(['script', 'style', 'meta', 'link', 'title', 'template']);
+
+/** The player takes the first composition that stands in no other; without one, the first thing that could be it. */
+function findRoot(around: HtmlElement | null): HtmlElement | null {
+  if (!around) return null;
+  if (around.hasAttribute(ATTRIBUTE.compositionId)) return around;
+  const candidates = around.tagName === 'template' ? [...elementsIn(around)] : [...outsideTemplates(around)];
+  return (
+    candidates.find((element) => element.hasAttribute(ATTRIBUTE.compositionId)) ??
+    candidates.find(({ tagName }) => !NO_ROOTS.has(tagName) && tagName !== 'svg') ??
+    null
+  );
+}
+
+function* outsideTemplates(parent: HtmlElement): Generator<HtmlElement> {
+  for (const child of parent.children) {
+    if (child.tagName === 'template') continue;
+    yield child;
+    if (child.tagName !== 'svg') yield* outsideTemplates(child);
+  }
+}
+
+function inlineBlock(html: string, element: HtmlElement): CodeBlock {
+  const { startTag, endTag, endOffset } = element.sourceCodeLocation!;
+  const contentStart = startTag!.endOffset;
+  return {
+    element,
+    type: element.getAttribute('type')?.trim().toLowerCase() ?? '',
+    content: html.slice(contentStart, endTag?.startOffset ?? endOffset),
+    contentStart,
+  };
+}
+
+function styleBlock(block: CodeBlock): StyleBlock {
+  return { ...block, sheet: once(() => parseStyles(block.content)) };
+}
+
+function scriptBlock(block: CodeBlock): ScriptBlock {
+  const program = once(() => (isRun(block) ? parseCode(block) : null));
+  return { ...block, program, declarations: once(() => (program() ? readDeclarations(program()!) : null)) };
+}
+
+export function parseStyles(css: string): StyleSheet | null {
+  try {
+    return parseCss(css);
+  } catch {
+    return null;
+  }
+}
+
+function parseCode(block: CodeBlock): Program | null {
+  try {
+    return parseRunnable(block);
+  } catch {
+    return null;
+  }
+}
+
+/** Throws the parser's syntax error. */
+export function parseRunnable(block: CodeBlock): Program {
+  return parseJavaScript(block.content, {
+    ecmaVersion: 'latest',
+    sourceType: block.type === 'module' ? 'module' : 'script',
+  });
+}
+
+function once<Value>(make: () => Value): () => Value {
+  let made: { value: Value } | undefined;
+  return () => (made ??= { value: make() }).value;
+}
+
+export function isClassic({ type }: CodeBlock): boolean {
+  return type === '' || /^(?:text|application)\/(?:x-)?(?:java|ecma)script$/.test(type);
+}
+
+/** Classic scripts and modules: what a browser runs. */
+export function isRun(block: CodeBlock): boolean {
+  return block.type === 'module' || isClassic(block);
+}
