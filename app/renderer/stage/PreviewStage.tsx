@@ -38,7 +38,7 @@ export function PreviewStage({ top }: { top?: ReactNode }) {
           style={{ width: `min(100cqw, 100cqh * ${width / height})`, aspectRatio: `${width} / ${height}` }}
         >
           {src && <CompositionPlayer player={film.player} src={src} version={version} className="rounded-[2px]" />}
-          {failed ? <FilmFailure /> : loading && <Loader title="Opening the film" />}
+          {failed ? <FilmFailure /> : loading && <Opening />}
           <StageOverlay />
           {over && <i className="pointer-events-none absolute inset-0 rounded-[2px] ring-2 ring-accent" />}
         </div>
@@ -48,6 +48,14 @@ export function PreviewStage({ top }: { top?: ReactNode }) {
         <PreviewBar stage={stage} />
       </div>
     </ChromeIsland>
+  );
+}
+
+function Opening() {
+  return (
+    <div className="absolute inset-0 grid place-content-center">
+      <Loader title="Opening the film" />
+    </div>
   );
 }
 

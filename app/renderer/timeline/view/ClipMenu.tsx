@@ -1,4 +1,3 @@
-import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { showCombo } from '@vantora/kit/keys/showCombo.ts';
 import { ContextMenu } from '@vantora/kit/popups/ContextMenu.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
@@ -30,31 +29,23 @@ function ClipActions() {
   );
   if (!clip) return paste;
 
-  const { compositionSrc, label, hidden, timelineLocked } = clip;
+  const { compositionSrc, label, start, hidden, timelineLocked } = clip;
   return (
     <>
       {compositionSrc && (
         <>
-          <MenuItem icon={<Icon name="layers" />} onClick={() => show({ path: compositionSrc, label })}>
-            Open the scene
-          </MenuItem>
+          <MenuItem onClick={() => show({ path: compositionSrc, label, start })}>Open the scene</MenuItem>
           <MenuSeparator />
         </>
       )}
       <MenuItem
-        icon={<Icon name="split" />}
         shortcut={showCombo('s')}
         blocked={refused}
         onClick={() => edits.onSplitElement(clip, player.playhead.time())}
       >
         Split at the playhead
       </MenuItem>
-      <MenuItem
-        icon={<Icon name="copy" />}
-        shortcut={showCombo('mod+d')}
-        blocked={refused}
-        onClick={() => edits.onDuplicateClip()}
-      >
+      <MenuItem shortcut={showCombo('mod+d')} blocked={refused} onClick={() => edits.onDuplicateClip()}>
         Duplicate
       </MenuItem>
       <MenuItem shortcut={showCombo('mod+c')} onClick={() => edits.onCopyClip()}>
@@ -62,23 +53,14 @@ function ClipActions() {
       </MenuItem>
       {paste}
       <MenuSeparator />
-      <MenuItem
-        icon={<Icon name={hidden ? 'eye' : 'eyeOff'} />}
-        blocked={refused}
-        onClick={() => edits.onToggleElementHidden(clips.map(keyOf), !hidden)}
-      >
+      <MenuItem blocked={refused} onClick={() => edits.onToggleElementHidden(clips.map(keyOf), !hidden)}>
         {hidden ? 'Show in the film' : 'Hide from the film'}
       </MenuItem>
-      <MenuItem
-        icon={<Icon name={timelineLocked ? 'unlock' : 'lock'} />}
-        blocked={refused}
-        onClick={() => edits.onToggleLocked(clips, !timelineLocked)}
-      >
+      <MenuItem blocked={refused} onClick={() => edits.onToggleLocked(clips, !timelineLocked)}>
         {timelineLocked ? 'Unlock' : 'Lock'}
       </MenuItem>
       <MenuSeparator />
       <MenuItem
-        icon={<Icon name="trash" />}
         tone="danger"
         shortcut={showCombo('Backspace')}
         blocked={refused}

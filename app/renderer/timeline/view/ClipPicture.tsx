@@ -1,30 +1,47 @@
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
-import { useFilm } from '../../studio/FilmContext.ts';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { useMemo } from 'react';
+import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { pathOfFile } from '../../studio/frameToken.ts';
+import { kindOf } from '../model/clipKind.ts';
 import { Filmstrip } from './Filmstrip.tsx';
+import { sceneFrames } from './sceneFrames.ts';
 import { SoundWave } from './SoundWave.tsx';
+import { videoFrames } from './videoFrames.ts';
 
-/** What a clip shows of its contents: frames of a recording, the picture itself, the wave of a sound. */
+/** What a clip shows of its contents: frames, the picture itself, the wave of a sound. */
 export function ClipPicture({ clip }: { clip: TimelineElement }) {
   const { id } = useFilm();
-  const { tag, src, playbackStart = 0, playbackRate = 1, duration } = clip;
+  const { tag, src, playbackStart: from = 0, playbackRate = 1, duration } = clip;
   const path = src && pathOfFile(src);
-  if (!path) return null;
-  const stretch = { from: playbackStart, seconds: duration * playbackRate };
-  if (tag === 'audio') {
+  const seconds = duration * playbackRate;
+  if (path && tag === 'audio') {
     return (
       <span className="absolute inset-x-0 inset-y-[3px]">
-        <SoundWave projectId={id} path={path} {...stretch} />
+        <SoundWave projectId={id} path={path} from={from} seconds={seconds} />
       </span>
     );
   }
+  if (!path && kindOf(clip) !== 'video') return null;
   return (
     <span className="absolute inset-x-0 top-[15px] bottom-0">
-      {tag === 'video' ? (
-        <Filmstrip src={src} path={path} {...stretch} />
-      ) : (
+      {!path && <SceneStrip clip={clip} />}
+      {path && tag === 'video' && <VideoStrip src={src} path={path} from={from} seconds={seconds} />}
+      {path && tag === 'img' && (
         <span className="block size-full bg-[auto_100%]" style={{ backgroundImage: `url("${CSS.escape(src)}")` }} />
       )}
     </span>
   );
+}
+
+function VideoStrip({ src, path, ...stretch }: { src: string; path: ProjectPath; from: number; seconds: number }) {
+  const read = useMemo(() => videoFrames(src, path), [src, path]);
+  return <Filmstrip read={read} {...stretch} />;
+}
+
+function SceneStrip({ clip }: { clip: TimelineElement }) {
+  const film = useFilm();
+  const version = useFilmState((state) => state.version);
+  const read = useMemo(() => sceneFrames(film, clip, version), [film, clip, version]);
+  return <Filmstrip read={read} from={clip.start} seconds={clip.duration} />;
 }

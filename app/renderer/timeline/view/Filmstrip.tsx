@@ -1,16 +1,21 @@
-import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { memo, useEffect, useRef } from 'react';
-import { readFrames } from './videoFrames.ts';
+
+/** Hands over the frame of each time as soon as it is there. */
+export type FrameReader = (
+  times: readonly Seconds[],
+  draw: (index: number, frame: ImageBitmap) => void,
+  signal: AbortSignal,
+) => Promise<void>;
 
 interface FilmstripProps {
-  src: string;
-  path: ProjectPath;
+  read: FrameReader;
   from: Seconds;
   seconds: Seconds;
 }
 
-/** Frames of a recording side by side, each from the time over which it stands. They appear as they are read. */
-export const Filmstrip = memo(function Filmstrip({ src, path, from, seconds }: FilmstripProps) {
+/** Frames side by side, each from the time over which it stands. They appear as they are read. */
+export const Filmstrip = memo(function Filmstrip({ read, from, seconds }: FilmstripProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
 
   useEffect(() => {
@@ -30,9 +35,9 @@ export const Filmstrip = memo(function Filmstrip({ src, path, from, seconds }: F
       const times = Array.from({ length: Math.ceil(width / frameWidth) }, (_, at) =>
         Math.min(from + ((at + 0.5) * frameWidth * seconds) / width, from + seconds - 0.05),
       );
-      void readFrames({ src, path, times, signal: reading.signal }, (at, frame) => {
+      const show = (at: number, frame: ImageBitmap) =>
         context.drawImage(frame, at * frameWidth * scale, 0, frameWidth * scale, element.height);
-      });
+      void read(times, show, reading.signal);
     };
     // While a clip is trimmed its width changes with every frame.
     let timer: ReturnType<typeof setTimeout>;
@@ -46,7 +51,7 @@ export const Filmstrip = memo(function Filmstrip({ src, path, from, seconds }: F
       reading.abort();
       observer.disconnect();
     };
-  }, [src, path, from, seconds]);
+  }, [read, from, seconds]);
 
   return <canvas ref={canvas} aria-hidden className="block size-full" />;
 });

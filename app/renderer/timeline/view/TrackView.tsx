@@ -1,7 +1,7 @@
 import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
 import { useEffect, useMemo, useRef, type MouseEvent, type PointerEvent } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
-import { usePlayer } from '../../studio/FilmContext.ts';
+import { useFilmState, usePlayer } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { createRowGeometry } from '../model/rowGeometry.ts';
 import { rowsOf } from '../model/trackRows.ts';
@@ -32,6 +32,7 @@ export function TrackView() {
   const ready = useStudio((studio) => studio.timelineReady);
   const razor = useStudio((studio) => studio.activeTool === 'razor');
   const selected = useStudio((studio) => studio.selectedElementId);
+  const inScene = useFilmState((state) => state.scene !== null);
   const duration = usePlayer((player) => player.duration);
   const view = useScale();
   const scale = pixelsPerSecond(view, duration);
@@ -87,8 +88,11 @@ export function TrackView() {
         <PlayheadLine scale={scale} headers={headers} />
       </div>
       {ready && elements.length === 0 && (
-        <EmptyPlace title="Nothing on the timeline yet" className="absolute inset-x-0 top-10 bottom-2">
-          Drop media here, or ask the agent for a first scene.
+        <EmptyPlace
+          title={inScene ? 'No clips in this scene' : 'Nothing on the timeline yet'}
+          className="absolute inset-x-0 top-10 bottom-2"
+        >
+          {inScene ? 'All of it is there from start to end.' : 'Drop media here, or ask the agent for a first scene.'}
         </EmptyPlace>
       )}
     </div>
