@@ -22,15 +22,18 @@ export function ChatColumn({ project }: { project: RecentProject }) {
   const fileAddress = useFileAddress(project.id);
 
   useEffect(() => followRuns(path), [path]);
-  useEffect(() => followHistorySteps(path), [path]);
   useEffect(() => void readChats(path), [path]);
-  useEffect(followAgents, []);
+  // The conversation comes first; what is asked beside it would hold it up.
+  const isReady = useRuns(({ load }) => load !== 'loading');
+  useEffect(() => (isReady ? followAgents() : undefined), [isReady]);
+  useEffect(() => (isReady ? followHistorySteps(path) : undefined), [isReady, path]);
   // The agent gets ready while the person still thinks about the words.
   useEffect(() => {
+    if (!isReady) return;
     const warn = (failure: unknown) => console.warn('[external session]', failure);
     desktop.agent.externalStart(path).catch(warn);
     return () => void desktop.agent.externalStop().catch(warn);
-  }, [path]);
+  }, [isReady, path]);
 
   const place = useMemo(
     () => ({

@@ -1,14 +1,16 @@
 import { hasWritten, isActive, jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import { askRuns } from '../chat/runs/runList.ts';
 import { fileOf, FILM_PAGE } from '../studio/clipKey.ts';
 import type { Film } from '../studio/film.ts';
 import { runLockState, type RunLockInputs } from '../studio/runLocks.ts';
 import { isOwnWrite } from '../studio/saves/projectFiles.ts';
 import { resetStudio, useStudio } from '../studio/store/studioStore.ts';
+import { publishSelection } from './publishSelection.ts';
 
 /** Keeps the page's picture of the film true while it is open: its clips, its files, its history, and who works on it. */
 export function followFilm(film: Film): () => void {
-  const stops = [followClips(film), followFiles(film), followRuns(film), followHistory(film)];
+  const stops = [followClips(film), followFiles(film), followRuns(film), followHistory(film), publishSelection(film)];
   return () => {
     for (const stop of stops) stop();
     // The next film must not begin with these clips.
@@ -71,7 +73,7 @@ function followRuns({ path, store }: Film): () => void {
     store.subscribe((now, before) => now.gone !== before.gone && update()),
   ];
   // Events that came meanwhile are newer than the list.
-  desktop.agent.jobs(path).then(
+  askRuns(path).then(
     (all) => {
       for (const job of all) if (!jobs.has(job.id)) jobs.set(job.id, job);
       update();

@@ -13,7 +13,7 @@ import { RunFeedList } from './RunFeedList.tsx';
 /** What the agent does, as it happens; its last words stand below the thread, where its answer will be. */
 export function WorkingRun({ job }: { job: AgentJob }) {
   const { activity, asked, from, log, notice, question, queuePlace, ranAt, startedAt } = job;
-  const { closing, items } = useMemo(() => runFeed({ log, startedAt }), [log, startedAt]);
+  const { closing, items, thought } = useMemo(() => runFeed({ log, startedAt }), [log, startedAt]);
   const state = jobState(job);
   if (state === 'waiting') return <OutsideRequest job={job} from={from ?? 'Another app'} />;
   if (state === 'queued' && queuePlace) return <Queued job={job} />;
@@ -28,7 +28,7 @@ export function WorkingRun({ job }: { job: AgentJob }) {
           !isStepNow &&
           !question && (
             <RunStep state="now" time={<RunClock since={ranAt ?? startedAt} />}>
-              {closing ? 'Answering' : activity || (state === 'queued' ? 'Sending' : 'Thinking')}
+              {closing ? 'Answering' : thought || activity || (state === 'queued' ? 'Sending' : 'Thinking')}
             </RunStep>
           )
         }

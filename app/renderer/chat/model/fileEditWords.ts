@@ -17,7 +17,8 @@ function editWords({ from, kind, props = [], to }: FileEdit): string {
     case 'retyped':
       return typeof to === 'string' && to.trim() ? `now says “${to.trim()}”` : 'without words now';
     case 'recoloured':
-      return 'recolored';
+      // Names are read, numbers are not.
+      return typeof to === 'string' && /^[a-z]+$/.test(to) ? `now ${to}` : 'recolored';
     case 'moved':
       return 'moved';
     case 'animated':

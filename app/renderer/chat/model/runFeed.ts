@@ -21,6 +21,8 @@ export interface RunFeed {
   items: FeedItem[];
   /** What the agent says at the end: its answer, or what is becoming one. */
   closing: string;
+  /** What goes through its head right now, in one line. */
+  thought?: string;
 }
 
 const hasFailed = ({ blocked, declined, failed }: Call) => Boolean(failed || blocked || declined);
@@ -46,6 +48,8 @@ export function runFeed({ log, startedAt }: Pick<AgentJob, 'log' | 'startedAt'>)
   });
   endStep();
   const last = items.at(-1);
+  const newest = log.at(-1);
+  if (newest?.kind === 'thinking') return { items, closing: '', thought: lastSentence(newest.text) };
   if (last?.kind !== 'words') return { items, closing: '' };
   return { items: items.slice(0, -1), closing: last.text };
 }
@@ -70,3 +74,10 @@ function stepOf(calls: readonly Call[]): FeedItem {
     ...(!isNow && { took: ended - first!.startedAt }),
   };
 }
+
+const lastSentence = (text: string) =>
+  text
+    .replaceAll(/[*`#]+/g, '')
+    .trim()
+    .split(/(?<=[.!?])\s+|\n+/)
+    .at(-1) ?? '';

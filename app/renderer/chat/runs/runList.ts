@@ -45,6 +45,21 @@ export function dropPendingRun(clientId: string): void {
   if (runs.get(clientId)?.id === clientId) drop(clientId);
 }
 
+let asked: { project: Folder; jobs: Promise<AgentJob[]> } | undefined;
+
+/** The runs of a project, its old ones too: a long answer, so all who ask at the same time share one. */
+export function askRuns(project: Folder): Promise<AgentJob[]> {
+  if (asked?.project === project) return asked.jobs;
+  const jobs = desktop.agent.jobs(project);
+  const mine = { project, jobs };
+  asked = mine;
+  const forget = () => {
+    if (asked === mine) asked = undefined;
+  };
+  jobs.then(forget, forget);
+  return jobs;
+}
+
 /** Shows the runs of a project and keeps them true, until the answered stop. */
 export function followRuns(project: Folder): () => void {
   turnTo(project);
@@ -56,7 +71,7 @@ export function followRuns(project: Folder): () => void {
     if (job.dismissed) drop(runKey(job));
     else keep(job);
   });
-  desktop.agent.jobs(project).then(
+  askRuns(project).then(
     (jobs) => isCurrent() && useRuns.setState(({ runs }) => ({ runs: mergeRuns(runs, jobs), load: 'ready' })),
     (failure: unknown) => {
       console.warn('[runs]', failure);
