@@ -93,7 +93,7 @@ function sectionOf(
 
 function checkNumbers(value: unknown, ranges: Readonly<Record<string, Range>>, path: string, report: Report) {
   if (isUnchecked(value)) return;
-  if (!isRecord(value)) return void report(path, 'must be an object');
+  if (!isRecord(value)) return report(path, 'must be an object');
   checkKeys(value, Object.keys(ranges), path, report);
   for (const [key, range] of Object.entries(ranges)) checkNumber(value[key], range, `${path}.${key}`, report);
 }
@@ -106,7 +106,7 @@ function checkNumber(value: unknown, { min, max }: Range, path: string, report: 
 
 function checkCurve(curve: unknown, path: string, report: Report) {
   if (!Array.isArray(curve) || curve.length < 2 || curve.length > CURVE_POINT_LIMIT)
-    return void report(path, `must contain 2 to ${CURVE_POINT_LIMIT} [input, output] points`);
+    return report(path, `must contain 2 to ${CURVE_POINT_LIMIT} [input, output] points`);
   const inputs = new Set<number>();
   for (const [index, point] of curve.entries()) {
     if (!isPair(point)) {
@@ -124,7 +124,7 @@ function checkCurve(curve: unknown, path: string, report: Report) {
 
 function checkHueCurve(curve: unknown, path: string, { min, max }: Range, report: Report) {
   if (!Array.isArray(curve) || curve.length < 3 || curve.length > CURVE_POINT_LIMIT)
-    return void report(path, `must contain 3 to ${CURVE_POINT_LIMIT} [hueDegrees, delta] points`);
+    return report(path, `must contain 3 to ${CURVE_POINT_LIMIT} [hueDegrees, delta] points`);
   const hues = new Set<number>();
   for (const [index, point] of curve.entries()) {
     if (!isPair(point)) {
@@ -141,7 +141,7 @@ function checkHueCurve(curve: unknown, path: string, { min, max }: Range, report
 
 function checkSecondaries(list: unknown, report: Report) {
   if (isUnchecked(list)) return;
-  if (!Array.isArray(list)) return void report('secondaries', 'must be a list');
+  if (!Array.isArray(list)) return report('secondaries', 'must be a list');
   for (const [index, secondary] of list.entries()) {
     const path = `secondaries[${index}]`;
     if (!isRecord(secondary)) {
@@ -168,7 +168,7 @@ function checkSecondaries(list: unknown, report: Report) {
 function checkPalette(palette: unknown, report: Report) {
   if (palette === null || isUnchecked(palette)) return;
   if (!Array.isArray(palette) || palette.length < 2 || palette.length > 6)
-    return void report('palette', 'must contain 2 to 6 hex colors', PALETTE_HINT);
+    return report('palette', 'must contain 2 to 6 hex colors', PALETTE_HINT);
   for (const [index, color] of palette.entries()) {
     if (typeof color === 'string' && /^#[\da-f]{6}$/i.test(color)) continue;
     report(`palette[${index}]`, 'must be a six-digit hex color', PALETTE_HINT);
@@ -178,7 +178,7 @@ function checkPalette(palette: unknown, report: Report) {
 function checkLut(lut: unknown, report: Report) {
   if (lut === null || isUnchecked(lut)) return;
   if (typeof lut === 'string') return checkLutSource(lut, 'lut', report);
-  if (!isRecord(lut)) return void report('lut', 'must be the path of a .cube file or an object');
+  if (!isRecord(lut)) return report('lut', 'must be the path of a .cube file or an object');
   checkKeys(lut, VNA_COLOR_GRADING_LUT_KEYS, 'lut', report);
   checkNumber(lut.intensity, AMOUNT, 'lut.intensity', report);
   if (!isReference(lut.src)) checkLutSource(lut.src, 'lut.src', report);

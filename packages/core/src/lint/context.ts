@@ -1,35 +1,19 @@
-/** A page as the rules read it: parsed once, with its style sheets and scripts taken apart when a rule first asks. */
-import { parse as parseJavaScript, type Program } from 'acorn';
-import { parse as parseCss, type Root as StyleSheet } from 'postcss';
+/** A page as the rules read it, parsed once for all of them. */
 import { elementsIn, HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
-import { readDeclarations, type Declarations } from '../gsap/declarations.ts';
+import {
+  inlineBlock,
+  once,
+  scriptBlock,
+  styleBlock,
+  type CodeBlock,
+  type ScriptBlock,
+  type StyleBlock,
+} from './codeBlocks.ts';
 import { readDeclared, type Declared } from './declared.ts';
 import type { LintFinding, LintOptions } from './finding.ts';
 import { createLineIndex, snippetOf, type Place } from './places.ts';
 import type { Found } from './rule.ts';
-
-export interface CodeBlock {
-  /** Of its element; null for a linked file. */
-  element: HtmlElement | null;
-  /** Of a script: its lower-case `type`, "" where it has none. */
-  type: string;
-  content: string;
-  /** Where the content begins in the page; null for a linked file. */
-  contentStart: number | null;
-  file?: string;
-}
-
-export interface StyleBlock extends CodeBlock {
-  /** Null where the text is no style sheet. */
-  sheet: () => StyleSheet | null;
-}
-
-export interface ScriptBlock extends CodeBlock {
-  /** Null where the text does not parse, or is no script. */
-  program: () => Program | null;
-  declarations: () => Declarations | null;
-}
 
 export interface LintContext {
   html: string;
@@ -138,62 +122,4 @@ function* outsideTemplates(parent: HtmlElement): Generator<HtmlElement> {
     yield child;
     if (child.tagName !== 'svg') yield* outsideTemplates(child);
   }
-}
-
-function inlineBlock(html: string, element: HtmlElement): CodeBlock {
-  const { startTag, endTag, endOffset } = element.sourceCodeLocation!;
-  const contentStart = startTag!.endOffset;
-  return {
-    element,
-    type: element.getAttribute('type')?.trim().toLowerCase() ?? '',
-    content: html.slice(contentStart, endTag?.startOffset ?? endOffset),
-    contentStart,
-  };
-}
-
-function styleBlock(block: CodeBlock): StyleBlock {
-  return { ...block, sheet: once(() => parseStyles(block.content)) };
-}
-
-function scriptBlock(block: CodeBlock): ScriptBlock {
-  const program = once(() => (isRun(block) ? parseCode(block) : null));
-  return { ...block, program, declarations: once(() => (program() ? readDeclarations(program()!) : null)) };
-}
-
-export function parseStyles(css: string): StyleSheet | null {
-  try {
-    return parseCss(css);
-  } catch {
-    return null;
-  }
-}
-
-function parseCode(block: CodeBlock): Program | null {
-  try {
-    return parseRunnable(block);
-  } catch {
-    return null;
-  }
-}
-
-/** Throws the parser's syntax error. */
-export function parseRunnable(block: CodeBlock): Program {
-  return parseJavaScript(block.content, {
-    ecmaVersion: 'latest',
-    sourceType: block.type === 'module' ? 'module' : 'script',
-  });
-}
-
-function once<Value>(make: () => Value): () => Value {
-  let made: { value: Value } | undefined;
-  return () => (made ??= { value: make() }).value;
-}
-
-export function isClassic({ type }: CodeBlock): boolean {
-  return type === '' || /^(?:text|application)\/(?:x-)?(?:java|ecma)script$/.test(type);
-}
-
-/** Classic scripts and modules: what a browser runs. */
-export function isRun(block: CodeBlock): boolean {
-  return block.type === 'module' || isClassic(block);
 }

@@ -2,9 +2,7 @@
 import type { Declaration, Rule as StyleRule } from 'postcss';
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import { splitStyleDeclarations } from '@vantora/parsers/html/styleDeclarations.ts';
-import type { LintContext, StyleBlock } from './context.ts';
-import { snippetOf } from './places.ts';
-import type { Found } from './rule.ts';
+import type { StyleBlock } from './codeBlocks.ts';
 
 export interface Declared {
   /** Lower case. */
@@ -52,14 +50,4 @@ export function readDeclared(styles: readonly StyleBlock[], elements: readonly H
     }
   }
   return declared;
-}
-
-/** Where a declaration stands, for a finding about it. */
-export function placeOf({ locate }: LintContext, { element, block, node, rule, text }: Declared): Partial<Found> {
-  if (element) return { element, snippet: snippetOf(text) };
-  return {
-    ...(rule ? { selector: rule.selector } : {}),
-    snippet: snippetOf(text),
-    ...(block ? locate(block, node?.source?.start?.offset) : {}),
-  };
 }

@@ -42,7 +42,6 @@ export interface LinkedStyles {
   href: string;
   content: string;
   file?: string;
-  rootRelativePath?: string;
 }
 
 export interface LinkedScript {
@@ -50,7 +49,6 @@ export interface LinkedScript {
   attrs: string;
   content: string;
   file?: string;
-  rootRelativePath?: string;
 }
 
 export interface LintOptions {

@@ -1,7 +1,7 @@
 /** Checks one page: a film, or a scene that another page mounts. */
 import { readPage, type LintContext } from './context.ts';
 import { resultOf, type LintOptions, type LintResult } from './finding.ts';
-import { runRules, type RuleGroups } from './rule.ts';
+import { runRules, type RuleGroups, type RuleRun } from './rule.ts';
 import { animationRules } from './rules/animationRules.ts';
 import { audioGroupRules } from './rules/audioGroupRules.ts';
 import { gradingRules } from './rules/gradingRules.ts';
@@ -28,7 +28,10 @@ const PAGE_RULES: RuleGroups<LintContext> = {
 
 export async function lintComposition(html: string, options: LintOptions = {}): Promise<LintResult> {
   const began = performance.now();
-  const context = readPage(html, options);
-  const { findings, timings } = await runRules(PAGE_RULES, context, context.place);
+  const { findings, timings } = await lintPage(readPage(html, options));
   return resultOf(findings, { totalMs: performance.now() - began, ...timings });
+}
+
+export function lintPage(context: LintContext): Promise<RuleRun> {
+  return runRules(PAGE_RULES, context, context.place);
 }

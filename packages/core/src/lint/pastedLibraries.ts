@@ -2,7 +2,7 @@
 import { parse, type AnyNode, type CallExpression, type Comment, type Program } from 'acorn';
 import { full } from 'acorn-walk';
 import { isNamed } from '../gsap/evaluate.ts';
-import type { ScriptBlock } from './context.ts';
+import type { ScriptBlock } from './codeBlocks.ts';
 
 const BANNER = /\bGSAP\b|\binlined:/;
 

@@ -1,5 +1,5 @@
 import { full } from 'acorn-walk';
-import type { ScriptBlock } from './context.ts';
+import type { ScriptBlock } from './codeBlocks.ts';
 
 export interface ShaderText {
   text: string;

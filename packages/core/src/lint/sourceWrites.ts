@@ -2,7 +2,7 @@
 import type { AnyNode } from 'acorn';
 import { ancestor } from 'acorn-walk';
 import { resolveTarget } from '../gsap/targets.ts';
-import type { ScriptBlock } from './context.ts';
+import type { ScriptBlock } from './codeBlocks.ts';
 
 export interface SourceWrite {
   selector: string;

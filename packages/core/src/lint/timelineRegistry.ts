@@ -3,7 +3,8 @@ import type { AnyNode, Property } from 'acorn';
 import { fullAncestor } from 'acorn-walk';
 import { isRelativeReference } from '../compile/assetPaths.ts';
 import { isNamed, keyOf } from '../gsap/evaluate.ts';
-import type { LintContext, ScriptBlock } from './context.ts';
+import type { ScriptBlock } from './codeBlocks.ts';
+import type { LintContext } from './context.ts';
 
 const REGISTRY = '__timelines';
 

@@ -8,7 +8,8 @@ import {
   type TweenValue,
   type TweenValues,
 } from '../gsap/types.ts';
-import type { LintContext, ScriptBlock } from './context.ts';
+import type { ScriptBlock } from './codeBlocks.ts';
+import type { LintContext } from './context.ts';
 
 export interface TimelineTweenSummary {
   targetSelector: string;

@@ -1,4 +1,4 @@
-import type { ScriptBlock } from './context.ts';
+import type { ScriptBlock } from './codeBlocks.ts';
 
 const LONGEST_CALL = 2000;
 const scriptTexts = new WeakMap<readonly ScriptBlock[], string>();

@@ -30,6 +30,7 @@ export function labelOf(element: HtmlElement): string {
 
 /** At most a thousandth of a second, without trailing zeros. */
 export function seconds(value: number): string {
+  if (!Number.isFinite(value)) return '…';
   return String(Math.round(value * 1000) / 1000);
 }
 

@@ -2,11 +2,11 @@
 import type { Node, Selector } from 'postcss-selector-parser';
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import type { LintContext } from '../context.ts';
-import { placeOf, type Declared } from '../declared.ts';
+import type { Declared } from '../declared.ts';
 import { classesOf } from '../elements.ts';
 import { snippetOf } from '../places.ts';
 import { matchesSelector, parseSelectors } from '../rootSelector.ts';
-import type { Rule } from '../rule.ts';
+import type { Found, Rule } from '../rule.ts';
 
 /** What edits by hand set on single elements. */
 const OVERRIDE_PROPERTIES = new Set(
@@ -199,4 +199,14 @@ function canvasesOf({ root, page }: LintContext): { element: HtmlElement; name: 
 
 function reaches(selector: string | undefined, element: HtmlElement): boolean {
   return (parseSelectors(selector ?? '') ?? []).some((parsed) => matchesSelector(parsed, element) === true);
+}
+
+/** Where a declaration stands, for a finding about it. */
+function placeOf({ locate }: LintContext, { element, block, node, rule, text }: Declared): Partial<Found> {
+  if (element) return { element, snippet: snippetOf(text) };
+  return {
+    ...(rule ? { selector: rule.selector } : {}),
+    snippet: snippetOf(text),
+    ...(block ? locate(block, node?.source?.start?.offset) : {}),
+  };
 }
