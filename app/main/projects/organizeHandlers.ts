@@ -9,7 +9,6 @@ import type { Host } from '../start/host.ts';
 import { handOver, readHandedPaths, wasHanded } from './handedPaths.ts';
 import type { ProjectService } from './projectService.ts';
 import { trashProjects } from './trashProjects.ts';
-import { storageState } from '@vantora/agent-runtime/projects/storageState.ts';
 
 type OrganizeHandlers = Pick<
   Handlers<typeof projectsBridge>,
@@ -95,7 +94,7 @@ export function buildOrganizeHandlers(
       Object.fromEntries(await Promise.all(paths.map(async (path) => [path, await sizeOf(path)] as const))),
 
     'projects:folder': async () => {
-      const { state, freeBytes } = await storageState(folder.path);
+      const { state, freeBytes } = await folder.state();
       const inside = (await recents.read()).filter(({ path }) => path.startsWith(folder.path));
       return {
         path: folder.path,

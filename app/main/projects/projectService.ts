@@ -74,7 +74,7 @@ function createProjectService({ paths, emit }: ServiceHost, env: NodeJS.ProcessE
   });
   const maker = createProjectMaker({
     recents,
-    projectsRoot: () => folder.path,
+    projectsRoot: folder.ready,
     filmsFolder: join(paths.resources, 'films'),
     copyRecords: (source, copy) => neighbours.copyRecords(source, copy),
   });

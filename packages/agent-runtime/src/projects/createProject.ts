@@ -16,7 +16,8 @@ import { folderNameFrom, typedProjectName } from './projectNames.ts';
 
 export interface ProjectMakerParts {
   recents: Pick<Recents, 'read' | 'touch' | 'find'>;
-  projectsRoot: () => string;
+  /** Where new projects go; refuses while nothing can be saved there. */
+  projectsRoot: () => Promise<string>;
   /** The films that ship with the app, a folder for each. */
   filmsFolder: string;
   /** What a copy takes along beside the film's files: its history, its comments. Gets both folders. */
@@ -54,7 +55,7 @@ export function createProjectMaker({ recents, projectsRoot, filmsFolder, copyRec
     async create(request: CreateRequest): Promise<MadeProject> {
       const createdAt = new Date().toISOString();
       const { film, source } = request;
-      const root = projectsRoot();
+      const root = await projectsRoot();
       try {
         const { name, path, stamped } = await placeProject({
           root,
