@@ -10,6 +10,7 @@ import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import { useEffect, useRef, useState } from 'react';
 import { useFilm } from '../studio/FilmContext.ts';
+import { askAbout } from './askAbout.ts';
 import { hexOf } from './hexColour.ts';
 import { readFontFamilies } from './fontFamilies.ts';
 import { canRetype } from './selectElement.ts';
@@ -25,11 +26,11 @@ interface SelectionToolsProps {
 
 const HEIGHT = 32;
 const GAP = 8;
-const WIDTH = 244;
+const WIDTH = 268;
 
 /** Floats above the chosen thing, never on it; below it where the picture ends. */
 export function SelectionTools({ selection, box, room, onRetype }: SelectionToolsProps) {
-  const { edits } = useFilm();
+  const { edits, path, player } = useFilm();
   const words = canRetype(selection);
   return (
     <div
@@ -37,10 +38,17 @@ export function SelectionTools({ selection, box, room, onRetype }: SelectionTool
       aria-label={`Tools for ${selection.label}`}
       data-stage-tools
       className="pointer-events-auto absolute z-2 flex h-8 items-center rounded-panel bg-raised px-1 text-tool text-ink shadow-pop"
-      style={placeBeside(box, room, words ? WIDTH : 40)}
+      style={placeBeside(box, room, words ? WIDTH : 64)}
       onPointerDown={(event) => event.stopPropagation()}
       onDoubleClick={(event) => event.stopPropagation()}
     >
+      <IconButton
+        size="tool"
+        label="Ask the agent about it"
+        onClick={() => askAbout(path, selection, player.playhead.time())}
+      >
+        <Icon name="comment" size={15} />
+      </IconButton>
       {words && <TextLooks key={selection.handle} selection={selection} />}
       <DropdownMenu
         align="end"

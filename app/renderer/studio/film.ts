@@ -51,13 +51,13 @@ export function createFilm({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
   picture.begin(FILM_PAGE);
 
   let filmTime = 0;
-  /** Shows one scene alone, or the film again at the moment where it was left. */
+  /** Shows one scene alone, at the same moment, or the film again where it was left. */
   function show(scene: EnteredScene | null) {
     const { scene: before } = store.getState();
     if (scene?.path === before?.path) return;
     if (!before) filmTime = player.playhead.time();
     player.pause();
-    player.seek(scene ? 0 : filmTime);
+    player.seek(scene ? Math.max(0, filmTime - scene.start) : filmTime);
     resetStudio();
     picture.begin(scene?.path ?? FILM_PAGE);
     store.setState({ scene });

@@ -1,4 +1,4 @@
-import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import type { RunLocks } from './runLocks.ts';
 import type { StudioFileConflictError } from './saves/saveErrors.ts';
 
@@ -6,6 +6,8 @@ import type { StudioFileConflictError } from './saves/saveErrors.ts';
 export interface EnteredScene {
   path: ProjectPath;
   label: string;
+  /** When it begins in the film. */
+  start: Seconds;
 }
 
 export interface FilmState {

@@ -1,5 +1,7 @@
+import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { patchElements } from '@vantora/core/source/patchElement.ts';
 import { openSource } from '@vantora/core/source/openSource.ts';
+import { parseHtmlFragment } from '@vantora/parsers/html/document.ts';
 import type { EditCallbacks, Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { DomEditChange } from '@vantora/studio-contracts/edits/domEditChange.ts';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
@@ -115,6 +117,13 @@ function setInner(html: string, of: Target, inner: string): string {
   const source = openSource(html);
   const element = source.find(of);
   if (!element) throw new Refusal(`“${of.label}” is made by the film’s script. Ask the agent to change it.`);
+  const words = (text: string) => text.replaceAll(/\s+/g, ' ').trim();
+  const named = element.getAttribute(names.label);
   source.setInner(element, inner);
+  // A clip that was named after its words still is.
+  if (named !== null && words(named) === words(element.textContent)) {
+    const typed = parseHtmlFragment(`<p>${inner.replaceAll(/<br[^>]*>/g, ' ')}</p>`)[0]?.textContent;
+    if (typed) source.setAttribute(element, names.label, words(typed));
+  }
   return source.text();
 }

@@ -1,0 +1,79 @@
+import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
+import { FILM_PAGE } from '../studio/clipKey.ts';
+import type { Film } from '../studio/film.ts';
+import { useStudio } from '../studio/store/studioStore.ts';
+
+/** Tells the app what the person has chosen, so that an agent who is asked about "this" can look it up. */
+export function publishSelection({ id, player }: Film): () => void {
+  const address = `/api/projects/${encodeURIComponent(id)}/selection`;
+  let sending = new AbortController();
+
+  function send(selection: object | null) {
+    sending.abort();
+    sending = new AbortController();
+    fetch(address, {
+      method: 'PUT',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify({ selection }),
+      signal: sending.signal,
+    }).catch((failure: unknown) => {
+      if (!(failure instanceof DOMException)) console.warn('[selection]', failure);
+    });
+  }
+
+  const stop = useStudio.subscribe(({ stageSelection }, before) => {
+    if (stageSelection === before.stageSelection) return;
+    send(stageSelection && describe(id, stageSelection, player.playhead.time()));
+  });
+  return () => {
+    stop();
+    send(null);
+  };
+}
+
+function describe(projectId: string, selection: DomEditSelection, time: number) {
+  const {
+    id,
+    vnaId,
+    selector,
+    selectorIndex,
+    sourceFile = FILM_PAGE,
+    boundingBox,
+    element: _element,
+    ...rest
+  } = selection;
+  const currentTime = Math.round(time * 1000) / 1000;
+  const still = new URLSearchParams({
+    t: String(currentTime),
+    format: 'png',
+    output: 'source',
+    ...(selector && { selector }),
+    ...(selectorIndex !== undefined && { selectorIndex: String(selectorIndex) }),
+  });
+  const { label, tagName, textContent, dataAttributes, inlineStyles, computedStyles, textFields, capabilities } = rest;
+  const { x, y, width, height } = boundingBox;
+  return {
+    schemaVersion: 1,
+    projectId,
+    compositionPath: selection.compositionPath ?? sourceFile,
+    sourceFile,
+    currentTime,
+    target: { id, vnaId, selector, selectorIndex },
+    label,
+    tagName,
+    boundingBox: { x: Math.round(x), y: Math.round(y), width: Math.round(width), height: Math.round(height) },
+    textContent,
+    dataAttributes,
+    inlineStyles,
+    computedStyles,
+    textFields: textFields.map(({ key, label: name, value, tagName: tag, source }) => ({
+      key,
+      label: name,
+      value,
+      tagName: tag,
+      source,
+    })),
+    capabilities,
+    thumbnailUrl: `/api/projects/${projectId}/thumbnail/${encodeURIComponent(sourceFile)}?${still.toString()}`,
+  };
+}
