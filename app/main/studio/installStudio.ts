@@ -6,6 +6,7 @@ import { createPreviewDocumentStore } from '@vantora/studio-server/preview/docum
 import { createIdStamps } from '@vantora/studio-server/preview/stampIds.ts';
 import { installFileRoutes } from '@vantora/studio-server/routes/fileRoutes.ts';
 import { installGsapRoutes } from '@vantora/studio-server/routes/gsapRoutes.ts';
+import { installLintRoutes } from '@vantora/studio-server/routes/lintRoutes.ts';
 import { installMediaRoutes } from '@vantora/studio-server/routes/mediaRoutes.ts';
 import { installMutationRoutes } from '@vantora/studio-server/routes/mutationRoutes.ts';
 import type { StudioParts } from '@vantora/studio-server/routes/parts.ts';
@@ -19,6 +20,7 @@ import { request } from '@vantora/system/http/request.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
+import { lintOf } from '../lint/lintService.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { frameTokenAdmits } from '../server/frameToken.ts';
 import type { Host } from '../start/host.ts';
@@ -91,6 +93,8 @@ export function installStudio(host: Host): void {
     installMutationRoutes(api, parts);
     installGsapRoutes(api, parts);
     installMediaRoutes(api, parts);
+    const lintProject = (project: Folder, signal: AbortSignal) => lintOf(host).lint({ project }, signal);
+    installLintRoutes(api, { ...parts, signatureOf, lintProject });
     installSelectionRoutes(api, parts);
     installDraftRoutes(api, parts);
     installPreviewRoutes(api, { ...parts, pages, tokens, libraryBase, copies, fonts, media: studio.media });

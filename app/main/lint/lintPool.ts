@@ -1,0 +1,169 @@
+/**
+ * Lints in one worker thread, one request after another. A page can make the linter run away; its worker is then stopped,
+ * the request answered with a finding that says so, and the next ones go to a fresh worker.
+ */
+import type { LintResult } from '@vantora/core/lint/finding.ts';
+import { track } from '@vantora/system/reports/track.ts';
+import { Worker } from 'node:worker_threads';
+import type { FromLintWorker, LintRequest, ToLintWorker } from './messages.ts';
+
+export interface LintLimits {
+  /** Of the worker's long-lived memory. */
+  heapMb: number;
+  startMs: number;
+  /** Of one request. */
+  lintMs: number;
+}
+
+const usualLimits: LintLimits = { heapMb: 1024, startMs: 20_000, lintMs: 30_000 };
+
+interface Job {
+  request: LintRequest;
+  resolve: (result: LintResult) => void;
+  reject: (failure: Error) => void;
+  began: number;
+}
+
+type EndReason = 'timeout' | 'ended' | 'cancelled';
+
+interface Running {
+  worker: Worker;
+  ready: boolean;
+  job: Job | undefined;
+  timer: NodeJS.Timeout | undefined;
+}
+
+export function createLintPool(limits: LintLimits = usualLimits, startWorker = startLintWorker) {
+  const line: Job[] = [];
+  let running: Running | undefined;
+
+  function start(): void {
+    let worker: Worker;
+    try {
+      worker = startWorker(limits.heapMb);
+    } catch {
+      track('desktop_lint_unavailable', { reason: 'start_failed' });
+      for (const job of line.splice(0)) job.resolve(stoppedResult(job.request, 0));
+      return;
+    }
+    const started: Running = { worker, ready: false, job: undefined, timer: undefined };
+    running = started;
+    started.timer = setTimeout(() => endUnready(started, 'start_timeout'), limits.startMs);
+    const onEnd = () => (started.ready ? end(started, 'ended') : endUnready(started, 'ended_early'));
+    worker.on('error', onEnd);
+    worker.on('exit', onEnd);
+    worker.on('message', (message: FromLintWorker) => {
+      if (started !== running) return;
+      if ('ready' in message) {
+        started.ready = true;
+        next(started);
+        return;
+      }
+      const { job } = started;
+      next(started);
+      if ('error' in message) job?.reject(new Error(message.error));
+      else job?.resolve(message.result);
+    });
+  }
+
+  function next(started: Running): void {
+    clearTimeout(started.timer);
+    started.job = line.shift();
+    const { job, worker } = started;
+    if (!job) return worker.unref(); // an idle worker does not keep the app from closing
+    worker.ref();
+    job.began = performance.now();
+    worker.postMessage({ id: 0, ...job.request } satisfies ToLintWorker);
+    started.timer = setTimeout(() => end(started, 'timeout'), limits.lintMs);
+  }
+
+  /** Answers whether it was this call that ended it. */
+  function stop(started: Running): boolean {
+    if (started !== running) return false;
+    running = undefined;
+    clearTimeout(started.timer);
+    void started.worker.terminate();
+    return true;
+  }
+
+  /** No worker came to be: another one would fare no better. */
+  function endUnready(started: Running, reason: 'start_timeout' | 'ended_early'): void {
+    if (!stop(started)) return;
+    track('desktop_lint_unavailable', { reason });
+    for (const job of line.splice(0)) job.resolve(stoppedResult(job.request, 0));
+  }
+
+  function end(started: Running, reason: EndReason): void {
+    const { job } = started;
+    if (!stop(started)) return;
+    if (job) {
+      const spent = Math.round(performance.now() - job.began);
+      track('desktop_lint_aborted', { reason, after_ms: spent });
+      job.resolve(stoppedResult(job.request, spent));
+    }
+    if (line.length > 0) start();
+  }
+
+  return {
+    lint(request: LintRequest, signal?: AbortSignal): Promise<LintResult> {
+      return new Promise((resolve, reject) => {
+        signal?.throwIfAborted();
+        const job: Job = { request, resolve, reject, began: 0 };
+        signal?.addEventListener(
+          'abort',
+          () => {
+            reject(signal.reason as Error);
+            const waiting = line.indexOf(job);
+            if (waiting !== -1) line.splice(waiting, 1);
+            else if (running?.job === job) end(running, 'cancelled');
+          },
+          { once: true },
+        );
+        line.push(job);
+        if (!running) start();
+        else if (running.ready && !running.job) next(running);
+      });
+    },
+    end() {
+      const open = [running?.job, ...line.splice(0)];
+      if (running) stop(running);
+      for (const job of open) job?.resolve(stoppedResult(job.request, 0));
+    },
+  };
+}
+
+export type LintPool = ReturnType<typeof createLintPool>;
+
+function stoppedResult(request: LintRequest, totalMs: number): LintResult {
+  const file = 'html' in request ? request.opts?.filePath : undefined;
+  return {
+    ok: false,
+    errorCount: 1,
+    warningCount: 0,
+    infoCount: 0,
+    findings: [
+      {
+        code: 'lint_aborted',
+        severity: 'error',
+        message:
+          "This composition's script could not be checked: linting it ran too long or out of memory, so it was stopped. A " +
+          'very large or deeply nested script is the usual cause.',
+        fixHint: 'Split the script, or take generated data out of it, and check again.',
+        ...(file === undefined ? {} : { file }),
+      },
+    ],
+    timings: { totalMs, groupMs: {}, slowestRule: '', slowestRuleMs: 0 },
+  };
+}
+
+const fromSource =
+  "const { workerData } = require('node:worker_threads');" +
+  "import('tsx/esm/api').then((tsx) => { tsx.register(); return import(workerData.file); });";
+
+/** Beside the built program lies the built worker; from source it is read as it is. */
+function startLintWorker(heapMb: number): Worker {
+  const options = { name: 'lint', execArgv: [], resourceLimits: { maxOldGenerationSizeMb: heapMb } };
+  if (!import.meta.url.endsWith('.ts')) return new Worker(new URL('./lint.worker.mjs', import.meta.url), options);
+  const file = new URL('./lint.worker.ts', import.meta.url).href;
+  return new Worker(fromSource, { ...options, eval: true, workerData: { file } });
+}
