@@ -1,9 +1,12 @@
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { planMovedFiles } from '@vantora/agent-runtime/render/nameMovedFiles.ts';
 import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { listFiles } from '@vantora/studio-server/files/projectFiles.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../start/host.ts';
+import { studioOf } from '../studio/studioService.ts';
 import { buildRenderHandlers } from './renderHandlers.ts';
 import { createRenderRoutes } from './renderRoutes.ts';
 import { rendersOf } from './renderService.ts';
@@ -20,6 +23,18 @@ export function installRender(host: Host): void {
     const record = await projects.recents.find(dir);
     return { id: projectIdOf(dir), dir, name: record?.name ?? dir.slice(dir.lastIndexOf('/') + 1) };
   }
+
+  /** Media that the person found again elsewhere is rendered from there; the pages say so from now on. */
+  async function preparePages(project: Folder) {
+    const files = await listFiles(project);
+    const pages = files.map(({ path }) => path).filter((path) => /\.html?$/i.test(path));
+    const writes = await planMovedFiles(project, pages);
+    if (writes.length === 0) return;
+    const answer = await studioOf(host).writes.write(project, { label: 'Moved files named anew' }, writes);
+    // Somebody is writing to the page: the film is rendered as it is.
+    if (!answer.ok) host.log(`[export] could not name a moved file in ${answer.path}: ${answer.error}`);
+  }
+  service.bind({ preparePages });
 
   handlers.add(buildRenderHandlers({ service, host, exported }));
   server.slot('projectApi', (routes) => {

@@ -5,7 +5,7 @@ import {
   recordMeta,
   resolveExportFile,
 } from '@vantora/agent-runtime/render/exportMeta.ts';
-import { refuseProgram } from '@vantora/agent-runtime/render/openRenders.ts';
+import { refuseProgram, renderFilePath } from '@vantora/agent-runtime/render/openRenders.ts';
 import { findTool } from '@vantora/ffmpeg/findTool.ts';
 import type { renderBridge } from '@vantora/studio-contracts/bridge/areas/render.ts';
 import type { rendersBridge } from '@vantora/studio-contracts/bridge/areas/renders.ts';
@@ -91,7 +91,9 @@ export function buildRenderHandlers({ service, host, exported }: HandlerParts) {
       return button === 0 ? { folder: dirname(found.real), name: basename(found.real) } : 'cancelled';
     },
     'render:openExport': async (_event, project, filename) => {
-      const file = await fileOf(project, filename);
+      // A film that could not be saved lies in the project itself.
+      const isKept = filename.startsWith('renders/');
+      const file = await (isKept ? renderFilePath(await open.check(project), filename) : fileOf(project, filename));
       await refuseProgram(file);
       await shell.desktop.openPath(file);
     },

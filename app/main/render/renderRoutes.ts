@@ -1,10 +1,14 @@
 import { resolveExportFile } from '@vantora/agent-runtime/render/exportMeta.ts';
 import { noVideoYet } from '@vantora/agent-runtime/render/noVideoYet.ts';
+import { goneCandidates, setRelink } from '@vantora/agent-runtime/render/relinks.ts';
+import { isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
+import { insideProject } from '@vantora/system/files/insideProject.ts';
 import { NotAnswering } from '@vantora/system/files/notAnswering.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { Hono, type Context } from 'hono';
 import { streamSSE } from 'hono/streaming';
 import { dirname } from 'node:path';
+import { z } from 'zod';
 import type { Host } from '../start/host.ts';
 import { readOrder, type ExportedProject } from './renderOrders.ts';
 import type { RenderService } from './renderService.ts';
@@ -19,6 +23,9 @@ const starterRefusal = {
   error: 'This project has no video yet, only its starting title.',
   reason: 'starter',
 };
+const relink = z
+  .object({ from: z.string().optional(), to: z.string().optional(), remove: z.boolean().optional() })
+  .catch({});
 const notFound = { error: 'Project not found.' };
 
 /** Starting and following exports over HTTP, written without the "/api" before them. */
@@ -59,6 +66,26 @@ export function createRenderRoutes({ service, findProject, serveFile }: RenderRo
       'real' in found &&
       (await serveFile(context.req.raw, found.real, { 'cache-control': 'private, no-cache' }));
     return answer || context.json({ error: 'not found' }, 404);
+  });
+
+  routes.get('/projects/:id/gone-candidates', async (context) => {
+    const project = await projectOf(context);
+    const path = context.req.query('path') ?? '';
+    const isInside = project && isMedia(path) && (await insideProject(project.dir, path).catch(() => undefined));
+    return isInside ? context.json(await goneCandidates(project.dir, path)) : context.json({ error: 'no' }, 404);
+  });
+
+  routes.post('/projects/:id/relink', async (context) => {
+    const project = await projectOf(context);
+    if (!project) return context.json({ error: 'no' }, 404);
+    const { from = '', remove, to = '' } = relink.parse(await context.req.json().catch(() => undefined));
+    try {
+      await setRelink(project.dir, from, remove ? null : to);
+      return context.json({ ok: true });
+    } catch (failure) {
+      if (!(failure instanceof Refusal)) throw failure;
+      return context.json({ error: failure.message }, 400);
+    }
   });
 
   routes.get('/render/:jobId/progress', (context) => {

@@ -66,9 +66,14 @@ export function ExportFailure({ failure, onOtherFolder }: ExportFailureProps) {
           </Button>
         )}
         {kept && hasFileManager() && (
-          <TextButton onClick={() => void desktop.renders.reveal(projectPath).catch(tell)}>
-            {systemWords.show}
-          </TextButton>
+          <>
+            <TextButton onClick={() => void desktop.render.openExport(projectPath, kept).catch(tell)}>
+              Open video
+            </TextButton>
+            <TextButton onClick={() => void desktop.renders.reveal(projectPath).catch(tell)}>
+              {systemWords.show}
+            </TextButton>
+          </>
         )}
         <TextButton onClick={() => void saveLog()}>Export logs</TextButton>
       </div>

@@ -31,6 +31,5 @@ export async function renderFilePath(project: Folder, path: ProjectPath): Promis
   const real = await realpath(named);
   const isVideo = ['.mp4', '.webm', '.mov'].includes(extname(real).toLowerCase());
   if (!isVideo || relative(root, real).split(sep)[0] !== 'renders') throw isLink;
-  await refuseProgram(real);
   return real;
 }

@@ -1,5 +1,6 @@
 import type { DiskRefusal, FailedExport } from '@vantora/studio-contracts/render/exportRecords.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 
 /** What a failure tells beside its sentence, for the panel and for reports. */
 export interface FailureFacts {
@@ -11,7 +12,7 @@ export interface FailureFacts {
   fault?: FailedExport['fault'];
   refusal?: DiskRefusal;
   folderRefused?: true;
-  kept?: true;
+  kept?: ProjectPath;
 }
 
 export class RenderFailed extends Refusal {

@@ -1,8 +1,9 @@
 import { stageOf } from '@vantora/studio-contracts/render/renderStages.ts';
+import { mkdirInside } from '@vantora/system/files/insideProject.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { dirname, join, relative } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { folderIdentity } from '../projects/findMovedFolder.ts';
 import { recordMeta } from './exportMeta.ts';
 import { isTemporaryRoom, toolFailure } from './failureWords.ts';
@@ -99,9 +100,10 @@ async function save(film: string, folder: string, job: RenderJob, { placeFile }:
   } catch (failure) {
     signal.throwIfAborted();
     const videoGone = !(await stat(film).catch(() => undefined));
-    const renders = join(project.dir, 'renders');
-    const kept = await placeExport(film, { ...placement, folder: renders }, placeFile).catch(() => undefined);
-    throw saveFailure(failure, { folder, videoGone, ...(kept && { kept: relative(dirname(project.dir), kept) }) });
+    const kept = await mkdirInside(project.dir, 'renders')
+      .then((renders) => placeExport(film, { ...placement, folder: renders }, placeFile))
+      .catch(() => undefined);
+    throw saveFailure(failure, { folder, videoGone, ...(kept && { kept: `renders/${basename(kept)}` }) });
   }
 }
 

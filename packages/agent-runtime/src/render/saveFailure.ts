@@ -1,6 +1,6 @@
 import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
 import { NotAnswering } from '@vantora/system/files/notAnswering.ts';
-import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { RenderFailed } from './renderFailed.ts';
 
 export type SaveProblem = 'permission-denied' | 'disk-full' | 'folder-missing' | 'video-missing' | 'other';
@@ -18,7 +18,7 @@ const problems: Record<string, SaveProblem> = {
 export interface SaveFacts {
   folder: Folder;
   /** Where in the project the film lies now, if it was kept. */
-  kept?: string;
+  kept?: ProjectPath;
   /** The rendered file itself is gone. */
   videoGone?: boolean;
   platform?: NodeJS.Platform;
@@ -37,7 +37,7 @@ export function saveFailure(failure: unknown, { folder, kept, videoGone, platfor
     {
       kind: 'save',
       ...(code && { cliCode: code }),
-      ...(kept && { kept: true }),
+      ...(kept && { kept }),
       ...(problem === 'permission-denied' && { folderRefused: true }),
     },
     { cause: failure },

@@ -73,8 +73,8 @@ export interface FailedExport {
   /** One sentence that says what to do. */
   error: string;
   at: Epoch;
-  /** The film was made and lies in the project; only saving it failed. */
-  kept?: true;
+  /** The film was made and lies here in the project; only saving it failed. */
+  kept?: ProjectPath;
   /** An agent can put it right: a scene is missing or empty, or the page is broken. */
   fault?: 'scene_missing' | 'scene_empty' | 'script';
   refusal?: DiskRefusal;

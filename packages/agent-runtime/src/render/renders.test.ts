@@ -1,0 +1,153 @@
+import type { RenderFormat } from '@vantora/studio-contracts/render/renderRecords.ts';
+import { chmod, link, mkdir, mkdtemp, readdir, rename, rm, cp, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { listMeta } from './exportMeta.ts';
+import type { RenderOrder } from './renderJob.ts';
+import { createRenders, type RenderEnd } from './renders.ts';
+import { createWorkFolders } from './workFolders.ts';
+
+/** Speaks like `vantora render`, and does what the film's name says. */
+const scriptedTool = `
+const { writeFileSync, existsSync } = require('node:fs');
+const args = process.argv.slice(2);
+const output = args[args.indexOf('-o') + 1];
+const say = (event) => console.log(JSON.stringify(event));
+const fail = (line) => { console.error(line); process.exitCode = 1; };
+writeFileSync(output + '.part', 'half');
+say({ code: 'open_project' });
+say({ code: 'capture', done: 30, total: 60 });
+say({ code: 'capture', done: 10, total: 60 });
+const how = process.env.HOW;
+if (how === 'hangs') setInterval(() => {}, 1000);
+else if (how === 'broken') fail('[source_missing] The video clips/sea.mp4 is missing.');
+else if (how === 'killed') process.kill(process.pid, 'SIGKILL');
+else if (how === 'tight' && args[args.indexOf('--workers') + 1] !== '1')
+  fail('[disk_full] Not enough disk space to export. This render needs about 0.6 GB of temporary space; 0.1 GB is free. Free up space and try again.');
+else writeFileSync(output, 'film');
+`;
+
+let root: string;
+let project: string;
+let folder: string;
+let how: string;
+let ends: RenderEnd[];
+let renders: ReturnType<typeof createRenders>;
+
+beforeEach(async () => {
+  root = await mkdtemp(join(tmpdir(), 'vantora-renders-'));
+  [project, folder] = [join(root, 'film'), join(root, 'exports')];
+  await Promise.all([mkdir(project), mkdir(folder), writeFile(join(root, 'tool.cjs'), scriptedTool)]);
+  [how, ends] = ['works', []];
+  renders = createRenders({
+    tool: (args) => ({
+      program: process.execPath,
+      args: [join(root, 'tool.cjs'), ...args],
+      env: { ...process.env, HOW: how },
+    }),
+    exportFolder: () => Promise.resolve(folder),
+    workFolders: createWorkFolders(join(root, 'under-way.json')),
+    placeFile: async (_operation, from, to) => link(from, to),
+    signatureOf: () => Promise.resolve('state 1'),
+    preparePages: () => Promise.resolve(),
+    diagnosticsFolder: join(root, 'logs'),
+    publish: () => undefined,
+    onEnd: (end) => void ends.push(end),
+  });
+});
+
+afterEach(async () => {
+  await renders.cancelAll('test');
+  await chmod(folder, 0o755).catch(() => undefined);
+  await rm(root, { recursive: true, force: true });
+});
+
+const order = (format: RenderFormat = 'mp4'): RenderOrder => ({
+  options: {
+    project: { dir: project, id: 'film' },
+    format,
+    fps: { num: 30, den: 1 },
+    quality: 'standard',
+    workers: 'auto',
+    useGpu: true,
+    entry: 'test',
+  },
+  settings: { preset: 'standard', format, fps: 30, prores: 'default', crf: null },
+  label: 'MP4, 1080p',
+  name: 'Harbour: part 1/2',
+  film: { width: 1920, height: 1080, seconds: 2 },
+});
+
+const ended = (id: string) => vi.waitUntil(() => ends.find(({ job }) => job.id === id), { timeout: 15_000 });
+/** What a render must never leave. */
+const leftovers = () => readdir(join(project, '.vantora/exports'));
+
+test('a film takes the first free name, and the project knows it wherever it is moved, but a copy does not', async () => {
+  await writeFile(join(folder, 'Harbour - part 1-2.mp4'), 'of the person');
+  const end = await ended(renders.start(order()));
+  expect(end).toMatchObject({ status: 'complete', path: join(folder, 'Harbour - part 1-2 2.mp4') });
+  expect(await leftovers()).toEqual([]);
+
+  const [moved, copy] = [join(root, 'moved'), join(root, 'copy')];
+  await cp(project, copy, { recursive: true });
+  await rename(project, moved);
+  expect((await listMeta(moved)).map(({ id }) => id)).toEqual([end.job.id]);
+  expect(await listMeta(copy)).toEqual([]);
+});
+
+test.each([
+  { how: 'broken', error: 'The video clips/sea.mp4 is missing. Put it back or replace it, then export again.' },
+  {
+    how: 'killed',
+    error: 'The render was stopped (SIGKILL). Try again; if it keeps happening, the export logs say more.',
+  },
+])('a tool that is $how ends in a sentence, keeps its log, and leaves no half film', async ({ how: way, error }) => {
+  how = way;
+  const { job, failed } = await ended(renders.start(order()));
+  expect(failed?.error).toBe(error);
+  // Progress never falls back.
+  expect(Math.round(job.state.progress)).toBe(50);
+  expect([await leftovers(), await readdir(folder)]).toEqual([[], []]);
+  expect(await renders.saveLog(job.id, root)).toContain('Harbour');
+});
+
+test('with little temporary room it is tried once more with one worker', async () => {
+  how = 'tight';
+  const { job, status } = await ended(renders.start(order()));
+  expect([status, job.state.note]).toEqual([
+    'complete',
+    'This disk fits one render worker, so this export takes longer.',
+  ]);
+});
+
+test('exports wait in one line, change places, and each can be called off', async () => {
+  how = 'hangs';
+  const [first, second, third] = [renders.start(order()), renders.start(order('webm')), renders.start(order('mov'))];
+  await vi.waitUntil(() => renders.stateOf(first)?.lastFrame === 30, { timeout: 15_000 });
+  expect([renders.move(third, 0), renders.move(first, 0)]).toEqual([true, false]);
+  expect(renders.entries().map(({ jobId, place }) => [jobId, place])).toEqual([
+    [first, undefined],
+    [third, 1],
+    [second, 2],
+  ]);
+  renders.cancel(third);
+  how = 'works';
+  renders.cancel(first);
+  expect((await ended(second)).status).toBe('complete');
+  expect(ends.map(({ job, status }) => [job.id, status])).toEqual([
+    [third, 'cancelled'],
+    [first, 'cancelled'],
+    [second, 'complete'],
+  ]);
+  expect([await leftovers(), await readdir(folder)]).toEqual([[], ['Harbour - part 1-2.webm']]);
+});
+
+test('a film that its folder does not take stays in the project', async () => {
+  await rm(folder, { recursive: true });
+  const { failed } = await ended(renders.start(order()));
+  expect(failed).toMatchObject({ kept: 'renders/Harbour - part 1-2.mp4' });
+  expect(failed?.error).toBe(
+    `${folder} isn't there anymore. Plug its drive back in or choose another folder in Export. Your video is in renders/Harbour - part 1-2.mp4.`,
+  );
+});
