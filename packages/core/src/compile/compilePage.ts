@@ -9,7 +9,7 @@ import { addMountScripts, addPageScripts } from './pageScripts.ts';
 import { addMountStyles, addStyle } from './pageStyles.ts';
 import { createRenderBudget, ENTRY_PAGE, type RenderBudget } from './renderBudget.ts';
 import { pinRootSizes, repairCompositionIds } from './repairPage.ts';
-import { checkStaticContract, type ContractFinding, type StaticCheck } from './staticContract.ts';
+import { checkStaticContract, type StaticCheck } from './staticContract.ts';
 import { applyVariables } from './variableScopes.ts';
 
 /**
@@ -44,7 +44,6 @@ export async function compilePage(html: string, project: ProjectFiles, options: 
   const { path = 'index.html', budget = createRenderBudget() } = options;
   const time = (text: string, file: string) => resolveMediaDurations(text, probeFrom(project, folderOf(file)));
 
-  const check = checkStaticContract((await options.lint?.(html, path)) ?? []);
   const page = new HtmlDocument(await time(html, path));
   repairCompositionIds(page);
   pinRootSizes(page);
@@ -74,7 +73,12 @@ export async function compilePage(html: string, project: ProjectFiles, options: 
     runtimeScript: options.runtimeScript,
     capture: options.capture === true,
   });
-  return { html: page.toString(), scenes: [...new Set(mounts.map(({ scene }) => scene.path))], problems, check };
+  return {
+    html: page.toString(),
+    scenes: [...new Set(mounts.map(({ scene }) => scene.path))],
+    problems,
+    check: () => checkStaticContract(html, path),
+  };
 }
 
 /** Paths are the project's own, with "/". */
@@ -97,8 +101,6 @@ export interface CompileOptions {
   /** For captures and renders. */
   capture?: boolean;
   budget?: RenderBudget;
-  /** The linter. Its findings come back with the page; whoever asked decides whether to go on. */
-  lint?: (html: string, path: string) => Promise<readonly ContractFinding[]>;
 }
 
 export interface CompiledPage {
@@ -107,7 +109,8 @@ export interface CompiledPage {
   scenes: string[];
   /** What the page asks for and does not get, in whole sentences. */
   problems: string[];
-  check: StaticCheck;
+  /** Lints the page as it was written: why it cannot be played, if so. Whoever asks decides whether to go on. */
+  check: () => Promise<StaticCheck>;
 }
 
 function probeFrom({ probeSeconds }: ProjectFiles, folder: string) {

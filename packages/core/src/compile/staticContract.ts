@@ -1,8 +1,5 @@
 /** What the linter says about a page, as the reason why it cannot be played. */
-export interface ContractFinding {
-  severity: string;
-  message: string;
-}
+import { lintComposition } from '../lint/lintComposition.ts';
 
 export interface StaticCheck {
   isValid: boolean;
@@ -26,7 +23,9 @@ const REASONS: [string, FailureReason][] = [
   ['script syntax', 'invalid_script_syntax'],
 ];
 
-export function checkStaticContract(findings: readonly ContractFinding[]): StaticCheck {
+/** `path` is the page's own, from the project's folder. */
+export async function checkStaticContract(html: string, path = 'index.html'): Promise<StaticCheck> {
+  const { findings } = await lintComposition(html, { filePath: path, isSubComposition: path !== 'index.html' });
   const missingKeys = findings.filter(({ severity }) => severity === 'error').map(({ message }) => message);
   if (missingKeys.length === 0) return { isValid: true, missingKeys, failureReason: null };
   const text = missingKeys.join(' ').toLowerCase();

@@ -83,3 +83,13 @@ function isClassic({ type }: CodeBlock): boolean {
 export function isRun(block: CodeBlock): boolean {
   return block.type === 'module' || isClassic(block);
 }
+
+/** What several rules need of one page, worked out for the first of them. */
+export function keepFor<Subject extends object, Value>(work: (subject: Subject) => Value): (subject: Subject) => Value {
+  const known = new WeakMap<Subject, () => Value>();
+  return (subject) => {
+    const value = known.get(subject) ?? once(() => work(subject));
+    known.set(subject, value);
+    return value();
+  };
+}

@@ -102,18 +102,17 @@ function isWritten(element: HtmlElement): boolean {
   return Boolean(element.sourceCodeLocation);
 }
 
-const NO_ROOTS = new Set(['script', 'style', 'meta', 'link', 'title', 'template']);
+const NO_ROOTS = new Set(['script', 'style', 'meta', 'link', 'title', 'template', 'svg']);
 
 /** The player takes the first composition that stands in no other; without one, the first thing that could be it. */
 function findRoot(around: HtmlElement | null): HtmlElement | null {
-  if (!around) return null;
-  if (around.hasAttribute(ATTRIBUTE.compositionId)) return around;
-  const candidates = around.tagName === 'template' ? [...elementsIn(around)] : [...outsideTemplates(around)];
-  return (
-    candidates.find((element) => element.hasAttribute(ATTRIBUTE.compositionId)) ??
-    candidates.find(({ tagName }) => !NO_ROOTS.has(tagName) && tagName !== 'svg') ??
-    null
-  );
+  if (!around || around.hasAttribute(ATTRIBUTE.compositionId)) return around;
+  let first: HtmlElement | null = null;
+  for (const element of around.tagName === 'template' ? elementsIn(around) : outsideTemplates(around)) {
+    if (element.hasAttribute(ATTRIBUTE.compositionId)) return element;
+    if (!NO_ROOTS.has(element.tagName)) first ??= element;
+  }
+  return first;
 }
 
 function* outsideTemplates(parent: HtmlElement): Generator<HtmlElement> {

@@ -1,6 +1,13 @@
 /** What the rules ask of an element again and again. */
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
-import { COMPOSITION_ATTRIBUTES as ATTRIBUTE, TRACK_KINDS, type TrackKind } from '../contract/names.ts';
+import {
+  AUDIO_GROUP_TAG,
+  COLOR_GROUP_TAG,
+  COMPOSITION_ATTRIBUTES as ATTRIBUTE,
+  TRACK_KINDS,
+  type TrackKind,
+} from '../contract/names.ts';
+import { libraryFileOf } from '../compile/libraryAddress.ts';
 import { isMediaElement } from '../timing/mediaTiming.ts';
 
 /** Its sound can be heard: of a video, unless it says that it has none. */
@@ -19,7 +26,9 @@ export function isHost(element: HtmlElement): boolean {
   );
 }
 
-const NEVER_SEEN = new Set(['script', 'style', 'link', 'meta', 'title', 'template', 'base', 'head', 'html']);
+const NEVER_SEEN = new Set(
+  ['script', 'style', 'link', 'meta', 'title', 'template', 'base', 'head', 'html', AUDIO_GROUP_TAG, COLOR_GROUP_TAG], //
+);
 
 /** The timeline draws it as a clip. */
 export function isClip(element: HtmlElement): boolean {
@@ -45,4 +54,13 @@ export function trackKindOf(element: HtmlElement): FoundTrackKind {
 
 export function classesOf(element: HtmlElement): string[] {
   return (element.getAttribute('class') ?? '').split(/\s+/).filter((name) => name !== '');
+}
+
+/** What a script element loads is a library, and no work of the page's author. */
+export function isLibraryAddress(source: string): boolean {
+  return /\.min\.m?js(?:[?#]|$)/i.test(source) || isTimelineLibrary(source);
+}
+
+export function isTimelineLibrary(source: string): boolean {
+  return libraryFileOf(source) !== null || /(?:^|\/)gsap[^/]*\.m?js(?:[?#]|$)/i.test(source);
 }

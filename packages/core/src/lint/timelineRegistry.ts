@@ -3,8 +3,9 @@ import type { AnyNode, Property } from 'acorn';
 import { fullAncestor } from 'acorn-walk';
 import { isRelativeReference } from '../compile/assetPaths.ts';
 import { isNamed, keyOf } from '../gsap/evaluate.ts';
-import type { ScriptBlock } from './codeBlocks.ts';
+import { keepFor, type ScriptBlock } from './codeBlocks.ts';
 import type { LintContext } from './context.ts';
+import { isLibraryAddress } from './elements.ts';
 
 const REGISTRY = '__timelines';
 
@@ -14,16 +15,16 @@ export interface RegisteredTimelines {
   open: boolean;
 }
 
-export function readTimelineRegistry({ elements, scripts, options }: LintContext): RegisteredTimelines {
+export const timelineRegistryOf = keepFor(({ elements, scripts, options }: LintContext): RegisteredTimelines => {
   const ids = new Set<string>();
   let open = elements.some((element) => {
     const source = element.tagName === 'script' ? (element.getAttribute('src')?.trim() ?? '') : '';
-    const isOwn = isRelativeReference(source) || /^\/(?!\/)/.test(source);
+    const isOwn = (isRelativeReference(source) || /^\/(?!\/)/.test(source)) && !isLibraryAddress(source);
     return isOwn && !options.externalScripts?.some(({ attrs }) => attrs.includes(source));
   });
   for (const script of scripts) if (!readEntries(script, ids)) open = true;
   return { ids, open };
-}
+});
 
 /** False where an entry's name cannot be told. */
 function readEntries({ content, program }: ScriptBlock, ids: Set<string>): boolean {

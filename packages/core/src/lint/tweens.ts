@@ -8,7 +8,7 @@ import {
   type TweenValue,
   type TweenValues,
 } from '../gsap/types.ts';
-import type { ScriptBlock } from './codeBlocks.ts';
+import { keepFor } from './codeBlocks.ts';
 import type { LintContext } from './context.ts';
 
 export interface TimelineTweenSummary {
@@ -30,21 +30,11 @@ export interface TimelineTweenSummary {
   raw: string;
 }
 
-export interface ScriptTweens {
-  script: ScriptBlock;
-  tweens: TimelineTweenSummary[];
-}
+export const tweensOf = keepFor(({ scripts }: LintContext): TimelineTweenSummary[][] =>
+  scripts.map(({ content }) => summarizeTweens(content)),
+);
 
-const known = new WeakMap<LintContext, ScriptTweens[]>();
-
-export function tweensOf(context: LintContext): ScriptTweens[] {
-  const found =
-    known.get(context) ?? context.scripts.map((script) => ({ script, tweens: summarizeTweens(script.content) }));
-  known.set(context, found);
-  return found;
-}
-
-export function summarizeTweens(script: string): TimelineTweenSummary[] {
+function summarizeTweens(script: string): TimelineTweenSummary[] {
   if (!script.includes('gsap.timeline')) return [];
   const { animations, timelineVar } = parseGsapScriptAcorn(script);
   return animations.flatMap((animation) => {

@@ -1,7 +1,6 @@
-import type { ScriptBlock } from './codeBlocks.ts';
+import { keepFor, type ScriptBlock } from './codeBlocks.ts';
 
 const LONGEST_CALL = 2000;
-const scriptTexts = new WeakMap<readonly ScriptBlock[], string>();
 
 /** Whether a script names the element and, within the same call, a `volume`. */
 export function tweensVolumeOf(scripts: readonly ScriptBlock[], id: string): boolean {
@@ -25,16 +24,12 @@ function restOfCall(text: string): string {
   return text;
 }
 
-function textOf(scripts: readonly ScriptBlock[]): string {
-  const known = scriptTexts.get(scripts);
-  if (known !== undefined) return known;
-  const text = scripts.map(({ content }) => withoutComments(content)).join('\n');
-  scriptTexts.set(scripts, text);
-  return text;
-}
+const textOf = keepFor((scripts: readonly ScriptBlock[]) =>
+  scripts.map(({ content }) => withoutComments(content)).join('\n'),
+);
 
 /** Quoted texts stay: an address holds what looks like a comment. */
-export function withoutComments(script: string): string {
+function withoutComments(script: string): string {
   return script.replace(
     /("(?:\\.|[^"\\\n])*"|'(?:\\.|[^'\\\n])*'|`(?:\\[^]|[^`\\])*`)|\/\*[^]*?(?:\*\/|$)|\/\/[^\n]*/g,
     (_, text?: string) => text ?? ' ',

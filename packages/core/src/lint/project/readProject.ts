@@ -4,6 +4,7 @@ import { scanHtmlTags } from '@vantora/parsers/html/scanTags.ts';
 import { decodePath, folderOf, isRelativeReference, resolveProjectPath } from '../../compile/assetPaths.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../../contract/names.ts';
 import { readPage, type LintContext } from '../context.ts';
+import { isLibraryAddress } from '../elements.ts';
 import type { LinkedScript, LinkedStyles } from '../finding.ts';
 
 /** What the linter asks of a folder. Paths are the project's own, with "/". */
@@ -33,6 +34,8 @@ export interface ReadProject extends ProjectToLint {
 }
 
 const LONGEST_SCRIPT = 2 * 1024 * 1024;
+/** Begins like a library that is given away: nobody's to correct here. */
+const LICENSED = /^\s*\/\*(?:!|[^]{0,1000}?@license)/;
 
 export async function readProject(project: ProjectToLint, path: string): Promise<ReadProject> {
   const files = new Set(project.files);
@@ -123,13 +126,12 @@ async function readLinkedScripts(
   const scripts: LinkedScript[] = [];
   for (const { name, attributes } of tags) {
     const source = attributes.get('src') ?? '';
-    // What is packed small is a library, and nobody's to correct.
-    if (name !== 'script' || /\.min\.m?js(?:[?#]|$)/i.test(source)) continue;
+    if (name !== 'script' || isLibraryAddress(source)) continue;
     const asset = resolveAsset(source, folderOf(path), has);
     const isMap = attributes.get('type')?.trim().toLowerCase() === 'importmap';
     const isScript = asset?.found && (isMap ? /\.(?:json|importmap)$/i : /\.m?js$/i).test(asset.path);
     const content = isScript ? await readText(asset!.path) : null;
-    if (content === null || content.length > LONGEST_SCRIPT) continue;
+    if (content === null || content.length > LONGEST_SCRIPT || LICENSED.test(content)) continue;
     const attrs = [...attributes]
       .map(([attribute, value]) => `${attribute}="${value.replaceAll('"', '&quot;')}"`)
       .join(' ');

@@ -1,7 +1,6 @@
 /** Tweens that never end, work against each other, or move nothing. */
 import type { AnyNode } from 'acorn';
 import { full } from 'acorn-walk';
-import { libraryFileOf } from '../../compile/libraryAddress.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../../contract/names.ts';
 import { parseNumeric } from '../../contract/startExpression.ts';
 import { isFunction } from '../../gsap/declarations.ts';
@@ -9,7 +8,7 @@ import { evaluateLiteralNode, isNamed, keyOf } from '../../gsap/evaluate.ts';
 import { positive } from '../../timing/timingWindow.ts';
 import type { ScriptBlock } from '../codeBlocks.ts';
 import type { LintContext } from '../context.ts';
-import { classesOf } from '../elements.ts';
+import { classesOf, isTimelineLibrary } from '../elements.ts';
 import { findPastedLibraries } from '../pastedLibraries.ts';
 import { snippetOf } from '../places.ts';
 import type { Found, Rule } from '../rule.ts';
@@ -23,8 +22,7 @@ export const animationRules: Rule<LintContext>[] = [
     *check({ elements, scripts, options, locate }) {
       // A scene may rely on the library of the page that mounts it.
       const isLoaded = elements.some((element) => {
-        const source = element.tagName === 'script' ? element.getAttribute('src') : null;
-        return source !== null && (libraryFileOf(source) !== null || /gsap/i.test(source));
+        return element.tagName === 'script' && isTimelineLibrary(element.getAttribute('src') ?? '');
       });
       if (isLoaded || options.isSubComposition || scripts.some((script) => findPastedLibraries(script).length > 0))
         return;
@@ -94,7 +92,7 @@ export const animationRules: Rule<LintContext>[] = [
     code: 'gsap_overlapping_tweens',
     severity: 'warning',
     *check(context) {
-      for (const { tweens } of tweensOf(context)) {
+      for (const tweens of tweensOf(context)) {
         for (const { first, second, properties } of findOverlaps(tweens)) {
           yield {
             ...(/^#[\w-]+$/.test(first.targetSelector) ? { elementId: first.targetSelector.slice(1) } : {}),
@@ -113,7 +111,7 @@ export const animationRules: Rule<LintContext>[] = [
     code: 'gsap_from_hidden_element',
     severity: 'error',
     *check(context) {
-      const tweens = tweensOf(context).flatMap((script) => script.tweens);
+      const tweens = tweensOf(context).flat();
       const hidden = new Set([
         ...hiddenByStyle(context),
         ...tweens.filter((tween) => tween.global && hides(tween)).map(targetOf),

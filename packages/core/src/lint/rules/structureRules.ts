@@ -5,7 +5,7 @@ import { parseNumeric } from '../../contract/startExpression.ts';
 import { positive } from '../../timing/timingWindow.ts';
 import type { LintContext } from '../context.ts';
 import type { Rule } from '../rule.ts';
-import { readTimelineRegistry } from '../timelineRegistry.ts';
+import { timelineRegistryOf } from '../timelineRegistry.ts';
 import { tagWithId } from '../words.ts';
 
 /** The compiler tells by words of these messages why a page cannot be played. */
@@ -44,7 +44,7 @@ export const structureRules: Rule<LintContext>[] = [
     code: 'missing_timeline_registry',
     severity: 'error',
     *check(context) {
-      const { ids, open } = readTimelineRegistry(context);
+      const { ids, open } = timelineRegistryOf(context);
       const maker = context.scripts.find(({ content }) => /\bgsap\s*\.\s*timeline\s*\(/.test(content));
       if (!maker || open || ids.size > 0) return;
       const id = context.rootCompositionId ?? 'main';
@@ -62,7 +62,7 @@ export const structureRules: Rule<LintContext>[] = [
     severity: 'warning',
     *check(context) {
       const { root, rootCompositionId, elements } = context;
-      const { ids, open } = readTimelineRegistry(context);
+      const { ids, open } = timelineRegistryOf(context);
       if (!root || !rootCompositionId || open) return;
       const hosts = elements.filter((element) => element !== root && isInlineHost(element));
       const ofHosts = new Set(hosts.map((host) => host.getAttribute(ATTRIBUTE.compositionId)!));

@@ -5,6 +5,7 @@ import { parseNumeric } from '../../contract/startExpression.ts';
 import { readClipTiming } from '../../timing/clipTiming.ts';
 import { MEDIA_DURATION_CLAMP_EPSILON_SECONDS } from '../../timing/mediaTiming.ts';
 import { positive, resolveAuthoredTimingWindow } from '../../timing/timingWindow.ts';
+import { keepFor } from '../codeBlocks.ts';
 import type { LintContext } from '../context.ts';
 import { isClip, isHost, trackKindOf } from '../elements.ts';
 import type { Found, Rule } from '../rule.ts';
@@ -163,7 +164,7 @@ interface Clip {
 }
 
 /** In source order. What stands in another composition is timed by that one. */
-function clipsOf({ root }: LintContext): Clip[] {
+const clipsOf = keepFor(({ root }: LintContext): Clip[] => {
   const clips: Clip[] = [];
   const walk = (around: HtmlElement, parent: HtmlElement | null) => {
     for (const element of around.children) {
@@ -175,7 +176,7 @@ function clipsOf({ root }: LintContext): Clip[] {
   };
   if (root) walk(root, null);
   return clips;
-}
+});
 
 function windowOf(element: HtmlElement): { start: number; end: number } | null {
   const text = (name: string) => element.getAttribute(name);
