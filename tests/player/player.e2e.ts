@@ -42,6 +42,24 @@ test('footage, timeline and reported time keep step while the film plays, and it
   expect(await tab.evaluate(() => [player.playhead.time(), ends])).toEqual([6, 1]);
 });
 
+test('a film that takes the place of another stands at its moment, and is heard', async () => {
+  const page = await film('<audio src="/footage.mp4" data-start="0" data-duration="6"></audio>');
+  const { tab } = (opened = await openPlayer(page, { '/changed': page.replace('#777', '#373') }));
+  await seek(tab, 2);
+  await tab.evaluate(() => player.load('/changed'));
+  await expect.poll(() => tab.frames().map((frame) => new URL(frame.url()).pathname)).toEqual(['/', '/changed']);
+  expect((await shownNumbers(tab)).film).toBe(60);
+
+  await tab.mouse.click(300, 300);
+  await tab.evaluate(() => player.play());
+  await tab.waitForFunction(() => player.playhead.time() > 3);
+  const [, changed] = tab.frames();
+  const sound = await changed!
+    .locator('audio')
+    .evaluate((audio) => (audio as unknown as { currentTime: number }).currentTime);
+  expect(sound).toBeGreaterThan(2.8);
+});
+
 test('a composition finds nothing of the page that shows it, and only that page can steer it', async () => {
   const attempts = `
     const found = [];

@@ -94,7 +94,12 @@ export function createFilmFrames({ on, heard, prepare, silent }: Parts) {
     film.answers ||= event.type === 'ready';
     if (film === shown) return heard(event);
     film.said.push(event);
-    if (event.type === 'ready') prepare(film.link);
+    if (event.type === 'ready') {
+      prepare(film.link);
+      // Frames of one page share a way to the loudspeakers, which Chromium closes with the frame that opened it. The sound
+      // of this one has to take another.
+      film.link.send('set-web-audio-media-disabled', { disabled: false });
+    }
     const isWhole = film.said.some((one) => one.type === 'timeline-ready' && one.assetsReady);
     if (isWhole && film.said.some((one) => one.type === 'seeked')) show(film);
   };

@@ -18,11 +18,10 @@ const SEEK_FROM = { audible: 0.15, silent: 0.35 };
 const SEEK_AGAIN_FROM = 0.6;
 /** Drift above, share of the speed. */
 const NUDGES = [
-  [0.15, 0.2],
-  [0.08, 0.1],
-  [0.04, 0.06],
+  [0.1, 0.5],
+  [0.04, 0.25],
 ] as const;
-const SMALLEST_NUDGE = 0.03;
+const SMALLEST_NUDGE = 0.1;
 /** More than this is heard as a wobble. */
 const LARGEST_AUDIBLE_NUDGE = 0.02;
 

@@ -12,6 +12,8 @@ interface Parts {
   autoplayRefused: () => void;
 }
 
+/** A medium that plays and does not move for this long (a lost sound device) no longer leads the film. Milliseconds. */
+const LONGEST_STILLNESS = 250;
 /** A medium that waits for data holds the film no longer than this. Milliseconds. */
 const LONGEST_HOLD = 2_000;
 
@@ -25,6 +27,9 @@ interface Played extends MediaClip {
   /** The picture of the last seek has not reached the screen yet. */
   unseen: boolean;
   seekNumber: number;
+  /** Where it was last found, and when it had moved there. */
+  seenAt: number;
+  movedAt: number;
 }
 
 /** Keeps video and sound in step with the film. */
@@ -73,12 +78,21 @@ export function createMedia({ state, sound, autoplayRefused }: Parts) {
 
   const isOn = (clip: Played, time: number) => time >= clip.start && time < clip.end;
 
+  const moves = (clip: Played) => {
+    const now = performance.now();
+    if (clip.element.currentTime !== clip.seenAt) {
+      clip.seenAt = clip.element.currentTime;
+      clip.movedAt = now;
+    }
+    return now - clip.movedAt < LONGEST_STILLNESS;
+  };
+
   /** The clip whose own speed the film follows: one that is heard, else any that runs. */
   const leader = (time: number) => {
-    const running = clips.filter(
-      (clip) =>
-        isOn(clip, time) && !clip.loops && !clip.element.paused && !clip.element.seeking && clip.element.readyState > 2,
-    );
+    const running = clips.filter((clip) => {
+      const { paused, seeking, readyState } = clip.element;
+      return isOn(clip, time) && !clip.loops && !paused && !seeking && readyState > 2 && moves(clip);
+    });
     return running.find((clip) => clip.audible) ?? running[0];
   };
 
@@ -210,6 +224,8 @@ const untouched = (element: HTMLMediaElement) => ({
   authoredVolume: element.volume,
   unseen: false,
   seekNumber: 0,
+  seenAt: -1,
+  movedAt: 0,
 });
 
 /** The picture of an earlier seek may still arrive first; the right one lies nearer to this target than to that one. */

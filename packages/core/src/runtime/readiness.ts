@@ -16,7 +16,7 @@ export async function assetsSettled(
   page: Document,
   isNeeded: (element: Element) => boolean,
   longestMs: number,
-): Promise<{ timedOut: boolean }> {
+): Promise<void> {
   // `fonts.ready` alone resolves while the fonts of text that is still hidden are unloaded; they would arrive mid-film.
   const fonts = [...page.fonts].map((font) => font.load());
   const { media, images } = pendingAssets(page, isNeeded);
@@ -25,9 +25,13 @@ export async function assetsSettled(
   const late = new Promise<'late'>((resolve) => {
     timer = window.setTimeout(() => resolve('late'), longestMs);
   });
-  const first = await Promise.race([all, late]);
+  if ((await Promise.race([all, late])) === 'late') {
+    const stuck = pendingAssets(page, isNeeded);
+    const names = [...stuck.media, ...stuck.images].map((element) => element.currentSrc || element.src);
+    const slowFonts = [...page.fonts].filter((font) => font.status === 'loading').map((font) => font.family);
+    console.warn(`[Vantora] The film goes on after ${longestMs} ms without`, [...names, ...slowFonts]);
+  }
   clearTimeout(timer);
-  return { timedOut: first === 'late' };
 }
 
 function firstPicture(element: HTMLMediaElement): Promise<void> {

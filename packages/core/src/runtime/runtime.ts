@@ -195,6 +195,7 @@ export function createRuntime(page: CompositionPage) {
     },
     'set-web-audio-media-disabled': ({ disabled }) => {
       state.webAudioMediaDisabled = disabled;
+      if (!disabled) sound.takeAll();
     },
     'set-idle-heartbeat': ({ slow }) => startHeartbeat(slow ? HEARTBEAT_MS.slow : HEARTBEAT_MS.usual),
     'request-preview-facts': () =>

@@ -19,7 +19,7 @@ interface Routed {
 export function createSoundGraph(state: RuntimeState) {
   let context: AudioContext | undefined;
   let master: AnalyserNode | undefined;
-  let measured = false;
+  let takesAll = false;
   const buses = new Map<string, Bus>();
   const routed = new Map<HTMLMediaElement, Routed>();
 
@@ -38,6 +38,13 @@ export function createSoundGraph(state: RuntimeState) {
     return bus;
   };
 
+  /** Until the person has pressed something the browser may keep a graph from running, and media in it stand still. */
+  const isRunning = () => {
+    context ??= new AudioContext();
+    if (context.state === 'suspended') void context.resume();
+    return context.state === 'running';
+  };
+
   const route = (element: HTMLMediaElement): Routed => {
     context ??= new AudioContext();
     if (!master) {
@@ -54,7 +61,7 @@ export function createSoundGraph(state: RuntimeState) {
   };
 
   const isNeeded = (element: HTMLMediaElement, volume: number) =>
-    measured ||
+    takesAll ||
     volume > 1 ||
     element.hasAttribute(names.effects) ||
     groupOf(element)?.hasAttribute(names.effects) === true;
@@ -65,18 +72,24 @@ export function createSoundGraph(state: RuntimeState) {
       // Sound from another server that has not allowed it would fall silent in the graph.
       const isReadable = element.crossOrigin !== null;
       let way = routed.get(element);
-      if (!way && !state.webAudioMediaDisabled && isReadable && isNeeded(element, volume)) way = route(element);
+      if (!way && !state.webAudioMediaDisabled && isReadable && isNeeded(element, volume) && isRunning()) {
+        way = route(element);
+      }
       if (!way) return;
       way.boost.gain.value = Math.max(1, volume);
       way.effects.follow(time - start);
       busOf(element).effects.follow(time);
-      if (state.isPlaying && context?.state === 'suspended') void context.resume();
+      if (state.isPlaying) isRunning();
     },
     /** Loudness between 0 and 1, by group; measured from the first call on. */
     levels(): { groups: Record<string, number>; master: number } {
-      measured = true;
+      takesAll = true;
       const groups = [...buses].filter(([id]) => id !== '').map(([id, bus]) => [id, levelOf(bus.meter)] as const);
       return { groups: Object.fromEntries(groups), master: master ? levelOf(master) : 0 };
+    },
+    /** From now on all sound that can be read takes this way. */
+    takeAll() {
+      takesAll = true;
     },
     stop: () => void context?.close(),
   };
