@@ -1,13 +1,13 @@
 import type { PosterOutcome } from '@vantora/agent-runtime/home/posterRecord.ts';
-import { CAPTURE_PARAM, PAGE_GLOBALS } from '@vantora/core/marks.ts';
-import type { HiddenPage, Shell } from '@vantora/shell/types.ts';
-import type { Seconds, Size } from '@vantora/studio-contracts/units.ts';
+import type { Size } from '@vantora/studio-contracts/units.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import sharp from 'sharp';
+import type { FilmPage, FilmPages } from '../studio/captures/filmPages.ts';
 
 /** Twice the size at which Home shows them. */
 const posterWidth = 640;
 const hoverFrames = 12;
+const quality = 82;
 /** Films often begin and end with an empty picture: the first of these moments that shows something is taken. */
 const posterMoments = [0.15, 0.3, 0.5, 0.75, 0.95, 0];
 const longestMs = 45_000;
@@ -16,7 +16,7 @@ export interface PosterCapture {
   /** The project's page as it is rendered, without anything of the editor. */
   address: string;
   size: Size;
-  hidden: Shell['hidden'];
+  filmPages: Pick<FilmPages, 'open'>;
   posterFile: string;
   hoverFile: (number: number) => string;
   /** The poster is there; the hover frames follow. */
@@ -26,26 +26,22 @@ export interface PosterCapture {
 
 /** Takes a project's still and the pictures that run when the pointer is over it. */
 export async function capturePoster(capture: PosterCapture): Promise<PosterOutcome> {
-  const { size, hidden, posterFile, hoverFile, onPoster } = capture;
+  const { address, size, filmPages, posterFile, hoverFile, onPoster } = capture;
   const signal = AbortSignal.any([capture.signal, AbortSignal.timeout(longestMs)]);
-  const page = await hidden.open({
-    url: `${capture.address}?${CAPTURE_PARAM}`,
-    ...size,
-    scale: Math.min(1, posterWidth / size.width),
-    signal,
-  });
+  const scale = Math.min(1, posterWidth / size.width);
+  const page = await filmPages.open({ address, size, scale, lane: 'background', signal });
+  const { seconds } = page;
   try {
-    const seconds = await page.run<Seconds>(waitUntilReady);
     if (!(seconds > 0)) return { at: 'empty' };
     for (const part of posterMoments) {
-      const picture = await pictureAt(page, seconds * part);
+      const picture = await page.pictureAt(seconds * part, { quality });
       if (await isPlain(picture)) continue;
       await writeWhole(posterFile, picture);
       await onPoster({ at: 'made', seconds, hoverFrames: 0 });
-      for (let number = 1; number <= hoverFrames; number++) {
-        await writeWhole(hoverFile(number), await pictureAt(page, (seconds * (number - 0.5)) / hoverFrames));
-      }
-      return { at: 'made', seconds, hoverFrames };
+      // Without them the poster stands still when the pointer is over it; it is no failure.
+      const isMoving = await takeHoverFrames(page, hoverFile).catch(() => false);
+      capture.signal.throwIfAborted();
+      return { at: 'made', seconds, hoverFrames: isMoving ? hoverFrames : 0 };
     }
     return { at: 'empty' };
   } finally {
@@ -53,19 +49,12 @@ export async function capturePoster(capture: PosterCapture): Promise<PosterOutco
   }
 }
 
-const waitUntilReady = `new Promise((ready, fail) => {
-  const since = performance.now();
-  const look = () => {
-    if (window.__renderReady) ready(window.${PAGE_GLOBALS.player}.getDuration());
-    else if (performance.now() - since > 15000) fail(new Error('The film did not get ready.'));
-    else setTimeout(look, 30);
-  };
-  look();
-})`;
-
-async function pictureAt(page: HiddenPage, seconds: Seconds): Promise<Uint8Array> {
-  await page.run(`window.${PAGE_GLOBALS.player}.renderSeek(${seconds})`);
-  return page.capture({ type: 'jpeg', quality: 82 });
+async function takeHoverFrames(page: FilmPage, fileOf: PosterCapture['hoverFile']): Promise<true> {
+  for (let number = 1; number <= hoverFrames; number++) {
+    const picture = await page.pictureAt((page.seconds * (number - 0.5)) / hoverFrames, { quality });
+    await writeWhole(fileOf(number), picture);
+  }
+  return true;
 }
 
 /** One colour, or nearly: no picture to know a film by. */

@@ -8,18 +8,19 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { capturePoster } from './capturePoster.ts';
+import { capturePoster, type PosterCapture } from './capturePoster.ts';
 import type { Host } from '../start/host.ts';
 import type { ProjectService } from './projectService.ts';
 
 export interface PosterParts extends Pick<Host, 'emit' | 'shell'> {
   projects: Pick<ProjectService, 'describe' | 'isBusy' | 'recents' | 'stills'>;
+  filmPages: PosterCapture['filmPages'];
   /** The film's page for captures. */
   addressOf: (id: string) => string;
 }
 
 /** Keeps the pictures on Home as the films are. One capture at a time; a film that an agent works on waits for its end. */
-export function createPosters({ projects, addressOf, emit, shell }: PosterParts) {
+export function createPosters({ projects, filmPages, addressOf, emit, shell }: PosterParts) {
   const { recents, stills } = projects;
   const waiting = new Set<Folder>();
   const life = new AbortController();
@@ -43,7 +44,7 @@ export function createPosters({ projects, addressOf, emit, shell }: PosterParts)
         capturePoster({
           address: addressOf(id),
           size: { width, height },
-          hidden: shell.hidden,
+          filmPages,
           posterFile: stills.posterFile(id),
           hoverFile: (number) => stills.hoverFile(id, number),
           onPoster: keep,

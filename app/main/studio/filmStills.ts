@@ -1,125 +1,110 @@
-import { CAPTURE_PARAM, PAGE_GLOBALS } from '@vantora/core/marks.ts';
-import type { Bounds, HiddenPage, HiddenPages } from '@vantora/shell/types.ts';
-import { createSlots } from '@vantora/studio-server/media/slots.ts';
 import type { Seconds, Size } from '@vantora/studio-contracts/units.ts';
+import { createCaptureLane, type CaptureLane } from './captures/captureLane.ts';
+import type { ElementChoice, FilmPage, FilmPageRequest, FilmPages, PictureOptions } from './captures/filmPages.ts';
 
 const idleMs = 8000;
-const mostPages = 3;
-const readyWithinMs = 15_000;
 
-export interface StillRequest {
-  /** The film's page, or a scene's, as a sealed frame loads it. */
+export interface StillRequest extends PictureOptions {
+  element?: ElementChoice;
   address: string;
   /** Another one when the film has changed. */
   version: string;
   size: Size;
-  /** Of the picture, as a part of the film's. */
   scale: number;
   at: Seconds;
-  type: 'jpeg' | 'png';
-  /** Only this element, with nothing around it. */
-  element?: { selector: string; index: number };
+  lane?: FilmPageRequest['lane'];
+  /** Somebody looks at the place where it will appear: it passes the others. */
+  first?: boolean;
   signal: AbortSignal;
 }
 
 interface OpenPage {
-  page: Promise<HiddenPage>;
-  inTurn: ReturnType<typeof createSlots>;
-  idle?: NodeJS.Timeout;
+  address: string;
+  version: string;
+  page: Promise<FilmPage>;
+  turns: CaptureLane;
+  /** How many pictures are still asked of it. */
+  wanted: number;
+  keepOn: () => void;
 }
 
-const whenReady = `new Promise((ready, fail) => {
-  const since = performance.now();
-  const look = () => {
-    if (window.${PAGE_GLOBALS.renderReady}) ready();
-    else if (performance.now() - since > ${readyWithinMs}) fail(new Error('The film did not get ready.'));
-    else setTimeout(look, 20);
-  };
-  look();
-})`;
-
-/** Fades everything beside the element and its parents; answers the element's place with a margin, or null. */
-const frameElement = ({ selector, index }: { selector: string; index: number }) => `(() => {
-  let found;
-  try { found = [...document.querySelectorAll(${JSON.stringify(selector)})]; } catch { return null; }
-  const element = found[Math.min(Math.max(0, Math.floor(${index})), found.length - 1)];
-  if (!element) return null;
-  const faded = (window.__vnaThumbnailFaded ??= []);
-  for (let at = element; at.parentElement; at = at.parentElement)
-    for (const other of at.parentElement.children) {
-      if (other === at || !other.style) continue;
-      faded.push([other, other.style.getPropertyValue('opacity'), other.style.getPropertyPriority('opacity')]);
-      other.style.setProperty('opacity', '0', 'important');
-    }
-  const box = element.getBoundingClientRect();
-  if (box.width < 4 || box.height < 4) return null;
-  const left = Math.max(0, box.left - 8), top = Math.max(0, box.top - 8);
-  return {
-    left, top,
-    width: Math.max(1, Math.min(innerWidth, box.right + 8) - left),
-    height: Math.max(1, Math.min(innerHeight, box.bottom + 8) - top),
-  };
-})()`;
-
-const unframe = `for (const [element, value, priority] of (window.__vnaThumbnailFaded ?? []).splice(0).reverse())
-  element.style.setProperty('opacity', value, priority);`;
-
-/** Pictures of a film at any moment. Its page stays open for a while, since most are asked for in rows. */
-export function createFilmStills(hidden: Pick<HiddenPages, 'open'>) {
+/** Single pictures of a film. Its page stays open for a while, since most are asked for in rows. */
+export function createFilmStills(pages: FilmPages) {
   const open = new Map<string, OpenPage>();
 
-  async function close(key: string) {
-    const entry = open.get(key);
-    open.delete(key);
-    clearTimeout(entry?.idle);
-    await entry?.page.then((page) => page.close()).catch(() => undefined);
+  async function close(key: string, entry: OpenPage) {
+    if (open.get(key) === entry) open.delete(key);
+    entry.keepOn();
+    await entry.page.then((page) => page.close()).catch(() => undefined);
   }
 
-  function pageFor({ address, version, size, scale }: StillRequest): [string, OpenPage] {
-    const key = JSON.stringify([address, version, size, scale]);
-    let entry = open.get(key);
-    if (!entry) {
-      for (const other of open.keys()) {
-        const [otherAddress, otherVersion] = JSON.parse(other) as string[];
-        if (open.size >= mostPages || (otherAddress === address && otherVersion !== version)) void close(other);
-      }
-      const page = hidden.open({ url: `${address}?${CAPTURE_PARAM}`, ...size, scale }).then(async (opened) => {
-        opened.onGone(() => void open.delete(key));
-        await opened.run(whenReady);
-        return opened;
-      });
-      entry = { page, inTurn: createSlots(1) };
-      page.catch(() => void close(key));
-      open.set(key, entry);
-    }
-    clearTimeout(entry.idle);
+  function entryFor({
+    address,
+    version,
+    size,
+    scale,
+    lane = 'person',
+    first = false,
+  }: StillRequest): [string, OpenPage] {
+    const key = JSON.stringify([address, version, size, scale, lane]);
+    const known = open.get(key);
+    if (known) return [key, known];
+    for (const [otherKey, other] of open)
+      if (other.address === address && other.version !== version && !other.wanted) void close(otherKey, other);
+    const page = pages.open({ address, size, scale, lane, first });
+    const entry: OpenPage = { address, version, page, turns: createCaptureLane(1), wanted: 0, keepOn: () => undefined };
+    page.then(
+      (opened) =>
+        opened.onGone(() => {
+          if (open.get(key) === entry) open.delete(key);
+        }),
+      () => close(key, entry),
+    );
+    open.set(key, entry);
     return [key, entry];
+  }
+
+  /** Closes it after a while, or at once when another film waits for its place. */
+  function rest(key: string, entry: OpenPage) {
+    const idle = setTimeout(() => void close(key, entry), idleMs).unref();
+    let unspare = () => {};
+    let isOver = false;
+    entry.keepOn = () => {
+      isOver = true;
+      clearTimeout(idle);
+      unspare();
+    };
+    entry.page.then(
+      (page) => {
+        if (!isOver) unspare = page.spare(() => void close(key, entry));
+      },
+      () => undefined,
+    );
   }
 
   return {
     /** Null where the element is not seen at that moment. */
     async still(request: StillRequest): Promise<Uint8Array | null> {
-      const { at, type, element, signal } = request;
-      const [key, entry] = pageFor(request);
+      const { at, first = false, signal, type, quality, clip, element } = request;
+      signal.throwIfAborted();
+      const [key, entry] = entryFor(request);
+      entry.keepOn();
+      entry.wanted++;
       try {
-        return await entry.inTurn(async () => {
-          signal.throwIfAborted();
+        const turn = await entry.turns.enter({ first, signal });
+        try {
           const page = await entry.page;
-          await page.run(`window.${PAGE_GLOBALS.player}.renderSeek(${at})`);
-          if (!element) return page.capture({ type, ...(type === 'jpeg' && { quality: 85 }) });
-          try {
-            const clip = await page.run<Bounds | null>(frameElement(element));
-            return clip && (await page.capture({ type, clip }));
-          } finally {
-            await page.run(unframe);
-          }
-        });
+          signal.throwIfAborted();
+          const how = { ...(type && { type }), ...(quality && { quality }), ...(clip && { clip }) };
+          return element ? await page.elementAt(at, element, how) : await page.pictureAt(at, how);
+        } finally {
+          turn.leave();
+        }
       } finally {
-        clearTimeout(entry.idle);
-        entry.idle = setTimeout(() => void close(key), idleMs).unref();
+        if (--entry.wanted === 0) rest(key, entry);
       }
     },
-    end: () => Promise.all([...open.keys()].map(close)),
+    end: () => Promise.all([...open].map(([key, entry]) => close(key, entry))),
   };
 }
 

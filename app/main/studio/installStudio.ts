@@ -24,8 +24,10 @@ import { lintOf } from '../lint/lintService.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { frameTokenAdmits } from '../server/frameToken.ts';
 import type { Host } from '../start/host.ts';
+import { buildHoverFrameHandlers } from './hoverFrames.ts';
 import { installLibrary, isLibraryRequest, libraryBase } from './librarySource.ts';
 import { previewSecret } from './previewSecret.ts';
+import { buildPreviewTierHandlers, watchPreviewTier } from './previewTier.ts';
 import { installThumbnailRoute } from './thumbnailRoute.ts';
 import { studioOf } from './studioService.ts';
 
@@ -85,6 +87,11 @@ export function installStudio(host: Host): void {
     onError: (failure) => noteError(failure, 'studio'),
   };
 
+  host.handlers.add(buildHoverFrameHandlers({ pictures: studio.pictures, check: projects.open.check }));
+  const tier = watchPreviewTier();
+  cleanup.add(tier.stop);
+  host.handlers.add(buildPreviewTierHandlers(tier));
+
   server.slot('projectApi', (routes) => {
     installLibrary(routes, files);
     const api = createProjectRoutes({ ...parts, signatureOf, tokens });
@@ -98,7 +105,7 @@ export function installStudio(host: Host): void {
     installSelectionRoutes(api, parts);
     installDraftRoutes(api, parts);
     installPreviewRoutes(api, { ...parts, pages, tokens, libraryBase, copies, fonts, media: studio.media });
-    installThumbnailRoute(api, { ...parts, pages, stills: studio.stills, addressOf: studio.addressOf });
+    installThumbnailRoute(api, { ...parts, pages, pictures: studio.pictures });
     routes.route('/api', api);
   });
   server.admit(isLibraryRequest);

@@ -8,6 +8,8 @@ import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { join } from 'node:path';
 import { createPastProjects } from '../history/pastProjects.ts';
 import { createProjectHistories } from '../history/projectHistories.ts';
+import { createFilmPages } from './captures/filmPages.ts';
+import { createFilmPictures } from './filmPictures.ts';
 import { createFilmStills } from './filmStills.ts';
 import type { Host } from '../start/host.ts';
 
@@ -36,6 +38,12 @@ function createStudioService({ paths, emit, server, shell }: ServiceHost) {
   });
 
   const frameTokens = createFrameTokens();
+  const signatureOf = createSignatures();
+  const addressOf = (projectId: string, composition?: string) =>
+    server.baseUrl.replace(/\/$/, '') +
+    previewAddress(projectId, frameTokens.tokenOf(projectId), { ...(composition && { composition }) });
+  const filmPages = createFilmPages(shell.hidden);
+  const stills = createFilmStills(filmPages);
   return {
     /** One history for each project: steps, undo, and who wrote what. */
     histories,
@@ -43,13 +51,16 @@ function createStudioService({ paths, emit, server, shell }: ServiceHost) {
     past: createPastProjects(histories),
     /** The one road for changes of a project's files. */
     writes,
-    signatureOf: createSignatures(),
+    signatureOf,
     frameTokens,
     /** Where a sealed frame, or a hidden page, loads a film or one of its scenes. */
-    addressOf: (projectId: string, composition?: string) =>
-      server.baseUrl.replace(/\/$/, '') +
-      previewAddress(projectId, frameTokens.tokenOf(projectId), { ...(composition && { composition }) }),
-    stills: createFilmStills(shell.hidden),
+    addressOf,
+    /** Hidden pages of films, for many pictures of one state: posters, runs, measuring. */
+    filmPages,
+    /** Pictures of a film at an address, as of its past. */
+    stills,
+    /** A picture of a project's film as it is now. */
+    pictures: createFilmPictures({ stills, signatureOf, addressOf }),
     /** What a project's media files hold, asked once for each state of a file. */
     media: createMediaFacts(),
     /** The tokens of the app's own writes to these files. */

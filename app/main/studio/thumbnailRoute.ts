@@ -1,16 +1,13 @@
-import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import { fileInput } from '@vantora/ffmpeg/inputs.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import type { PreviewPages } from '@vantora/studio-server/preview/previewPages.ts';
-import type { ServedProject, StudioParts } from '@vantora/studio-server/routes/parts.ts';
+import type { StudioParts } from '@vantora/studio-server/routes/parts.ts';
 import { checkPath, projectOf, restOfPath } from '@vantora/studio-server/routes/projectRequest.ts';
-import type { ProjectPath, Size } from '@vantora/studio-contracts/units.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
-import { readInside } from '@vantora/system/files/insideProject.ts';
 import type { Hono } from 'hono';
 import { join } from 'node:path';
 import { z } from 'zod';
-import type { FilmStills } from './filmStills.ts';
+import type { FilmPictures } from './filmPictures.ts';
 
 const usual = { width: 640, height: 640 };
 const keptBytes = 64 * 1024 * 1024;
@@ -27,19 +24,7 @@ const asked = z.object({
 
 export interface ThumbnailParts extends StudioParts {
   pages: Pick<PreviewPages, 'tagOf'>;
-  stills: Pick<FilmStills, 'still'>;
-  /** Where a sealed frame loads a page of the project. */
-  addressOf: (projectId: string, composition?: ProjectPath) => string;
-}
-
-/** A scene alone is shown in the film's frame. */
-async function sizeOf({ dir }: ServedProject, path: ProjectPath): Promise<Size | undefined> {
-  for (const page of ['index.html', path]) {
-    const html = await readInside(dir, page).catch(() => undefined);
-    const facts = html && compositionFactsOf(html.toString('utf8'));
-    if (facts) return { width: facts.width, height: facts.height };
-  }
-  return undefined;
+  pictures: Pick<FilmPictures, 'pictureOf'>;
 }
 
 /** Pictures of a film, a scene, an element of them, or of a video, at any moment. */
@@ -78,12 +63,9 @@ export function installThumbnailRoute(routes: Hono, parts: ThumbnailParts): void
         const source = fileInput(join(project.dir, path), '-ss', String(at));
         return (await runFfmpeg([...source, ...picture], { signal })).output;
       }
-      const size = await sizeOf(project, path);
-      if (!size) return null;
-      const scale = output === 'source' ? 1 : Math.min(1, w / size.width, h / size.height);
-      const address = parts.addressOf(project.id, path === 'index.html' ? undefined : path);
+      const within = output === 'source' ? {} : { width: w, height: h };
       const element = selector === undefined ? {} : { element: { selector, index } };
-      return parts.stills.still({ address, version, size, scale, at, type, signal, ...element });
+      return parts.pictures.pictureOf({ project, path, at, within, type, signal, ...element });
     }
 
     const picture = made.get(key) ?? (await make());

@@ -1,0 +1,71 @@
+export interface CapturePlace {
+  leave: () => void;
+  /** Nobody needs it just now: `give` is called once somebody waits. Answers how to take that back. */
+  spare: (give: () => void) => () => void;
+}
+
+interface Waiting {
+  first: boolean;
+  start: (place: CapturePlace) => void;
+}
+
+/** Bounds how many hidden pages draw at once. Who is `first` passes the others that wait. */
+export function createCaptureLane(places: number) {
+  let free = places;
+  const waiting: Waiting[] = [];
+  const spares = new Set<() => void>();
+
+  function next() {
+    const one = free > 0 && (waiting.find(({ first }) => first) ?? waiting[0]);
+    if (!one) return;
+    waiting.splice(waiting.indexOf(one), 1);
+    free--;
+    one.start(createPlace());
+    next();
+  }
+
+  function createPlace(): CapturePlace {
+    let held = true;
+    return {
+      leave() {
+        if (!held) return;
+        held = false;
+        free++;
+        next();
+      },
+      spare(give) {
+        const once = () => {
+          if (spares.delete(once)) give();
+        };
+        spares.add(once);
+        if (waiting.length) once();
+        return () => void spares.delete(once);
+      },
+    };
+  }
+
+  return {
+    enter({ signal, first = false }: { signal?: AbortSignal; first?: boolean } = {}): Promise<CapturePlace> {
+      return new Promise((start, fail) => {
+        signal?.throwIfAborted();
+        const leave = () => {
+          waiting.splice(waiting.indexOf(mine), 1);
+          fail(signal!.reason as Error);
+        };
+        const mine: Waiting = {
+          first,
+          start(place) {
+            signal?.removeEventListener('abort', leave);
+            start(place);
+          },
+        };
+        signal?.addEventListener('abort', leave, { once: true });
+        waiting.push(mine);
+        next();
+        if (waiting.length) for (const give of [...spares]) give();
+      });
+    },
+  };
+}
+
+export type CaptureLane = ReturnType<typeof createCaptureLane>;
