@@ -30,8 +30,8 @@ export function ExportPanel({ project, onClose }: ExportPanelProps) {
   const [refusal, setRefusal] = useState<string | null>(null);
   const [starting, setStarting] = useState(false);
   const film = { width: project.compositionWidth ?? 1920, height: project.compositionHeight ?? 1080 };
-  const { finished, line, unreadable } = exports;
-  const newest = line.length === 0 ? finished?.[0] : undefined;
+  const { failed, finished, line, unreadable } = exports;
+  const newest = line.length + failed.length === 0 ? finished?.[0] : undefined;
 
   useEffect(() => void readFinished(project.path), [project.path]);
 
@@ -64,7 +64,7 @@ export function ExportPanel({ project, onClose }: ExportPanelProps) {
         </p>
       ) : (
         <>
-          <div className="min-h-0 flex-1 overflow-y-auto px-3.5 pt-1">
+          <div className="min-h-0 flex-1 [scrollbar-width:thin] overflow-y-auto px-3.5 pt-1 [scrollbar-color:var(--line-strong)_transparent]">
             <p className="mb-3 text-ink-3">{timeWords(exports, choices, project)}</p>
             <ExportOptions choices={choices} film={film} onPick={pick} />
             <hr className="mt-1 mb-1.5 h-px border-0 bg-line" />

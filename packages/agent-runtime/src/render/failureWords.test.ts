@@ -10,6 +10,7 @@ test.each([
     says: 'at 50%. This export needs about 24 GB; 12 GB was',
   },
   { why: 'at once', facts: { freeAtStart: 12e9, progress: 3 }, says: 'The disk filled up. 12 GB was free when' },
+  { why: 'by others', facts: { freeAtStart: 12e9, progress: 50, written: 1e6 }, says: 'The disk filled up. 12 GB was' },
 ])('a disk that filled up, $why', ({ facts, says }) => {
   expect(diskFilledWords(facts)).toContain(says);
 });

@@ -12,6 +12,8 @@ export interface ToolEnd {
 export interface DiskFacts {
   /** Bytes free on the disk of the output when the export started. */
   freeAtStart?: number;
+  /** What the export itself had written; others fill disks as well. */
+  written?: number;
   progress: number;
 }
 
@@ -59,11 +61,11 @@ export function isTemporaryRoom(errors: string): boolean {
   return readFailure(errors)?.code === 'disk_full' && /needs about [\d.]+ GB of temporary space/.test(errors);
 }
 
-export function diskFilledWords({ freeAtStart, progress }: DiskFacts): string {
+export function diskFilledWords({ freeAtStart, progress, written = freeAtStart }: DiskFacts): string {
   if (freeAtStart === undefined)
     return 'The disk filled up while the video was being made. Free up space and try again.';
   const free = fileSize(freeAtStart, Math.floor);
-  const needed = progress >= 5 ? (freeAtStart * 100) / progress : 0;
+  const needed = progress >= 5 ? ((written ?? 0) * 100) / progress : 0;
   if (needed < freeAtStart * 1.05)
     return `The disk filled up. ${free} was free when the export started. Free up space or export a shorter part.`;
   return `The disk filled up at ${Math.round(progress)}%. This export needs about ${fileSize(needed)}; ${free} was free. Free up space or export a shorter part.`;

@@ -86,7 +86,12 @@ async function renderInto(outputPath: string, job: RenderJob, parts: RenderParts
     ))
   )
     return;
-  const disk = { progress: job.state.progress, ...(freeAtStart !== undefined && { freeAtStart }) };
+  const { written } = end;
+  const disk = {
+    progress: job.state.progress,
+    ...(freeAtStart !== undefined && { freeAtStart }),
+    ...(written !== undefined && { written }),
+  };
   const errors = end.diskFilled ? '[disk_full] The disk filled up.' : end.errors;
   throw toolFailure({ ...end, errors }, disk);
 }

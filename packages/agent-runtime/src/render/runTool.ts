@@ -1,7 +1,8 @@
 import type { RenderOptions } from '@vantora/studio-contracts/render/renderRecords.ts';
 import { readLines } from '@vantora/system/process/readLines.ts';
 import { startChild } from '@vantora/system/process/startChild.ts';
-import { dirname } from 'node:path';
+import { readdir, stat } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import type { ToolEnd } from './failureWords.ts';
 import { noteProgress, readProgress, withNote } from './readProgress.ts';
 import { buildRenderArgs } from './renderArguments.ts';
@@ -23,7 +24,7 @@ export async function runTool(
   workers: string,
   { tool }: RenderParts,
   more: string[] = [],
-): Promise<ToolEnd & { diskFilled: boolean }> {
+): Promise<ToolEnd & { diskFilled: boolean; written?: number }> {
   const { signal } = job.stop;
   const { program, args, env } = tool([...buildRenderArgs(options, workers), ...more]);
   const child = startChild(program, args, {
@@ -37,6 +38,7 @@ export async function runTool(
   let errors = '';
   let sampledAt = Date.now();
   let diskFilled = false;
+  let written: number | undefined;
 
   const checkDisk = async () => {
     if (Date.now() - sampledAt < sampleMs) return;
@@ -44,6 +46,7 @@ export async function runTool(
     const free = await freeBytesAt(dirname(options.outputPath)).catch(() => Infinity);
     if (free > DISK_FLOOR / 2 || diskFilled) return;
     diskFilled = true;
+    written = await bytesIn(dirname(options.outputPath)).catch(() => undefined);
     await child.end();
   };
 
@@ -72,5 +75,10 @@ export async function runTool(
       { kind: 'spawn' },
       { cause: end.failure },
     );
-  return { code: end.code, signal: end.signal, errors, diskFilled };
+  return { code: end.code, signal: end.signal, errors, diskFilled, ...(written !== undefined && { written }) };
+}
+
+async function bytesIn(folder: string): Promise<number> {
+  const sizes = (await readdir(folder)).map(async (name) => (await stat(join(folder, name))).size);
+  return (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0);
 }
