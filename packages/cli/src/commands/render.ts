@@ -39,7 +39,8 @@ async function run({ names, options, signal }: CommandCall) {
   const text = (name: string) => (typeof options[name] === 'string' ? options[name] : undefined);
   const written = text('output');
   const format = choose('format', text('format') ?? formatOf(written), FORMATS);
-  const output = resolve(written ?? join(project, 'renders', `${basename(project)}.${format}`));
+  const usual = join(project, 'renders', format === 'png' ? basename(project) : `${basename(project)}.${format}`);
+  const output = resolve(written ?? usual);
   await mkdir(dirname(output), { recursive: true });
   const resolution = text('resolution');
   const crf = numberOf('crf', text('crf'), 0, 63);

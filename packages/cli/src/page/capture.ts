@@ -2,7 +2,7 @@
  * The first half of a lane: puts the film to a moment, lets the browser draw it into a canvas, and reads the pixels.
  * Runs in every page that is rendered, before the film's own scripts.
  */
-import { readFilm } from './filmFacts.ts';
+import { isTransparent, readFilm } from './filmFacts.ts';
 import { standInForVideos } from './footage.ts';
 import {
   CAPTURE_ID,
@@ -27,8 +27,8 @@ interface FilmPlayer {
 
 const page = window as unknown as { __player: FilmPlayer; __renderReady: boolean; __vnaCapture: unknown };
 
-/** Strips this high stay below a size of layer that the browser keeps and uses again. */
-const STRIP = 120;
+/** Strips of this size stay below that of a layer which the browser keeps and uses again. */
+const STRIP_PIXELS = 1920 * 120;
 
 function begin(setup: LaneSetup) {
   const { width, height, rate } = setup;
@@ -36,7 +36,7 @@ function begin(setup: LaneSetup) {
   for (const clip of setup.footage?.clips ?? []) {
     Object.assign(videos[clip.index]!, { width: clip.width, height: clip.height });
   }
-  const painter = setup.drawsItself ? createPainter(width, height) : undefined;
+  const painter = setup.pixels ? createPainter(width, height) : undefined;
   const spare: ArrayBuffer[] = [];
 
   const draw = async ({ frame, slot, footage }: FrameRequest): Promise<FrameAnswer> => {
@@ -69,9 +69,11 @@ function begin(setup: LaneSetup) {
 function createPainter(width: number, height: number) {
   const canvas = document.getElementById(CAPTURE_ID) as LayoutCanvas;
   Object.assign(canvas, { width, height });
-  const film = canvas.firstElementChild!;
+  const film = canvas.firstElementChild as HTMLElement;
+  // A page is as white as paper where it says nothing else; without that, frames would show through one another.
+  if (isTransparent(film)) film.style.backgroundColor = 'white';
   const context = canvas.getContext('2d', { alpha: false, willReadFrequently: true }) as ElementDrawing;
-  const strips = createStrips(height);
+  const strips = createStrips(width, height);
   /** What draws without touching the page would be missed by the browser's own word on whether anything has changed. */
   const tellsChanges = document.querySelector(`canvas:not(#${CAPTURE_ID}, [${FOOTAGE_ATTR}]), iframe`) === null;
   let wasPainted = false;
@@ -110,12 +112,12 @@ function createPainter(width: number, height: number) {
 }
 
 /** Most pages are drawn faster in strips, some with many filters slower: the first frames are tried both ways. */
-function createStrips(height: number) {
+function createStrips(width: number, height: number) {
   // A strip cuts off what a blur behind an element takes from its neighbour.
   const hasBlurBehind = [...document.querySelectorAll('*')].some(
     (element) => getComputedStyle(element).backdropFilter !== 'none',
   );
-  const ways = hasBlurBehind ? [height] : [STRIP, height];
+  const ways = hasBlurBehind ? [height] : [Math.ceil(STRIP_PIXELS / width), height];
   const tried = ways.map((strip) => ({ strip, ms: Infinity }));
   let way = tried[0]!;
   let frames = 0;

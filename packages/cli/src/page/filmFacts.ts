@@ -65,11 +65,13 @@ export async function readFilm(player: FilmPlayer): Promise<FilmFacts> {
   });
   const lostFonts = [...document.fonts].filter(({ status }) => status === 'error').map(({ family }) => family);
   const behind = [document.documentElement, document.body, document.querySelector(`[${names.compositionId}]`)!];
-  const isOpen = behind.every((element) => {
-    const { backgroundColor, backgroundImage } = getComputedStyle(element);
-    return /^rgba\(.*, 0\)$/.test(backgroundColor) && backgroundImage === 'none';
-  });
+  const isOpen = behind.every(isTransparent);
   return { seconds, footage, sounds, lostPictures, lostFonts: [...new Set(lostFonts)], isOpen };
+}
+
+export function isTransparent(element: Element): boolean {
+  const { backgroundColor, backgroundImage } = getComputedStyle(element);
+  return /^rgba\(.*, 0\)$/.test(backgroundColor) && backgroundImage === 'none';
 }
 
 /** What stands in a video's place is timed as the video was. */

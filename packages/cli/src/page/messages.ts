@@ -76,6 +76,12 @@ export interface FrameAnswer {
   footage: FootagePicture[];
 }
 
+/** What encoders of films take, and all that the browser knows, for the others. */
+export type Pixels = 'yuv420p' | 'bgr0';
+
+export const pictureBytes = ({ width, height }: { width: number; height: number }, pixels: Pixels) =>
+  width * height * (pixels === 'yuv420p' ? 1.5 : 4);
+
 export interface LaneSetup {
   width: number;
   height: number;
@@ -86,8 +92,8 @@ export interface LaneSetup {
   /** Name of the lane's own file, which begins with it. */
   file: string;
   slots: number;
-  /** False: the page shows its frames, and the renderer takes pictures of it. */
-  drawsItself: boolean;
+  /** How the pixels are handed over; null: the page only shows its frames, and the renderer takes pictures of it. */
+  pixels: Pixels | null;
   /** The file with the footage's pictures, and the size that each clip has there. */
   footage?: { file: string; clips: Pick<FootageClip, 'index' | 'width' | 'height'>[] };
 }

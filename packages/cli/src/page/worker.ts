@@ -2,7 +2,14 @@
  * The second half of a lane: takes requests from the renderer, hands them to the page, and puts the page's pictures into
  * a private file of the browser, from which the renderer reads them. That is by far the cheapest way out of a page.
  */
-import { MARK_BYTES, type FootagePicture, type FrameAnswer, type FrameRequest, type LaneSetup } from './messages.ts';
+import {
+  type FootagePicture,
+  type FrameAnswer,
+  type FrameRequest,
+  type LaneSetup,
+  MARK_BYTES,
+  pictureBytes,
+} from './messages.ts';
 import { toI420Code } from './toI420.data.ts';
 
 interface PrivateFile {
@@ -24,7 +31,8 @@ async function openPrivateFile(name: string, mode?: string): Promise<PrivateFile
   return file.createSyncAccessHandle(mode === undefined ? undefined : { mode });
 }
 
-async function converter({ width, height }: LaneSetup) {
+async function converter({ width, height, pixels: wanted }: LaneSetup) {
+  if (wanted !== 'yuv420p') return (pixels: ArrayBuffer) => new Uint8Array(pixels);
   const from = 1024; // the routine's own data lie below
   const to = from + width * height * 4;
   const size = (width * height * 3) / 2;
@@ -47,7 +55,7 @@ async function begin(setup: LaneSetup) {
     converter(setup),
     setup.footage && openPrivateFile(setup.footage.file, 'readwrite-unsafe'),
   ]);
-  const size = (setup.width * setup.height * 3) / 2;
+  const size = pictureBytes(setup, setup.pixels ?? 'yuv420p');
   file.truncate(MARK_BYTES + setup.slots * size);
   file.write(new TextEncoder().encode(setup.file), { at: 0 });
   footage?.write(new TextEncoder().encode(setup.footage!.file), { at: 0 }); // whoever is first

@@ -5,7 +5,7 @@ import type { RenderEvent } from '@vantora/studio-contracts/render/toolLines.ts'
 import type { Size } from '@vantora/studio-contracts/units.ts';
 import { randomUUID } from 'node:crypto';
 import { type OpenFilm, openFilm } from '../film/openFilm.ts';
-import type { FilmFacts, FootageClip } from '../page/messages.ts';
+import { type FilmFacts, type FootageClip, type Pixels, pictureBytes } from '../page/messages.ts';
 import { type Footage, createFootage } from './footage.ts';
 import { type Lane, loadFilm, startLane } from './lane.ts';
 import { createPictures, type Pictures } from './pictures.ts';
@@ -92,30 +92,38 @@ export interface StudioRequest {
   facts: FilmFacts;
   /** Loaded already. */
   pages: Page[];
-  /** Whether the pages draw themselves; else pictures are taken of them. */
-  drawsItself: boolean;
+  /** Null: pictures are taken of the pages. */
+  pixels: Pixels | null;
+  transparent?: boolean;
   /** What is played of the film's videos. */
   clips?: FootageClip[];
   /** Frames that videos are decoded ahead. */
   ahead: number;
 }
 
-export function loadPage({ film, browser, size }: FilmSession, drawsItself: boolean): Promise<Page> {
+export interface PageKind {
+  /** Whether the page draws itself; else pictures can be taken of it. */
+  drawsItself: boolean;
+  /** Its pictures keep what the film leaves empty. */
+  transparent?: boolean;
+}
+
+export function loadPage({ film, browser, size }: FilmSession, { drawsItself, transparent = false }: PageKind) {
   const address = drawsItself ? film.addresses.drawn : film.addresses.shown;
-  return loadFilm(browser, address, { ...film.size, scale: size.width / film.size.width });
+  return loadFilm(browser, address, { ...film.size, scale: size.width / film.size.width, transparent });
 }
 
 /** Pages that capture frames, and the pictures of the film's videos for them. */
 export async function openStudio(session: FilmSession, request: StudioRequest): Promise<Studio> {
   const { film, browser, size, signal } = session;
-  const { rate, facts, pages, drawsItself, clips = facts.footage, ahead } = request;
-  const pictures = createPictures((size.width * size.height * 3) / 2);
+  const { rate, facts, pages, pixels, transparent, clips = facts.footage, ahead } = request;
+  const pictures = createPictures(pixels ? pictureBytes(size, pixels) : 0);
   const file = randomUUID();
   const setup = {
     ...size,
     rate,
     worker: film.worker,
-    drawsItself,
+    pixels,
     ...(clips.length > 0 && { footage: { file, clips } }),
   };
   const parts = { browser, server: film.server, pictures, setup };
@@ -128,7 +136,7 @@ export async function openStudio(session: FilmSession, request: StudioRequest): 
   };
   return {
     lanes,
-    openLane: async () => startLane(await loadPage(session, drawsItself), parts),
+    openLane: async () => startLane(await loadPage(session, { drawsItself: pixels !== null, transparent }), parts),
     footage: shared && createFootage({ clips, rate, fileOf: film.fileOf, factsOf, shared, ahead, signal }),
     pictures,
     async close() {

@@ -2,7 +2,7 @@ import { type Page, openPage } from '@vantora/browser/page.ts';
 import type { Browser } from '@vantora/browser/startBrowser.ts';
 import { randomUUID } from 'node:crypto';
 import type { FilmServer } from '../film/filmServer.ts';
-import { type LaneSetup, MARK_BYTES } from '../page/messages.ts';
+import { type LaneSetup, MARK_BYTES, pictureBytes } from '../page/messages.ts';
 import type { Picture, Pictures } from './pictures.ts';
 import { openPrivateFile } from './privateFiles.ts';
 
@@ -32,9 +32,9 @@ export interface LaneParts {
 export async function loadFilm(
   browser: Browser,
   address: string,
-  size: { width: number; height: number; scale: number },
+  view: { width: number; height: number; scale: number; transparent: boolean },
 ) {
-  const page = await openPage(browser, { ...size, timeoutMs: 60_000 });
+  const page = await openPage(browser, { ...view, timeoutMs: 60_000 });
   await page.go(address);
   await page.run('__vnaCapture.ready()');
   return page;
@@ -48,8 +48,8 @@ export async function startLane(page: Page, { browser, server, pictures, setup }
   const socket = await opened;
   const file = await openPrivateFile(browser.profile, own.file);
 
-  const size = (setup.width * setup.height * 3) / 2;
-  const { drawsItself } = setup;
+  const drawsItself = setup.pixels !== null;
+  const size = pictureBytes(setup, setup.pixels ?? 'yuv420p');
   const free = Array.from({ length: SLOTS }, (_, slot) => slot);
   const awaited = new Map<number, { slot: number; done: (picture: Picture) => void; fail: (why: unknown) => void }>();
   /** Answers are taken up one after another: "same" means the picture before. */

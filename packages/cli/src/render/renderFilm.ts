@@ -2,15 +2,26 @@ import { pipeInput } from '@vantora/ffmpeg/inputs.ts';
 import { MediaFailure } from '@vantora/ffmpeg/failure.ts';
 import { startFfmpeg } from '@vantora/ffmpeg/startFfmpeg.ts';
 import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { RenderEvent } from '@vantora/studio-contracts/render/toolLines.ts';
-import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
+import { codeOf, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { replaceWhole } from '@vantora/system/files/writeWhole.ts';
+import { randomUUID } from 'node:crypto';
+import { mkdir, readdir, rename, rm } from 'node:fs/promises';
 import { cpus } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { FilmFacts } from '../page/messages.ts';
 import { captureFrames } from './captureFrames.ts';
 import { type FilmSession, type SessionRequest, loadPage, openStudio, withFilm } from './filmSession.ts';
-import { type Encoding, rawPictures, soundArguments, videoArguments } from './formats.ts';
+import {
+  type Encoding,
+  type Format,
+  keepsTransparency,
+  pictureInput,
+  pixelsFor,
+  soundArguments,
+  videoArguments,
+} from './formats.ts';
 import { mixSound } from './mixSound.ts';
 import { RenderFailure } from './renderFailure.ts';
 
@@ -36,8 +47,9 @@ export async function renderFilm(request: RenderRequest): Promise<RenderResult> 
   let result!: RenderResult;
   try {
     await withFilm(request, (session) =>
-      replaceWhole(request.output, async (temporary) => {
-        result = await capture({ ...request, output: temporary }, session);
+      write(request.output, request.encoding.format, async (output) => {
+        request.tell({ code: 'load_film' });
+        result = await capture({ ...request, output }, session, request.drawnPages === false ? 'taken' : 'drawn');
       }),
     );
   } catch (failure) {
@@ -47,31 +59,37 @@ export async function renderFilm(request: RenderRequest): Promise<RenderResult> 
   return result;
 }
 
-async function capture(request: RenderRequest, session: FilmSession): Promise<RenderResult> {
-  const { rate, encoding, tell, drawnPages = true } = request;
+/** How pictures are got out of the pages: drawn by themselves, or taken of them, which is slow and always right. */
+type Way = 'drawn' | 'taken' | 'transparent';
+
+async function capture(request: RenderRequest, session: FilmSession, way: Way): Promise<RenderResult> {
+  const { rate, encoding, tell } = request;
   const { film, browser, size, signal } = session;
   const most = Math.max(1, cpus().length - 1);
-  const count = request.workers ?? Math.max(1, Math.floor((cpus().length * 3) / 8));
-  tell({ code: 'load_film' });
-  const pages = await Promise.all(Array.from({ length: count }, () => loadPage(session, drawnPages)));
+  const usual = way === 'drawn' ? Math.max(1, Math.floor((cpus().length * 3) / 8)) : most;
+  const kind = { drawsItself: way === 'drawn', transparent: way === 'transparent' };
+  const pages = await Promise.all(Array.from({ length: request.workers ?? usual }, () => loadPage(session, kind)));
   const facts = await pages[0]!.run<FilmFacts>('__vnaCapture.read()');
   refuseHoles(facts, rate);
+  if (facts.isOpen && keepsTransparency(encoding) && way !== 'transparent') {
+    await Promise.all(pages.map((page) => page.close()));
+    return capture(request, session, 'transparent');
+  }
   const frames = Math.max(1, Math.ceil((facts.seconds * rate.num) / rate.den - 1e-4));
 
   tell({ code: 'mix_sound' });
   const sound = soundArguments(encoding.format);
   const mix = join(browser.profile, 'mix.wav');
+  const pixels = way === 'drawn' ? pixelsFor(encoding.format) : null;
   const [hasSound, studio] = await Promise.all([
     sound !== null && mixSound(facts.sounds, mix, { seconds: facts.seconds, ...film, signal }),
-    openStudio(session, { rate, facts, pages, drawsItself: drawnPages, ahead: 4 * most + 8 }),
+    openStudio(session, { rate, facts, pages, pixels, transparent: kind.transparent, ahead: 4 * most + 8 }),
   ]);
 
   const began = performance.now();
-  const input = drawnPages
-    ? rawPictures(size, rate)
-    : ['-f', 'image2pipe', '-c:v', 'png', '-r', `${rate.num}/${rate.den}`];
   const heard = hasSound ? ['-i', mix, '-map', '0:v', '-map', '1:a', ...sound!] : [];
-  const args = [...pipeInput(...input), ...heard, ...videoArguments(encoding, false), request.output];
+  const made = videoArguments(encoding, kind.transparent);
+  const args = [...pipeInput(...pictureInput(size, rate, pixels)), ...heard, ...made, request.output];
   const encoder = startFfmpeg(args, { signal, silenceMs: 600_000 });
   await captureFrames({
     ...studio,
@@ -89,6 +107,21 @@ async function capture(request: RenderRequest, session: FilmSession): Promise<Re
   encoder.finish();
   await Promise.all([encoder.done, studio.close()]);
   return { frames, captureMs: performance.now() - began };
+}
+
+/** Pictures go into a new folder; every other film is one file, which is replaced in one step. */
+async function write(output: string, format: Format, make: (path: string) => Promise<void>) {
+  if (format !== 'png') return replaceWhole(output, make);
+  const there = await unlessMissing(readdir(output));
+  if (there?.length) throw new Refusal(`${output} holds files already. Name a new folder for the pictures.`);
+  const temporary = join(dirname(output), `.${randomUUID()}.tmp`);
+  try {
+    await mkdir(temporary, { recursive: true });
+    await make(join(temporary, 'frame-%06d.png'));
+    await rename(temporary, output);
+  } finally {
+    await rm(temporary, { recursive: true, force: true });
+  }
 }
 
 function refuseHoles({ lostPictures, seconds }: FilmFacts, rate: FrameRate) {

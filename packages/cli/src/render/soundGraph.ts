@@ -5,6 +5,7 @@ import type { Level, SoundClip } from '../page/messages.ts';
 
 export const SOUND_RATE = 48_000;
 
+const LIMITER_SECONDS = 0.005;
 /** Loudness follows its lane in steps of this many samples: 5 ms. */
 const STEP_SAMPLES = 256;
 /** A speed that changes is played in pieces of one speed each. Seconds. */
@@ -35,7 +36,10 @@ export function soundGraph(clips: readonly HeardClip[], seconds: number): string
     heard.push(`[group${index}]`);
   }
   const samples = Math.round(seconds * SOUND_RATE);
-  const end = `apad,atrim=end_sample=${samples},alimiter=limit=0.98:level=0`;
+  // The limiter looks ahead, which delays all that it lets through.
+  const delay = Math.round(LIMITER_SECONDS * SOUND_RATE);
+  const limiter = `alimiter=limit=0.98:level=0:attack=${LIMITER_SECONDS * 1000}`;
+  const end = `apad,atrim=end_sample=${samples + delay},${limiter},atrim=start_sample=${delay},asetpts=PTS-STARTPTS`;
   return [...chains, `${heard.join('')}${together(heard.length)},${end}[mix]`].join(';');
 }
 

@@ -13,7 +13,7 @@ export async function takeStills(
   return withFilm(request, async (session) => {
     const stills = [];
     for (const seconds of moments) {
-      const page = await loadPage(session, false);
+      const page = await loadPage(session, { drawsItself: false });
       const facts = await page.run<FilmFacts>('__vnaCapture.read()');
       const last = Math.max(0, Math.ceil(facts.seconds * rate.num - 1e-4) - 1);
       const frame = Math.min(last, Math.floor(seconds * rate.num + 1e-4));
@@ -22,7 +22,7 @@ export async function takeStills(
         rate,
         facts,
         pages: [page],
-        drawsItself: false,
+        pixels: null,
         clips,
         ahead: frame + 1,
       });
