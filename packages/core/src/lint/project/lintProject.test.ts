@@ -20,7 +20,7 @@ async function lint(files: Record<string, string>, media: Record<string, Project
   return findings;
 }
 
-test.each([
+test.each<{ why: string; files: Record<string, string>; codes: string[] }>([
   { why: 'nothing', files: { 'index.html': page('a', '') }, codes: [] },
   {
     why: 'scenes that mount each other, one by its own folder',
