@@ -62,19 +62,21 @@ export function readingRequests({ page, runtime, handles, geometry }: Parts) {
     };
   };
 
-  const layers = (): HTMLElement[] => {
-    const root = runtime.stage.root();
-    if (!root) return [];
-    const all = [...root.querySelectorAll<HTMLElement>('*')];
-    return all.filter(
-      (element) =>
-        !element.matches(NO_LAYER) && !PART_OF_TEXT.has(element.tagName) && !element.parentElement?.closest('svg'),
-    );
-  };
+  const isLayer = (element: Element) =>
+    runtime.stage.root()?.contains(element.parentElement) === true &&
+    !element.matches(NO_LAYER) &&
+    !PART_OF_TEXT.has(element.tagName) &&
+    !element.parentElement?.closest('svg');
+  const layers = () => [...(runtime.stage.root()?.querySelectorAll('*') ?? [])].filter(isLayer);
 
-  /** Elements that let the pointer through are as good a target as others. */
-  const touchable = new CSSStyleSheet();
-  touchable.replaceSync('* { pointer-events: auto !important }');
+  /** Elements that let the pointer through are as good a target as others. Set once: each change styles the page anew. */
+  const makeTouchable = () => {
+    if (touchable) return;
+    touchable = new CSSStyleSheet();
+    touchable.replaceSync('* { pointer-events: auto !important }');
+    page.adoptedStyleSheets = [...page.adoptedStyleSheets, touchable];
+  };
+  let touchable: CSSStyleSheet | undefined;
 
   return {
     query(selector) {
@@ -96,23 +98,12 @@ export function readingRequests({ page, runtime, handles, geometry }: Parts) {
       }),
     layers: () => layers().slice(0, MOST_HANDLES).map(handles.of),
     at(points) {
+      makeTouchable();
       const { left, top } = geometry.corner();
-      const editable = new Set<Element>(layers());
-      page.adoptedStyleSheets = [...page.adoptedStyleSheets, touchable];
-      try {
-        return points.slice(0, MOST_HANDLES).map(([x, y]) =>
-          page
-            .elementsFromPoint(x + left, y + top)
-            .map((element) => element.closest('svg') ?? element)
-            .filter(
-              (element, index, all) => editable.has(element) && all.indexOf(element) === index && isVisible(element),
-            )
-            .slice(0, MOST_HANDLES)
-            .map(handles.of),
-        );
-      } finally {
-        page.adoptedStyleSheets = page.adoptedStyleSheets.filter((sheet) => sheet !== touchable);
-      }
+      return points.slice(0, MOST_HANDLES).map(([x, y]) => {
+        const hit = page.elementsFromPoint(x + left, y + top).map((element) => element.closest('svg') ?? element);
+        return [...new Set(hit)].filter((element) => isLayer(element) && isVisible(element)).map(handles.of);
+      });
     },
     probe(given, selection) {
       const children = selection ? [...(handles.element(selection)?.children ?? [])] : [];
