@@ -2,6 +2,7 @@ import type { InstallStep } from './host.ts';
 import { installAgents } from '../agents/installAgents.ts';
 import { installPosters } from '../projects/installPosters.ts';
 import { installProjects } from '../projects/installProjects.ts';
+import { installMedia } from '../media/installMedia.ts';
 import { installRender } from '../render/installRender.ts';
 import { installShell } from '../shell/installShell.ts';
 import { installHistory } from '../history/installHistory.ts';
@@ -30,6 +31,7 @@ export const installSteps: InstallStep[] = [
   { name: 'projects', install: installProjects },
   { name: 'history', install: installHistory },
   { name: 'studio', install: installStudio },
+  { name: 'media', install: installMedia },
   { name: 'agents', install: installAgents },
   { name: 'render', install: installRender },
   { name: 'posters', install: installPosters },

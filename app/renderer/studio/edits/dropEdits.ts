@@ -76,9 +76,9 @@ export function createDropEdits({ projectId, edit, blockReason, playhead, page, 
         return { status: 'refused', reason };
       }
       // The copies and the clips are one step: undone together.
-      const coalesceKey = `drop-${crypto.randomUUID()}`;
+      const coalesceKey = `drop:one-undo:${crypto.randomUUID()}`;
       try {
-        const { files: paths, note } = await importFiles(projectId, files, { coalesceKey, coalesceMs: null });
+        const { files: paths, note } = await importFiles(projectId, files, { key: coalesceKey, label: 'Add media' });
         if (note) tell(note);
         if (paths.length === 0) return { status: 'refused', reason: note };
         return await place(paths, at, coalesceKey);

@@ -1,5 +1,7 @@
 import { STEP_HEADER, type StepInfo } from '@vantora/studio-contracts/history/write.ts';
+import type { ImportAnswer, ImportProgress, OneUndo } from '@vantora/studio-contracts/media/importRecords.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { progressNotice } from '../../frame/notices/noticeStore.ts';
 
 export interface Imported {
   files: ProjectPath[];
@@ -7,29 +9,64 @@ export interface Imported {
   note: string;
 }
 
-/** Copies files into the project. With a step, they join the edit that puts them into the film. */
-export async function importFiles(
-  projectId: string,
-  files: readonly File[],
-  step?: Partial<StepInfo>,
-): Promise<Imported> {
+/** What takes no longer needs no words. */
+const quietMs = 600;
+
+const stages: Record<ImportProgress['at'], (name: string) => string> = {
+  waiting: (name) => `Waiting until ${name} is fully written`,
+  converting: (name) => `Converting ${name}`,
+  copying: (name) => `Importing ${name}`,
+};
+
+/**
+ * Copies files into the project, as one step of the history. With `undo`, they join the edit that puts them into the
+ * film. What takes longer is shown with its own Cancel; then no files come in.
+ */
+export async function importFiles(projectId: string, files: readonly File[], undo?: OneUndo): Promise<Imported> {
+  const id = crypto.randomUUID();
+  const stop = new AbortController();
+  const project = await desktop.projects.pathOfId(projectId);
+  let words = files.length === 1 ? `Importing ${files[0]!.name}` : `Importing ${files.length} files`;
+  let notice: ReturnType<typeof progressNotice> | undefined;
+  const cancel = () => {
+    stop.abort();
+    if (project) void desktop.assets.stopImport(project, id);
+  };
+  const timer = setTimeout(() => (notice = progressNotice('media', words, cancel)), quietMs);
+  const off = desktop.assets.onImportProgress((progress) => {
+    if (progress.id !== id) return;
+    words = `${stages[progress.at](progress.name)} · ${Math.round(progress.done * 100)} %`;
+    notice?.update(words);
+  });
+  try {
+    const paths = await Promise.all(files.map((file) => desktop.assets.pathOf(file)));
+    const onDisk = project !== null && paths.every((path) => path !== '');
+    const answer = onDisk
+      ? await desktop.assets.importDropped(project, paths, { id, ...(undo && { undo }) })
+      : await upload(projectId, files, undo, stop.signal);
+    return { files: answer.files.map(({ relPath }) => relPath), note: answer.notes.join(' ') };
+  } catch (failure) {
+    if (stop.signal.aborted) return { files: [], note: '' };
+    throw failure;
+  } finally {
+    clearTimeout(timer);
+    off();
+    notice?.end();
+  }
+}
+
+/** Files that this page alone can read: pasted pictures, and everything in a browser tab. */
+async function upload(projectId: string, files: readonly File[], undo: OneUndo | undefined, signal: AbortSignal) {
   const form = new FormData();
   for (const file of files) form.append('file', file, file.name);
-  const answer = await fetch(`/api/projects/${encodeURIComponent(projectId)}/upload?dir=assets`, {
+  const step: Partial<StepInfo> | undefined = undo && { label: undo.label, coalesceKey: undo.key, coalesceMs: null };
+  const answer = await fetch(`/api/projects/${encodeURIComponent(projectId)}/import`, {
     method: 'POST',
     body: form,
+    signal,
     ...(step && { headers: { [STEP_HEADER]: encodeURIComponent(JSON.stringify(step)) } }),
   });
-  const read = (await answer.json()) as {
-    error?: string;
-    files?: ProjectPath[];
-    skipped?: string[];
-    invalid?: { name: string; reason: string }[];
-  };
-  if (!answer.ok) throw new Error(read.error ?? 'Could not add those files');
-  const refused = [
-    ...(read.invalid ?? []).map(({ name, reason }) => `${name}: ${reason}`),
-    ...(read.skipped ?? []).map((name) => `${name} is too large or cannot stand in a project.`),
-  ];
-  return { files: read.files ?? [], note: refused.join(' ') };
+  const read = (await answer.json()) as ImportAnswer | { error: string };
+  if ('error' in read) throw new Error(read.error);
+  return read;
 }

@@ -1,4 +1,4 @@
-import type { ProjectPath, Seconds } from '../units.ts';
+import type { Folder, ProjectPath, Seconds } from '../units.ts';
 import type { MediaKind } from './mediaRecord.ts';
 
 export interface ImportedFile {
@@ -10,12 +10,37 @@ export interface ImportedFile {
   copiedPaths?: ProjectPath[];
 }
 
+/** What came in, in the order in which it was named, and a sentence for whatever did not or will not look right. */
+export interface ImportAnswer {
+  files: ImportedFile[];
+  notes: string[];
+}
+
+/** Steps with the same key are one step of the history, however late they come. */
+export interface OneUndo {
+  key: string;
+  label: string;
+}
+
 export interface ImportOptions {
-  /** Joins the import to the edit that places the files, as one step of the history. */
-  undoKey?: string;
+  /** Names the import in `assets:importProgress` and for `assets:stopImport`. */
+  id?: string;
+  /** Joins the import to the edit that places the files. */
+  undo?: OneUndo;
+  /** "assets" unless given. */
   folder?: ProjectPath;
+  /** How the files came, for usage figures: "media-picker". */
   via?: string;
-  replacement?: boolean;
+}
+
+export interface ImportProgress {
+  projectPath: Folder;
+  id: string;
+  /** Of the file at work. */
+  name: string;
+  at: 'waiting' | 'converting' | 'copying';
+  /** Share of the whole import, 0 to 1. */
+  done: number;
 }
 
 export interface LibraryFile {

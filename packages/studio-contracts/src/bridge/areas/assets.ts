@@ -1,17 +1,19 @@
-import type { ImportedFile, ImportOptions } from '../../media/importRecords.ts';
+import type { ImportAnswer, ImportedFile, ImportOptions, ImportProgress } from '../../media/importRecords.ts';
 import type { Folder, ProjectPath, Seconds, Size } from '../../units.ts';
-import { call } from '../entry.ts';
+import { call, event } from '../entry.ts';
 
 export const assetsBridge = {
-  'assets:import': call<(project: Folder, files: string[], via?: string, undoKey?: string) => ImportedFile[]>({
+  /** Files and folders by their paths on disk; only what the person has handed over. */
+  'assets:import': call<(project: Folder, paths: string[], options?: ImportOptions) => ImportAnswer>({ tab: true }),
+  'assets:importDropped': call<(project: Folder, paths: string[], options?: ImportOptions) => ImportAnswer>({
     tab: true,
   }),
   'assets:importBytes': call<
-    (project: Folder, file: { name: string; type: string; bytes: Uint8Array }, undoKey?: string) => ImportedFile[]
+    (project: Folder, file: { name: string; bytes: Uint8Array }, options?: ImportOptions) => ImportAnswer
   >({ tab: true }),
-  'assets:importDropped': call<(project: Folder, files: string[], options?: ImportOptions) => ImportedFile[]>({
-    tab: true,
-  }),
+  'assets:importProgress': event<ImportProgress>({ tab: true }),
+  /** The import then answers no files. */
+  'assets:stopImport': call<(project: Folder, id: string) => void>({ tab: true }),
   'assets:inspectDrop': call<
     (paths: string[]) => {
       mediaCount: number;

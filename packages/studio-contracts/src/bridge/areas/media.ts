@@ -1,5 +1,5 @@
 import type { PatchTarget } from '../../edits/patchTarget.ts';
-import type { ImportedFile, LibraryFile } from '../../media/importRecords.ts';
+import type { ImportAnswer, ImportOptions, LibraryFile } from '../../media/importRecords.ts';
 import type { ListedMedia, MediaKind } from '../../media/mediaRecord.ts';
 import type { Folder, ProjectPath, Seconds, Size } from '../../units.ts';
 import { call, event } from '../entry.ts';
@@ -26,7 +26,7 @@ export const mediaBridge = {
 
   // Files the person used in other projects
   'media:library': call<() => LibraryFile[]>({ tab: true }),
-  'media:libraryImport': call<(project: Folder, sha: string, undoKey?: string) => ImportedFile[]>({ tab: true }),
+  'media:libraryImport': call<(project: Folder, sha: string, options?: ImportOptions) => ImportAnswer>({ tab: true }),
 
   // Backgrounds
   'media:removeBackgroundPlan': call<

@@ -1,0 +1,78 @@
+import { inspectHandover } from '@vantora/agent-runtime/media/readHandover.ts';
+import type { assetsBridge } from '@vantora/studio-contracts/bridge/areas/assets.ts';
+import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import type { ImportOptions } from '@vantora/studio-contracts/media/importRecords.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { isProtected } from '@vantora/studio-server/files/projectFiles.ts';
+import { insideProject } from '@vantora/system/files/insideProject.ts';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { z } from 'zod';
+import { readHandedPaths } from '../projects/handedPaths.ts';
+import type { ProjectService } from '../projects/projectService.ts';
+import type { MediaService } from './mediaService.ts';
+
+type ImportHandlers = Pick<
+  Handlers<typeof assetsBridge>,
+  'assets:import' | 'assets:importDropped' | 'assets:importBytes' | 'assets:stopImport' | 'assets:inspectDrop'
+>;
+
+const optionsShape = z.object({
+  id: z.string().max(200).optional(),
+  folder: z.string().max(1000).optional(),
+  undo: z.unknown(),
+});
+
+/** What a page names is checked: the folder lies inside the project, and is the person's own. */
+export async function readImportOptions(project: Folder, value: unknown): Promise<ImportOptions> {
+  const { folder, ...options } = optionsShape.parse(value ?? {});
+  if (folder === undefined) return options as ImportOptions;
+  await insideProject(project, folder);
+  const path = folder
+    .split(/[/\\]/)
+    .filter((name) => name !== '' && name !== '.')
+    .join('/');
+  if (isProtected(path)) throw new Refusal('Choose another folder of this project.');
+  return { ...(options as ImportOptions), folder: path };
+}
+
+/** The last part of a name, whichever system wrote it. */
+export function plainName(name: string): ProjectPath {
+  const last = name.split(/[/\\]/).at(-1)!.normalize('NFC');
+  if (['', '.', '..'].includes(last) || last.includes('\0')) throw new Refusal('attachment name must name a file');
+  return last;
+}
+
+export function buildImportHandlers({
+  projects,
+  media,
+}: {
+  projects: Pick<ProjectService, 'open'>;
+  media: MediaService;
+}): ImportHandlers {
+  async function importHanded(event: CallEvent, folder: Folder, paths: string[], options?: ImportOptions) {
+    const project = await projects.open.check(folder);
+    const handed = readHandedPaths(paths, event);
+    return media.importFor(event, project, handed, await readImportOptions(project, options));
+  }
+
+  return {
+    'assets:import': importHanded,
+    'assets:importDropped': importHanded,
+    async 'assets:importBytes'(event, folder, { name, bytes }, options) {
+      const project = await projects.open.check(folder);
+      const room = await mkdtemp(join(tmpdir(), 'vantora-bytes-'));
+      try {
+        const file = join(room, plainName(name));
+        await writeFile(file, bytes);
+        return await media.importFor(event, project, [file], await readImportOptions(project, options));
+      } finally {
+        await rm(room, { recursive: true, force: true });
+      }
+    },
+    'assets:stopImport': async (_event, folder, id) => media.stop(await projects.open.check(folder), id),
+    'assets:inspectDrop': async (event, paths) => inspectHandover(readHandedPaths(paths, event)),
+  };
+}

@@ -1,0 +1,89 @@
+import { readHandover } from '@vantora/agent-runtime/media/readHandover.ts';
+import { admitWhile } from '@vantora/agent-runtime/projects/projectHolds.ts';
+import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
+import type { ImportAnswer, ImportOptions, OneUndo } from '@vantora/studio-contracts/media/importRecords.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import type { Host } from '../start/host.ts';
+import { studioOf } from '../studio/studioService.ts';
+import { importAssets, type ImportRequest } from './importAssets.ts';
+
+const keyPattern = /^(?:[\w-]+:)*one-undo:[\w-]{1,64}$/;
+const isShort = (text: unknown): text is string => typeof text === 'string' && text !== '' && text.length <= 200;
+
+/** The step that an import joins, when a page names one in due form. */
+export function oneUndoOf(value: unknown): OneUndo | undefined {
+  const { key, label } = (value ?? {}) as Record<string, unknown>;
+  return isShort(key) && keyPattern.test(key) && isShort(label) ? { key, label } : undefined;
+}
+
+const stepOf = (undo: unknown): Partial<StepInfo> => {
+  const one = oneUndoOf(undo);
+  return one ? { label: one.label, coalesceKey: one.key, coalesceMs: null } : {};
+};
+
+function createMediaService(host: Host) {
+  const { writes } = studioOf(host);
+  const running = new Map<string, AbortController>();
+  const hearers: ((project: Folder, answer: ImportAnswer) => void)[] = [];
+
+  async function importInto(request: ImportRequest): Promise<ImportAnswer> {
+    const answer = await admitWhile(request.project, () => importAssets(writes, request));
+    for (const hear of hearers) {
+      try {
+        hear(request.project, answer);
+      } catch (failure) {
+        noteError(failure, 'onImported');
+      }
+    }
+    return answer;
+  }
+
+  return {
+    importInto,
+
+    /** What a page asks for: told about while it runs, and stopped with `stop` or when the page goes. */
+    async importFor(
+      { signal }: { signal: AbortSignal },
+      project: Folder,
+      paths: readonly string[],
+      { id, undo, folder }: ImportOptions = {},
+    ): Promise<ImportAnswer> {
+      const { files } = await readHandover(paths);
+      const stop = new AbortController();
+      const key = `${project}\n${id}`;
+      if (id !== undefined) running.set(key, stop);
+      try {
+        return await importInto({
+          project,
+          files,
+          folder,
+          step: stepOf(undo),
+          signal: AbortSignal.any([signal, stop.signal]),
+          onProgress: (progress) =>
+            id !== undefined && host.emit('assets:importProgress', { projectPath: project, id, ...progress }),
+        });
+      } catch (failure) {
+        if (!stop.signal.aborted) throw failure;
+        return { files: [], notes: [] };
+      } finally {
+        running.delete(key);
+      }
+    },
+    stop: (project: Folder, id: string) => running.get(`${project}\n${id}`)?.abort(),
+
+    /** After files have come in: time to write down what is said in them, and the like. */
+    onImported: (hear: (project: Folder, answer: ImportAnswer) => void) => void hearers.push(hear),
+  };
+}
+
+export type MediaService = ReturnType<typeof createMediaService>;
+
+const services = new WeakMap<Host['paths'], MediaService>();
+
+/** One for each copy of the app, made when first asked for: concerns install in an order of their own. */
+export function mediaOf(host: Host): MediaService {
+  const service = services.get(host.paths) ?? createMediaService(host);
+  services.set(host.paths, service);
+  return service;
+}

@@ -1,0 +1,86 @@
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
+import { constants, createReadStream, createWriteStream, type Stats } from 'node:fs';
+import { chmod, copyFile, rm, stat } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { setTimeout as wait } from 'node:timers/promises';
+
+export interface CopyOptions {
+  signal?: AbortSignal | undefined;
+  onProgress?: ((done: number) => void) | undefined;
+  /** The file is still growing: its copy has to wait. */
+  onWaiting?: (() => void) | undefined;
+}
+
+/** Copying less takes no longer than anybody waits. */
+const smallBytes = 32 * 1024 * 1024;
+const chunkBytes = 4 * 1024 * 1024;
+
+const freshMs = 2000;
+const lookMs = 400;
+const stillLooks = 5;
+
+const isSame = (one: Stats, other: Stats) => one.size === other.size && one.mtimeMs === other.mtimeMs;
+
+/** A recording or download that another program is still writing is taken when it stands still. */
+async function whenWhole(file: string, { signal, onWaiting }: CopyOptions): Promise<Stats> {
+  let before = await stat(file);
+  if (Math.abs(Date.now() - before.mtimeMs) > freshMs) return before;
+  for (let still = 0, grew = false; ;) {
+    await wait(lookMs, undefined, { ...(signal && { signal }) });
+    const now = await stat(file);
+    if (isSame(before, now)) still++;
+    else {
+      still = 0;
+      grew = true;
+      onWaiting?.();
+    }
+    before = now;
+    if (still > 0 && (!grew || still >= stillLooks)) return now;
+  }
+}
+
+/** Copies a file whole to `to`, which must not be there: at once where the disk can share its blocks. */
+export async function takeCopy(file: string, to: string, options: CopyOptions = {}): Promise<void> {
+  const { signal, onProgress } = options;
+  try {
+    for (;;) {
+      const facts = await whenWhole(file, options);
+      if (facts.size <= smallBytes) await copyFile(file, to, constants.COPYFILE_FICLONE);
+      else await copyLarge(file, to, facts.size, signal, onProgress);
+      if (isSame(facts, await stat(file))) break;
+    }
+    await chmod(to, 0o644); // files of a camera's card may not be changed
+  } catch (cause) {
+    await rm(to, { force: true });
+    signal?.throwIfAborted();
+    if (codeOf(cause) !== 'ENOSPC') throw cause;
+    throw new Refusal(`The disk is too full for ${basename(file)}. Free some space, then try again.`, { cause });
+  }
+}
+
+async function copyLarge(
+  file: string,
+  to: string,
+  size: number,
+  signal: AbortSignal | undefined,
+  onProgress: CopyOptions['onProgress'],
+) {
+  try {
+    return await copyFile(file, to, constants.COPYFILE_FICLONE_FORCE);
+  } catch {
+    await rm(to, { force: true }); // a refused clone leaves an empty file
+  }
+  let done = 0;
+  async function* counted(chunks: AsyncIterable<Buffer>) {
+    for await (const chunk of chunks) {
+      done += chunk.length;
+      onProgress?.(done / size);
+      yield chunk;
+    }
+  }
+  const reading = createReadStream(file, { highWaterMark: chunkBytes });
+  const writing = createWriteStream(to, { highWaterMark: chunkBytes });
+  await pipeline(reading, counted, writing, { ...(signal && { signal }) });
+}
