@@ -8,6 +8,7 @@ import { browserCommand } from './commands/browser.ts';
 import { checkCommand } from './commands/check.ts';
 import { type Command, helpOf, parserOptions } from './commands/command.ts';
 import { initCommand } from './commands/init.ts';
+import { lintCommand } from './commands/lint.ts';
 import { renderCommand } from './commands/render.ts';
 import { snapshotCommand } from './commands/snapshot.ts';
 import { RenderFailure } from './render/renderFailure.ts';
@@ -15,12 +16,13 @@ import { RenderFailure } from './render/renderFailure.ts';
 const commands: Record<string, Command> = {
   init: initCommand,
   check: checkCommand,
+  lint: lintCommand,
   snapshot: snapshotCommand,
   render: renderCommand,
   browser: browserCommand,
 };
 /** Other words for the same. */
-const alsoCalled: Record<string, string> = { capture: 'snapshot', lint: 'check', new: 'init' };
+const alsoCalled: Record<string, string> = { capture: 'snapshot', new: 'init' };
 
 const overview = `Vantora makes films out of web pages: one HTML file, timed elements, a GSAP timeline.
 
