@@ -62,7 +62,8 @@ function followRuns({ path, store }: Film): () => void {
     const writing = active.filter(hasWritten);
     inputs.runWrote = writing.length > 0;
     inputs.runWaiting = writing.some((job) => jobState(job) === 'asking');
-    store.setState({ locks: runLockState({ ...inputs, gone: store.getState().gone !== null }) });
+    const locks = runLockState({ ...inputs, gone: store.getState().gone !== null });
+    store.setState({ atWork: active.length > 0, locks });
   }
   const stops = [
     desktop.agent.onJobEvent(({ job }) => {

@@ -7,6 +7,7 @@ import { useFilm, useFilmState, usePlayer } from '../studio/FilmContext.ts';
 import { useFilmAddress } from '../studio/frameToken.ts';
 import { PreviewBar } from './PreviewBar.tsx';
 import { PreviewScrubber } from './PreviewScrubber.tsx';
+import { StageHold } from './StageHold.tsx';
 import { StageOverlay } from './StageOverlay.tsx';
 import { useStageDrop } from './useStageDrop.ts';
 
@@ -39,6 +40,7 @@ export function PreviewStage({ top }: { top?: ReactNode }) {
         >
           {src && <CompositionPlayer player={film.player} src={src} version={version} className="rounded-[2px]" />}
           {failed ? <FilmFailure /> : loading && <Opening />}
+          <StageHold />
           <StageOverlay />
           {over && <i className="pointer-events-none absolute inset-0 rounded-[2px] ring-2 ring-accent" />}
         </div>

@@ -24,6 +24,7 @@ export function createFilm({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
     version: 0,
     conflict: null,
     gone: null,
+    atWork: false,
     locks: runLockState({ outside: false, runWrote: false }),
     canUndo: false,
     canRedo: false,

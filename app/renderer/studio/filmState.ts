@@ -19,6 +19,8 @@ export interface FilmState {
   conflict: StudioFileConflictError | null;
   /** What happened to the project's folder, in a sentence. */
   gone: string | null;
+  /** An agent has begun, or is about to. */
+  atWork: boolean;
   locks: RunLocks;
   canUndo: boolean;
   canRedo: boolean;

@@ -3,7 +3,7 @@ import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { FilmPicture } from '../preview/filmPicture.ts';
-import { readProjectFile, saveProjectFiles, type TextChange } from '../saves/projectFiles.ts';
+import { saveProjectFiles, type TextChange } from '../saves/projectFiles.ts';
 import { StudioFileConflictError } from '../saves/saveErrors.ts';
 import type { SaveQueue } from '../saves/saveQueue.ts';
 
@@ -29,19 +29,18 @@ interface EditRoadParts {
 
 /** The road of every edit by hand: shown at once, written as text, one step of the history, taken back when it fails. */
 export function createEditRoad({ projectId, picture, queue, blockReason, onConflict, tell }: EditRoadParts) {
-  async function plan(files: Edit['files'], read: (path: ProjectPath) => Promise<string>): Promise<TextChange[]> {
+  async function plan(files: Edit['files']): Promise<TextChange[]> {
     const changes = await Promise.all(
       [...files].map(async ([path, change]) => {
-        const before = await read(path);
+        const before = await picture.read(path);
         return { path, before, after: change(before) };
       }),
     );
     return changes.filter(({ before, after }) => after !== before);
   }
-  const readDisk = (path: ProjectPath) => readProjectFile(projectId, path);
 
-  async function write({ files, revert: _revert, shown, ...step }: Edit, read: typeof readDisk): Promise<void> {
-    const changes = await plan(files, read);
+  async function write({ files, revert: _revert, shown, ...step }: Edit): Promise<void> {
+    const changes = await plan(files);
     if (changes.length === 0) return;
     // The picture does not wait for the disk.
     const showing = shown ? undefined : picture.show(changes);
@@ -50,7 +49,8 @@ export function createEditRoad({ projectId, picture, queue, blockReason, onConfl
       await saveProjectFiles(projectId, step, changes);
     } catch (failure) {
       const back = changes.map(({ path, before, after }) => ({ path, before: after, after: before }));
-      if (shown || ((await showing) && !(await picture.show(back)))) picture.reload();
+      if (shown) picture.note(back);
+      else if ((await showing) && !(await picture.show(back))) picture.reload();
       throw failure;
     }
     if ((await showing) === false) picture.reload();
@@ -58,11 +58,12 @@ export function createEditRoad({ projectId, picture, queue, blockReason, onConfl
 
   async function save(change: Edit): Promise<void> {
     try {
-      return await write(change, picture.read);
+      await write(change);
     } catch (failure) {
-      // Somebody else wrote the file, and the page has not heard of it yet.
-      if (failure instanceof StudioFileConflictError) return write({ ...change, shown: false }, readDisk);
-      throw failure;
+      if (!(failure instanceof StudioFileConflictError)) throw failure;
+      // Somebody else wrote the file, and the page has not heard of it yet: the edit is made anew on their text.
+      await picture.follow([...change.files.keys()]);
+      await write({ ...change, shown: false });
     }
   }
 
@@ -74,6 +75,8 @@ export function createEditRoad({ projectId, picture, queue, blockReason, onConfl
       return { status: 'saved' };
     } catch (failure) {
       change.revert?.();
+      // The hand has left something in the film that no file holds.
+      if (change.shown) picture.reload();
       if (failure instanceof StudioFileConflictError) {
         onConflict(failure);
         return { status: 'refused', reason: failure.message };

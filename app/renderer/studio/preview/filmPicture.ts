@@ -1,7 +1,9 @@
+import { isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { Player } from '../../player/player.ts';
 import { FILM_PAGE } from '../clipKey.ts';
 import { readProjectFile, type TextChange } from '../saves/projectFiles.ts';
+import { diffTexts } from './diffTexts.ts';
 import { showChanges } from './showChanges.ts';
 
 interface FilmPictureParts {
@@ -26,7 +28,10 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
    */
   function begin(path: ProjectPath) {
     page = path;
-    shown = new Map([[path, readProjectFile(projectId, path).catch(() => null)]]);
+    const text = readProjectFile(projectId, path).catch(() => null);
+    shown = new Map([[path, text]]);
+    // The first edit would otherwise wait for the browser to compile what reads a page.
+    void text.then((html) => html !== null && requestIdleCallback(() => diffTexts(html, html)));
   }
   function reload() {
     begin(page);
@@ -67,9 +72,12 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
         const changes: TextChange[] = [];
         for (const path of paths) {
           const before = await shown.get(path);
-          const after = before == null ? null : await readProjectFile(projectId, path).catch(() => null);
-          // What nobody has read yet, or is no text, may be anything in the film.
-          if (before == null || after === null) return reload();
+          if (before == null) {
+            if (await isPartOfFilm(path)) return reload();
+            continue;
+          }
+          const after = await readProjectFile(projectId, path).catch(() => null);
+          if (after === null) return reload();
           if (after !== before) changes.push({ path, before, after });
         }
         if (changes.length === 0) return;
@@ -77,6 +85,13 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
         else reload();
       }),
   };
+
+  /** Pages, styles and scripts may be loaded by one another; a medium is named where it is used. */
+  async function isPartOfFilm(path: ProjectPath): Promise<boolean> {
+    if (/\.(?:html?|css|m?js|json)$/i.test(path)) return true;
+    const texts = await Promise.all(shown.values());
+    return isMedia(path) && texts.some((text) => text?.includes(path) || text?.includes(encodeURI(path)));
+  }
 }
 
 export type FilmPicture = ReturnType<typeof createFilmPicture>;

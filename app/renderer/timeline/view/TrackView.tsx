@@ -26,6 +26,12 @@ function chooseUnder({ target }: MouseEvent) {
   else select(selectedElementIds.has(key) ? selectedElementIds : [key], key);
 }
 
+function emptyWords(inScene: boolean, atWork: boolean) {
+  if (inScene) return { title: 'No clips in this scene', children: 'All of it is there from start to end.' };
+  if (atWork) return { title: 'Clips appear here', children: 'The agent is making the first ones.' };
+  return { title: 'Nothing on the timeline yet', children: 'Drop media here, or ask the agent for a first scene.' };
+}
+
 export function TrackView() {
   const viewport = useRef<HTMLDivElement>(null);
   const elements = useStudio((studio) => studio.elements);
@@ -33,6 +39,7 @@ export function TrackView() {
   const razor = useStudio((studio) => studio.activeTool === 'razor');
   const selected = useStudio((studio) => studio.selectedElementId);
   const inScene = useFilmState((state) => state.scene !== null);
+  const atWork = useFilmState((state) => state.atWork);
   const duration = usePlayer((player) => player.duration);
   const view = useScale();
   const scale = pixelsPerSecond(view, duration);
@@ -88,12 +95,7 @@ export function TrackView() {
         <PlayheadLine scale={scale} headers={headers} />
       </div>
       {ready && elements.length === 0 && (
-        <EmptyPlace
-          title={inScene ? 'No clips in this scene' : 'Nothing on the timeline yet'}
-          className="absolute inset-x-0 top-10 bottom-2"
-        >
-          {inScene ? 'All of it is there from start to end.' : 'Drop media here, or ask the agent for a first scene.'}
-        </EmptyPlace>
+        <EmptyPlace {...emptyWords(inScene, atWork)} className="absolute inset-x-0 top-10 bottom-2" />
       )}
     </div>
   );

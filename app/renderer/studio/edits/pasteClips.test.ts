@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { clips } from '../../timeline/model/clips.testkit.ts';
+import { insertMedia } from './insertMedia.ts';
+import { pasteClips } from './pasteClips.ts';
+import { removeClips } from './removeClips.ts';
+
+const page = `<style>#title { top: 4px }</style>
+<div data-composition-id="film" data-duration="9">
+  <h1 id="title" data-start="1" data-duration="2" data-track-index="1" data-vna-id="vna-1">Hi <b id="part">you</b></h1>
+</div>
+<script>
+const tl = gsap.timeline({ paused: true });
+tl.from("#title", { y: 40, duration: 1 }, 1);
+window.__timelines = { film: tl };
+</script>`;
+const [title] = clips(['title', 1, 1, 3]);
+const copied = { page: 'index.html', html: page, clips: [title!] };
+const place = { shift: 4, trackOf: () => 2 };
+
+test('a copy has an id, looks and tweens of its own, and none of its parts stands twice', () => {
+  const after = pasteClips(page, copied, place);
+  expect(after).toMatch(/<h1 id="title-2" data-start="5" data-duration="2" data-track-index="2"/);
+  expect(after).toContain('tl.from("#title-2", { y: 40, duration: 1 }, 5);');
+  expect(after).toMatch(/#title-2[^{]*\{ top: 4px \}/);
+  expect(after.match(/id="part"/g)).toHaveLength(1);
+  const ids = [...after.matchAll(/data-vna-id="([^"]+)"/g)].map(([, id]) => id);
+  expect(new Set(ids).size).toBe(ids.length);
+});
+
+test('what was cut comes back as it was, its tweens too', () => {
+  const after = pasteClips(removeClips(page, [title!]), copied, { ...place, shift: 0 });
+  expect(after).toMatch(/<h1 id="title" data-start="1"/);
+  expect(after).toMatch(/tl\.from\("#title", \{.*y: 40.*\}, 1\)/);
+});
+
+test.each([
+  { path: 'assets/Two words.mp4', kind: 'video', tag: '<video id="two-words" src="assets/Two%20words.mp4"' },
+  { path: 'assets/7.png', kind: 'image', tag: '<img id="clip-7"' },
+  { path: 'a"b.mp3', kind: 'audio', tag: 'data-label="a&quot;b"' },
+] as const)('$path becomes a clip', ({ path, kind, tag }) => {
+  const after = insertMedia(page, [{ path, kind, start: 1, duration: 2, track: 4 }]);
+  expect(after).toContain(tag);
+  expect(after).toMatch(/data-start="1" data-duration="2" data-track-index="4"/);
+});
