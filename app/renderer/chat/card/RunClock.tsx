@@ -1,11 +1,11 @@
 import type { Epoch } from '@vantora/studio-contracts/units.ts';
-import { useEffect, useRef } from 'react';
+import { useLayoutEffect, useRef } from 'react';
 import { clockWords } from '../model/durationWords.ts';
 
 /** Counts up once a second without drawing the card anew. */
 export function RunClock({ since }: { since: Epoch }) {
   const face = useRef<HTMLSpanElement>(null);
-  useEffect(() => {
+  useLayoutEffect(() => {
     const tick = () => {
       if (face.current) face.current.textContent = clockWords(Date.now() - since);
     };
@@ -13,5 +13,5 @@ export function RunClock({ since }: { since: Epoch }) {
     const timer = setInterval(tick, 1000);
     return () => clearInterval(timer);
   }, [since]);
-  return <span ref={face}>{clockWords(Date.now() - since)}</span>;
+  return <span ref={face} />;
 }

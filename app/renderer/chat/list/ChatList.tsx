@@ -66,9 +66,9 @@ export function ChatList({ empty }: { empty: ReactNode }) {
               <RunCard runKey={key} isLast={key === keys.at(-1)} />
             </Fragment>
           ))}
-          <OwnEdits after={keys.at(-1)} before={undefined} />
-          {keys.length === 0 && isReady && empty}
+          {keys.length > 0 && <OwnEdits after={keys.at(-1)} before={undefined} />}
         </div>
+        {keys.length === 0 && isReady && <div className="mb-auto px-4">{empty}</div>}
       </div>
       <Button
         ref={jump}

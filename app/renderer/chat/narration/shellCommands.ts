@@ -1,5 +1,5 @@
 /** The programs that a shell line runs, each with its arguments: "cd a && X=1 /bin/ls -l | sort" → cd, ls, sort. */
-export function splitShellCommands(line: string): string[][] {
+function splitShellCommands(line: string): string[][] {
   return line
     .replace(/<<-?\s*(['"]?)\w+\1[\s\S]*$/, '')
     .split(/\n|&&|\|\||;|\|/)

@@ -55,6 +55,6 @@ export function updateCopies(words: string): string {
 
 /** The words once all their files are in the project. Fails with the first copy that fails. */
 export async function settleCopies(words: string): Promise<string> {
-  await Promise.all(copyIn(words).map((id) => copies.get(id)?.copied));
+  await Promise.all(copyIn(words).flatMap((id) => copies.get(id)?.copied ?? []));
   return updateCopies(words);
 }

@@ -35,12 +35,12 @@ export function promptDrops(onFiles: (files: File[]) => string[]): Extension {
   });
 }
 
-export function carriesReference(data: DataTransfer): boolean {
+function carriesReference(data: DataTransfer): boolean {
   return isMediaDrag(data) || data.types.includes(PROJECT_DRAG) || data.types.includes('Files');
 }
 
 /** What a drop brings into a prompt. The drag's data is another panel's, or another program's. */
-export function droppedTokens(data: DataTransfer, onFiles: (files: File[]) => string[]): string[] {
+function droppedTokens(data: DataTransfer, onFiles: (files: File[]) => string[]): string[] {
   if (data.types.includes(PROJECT_DRAG)) {
     const project = recentProjects().find(({ path }) => path === data.getData(PROJECT_DRAG));
     return project ? [writeToken({ t: 'project', path: project.path, name: project.name })] : [];

@@ -67,7 +67,7 @@ export function pillKeyOf(reference: PromptReference): string {
 }
 
 /** The words that stand for it where nothing can be drawn. */
-export function referenceWords(reference: PromptReference): string {
+function referenceWords(reference: PromptReference): string {
   switch (reference.t) {
     case 'film': {
       const { from, id, name = id, to } = reference;

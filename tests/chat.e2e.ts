@@ -1,0 +1,65 @@
+import { readFile } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { AppInTab } from './appInTab.testkit.ts';
+
+let app: AppInTab;
+beforeAll(async () => {
+  // Found on the Path under the names of the coding agents, before any real one.
+  process.env.PATH = `${resolve('dev/agent/bin')}:${process.env.PATH}`;
+  app = await (await import('./appInTab.testkit.ts')).openAppInTab({ Ferry: 'launch' });
+});
+afterAll(() => app.close());
+
+const readFilm = () => readFile(join(app.projects, 'Ferry/index.html'), 'utf8');
+const box = (page: Page) => page.getByRole('textbox', { name: 'Message' });
+const card = (page: Page) => page.locator('[data-run-id]').last();
+
+async function say(page: Page, words: string) {
+  await box(page).click();
+  await page.keyboard.type(words);
+  await page.keyboard.press('Enter');
+}
+
+test('a request becomes a change of the film, is corrected while the agent works, and is taken back to the letter', async () => {
+  const page = app.page();
+  await page
+    .getByRole('button', { name: /First boat to Holm/ })
+    .first()
+    .click();
+  await expect.poll(readFilm, { timeout: 20_000 }).toContain('data-vna-id');
+  const before = await readFilm();
+
+  await say(page, 'slow title "Wrong"');
+  await expect.poll(() => card(page).getAttribute('data-state'), { timeout: 20_000 }).toBe('working');
+  await say(page, 'title "Last boat"');
+  await expect.poll(() => card(page).getAttribute('data-state'), { timeout: 30_000 }).toBe('done');
+  expect(await readFilm()).toContain('>Last boat<');
+  expect(await card(page).innerText()).toContain('Now says “Last boat”');
+
+  await page.locator('[data-run-undo=undo]').click();
+  await page.locator('[data-run-undo=redo]').waitFor();
+  expect(await readFilm()).toBe(before);
+});
+
+test('the agent’s question is answered in its card', async () => {
+  const page = app.page();
+  await say(page, 'ask');
+  await page.getByRole('button', { name: /Cold/ }).click();
+  await expect.poll(() => card(page).getAttribute('data-state'), { timeout: 30_000 }).toBe('done');
+  expect(await readFilm()).toContain('>Cold<');
+});
+
+test('what could not be sent comes back before what was typed since, and outlives a reload', async () => {
+  const page = app.page();
+  await page.route('**/desktop-bridge/invoke', async (route) => {
+    const isRun = route.request().postDataBuffer()?.toString('latin1').includes('"agent:run"');
+    await (isRun ? route.abort() : route.continue());
+  });
+  await say(page, 'first');
+  await page.keyboard.type('since');
+  await expect.poll(() => box(page).innerText(), { timeout: 10_000 }).toBe('first\nsince');
+  await page.reload();
+  await expect.poll(() => box(page).innerText(), { timeout: 20_000 }).toBe('first\nsince');
+});
