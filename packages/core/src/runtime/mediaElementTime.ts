@@ -2,7 +2,7 @@
  * Media are sought this much into the wanted frame. Exactly on the boundary between two frames, rounding in the decoder
  * would show the earlier one.
  */
-export const MEDIA_ELEMENT_LEAD_SECONDS = 0.001;
+const MEDIA_ELEMENT_LEAD_SECONDS = 0.001;
 
 /** What `currentTime` has to be so that the picture of `sourceSeconds` shows. */
 export function mediaElementTime(sourceSeconds: number, durationSeconds = Infinity): number {
@@ -11,7 +11,7 @@ export function mediaElementTime(sourceSeconds: number, durationSeconds = Infini
 }
 
 /** The start of the frame that is on screen at `seconds`. Floating point noise just below a boundary counts as on it. */
-export function quantizeTimeToFrame(seconds: number, fps: number): number {
+function quantizeTimeToFrame(seconds: number, fps: number): number {
   return Math.floor(seconds * fps + 1e-4) / fps;
 }
 

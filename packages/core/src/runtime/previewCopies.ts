@@ -60,8 +60,6 @@ export function createPreviewCopies(page: Window, post: Post) {
   };
 }
 
-export type PreviewCopies = ReturnType<typeof createPreviewCopies>;
-
 /** Addresses in a compiled page lead from the project's folder. */
 export function projectPath(src: string): string {
   const path = src.split(/[?#]/, 1)[0]!.replace(/^\.\//, '');

@@ -1,9 +1,8 @@
-import type { PreviewCommand } from '@vantora/studio-contracts/preview/messages.ts';
+import { PREVIEW_PROTOCOL, type PreviewCommand } from '@vantora/studio-contracts/preview/messages.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import { CAPTURE_MODE, PAGE_MODE_META } from '../marks.ts';
 import { createAnimations } from './animations.ts';
 import { createPost, hearCommands } from './bridge.ts';
-import { PROTOCOL_VERSION } from './contract.ts';
 import { createDiagnostics } from './diagnostics.ts';
 import { filmSeconds } from './filmSeconds.ts';
 import { createHealth } from './health.ts';
@@ -79,7 +78,6 @@ export function createRuntime(page: CompositionPage) {
     media.setClips(stage.resolve(registry()));
     timelines.resolve();
     animations.begun();
-    state.capturedTimeline = registry()[stage.root()?.getAttribute(names.compositionId) ?? ''] ?? null;
     duration = filmSeconds(stage, registry());
     for (const listener of changeListeners) listener();
   };
@@ -235,7 +233,7 @@ export function createRuntime(page: CompositionPage) {
     draw(still());
     startHeartbeat(HEARTBEAT_MS.usual);
     page.__playerReady = true;
-    post('ready', { protocolVersion: PROTOCOL_VERSION, fps: state.canonicalFps, capabilities: { link: true } });
+    post('ready', { protocolVersion: PREVIEW_PROTOCOL, fps: state.canonicalFps, capabilities: { link: true } });
     post('size', filmSize(stage.root()));
     post('timeline-ready', { duration, assetsReady: false });
     await assetsSettled(

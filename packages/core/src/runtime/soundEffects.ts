@@ -1,12 +1,6 @@
 /** The effects of `data-fx-chain`, as the browser makes them. */
 import { laneValueAt, nodeParameterTarget, type Lane } from '../lanes/automation.ts';
-
-interface EffectNode {
-  type: string;
-  id?: string;
-  enabled?: boolean;
-  params?: Record<string, unknown>;
-}
+import { parseChainFile, type EffectNode, type EffectType } from '../lanes/effectChain.ts';
 
 interface Made {
   node: AudioNode;
@@ -26,7 +20,7 @@ function dynamics(context: AudioContext, options: DynamicsCompressorOptions): Ma
   return { node, parameters: { threshold, ratio, attack, release, knee } };
 }
 
-const effects: Record<string, (context: AudioContext) => Made> = {
+const effects: Record<EffectType, (context: AudioContext) => Made> = {
   gain(context) {
     const node = new GainNode(context);
     return { node, parameters: { gain: node.gain } };
@@ -47,14 +41,14 @@ export interface EffectChain {
   follow: (time: number) => void;
 }
 
-/** A chain that cannot be read, and effects that the browser does not know, leave the sound as it is. */
+/** A chain that cannot be read leaves the sound as it is; the linter tells of it. */
 export function buildEffects(context: AudioContext, text: string | null, lanes: Lane[]): EffectChain {
   const input = new GainNode(context);
   const automated: { parameter: AudioParam; lane: Lane; convert: (value: number) => number }[] = [];
   let output: AudioNode = input;
-  for (const { type, id, enabled, params = {} } of readNodes(text)) {
-    if (enabled === false || !Object.hasOwn(effects, type)) continue;
-    const { node, parameters } = effects[type]!(context);
+  for (const { type, id, enabled, params } of readNodes(text)) {
+    if (!enabled) continue;
+    const { node, parameters } = effects[type](context);
     // A gain effect is written in decibels; filters take them as they are.
     const convert = type === 'gain' ? decibels : (value: number) => value;
     for (const [name, parameter] of Object.entries(parameters)) {
@@ -79,10 +73,9 @@ export function buildEffects(context: AudioContext, text: string | null, lanes: 
 }
 
 function readNodes(text: string | null): EffectNode[] {
+  if (!text) return [];
   try {
-    const chain = JSON.parse(text ?? 'null') as { nodes?: unknown } | null;
-    const nodes = Array.isArray(chain?.nodes) ? (chain.nodes as unknown[]) : [];
-    return nodes.filter((node): node is EffectNode => typeof (node as EffectNode | null)?.type === 'string');
+    return parseChainFile(text).nodes;
   } catch {
     return [];
   }

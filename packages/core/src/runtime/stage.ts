@@ -6,7 +6,7 @@ import { readMediaClip, type MediaClip } from './mediaClips.ts';
 import type { TimelineRegistry } from './timelines.ts';
 
 /** When one element is on screen, in seconds of the film. */
-export interface ElementWindow {
+interface ElementWindow {
   element: Element;
   start: number;
   /** Infinity: until the film ends. */

@@ -1,8 +1,5 @@
-import type { TimelineLike } from './frameAdapter.ts';
-
 /** One record per page load. */
 export interface RuntimeState {
-  capturedTimeline: TimelineLike | null;
   isPlaying: boolean;
   /** Seconds of the composition. */
   currentTime: number;
@@ -24,7 +21,6 @@ export interface RuntimeState {
 
 export function createRuntimeState(): RuntimeState {
   return {
-    capturedTimeline: null,
     isPlaying: false,
     currentTime: 0,
     canonicalFps: 30,

@@ -27,5 +27,3 @@ export function createTransportClock(milliseconds: () => number = () => performa
     },
   };
 }
-
-export type TransportClock = ReturnType<typeof createTransportClock>;
