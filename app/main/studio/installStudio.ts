@@ -7,6 +7,7 @@ import { createIdStamps } from '@vantora/studio-server/preview/stampIds.ts';
 import { installFileRoutes } from '@vantora/studio-server/routes/fileRoutes.ts';
 import { installGsapRoutes } from '@vantora/studio-server/routes/gsapRoutes.ts';
 import { installLintRoutes } from '@vantora/studio-server/routes/lintRoutes.ts';
+import { installMediaEditRoutes } from '@vantora/studio-server/routes/mediaEditRoutes.ts';
 import { installMediaRoutes } from '@vantora/studio-server/routes/mediaRoutes.ts';
 import { installMutationRoutes } from '@vantora/studio-server/routes/mutationRoutes.ts';
 import type { StudioParts } from '@vantora/studio-server/routes/parts.ts';
@@ -100,6 +101,7 @@ export function installStudio(host: Host): void {
     installMutationRoutes(api, parts);
     installGsapRoutes(api, parts);
     installMediaRoutes(api, parts);
+    installMediaEditRoutes(api, { ...parts, media: studio.media });
     const lintProject = (project: Folder, signal: AbortSignal) => lintOf(host).lint({ project }, signal);
     installLintRoutes(api, { ...parts, signatureOf, lintProject });
     installSelectionRoutes(api, parts);

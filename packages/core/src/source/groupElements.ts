@@ -2,7 +2,12 @@ import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import { escapeAttribute, setTagStyleProperty } from '@vantora/parsers/html/patchTag.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { copyTweensToSelector } from '../gsap/cutTweens.ts';
+import { parseForWrite } from '../gsap/scriptPatch.ts';
+import { insertBaseSet, removeTweensOf } from '../gsap/writeTweens.ts';
 import { openSource, type OpenSource } from './openSource.ts';
+import { dropIdStyles } from './shareStyles.ts';
+import { editTimelineScript } from './timelineScript.ts';
 
 export interface GroupRequest {
   targets: readonly PatchTarget[];
@@ -61,8 +66,13 @@ export function unwrapGroup(
   if (!group?.hasAttribute(ATTRIBUTE.group) || !group.parentElement) return { html, unwrapped: false };
 
   const [left, top, width, height] = ['left', 'top', 'width', 'height'].map((name) => pixels(group, name));
-  for (const member of group.children)
-    place(source, member, left! + pixels(member, 'left'), top! + pixels(member, 'top'));
+  const center = { cx: left! + width! / 2, cy: top! + height! / 2 };
+  const members = group.children.map((member, at) => {
+    const [x, y] = [left! + pixels(member, 'left'), top! + pixels(member, 'top')];
+    place(source, member, x, y);
+    if (group.id && !member.id) source.setAttribute(member, 'id', `${group.id}-${at + 1}`);
+    return { id: member.id, x: center.cx - x, y: center.cy - y };
+  });
   for (const { target: child, track } of tracks) {
     const member = source.find(child);
     if (member?.parentElement === group) source.setAttribute(member, ATTRIBUTE.trackIndex, String(track));
@@ -70,12 +80,23 @@ export function unwrapGroup(
   const content = group.children.map((member) => source.outer(member)).join('\n');
   source.insertAfter(group, content);
   source.remove(group);
-  return {
-    html: source.text(),
-    unwrapped: true,
-    groupCenter: { cx: left! + width! / 2, cy: top! + height! / 2 },
-    ...(group.id === '' ? {} : { unwrappedGroupId: group.id }),
-  };
+  if (group.id === '') return { html: source.text(), unwrapped: true, groupCenter: center };
+  const moved = editTimelineScript(source.text(), (script) => handDown(script, group.id, members));
+  return { html: dropIdStyles(moved, group.id), unwrapped: true, groupCenter: center, unwrappedGroupId: group.id };
+}
+
+/** What moved the group moves each of its members, turning and growing around the point that was the group's middle. */
+function handDown(script: string, groupId: string, members: readonly { id: string; x: number; y: number }[]): string {
+  const group = `#${groupId}`;
+  const own = parseForWrite(script)?.located.filter(({ animation }) => animation.targetSelector === group) ?? [];
+  if (own.length === 0) return script;
+  const turns = own.some(({ animation }) => /rotat|scale|skew/i.test(JSON.stringify(animation)));
+  let text = script;
+  for (const { id, x, y } of members) {
+    text = copyTweensToSelector(text, group, `#${id}`, 0);
+    if (turns) text = insertBaseSet(text, `#${id}`, 0, { transformOrigin: `${x}px ${y}px` });
+  }
+  return removeTweensOf(text, new Set([group]));
 }
 
 function place(source: OpenSource, element: HtmlElement, left: number, top: number): void {

@@ -1,10 +1,16 @@
 import postcss from 'postcss';
-import type { OpenSource } from './openSource.ts';
+import { openSource, type OpenSource } from './openSource.ts';
 
 /** Lets the page's rules for one id hold for another as well, at the same weight. */
 export function shareIdStyles(source: OpenSource, id: string, newId: string): void {
   const own = new RegExp(`#${escapePattern(escapeIdentifier(id))}(?![\\w-])`, 'g');
-  const both = `:is(#${escapeIdentifier(id)}, #${escapeIdentifier(newId)})`;
+  const [first, second] = [`#${escapeIdentifier(id)}`, `#${escapeIdentifier(newId)}`];
+  /** Rules that it shares already get one more name. */
+  const shared = new RegExp(`:is\\((${escapePattern(first)}(?:, #[^\\s,()]+)+)\\)`, 'g');
+  const share = (selector: string) =>
+    selector.search(shared) === -1
+      ? selector.replace(own, `:is(${first}, ${second})`)
+      : selector.replace(shared, `:is($1, ${second})`);
   for (const style of source.page.querySelectorAll('style')) {
     const start = style.sourceCodeLocation?.startTag?.endOffset;
     const css = style.textContent;
@@ -19,11 +25,31 @@ export function shareIdStyles(source: OpenSource, id: string, newId: string): vo
     sheet.walkRules((rule) => {
       const at = rule.source?.start?.offset ?? -1;
       const written = css.slice(at, at + rule.selector.length);
-      const shared = rule.selector.replace(own, both);
-      if (written === rule.selector && shared !== written)
-        source.editRange(start + at, start + at + written.length, shared);
+      const now = share(rule.selector);
+      if (written === rule.selector && now !== written) source.editRange(start + at, start + at + written.length, now);
     });
   }
+}
+
+/** Takes out the rules that speak of nothing but an id that is gone. */
+export function dropIdStyles(html: string, id: string): string {
+  const source = openSource(html);
+  const names = new RegExp(`#${escapePattern(escapeIdentifier(id))}(?![\\w-])`);
+  for (const style of source.page.querySelectorAll('style')) {
+    const start = style.sourceCodeLocation?.startTag?.endOffset;
+    const css = style.textContent;
+    if (start === undefined || !names.test(css)) continue;
+    try {
+      postcss.parse(css).walkRules((rule) => {
+        const isOnlyIts = rule.selectors.every((selector) => names.test(selector.replaceAll(/:not\([^)]*\)/g, '')));
+        const [from, to] = [rule.source?.start?.offset, rule.source?.end?.offset];
+        if (isOnlyIts && from !== undefined && to !== undefined) source.editRange(start + from, start + to, '');
+      });
+    } catch {
+      continue; // no browser reads it either
+    }
+  }
+  return source.text();
 }
 
 function escapeIdentifier(id: string): string {

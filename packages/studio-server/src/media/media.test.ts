@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { createImageThumbnails } from './imageThumbnails.ts';
+import { measureLoudness, planLoudness } from './loudness.ts';
 import { createMediaFacts, whyConverted } from './mediaFacts.ts';
 import { createPlayableCopies } from './playableCopies.ts';
 import { createSharedWork } from './sharedWork.ts';
@@ -92,4 +93,21 @@ test('shared work goes on until the last one has left', async () => {
     await expect(results[at]).rejects.toThrow('left');
     expect(stopped).toHaveLength(at);
   }
+});
+
+test('a clip at the volume that is proposed is as loud as asked, and no louder than it can be', async () => {
+  const played = { mediaStart: 1, duration: 1.5, playbackRate: 2 };
+  const quiet = join(folder, 'quiet.wav');
+  await runFfmpeg(['-f', 'lavfi', '-i', 'sine=f=1000:d=6,volume=0.4', quiet]);
+  const before = await measureLoudness(quiet, played, never);
+  const plan = planLoudness(before, { id: 'a', volume: 0, targetLufs: -26 });
+  const louder = join(folder, 'louder.wav');
+  await runFfmpeg(['-i', quiet, '-af', `volume=${plan.volume}`, louder]);
+  expect(Math.abs((await measureLoudness(louder, played, never)).integratedLufs + 26)).toBeLessThan(0.5);
+  expect(plan).toMatchObject({ limitedBy: null, changeDb: plan.gainDb });
+
+  const peaks = { integratedLufs: -20, truePeakDbfs: -3 };
+  const limited = planLoudness(peaks, { id: 'a', volume: 1, targetLufs: -14 });
+  expect(limited).toMatchObject({ gainDb: 2, limitedBy: 'true-peak', projectedTruePeakDbfs: -1 });
+  expect(() => planLoudness({ ...peaks, integratedLufs: -70 }, { id: 'a', volume: 1, targetLufs: -14 })).toThrow('#a');
 });
