@@ -1,23 +1,25 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
 import { rolldown } from 'rolldown';
 import sharp from 'sharp';
 import { runtimeText } from '@vantora/core/build/runtimeText.ts';
 import { serveFilm } from './filmServer.testkit.ts';
-import { makeNumberedVideo, readNumber, SQUARE, STRIP } from './numberedVideo.testkit.ts';
 
 export const FPS = 30;
 /** The footage starts here in the film, and with this second of its file. */
 export const FOOTAGE = { start: 0.5, mediaStart: 1 };
 const SIZE = { width: 640, height: 360 };
 
-/** Draws the film's own frame number with the timeline library, below that of the footage. */
+/** The sample clip shows the number of each of its pictures in white squares, the lowest bit at the left. */
+const BITS = 10;
+const squareAt = (bit: number) => 16 + bit * 48;
+const ROWS = { footage: 16, film: 70 };
+
+/** The film's own frame number, drawn by the timeline library in the same way below that of the footage. */
 const squares = Array.from(
-  { length: 12 },
+  { length: BITS },
   (_, bit) =>
-    `<i class="square" style="position:absolute;top:60px;left:${bit * SQUARE}px;width:${SQUARE}px;height:${SQUARE}px"></i>`,
+    `<i class="square" style="position:absolute;top:${ROWS.film}px;left:${squareAt(bit)}px;width:40px;height:40px"></i>`,
 ).join('');
 const numbered = `
   const clock = { seconds: 0 };
@@ -33,8 +35,8 @@ export const film = async (inside = '', script = '') => `<!doctype html><html><h
   <style>body { margin: 0 }</style></head><body>
   <div id="main" data-composition-id="main" data-width="${SIZE.width}" data-height="${SIZE.height}" data-duration="6"
        style="position:relative;width:${SIZE.width}px;height:${SIZE.height}px;background:#777">
-    <video id="footage" src="/footage.mp4" data-start="${FOOTAGE.start}" data-duration="5.5" data-media-start="${FOOTAGE.mediaStart}"
-           style="position:absolute;left:0;top:0;width:${STRIP.width}px"></video>
+    <video id="footage" src="/numbered.mp4" data-start="${FOOTAGE.start}" data-duration="5.5" data-media-start="${FOOTAGE.mediaStart}"
+           style="position:absolute;left:0;top:0"></video>
     ${squares}${inside}
   </div>
   <script>${numbered}${script}</script></body></html>`;
@@ -46,8 +48,6 @@ const host = (
 
 /** The player's own page in a real browser, showing `page`. */
 export async function openPlayer(page: string, others: Record<string, string> = {}) {
-  const folder = await mkdtemp(join(tmpdir(), 'vantora-player-'));
-  await makeNumberedVideo(join(folder, 'footage.mp4'), { fps: FPS, tone: true });
   const bundled = await rolldown({
     input: join(import.meta.dirname, 'playerPage.tsx'),
     platform: 'browser',
@@ -56,7 +56,7 @@ export async function openPlayer(page: string, others: Record<string, string> = 
   });
   const script = (await bundled.generate({ format: 'esm' })).output[0].code.replaceAll('</script', '<\\/script');
   await bundled.close();
-  const server = await serveFilm(folder, { '/film': page, '/': host(script), ...others });
+  const server = await serveFilm('dev/films/frames/assets', { '/film': page, '/': host(script), ...others });
   const browser = await chromium.launch({
     executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
     args: ['--no-sandbox', '--autoplay-policy=no-user-gesture-required'],
@@ -69,7 +69,6 @@ export async function openPlayer(page: string, others: Record<string, string> = 
     async close() {
       await browser.close();
       await server.close();
-      await rm(folder, { recursive: true, force: true });
     },
   };
 }
@@ -81,7 +80,11 @@ export async function shownNumbers(tab: Page) {
     .raw()
     .toBuffer({ resolveWithObject: true });
   const luma = (x: number, y: number) => data[(Math.floor(y) * info.width + Math.floor(x)) * info.channels]!;
-  return { footage: readNumber(luma, 0, 0), film: readNumber(luma, 0, 60) };
+  const read = (top: number) =>
+    Array.from({ length: BITS }, (_, bit) => (luma(squareAt(bit) + 20, top + 20) > 127 ? 2 ** bit : 0)).reduce(
+      (sum, bit) => sum + bit,
+    );
+  return { footage: read(ROWS.footage), film: read(ROWS.film) };
 }
 
 declare global {

@@ -43,7 +43,7 @@ test('footage, timeline and reported time keep step while the film plays, and it
 });
 
 test('a film that takes the place of another stands at its moment, and is heard', async () => {
-  const page = await film('<audio src="/footage.mp4" data-start="0" data-duration="6"></audio>');
+  const page = await film('<audio src="/numbered.mp4" data-start="0" data-duration="6"></audio>');
   const { tab } = (opened = await openPlayer(page, { '/changed': page.replace('#777', '#373') }));
   await seek(tab, 2);
   await tab.evaluate(() => player.load('/changed'));
