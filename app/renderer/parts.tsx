@@ -1,6 +1,7 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { ReactNode } from 'react';
 import { chatByPath } from './chat/chatByPath.ts';
+import { followProjectRuns } from './chat/runs/projectRuns.ts';
 import { followEditMenu } from './frame/effects/editMenu.ts';
 import { syncGuideLook } from './frame/effects/guideLook.ts';
 import { trackPaintPending } from './frame/effects/paintPending.ts';
@@ -29,7 +30,16 @@ export const appParts: AppParts = {
     command('open', 'Open folder…', <Icon name="folder" />, (tellError) => importFolder(tellError), { keys: key('O') }),
     command('reveal', systemWords.show, <Icon name="move" />, revealProject, { onlyInProject: true }),
   ],
-  effects: [startFlags, startRecentProjects, followViews, followMenu, syncGuideLook, trackPaintPending, followEditMenu],
+  effects: [
+    followProjectRuns,
+    startFlags,
+    startRecentProjects,
+    followViews,
+    followMenu,
+    syncGuideLook,
+    trackPaintPending,
+    followEditMenu,
+  ],
   pathKeyed: [chatByPath],
 };
 

@@ -7,6 +7,7 @@ import { draftOf, isEmptyDraft } from '../composer/draft/draftStore.ts';
 import { editRequest } from '../composer/draft/editRequest.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useFileAddress } from '../studio/frameToken.ts';
+import { ChatDropZone } from './ChatDropZone.tsx';
 import { AgentHead } from './head/AgentHead.tsx';
 import { followHistorySteps } from './history/historySteps.ts';
 import { ChatList } from './list/ChatList.tsx';
@@ -47,7 +48,7 @@ export function ChatColumn({ project }: { project: RecentProject }) {
 
   return (
     <ChatPlaceContext value={place}>
-      <div className="chat-column flex min-h-0 flex-1 flex-col">
+      <ChatDropZone project={project}>
         <AgentHead project={path} />
         <ChatList
           empty={
@@ -59,7 +60,7 @@ export function ChatColumn({ project }: { project: RecentProject }) {
         <div className="flex-none px-2.5 pb-2.5">
           <ChatComposer project={project} playhead={player.playhead.time} onEditLast={() => editLast(path)} />
         </div>
-      </div>
+      </ChatDropZone>
     </ChatPlaceContext>
   );
 }

@@ -8,10 +8,12 @@ import { ComposerBox } from '@vantora/kit/pieces/ComposerBox.tsx';
 import { isAtWork } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
-import { Fragment, useRef } from 'react';
+import { Fragment, useRef, useState } from 'react';
 import { useStore } from 'zustand';
+import { useShallow } from 'zustand/react/shallow';
 import { useChatPlace } from '../chat/reply/ReplyContext.ts';
 import { useRuns } from '../chat/runs/runList.ts';
+import { useStudio } from '../studio/store/studioStore.ts';
 import { attachFiles } from './draft/attachFiles.ts';
 import { draftOf, isEmptyDraft } from './draft/draftStore.ts';
 import { giveUpEdit } from './draft/editRequest.ts';
@@ -20,6 +22,7 @@ import { PromptBox, type PromptHandle } from './prompt/PromptBox.tsx';
 import { referencesIn } from './references/promptReference.ts';
 import { sendDraft } from './send/sendDraft.ts';
 import { AttachmentStrip } from './staged/AttachmentStrip.tsx';
+import { chosenRow, chosenThing } from './staged/chosenThing.ts';
 import { StagedLine } from './staged/StagedLine.tsx';
 
 interface ChatComposerProps {
@@ -43,9 +46,18 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
   // An agent at work takes words alone; the rest becomes the next request.
   const canSteer = atWork !== undefined && !editing && rows.length === 0 && references.length === 0;
 
+  const chosen = useStudio(useShallow(chosenThing));
+  const [sentAway, setSentAway] = useState<string>();
+  const about = chosen && words.trim() && !editing && chosen.key !== sentAway ? chosen : undefined;
+
   const write = (next: string) => store.setState({ words: next });
   const send = (steer = canSteer) => {
-    if (!empty) void sendDraft(path, { playhead: playhead(), steer: steer ? atWork : undefined });
+    if (!empty)
+      void sendDraft(path, {
+        playhead: playhead(),
+        steer: steer ? atWork : undefined,
+        about: about && chosenRow(about),
+      });
   };
 
   return (
@@ -60,6 +72,17 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
         ),
         references.length > 0 && (
           <AttachmentStrip key="files" words={words} onChange={write} fileAddress={fileAddress} size="chat" />
+        ),
+        about && (
+          <Fragment key="about">
+            <Icon name="select" size={13} className="flex-none text-ink-3" />
+            <span className="min-w-0 flex-1 truncate">
+              <span className="text-ink-3">About</span> {about.label}
+            </span>
+            <IconButton size="tool" label={`Not about ${about.label}`} onClick={() => setSentAway(about.key)}>
+              <Icon name="close" size={13} />
+            </IconButton>
+          </Fragment>
         ),
         ...rows.map((row) => (
           <Fragment key={row.id}>

@@ -4,7 +4,7 @@ import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
 import { useMemo } from 'react';
 import { resend } from '../../composer/send/resend.ts';
-import { sendRequest } from '../../composer/send/sendRequest.ts';
+import { sendOrTell } from '../../composer/send/sendRequest.ts';
 import { creditsOf } from '../model/credits.ts';
 import { runChanges } from '../model/runChanges.ts';
 import { runFeed } from '../model/runFeed.ts';
@@ -12,9 +12,11 @@ import { ReplyText } from '../reply/ReplyText.tsx';
 import { useRuns } from '../runs/runList.ts';
 import { AnsweredQuestions } from './AnsweredQuestions.tsx';
 import { ChangeList } from './ChangeList.tsx';
+import { CheckLine } from './CheckLine.tsx';
 import { CreditsLine } from './CreditsLine.tsx';
 import { FailureCard } from './FailureCard.tsx';
 import { HowItGotThere } from './HowItGotThere.tsx';
+import { ReferenceChange } from './ReferenceChange.tsx';
 import { RunUndo } from './RunUndo.tsx';
 
 /** First what has changed, then the way there folded away, then what the agent says. */
@@ -31,6 +33,9 @@ export function EndedRun({ job, isLast }: { job: AgentJob; isLast: boolean }) {
       {notice && <p className="text-tool text-ink-3">{notice}</p>}
       <ChangeList job={job} changes={changes} />
       {feed.items.length > 0 && <HowItGotThere items={feed.items} took={state === 'done' ? undefined : took} />}
+      {job.referenceChanges?.map((change) => (
+        <ReferenceChange key={change.dir} jobId={id} change={change} />
+      ))}
       <AnsweredQuestions asked={asked} />
       {answer && <ReplyText text={answer} />}
       {[accessNote, closingNote].map(
@@ -41,6 +46,7 @@ export function EndedRun({ job, isLast }: { job: AgentJob; isLast: boolean }) {
             </p>
           ),
       )}
+      <CheckLine job={job} />
       {state === 'failed' && failure && <FailureCard job={job} failure={failure} settled={wasRetried || !isLast} />}
       <RunFoot job={job} canRepeat={isLast && !wasRetried} />
     </div>
@@ -70,7 +76,7 @@ function RunFoot({ job, canRepeat }: { job: AgentJob; canRepeat: boolean }) {
             <Button
               size="tool"
               icon={<Icon name="play" size={12} />}
-              onClick={() => void sendRequest({ project: job.projectPath, words: 'Continue where you stopped.' })}
+              onClick={() => void sendOrTell({ project: job.projectPath, words: 'Continue where you stopped.' })}
               className="text-ink-2"
             >
               Continue

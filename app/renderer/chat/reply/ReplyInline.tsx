@@ -1,9 +1,9 @@
-import { TimeChip } from '@vantora/kit/marks/TimeChip.tsx';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { Token, Tokens } from 'marked';
 import { Fragment } from 'react';
 import { useChatPlace } from './ReplyContext.ts';
 import { ReplyFileLink } from './ReplyFileLink.tsx';
+import { ReplyTime } from './ReplyTime.tsx';
 import { linkedFile, splitTimes, withoutEntities } from './replyTokens.ts';
 
 export function ReplyInline({ tokens }: { tokens: readonly Token[] }) {
@@ -50,13 +50,9 @@ function Segment({ token }: { token: Token }) {
 }
 
 function TimedText({ text }: { text: string }) {
-  const { filmSeconds, onSeek } = useChatPlace();
+  const { filmSeconds } = useChatPlace();
   return splitTimes(text, filmSeconds()).map((part, place) =>
-    'seconds' in part ? (
-      <TimeChip key={place} seconds={part.seconds} onSeek={onSeek} />
-    ) : (
-      <Fragment key={place}>{part.text}</Fragment>
-    ),
+    'seconds' in part ? <ReplyTime key={place} seconds={part.seconds} /> : <Fragment key={place}>{part.text}</Fragment>,
   );
 }
 

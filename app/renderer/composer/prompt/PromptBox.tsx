@@ -36,7 +36,8 @@ const look = EditorView.theme({
   '.cm-scroller': { fontFamily: 'inherit', lineHeight: 'inherit', overflow: 'auto', scrollbarWidth: 'thin' },
   '.cm-content': { padding: '0', caretColor: 'var(--accent-ink)', minHeight: '100%' },
   '.cm-line': { padding: '0' },
-  '.cm-placeholder': { color: 'var(--ink-3)', whiteSpace: 'normal' },
+  // Out of the line: the caret would be as tall as all of it.
+  '.cm-placeholder': { position: 'absolute', color: 'var(--ink-3)', whiteSpace: 'normal', pointerEvents: 'none' },
 });
 
 /** The text box of every composer: words, with pills for what they name. */

@@ -35,12 +35,12 @@ export function promptDrops(onFiles: (files: File[]) => string[]): Extension {
   });
 }
 
-function carriesReference(data: DataTransfer): boolean {
+export function carriesReference(data: DataTransfer): boolean {
   return isMediaDrag(data) || data.types.includes(PROJECT_DRAG) || data.types.includes('Files');
 }
 
 /** What a drop brings into a prompt. The drag's data is another panel's, or another program's. */
-function droppedTokens(data: DataTransfer, onFiles: (files: File[]) => string[]): string[] {
+export function droppedTokens(data: DataTransfer, onFiles: (files: File[]) => string[]): string[] {
   if (data.types.includes(PROJECT_DRAG)) {
     const project = recentProjects().find(({ path }) => path === data.getData(PROJECT_DRAG));
     return project ? [writeToken({ t: 'project', path: project.path, name: project.name })] : [];

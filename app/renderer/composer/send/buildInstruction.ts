@@ -14,7 +14,8 @@ export function buildInstruction(words: string, rows: readonly EditRow[]): Instr
   const numbered = rows.length > 1;
   const ownNumbers = rows.every(({ number }) => number !== undefined);
   const lines = rows.map((row, index) => {
-    const line = lineOf(row);
+    // Alone, it is what the words are about.
+    const line = row.wordless && !numbered ? '' : lineOf(row);
     return numbered && line ? `${ownNumbers ? row.number : index + 1}. ${line}` : line;
   });
   const shown = rows.filter(({ file }) => !file);

@@ -1,3 +1,4 @@
+import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
 import { isAtWork, jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 import { useRuns } from '../../chat/runs/runList.ts';
@@ -10,6 +11,8 @@ import { sendRequest, type ChatRequest } from './sendRequest.ts';
 interface SendOptions {
   playhead?: Seconds | undefined;
   more?: ChatRequest['more'];
+  /** What is chosen in the film while the person writes. */
+  about?: EditRow | undefined;
   /** The job that takes the words as a correction while it works. */
   steer?: string | undefined;
 }
@@ -18,17 +21,19 @@ interface SendOptions {
  * Sends what the person has written. Whatever fails puts words, rows and files back into the draft of the project that
  * they came from, wherever the person is by then.
  */
-export async function sendDraft(project: Folder, { playhead, more, steer }: SendOptions = {}): Promise<boolean> {
+export async function sendDraft(project: Folder, { about, playhead, more, steer }: SendOptions = {}): Promise<boolean> {
   if (isEmptyDraft(draftOf(project).getState())) return false;
   const { editing, ...taken } = takeDraft(project);
   const at = playhead === undefined ? {} : { playhead };
   try {
-    const isTaken = steer && (await desktop.agent.steer(steer, plainWords(taken.words).trim(), at)) !== null;
+    const words = plainWords(taken.words).trim() + (about ? ` (about “${about.label}”)` : '');
+    const isTaken = steer && (await desktop.agent.steer(steer, words, at)) !== null;
     if (!isTaken) {
       const replaces = editing && (await clearForEdit(editing.jobId));
       await sendRequest({
         project,
-        ...taken,
+        words: taken.words,
+        rows: about ? [...taken.rows, about] : taken.rows,
         more: { ...at, ...(steer && { behind: steer }), ...(replaces && { replaces }), ...more },
       });
     }

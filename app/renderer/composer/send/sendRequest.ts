@@ -2,6 +2,8 @@ import type { Attachment } from '@vantora/studio-contracts/chat/attachment.ts';
 import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
 import type { RequestDetails } from '@vantora/studio-contracts/jobs/requestDetails.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { noticeChannel } from '../../frame/notices/noticeStore.ts';
+import { failureSentence } from '../../frame/reports.ts';
 import { requestAgent } from '../agents/agentChoice.ts';
 import { isCopying, settleCopies } from '../draft/fileCopies.ts';
 import { plainWords, referencesIn } from '../references/promptReference.ts';
@@ -24,6 +26,15 @@ export function sendRequest(request: ChatRequest): Promise<string> {
       ? async () => runRequest({ ...request, words: await settleCopies(request.words) })
       : undefined,
   );
+}
+
+/** For a press that has no draft to give back: a failure is told, nothing more. */
+export async function sendOrTell(request: ChatRequest): Promise<void> {
+  try {
+    await sendRequest(request);
+  } catch (failure) {
+    noticeChannel('agent').showNotice(failureSentence(failure), 'error');
+  }
 }
 
 function runRequest({ project, words, rows = [], more = {} }: ChatRequest): RunRequest {

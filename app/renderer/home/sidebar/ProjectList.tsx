@@ -1,4 +1,5 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import { RunMark } from '../../chat/runs/RunMark.tsx';
 import { navigateTo } from '../../frame/navigation/navigateTo.ts';
 import { ProjectPicture } from '../../frame/project/ProjectPicture.tsx';
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';
@@ -41,7 +42,7 @@ function ProjectRow({ project, folded }: { project: RecentProject; folded: boole
     <SidebarRow
       icon={<ProjectPicture project={project} />}
       label={name}
-      note={folderGone ? 'Missing' : shortAge(editedAt ?? Date.parse(openedAt))}
+      note={folderGone ? 'Missing' : <RunMark project={project}>{shortAge(editedAt ?? Date.parse(openedAt))}</RunMark>}
       folded={folded}
       onPress={() => void navigateTo({ kind: 'project', path })}
     />

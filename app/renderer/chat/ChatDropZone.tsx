@@ -1,0 +1,35 @@
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import { useState, type ReactNode } from 'react';
+import { attachFiles } from '../composer/draft/attachFiles.ts';
+import { draftOf } from '../composer/draft/draftStore.ts';
+import { carriesReference, droppedTokens } from '../composer/prompt/promptDrops.ts';
+
+/** Files, media and projects dropped anywhere on the chat go with the next message. */
+export function ChatDropZone({ project, children }: { project: RecentProject; children: ReactNode }) {
+  const [over, setOver] = useState(false);
+  return (
+    <div
+      data-drop-zone="project"
+      data-over={over || undefined}
+      className="chat-column flex min-h-0 flex-1 flex-col rounded-panel transition-colors data-over:bg-hover"
+      onDragOver={(event) => {
+        if (!carriesReference(event.dataTransfer)) return;
+        event.preventDefault();
+        setOver(true);
+      }}
+      onDragLeave={({ currentTarget, relatedTarget }) => {
+        if (!currentTarget.contains(relatedTarget as Node | null)) setOver(false);
+      }}
+      // Before the text box takes the drop for itself.
+      onDropCapture={() => setOver(false)}
+      onDrop={(event) => {
+        const tokens = droppedTokens(event.dataTransfer, (files) => attachFiles(project, files));
+        if (tokens.length === 0) return;
+        event.preventDefault();
+        draftOf(project.path).setState(({ words }) => ({ words: [words, ...tokens].filter(Boolean).join(' ') }));
+      }}
+    >
+      {children}
+    </div>
+  );
+}

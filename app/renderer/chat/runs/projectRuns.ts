@@ -1,0 +1,42 @@
+import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
+import { create } from 'zustand';
+import { onProjectSwitch } from '../../frame/project/projectSession.ts';
+import { runRollUp, type RollUp } from './runRollUp.ts';
+
+/** Runs of all projects since the page began, without their logs. */
+const useProjectRuns = create<{ jobs: ReadonlyMap<string, AgentJob>; seen: Record<Folder, Epoch> }>(() => ({
+  jobs: new Map(),
+  seen: {},
+}));
+
+/** For the list of projects: what goes on in one, or how it ended. */
+export function useRollUp({ path, snoozedUntil = 0 }: RecentProject): RollUp | undefined {
+  return useProjectRuns(({ jobs, seen }) => {
+    const own = [...jobs.values()].filter(({ projectPath }) => projectPath === path);
+    return own.length === 0 ? undefined : runRollUp(own, { seen: seen[path] ?? 0, quiet: snoozedUntil > Date.now() });
+  });
+}
+
+export function followProjectRuns(): () => void {
+  const stops = [
+    desktop.agent.onJobEvent(({ job }) => {
+      const { jobs } = useProjectRuns.getState();
+      const before = jobs.get(job.id);
+      const changed = before?.status !== job.status || before.projectPath !== job.projectPath;
+      // While it works, its words change many times a second; what the list shows of it does not.
+      if (!changed && Boolean(before.question) === Boolean(job.question) && before.dismissed === job.dismissed) return;
+      const next = new Map(jobs);
+      if (job.dismissed) next.delete(job.id);
+      else next.set(job.id, { ...job, log: [], steps: [] });
+      useProjectRuns.setState({ jobs: next });
+    }),
+    onProjectSwitch(({ from, to }) => {
+      const now = Date.now();
+      const looked = [from, to].flatMap((project) => (project ? [[project.path, now] as const] : []));
+      useProjectRuns.setState(({ seen }) => ({ seen: { ...seen, ...Object.fromEntries(looked) } }));
+    }),
+  ];
+  return () => stops.forEach((stop) => stop());
+}

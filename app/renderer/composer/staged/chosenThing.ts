@@ -1,0 +1,35 @@
+import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
+import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import { keyOf } from '../../studio/clipKey.ts';
+import { useStudio } from '../../studio/store/studioStore.ts';
+
+type Studio = ReturnType<typeof useStudio.getState>;
+
+interface ChosenThing {
+  /** Changes with the choice: a person who has sent it away sees the next one. */
+  key: string;
+  label: string;
+  selector: string;
+  start?: Seconds;
+}
+
+/** What is chosen on the picture or the timeline: "make it bigger" is about that. */
+export function chosenThing({ elements, selectedElementId, stageSelection }: Studio): ChosenThing | undefined {
+  const clip = elements.find((element) => keyOf(element) === selectedElementId);
+  const label = stageSelection?.label ?? clip?.label;
+  const selector = selectorOf(stageSelection ?? { ...clip, id: clip?.domId });
+  if (!label || !selector) return undefined;
+  return { key: selector, label, selector, ...(clip && { start: clip.start }) };
+}
+
+function selectorOf({ id, selector, vnaId }: { [Name in keyof PatchTarget]?: PatchTarget[Name] | undefined }) {
+  if (id) return `#${CSS.escape(id)}`;
+  return vnaId ? `[data-vna-id="${CSS.escape(vnaId)}"]` : selector;
+}
+
+/** The choice as a row of the next request. It says nothing by itself. */
+export function chosenRow({ label, selector, start }: ChosenThing): EditRow {
+  const target = { kind: 'element', selector, label, ...(start !== undefined && { start }) } as const;
+  return { id: crypto.randomUUID(), label, instruction: '', target, wordless: true };
+}
