@@ -1,4 +1,5 @@
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { listMeta } from '@vantora/agent-runtime/render/exportMeta.ts';
 import { planMovedFiles } from '@vantora/agent-runtime/render/nameMovedFiles.ts';
 import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -55,6 +56,17 @@ export function installRender(host: Host): void {
       entry: job.options.entry,
     }),
   );
+
+  /** Home counts the films that a project has given. */
+  async function countExports(project: Folder) {
+    const exports = (await listMeta(project)).filter(({ record }) => record.status === 'complete').length;
+    await projects.recents.changeRecord(project, (record) => ({ ...record, exports }));
+    emit('projects:changed', { path: project });
+  }
+  service.onEnd(({ job, status }) => {
+    if (status !== 'complete') return;
+    countExports(job.options.project.dir).catch((failure: unknown) => noteError(failure, 'countExports'));
+  });
 
   quit.hold({
     name: 'exports',

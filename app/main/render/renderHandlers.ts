@@ -13,6 +13,7 @@ import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
+import { track } from '@vantora/system/reports/track.ts';
 import { basename, dirname, join } from 'node:path';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../start/host.ts';
@@ -96,11 +97,13 @@ export function buildRenderHandlers({ service, host, exported }: HandlerParts) {
       const file = await (isKept ? renderFilePath(await open.check(project), filename) : fileOf(project, filename));
       await refuseProgram(file);
       await shell.desktop.openPath(file);
+      track('desktop_export_used', { how: 'played' });
     },
     'render:revealExport': async (_event, project, filename) => {
       const name = filename ?? (await latestExport(await open.check(project)))?.filename;
       if (!name) throw new Refusal('This project has no exported video yet.');
       await shell.desktop.reveal(await fileOf(project, name));
+      track('desktop_export_used', { how: 'revealed' });
     },
     'render:saveLog': async (_event, jobId) => renders.saveLog(jobId, await folder.ready()),
     'render:cloudArchive': () => {

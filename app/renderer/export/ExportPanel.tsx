@@ -13,6 +13,7 @@ import { readFinished, useProjectExports } from './projectExports.ts';
 import { startExport } from './startExport.ts';
 import { timeWords } from './timeWords.ts';
 import { useExportChoices } from './useExportChoices.ts';
+import { PanelMenu } from './PanelMenu.tsx';
 import { useExportFolder } from './useExportFolder.ts';
 import { useNoVideoYet } from './useNoVideoYet.ts';
 
@@ -55,6 +56,7 @@ export function ExportPanel({ project, onClose }: ExportPanelProps) {
           <Icon name="chevronLeft" />
         </IconButton>
         <h2 className="cut-wide flex-1 truncate text-title font-title">Export</h2>
+        <PanelMenu project={project} exports={exports} />
       </header>
 
       {isEmpty ? (
@@ -64,7 +66,7 @@ export function ExportPanel({ project, onClose }: ExportPanelProps) {
         </p>
       ) : (
         <>
-          <div className="min-h-0 flex-1 [scrollbar-width:thin] overflow-y-auto px-3.5 pt-1 [scrollbar-color:var(--line-strong)_transparent]">
+          <div className="min-h-0 flex-1 [scrollbar-width:none] overflow-y-auto px-3.5 pt-1">
             <p className="mb-3 text-ink-3">{timeWords(exports, choices, project)}</p>
             <ExportOptions choices={choices} film={film} onPick={pick} />
             <hr className="mt-1 mb-1.5 h-px border-0 bg-line" />

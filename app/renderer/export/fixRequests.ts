@@ -28,7 +28,8 @@ function roomRequest({ more, disk, folder }: DiskRefusal): string {
 }
 
 function faultRequest(fault: FailedExport['fault'], error: string): string {
-  const said = `The engine said: ${error}`;
+  // The advice behind it is for the person.
+  const said = `The engine said: ${error.replace(/ [^.]+, then export again\.$/, '')}`;
   switch (fault) {
     case 'scene_missing':
       return [

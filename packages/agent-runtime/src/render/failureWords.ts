@@ -34,8 +34,8 @@ export function toolFailure({ code, signal, errors }: ToolEnd, disk: DiskFacts):
       return new RenderFailed(imageMissingSentence(errors), facts);
     case 'source_missing': {
       const isScene = sentence.startsWith('The scene ');
-      const wayOut = ' Put it back or replace it, then export again.';
-      return new RenderFailed(sentence + (isScene ? '' : wayOut), {
+      const wayOut = isScene ? 'Write it anew or take it out of the film' : 'Put it back or replace it';
+      return new RenderFailed(`${sentence} ${wayOut}, then export again.`, {
         ...facts,
         ...(isScene && { fault: 'scene_missing' }),
       });

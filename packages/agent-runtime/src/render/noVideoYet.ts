@@ -1,4 +1,6 @@
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '@vantora/core/contract/names.ts';
+import { blankPage } from '@vantora/core/source/blankPage.ts';
+import { inlineScripts } from '@vantora/core/source/timelineScript.ts';
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
@@ -11,6 +13,14 @@ export async function noVideoYet(project: Folder): Promise<boolean> {
   if (scenes.some((name) => name.endsWith('.html'))) return false;
   const html = await readInside(project, 'index.html').catch(() => undefined);
   if (!html) return true;
-  const root = new HtmlDocument(html.toString('utf8')).querySelector(`[${ATTRIBUTE.compositionId}]`);
-  return root !== null && root.children.length === 0 && !root.textContent.trim();
+  const page = html.toString('utf8');
+  const root = new HtmlDocument(page).querySelector(`[${ATTRIBUTE.compositionId}]`);
+  const isBare = root !== null && root.children.length === 0 && !root.textContent.trim();
+  // A script may draw the whole film into an empty root.
+  return isBare && scriptsOf(page) === scriptsOf(blankPage({ name: '' }));
 }
+
+const scriptsOf = (html: string) =>
+  inlineScripts(html)
+    .map(({ text }) => text.replace(/\s+/g, ''))
+    .join();

@@ -86,6 +86,11 @@ export function createRenders(parts: RendersParts) {
       failure instanceof RenderFailed ? failure.facts : { kind: 'other' };
     job.state = { ...job.state, status: 'failed', error };
     job.log = { ...job.log, endedAt: Date.now(), outcome: 'failed', error };
+    track('desktop_export_failed', {
+      ...diagnostics,
+      format: job.options.format,
+      stage: stageAt(job.state.progress).key,
+    });
     const { dir } = job.options.project;
     await recordMeta(dir, job.id, { status: 'failed', error, diagnostics, folder: dir }).catch(() => {});
     await keepDiagnostics(parts.diagnosticsFolder, job.id, job.log).catch((why: unknown) =>
@@ -123,6 +128,7 @@ export function createRenders(parts: RendersParts) {
     hearers.get(job.id)?.forEach((hear) => hear());
     track('desktop_export_ended', {
       outcome: status,
+      entry: job.options.entry,
       format: job.options.format,
       took_ms: Date.now() - job.startedAt,
       ...(status === 'cancelled' && { stage: stageAt(job.state.progress).key, stopped_by: job.stoppedBy ?? 'person' }),
