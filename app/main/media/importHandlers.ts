@@ -1,4 +1,4 @@
-import { inspectHandover } from '@vantora/agent-runtime/media/readHandover.ts';
+import { inspectHandover, readHandover } from '@vantora/agent-runtime/media/readHandover.ts';
 import type { assetsBridge } from '@vantora/studio-contracts/bridge/areas/assets.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import type { ImportOptions } from '@vantora/studio-contracts/media/importRecords.ts';
@@ -22,7 +22,7 @@ type ImportHandlers = Pick<
 const optionsShape = z.object({
   id: z.string().max(200).optional(),
   folder: z.string().max(1000).optional(),
-  undo: z.unknown(),
+  undo: z.unknown().optional(),
 });
 
 /** What a page names is checked: the folder lies inside the project, and is the person's own. */
@@ -54,8 +54,8 @@ export function buildImportHandlers({
 }): ImportHandlers {
   async function importHanded(event: CallEvent, folder: Folder, paths: string[], options?: ImportOptions) {
     const project = await projects.open.check(folder);
-    const handed = readHandedPaths(paths, event);
-    return media.importFor(event, project, handed, await readImportOptions(project, options));
+    const { files } = await readHandover(readHandedPaths(paths, event));
+    return media.importFor(event, project, files, await readImportOptions(project, options));
   }
 
   return {
@@ -67,7 +67,12 @@ export function buildImportHandlers({
       try {
         const file = join(room, plainName(name));
         await writeFile(file, bytes);
-        return await media.importFor(event, project, [file], await readImportOptions(project, options));
+        return await media.importFor(
+          event,
+          project,
+          [{ file, name: plainName(name) }],
+          await readImportOptions(project, options),
+        );
       } finally {
         await rm(room, { recursive: true, force: true });
       }

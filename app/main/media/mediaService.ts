@@ -1,4 +1,4 @@
-import { readHandover } from '@vantora/agent-runtime/media/readHandover.ts';
+import type { HandedFile } from '@vantora/agent-runtime/media/readHandover.ts';
 import { admitWhile } from '@vantora/agent-runtime/projects/projectHolds.ts';
 import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import type { ImportAnswer, ImportOptions, OneUndo } from '@vantora/studio-contracts/media/importRecords.ts';
@@ -46,10 +46,9 @@ function createMediaService(host: Host) {
     async importFor(
       { signal }: { signal: AbortSignal },
       project: Folder,
-      paths: readonly string[],
+      files: readonly HandedFile[],
       { id, undo, folder }: ImportOptions = {},
     ): Promise<ImportAnswer> {
-      const { files } = await readHandover(paths);
       const stop = new AbortController();
       const key = `${project}\n${id}`;
       if (id !== undefined) running.set(key, stop);

@@ -49,5 +49,15 @@ export interface LibraryFile {
   kind: MediaKind;
   durationSeconds: Seconds | null;
   usedCount: number;
+  sizeBytes: number;
   description?: string;
+}
+
+export interface GoneMedia {
+  why: 'absent' | 'exported' | 'moved';
+  /** Files of the missing one's name, elsewhere in the project. */
+  same: ProjectPath[];
+  videos: ProjectPath[];
+  /** The person has let it go. */
+  removed: boolean;
 }

@@ -1,5 +1,5 @@
 import type { PatchTarget } from '../../edits/patchTarget.ts';
-import type { ImportAnswer, ImportOptions, LibraryFile } from '../../media/importRecords.ts';
+import type { GoneMedia, ImportAnswer, ImportOptions, LibraryFile } from '../../media/importRecords.ts';
 import type { ListedMedia, MediaKind } from '../../media/mediaRecord.ts';
 import type { Folder, ProjectPath, Seconds, Size } from '../../units.ts';
 import { call, event } from '../entry.ts';
@@ -23,6 +23,10 @@ export const mediaBridge = {
       kind?: MediaKind,
     ) => 'ready' | 'gone' | 'not-a-file' | 'outside'
   >({ tab: true }),
+  /** What may stand in for a file that the film names and that is not there. */
+  'media:gone': call<(project: Folder, path: ProjectPath) => GoneMedia>({ tab: true }),
+  /** The film names the new place from now on; null: the person lets the file go. */
+  'media:relink': call<(project: Folder, from: ProjectPath, to: ProjectPath | null) => void>({ tab: true }),
 
   // Files the person used in other projects
   'media:library': call<() => LibraryFile[]>({ tab: true }),

@@ -1,0 +1,105 @@
+import { readMediaManifest } from '@vantora/agent-runtime/media/mediaManifest.ts';
+import { countUses, readReferences, type References } from '@vantora/agent-runtime/media/readReferences.ts';
+import { readFontFacts } from '@vantora/parsers/fonts/fontFacts.ts';
+import { hiddenFromMedia, isMedia, kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
+import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { listFiles, type FileFacts } from '@vantora/studio-server/files/projectFiles.ts';
+import type { ProjectMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
+import { readInside } from '@vantora/system/files/insideProject.ts';
+import { basename, join } from 'node:path';
+import { promisify } from 'node:util';
+import { brotliDecompress } from 'node:zlib';
+import { createKeptFacts } from './keptFacts.ts';
+
+export interface ListOptions {
+  /** The compositions as well. */
+  pages?: boolean;
+  /** Everything in the project's folder. */
+  allFiles?: boolean;
+}
+
+type Learned = Pick<ListedMedia, 'durationSeconds' | 'font'>;
+
+const film = 'index.html';
+const largestText = 4 * 1024 * 1024;
+const keptTexts = 500;
+const isPage = (path: ProjectPath) => /\.html?$/i.test(path);
+const unpack = promisify(brotliDecompress);
+
+export interface MediaListParts {
+  media: Pick<ProjectMediaFacts, 'secondsOf'>;
+  /** Lengths of films take a process each to find out, so they are kept from launch to launch. */
+  keptIn: string;
+}
+
+export function createMediaList({ media, keptIn }: MediaListParts) {
+  const known = createKeptFacts<Learned>(keptIn);
+  const texts = new Map<string, { key: string; found: References }>();
+
+  async function learn(project: Folder, { path, size, modifiedAtMs }: FileFacts): Promise<Learned> {
+    const kind = kindOf(path);
+    if (kind === 'image' || kind === 'other') return { durationSeconds: null };
+    return known.get(`${join(project, path)}\n${size}:${modifiedAtMs}`, async () => {
+      if (kind !== 'font') return { durationSeconds: (await media.secondsOf(project, path)) || null };
+      const font = await readFontFacts(await readInside(project, path), (bytes) => unpack(bytes));
+      return { durationSeconds: null, ...(font && { font: { ...font } }) };
+    });
+  }
+
+  return async function listProjectMedia(project: Folder, options: ListOptions = {}): Promise<ListedMedia[]> {
+    const [files, manifest] = await Promise.all([listFiles(project), readMediaManifest(project)]);
+    const byPath = new Map(files.map((file) => [file.path, file]));
+    const has = (path: ProjectPath) => byPath.has(path);
+
+    const uses = await countUses(film, async (path) => {
+      const facts = byPath.get(path);
+      if (!facts || facts.size > largestText) return undefined;
+      const file = join(project, path);
+      const before = texts.get(file);
+      // What a text names depends on which files there are, so it is read anew when one has come or gone.
+      const key = `${facts.key}\n${files.length}`;
+      if (facts.key && before?.key === key) return before.found;
+      const found = readReferences((await readInside(project, path)).toString('utf8'), path, has);
+      if (texts.size >= keptTexts) texts.clear();
+      texts.set(file, { key, found });
+      return found;
+    });
+
+    const isShown = (path: ProjectPath) =>
+      !hiddenFromMedia(path) && (isMedia(path) || (options.pages === true && isPage(path)));
+    const listed = files.filter(({ path }) => options.allFiles || isShown(path));
+    const rows = await Promise.all(
+      listed.map(async (file): Promise<ListedMedia> => {
+        const { path, size, modifiedAtMs } = file;
+        const { name = basename(path), ...made } = manifest.get(path) ?? {};
+        const facts = {
+          path,
+          name,
+          kind: kindOf(path),
+          sizeBytes: size,
+          modifiedAtMs,
+          ...(await learn(project, file)),
+        };
+        return { ...facts, usedCount: uses.get(path) ?? 0, ...made, ...(!isShown(path) && { folderOnly: true }) };
+      }),
+    );
+    const gone = [...uses].filter(([path]) => !has(path) && !path.startsWith('renders/'));
+    for (const [path, usedCount] of gone)
+      rows.push({
+        path,
+        name: basename(path),
+        kind: kindOf(path),
+        sizeBytes: 0,
+        modifiedAtMs: 0,
+        durationSeconds: null,
+        usedCount,
+        missing: true,
+      });
+    const order = new Map([...uses.keys()].map((path, index) => [path, index]));
+    const placeOf = ({ path }: ListedMedia) => order.get(path) ?? order.size;
+    return rows.toSorted((one, other) => placeOf(one) - placeOf(other));
+  };
+}
+
+export type ListProjectMedia = ReturnType<typeof createMediaList>;

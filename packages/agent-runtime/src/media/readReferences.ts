@@ -1,0 +1,68 @@
+import { folderOf, rewriteReferences } from '@vantora/core/compile/assetPaths.ts';
+import { COMPOSITION_ATTRIBUTES } from '@vantora/core/contract/names.ts';
+import { resolveAsset, scenePathOf } from '@vantora/core/lint/project/readProject.ts';
+import { elementsIn, HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
+import { extensionsOf, isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+
+/** What one page, style sheet or script names. */
+export interface References {
+  /** As often as it names them. */
+  media: ProjectPath[];
+  /** Further texts to look into. */
+  texts: ProjectPath[];
+}
+
+const mediaInScript = new RegExp(
+  `["'\`]([^"'\`\\s]+\\.(?:${extensionsOf('video', 'audio', 'image', 'font').join('|')}))["'\`]`,
+  'gi',
+);
+const isText = (path: string) => /\.(?:html?|css|m?js)$/i.test(path) && !/\.min\.m?js$/i.test(path);
+
+/** A medium that a script names counts only where it is there: the text may be anything. */
+export function readReferences(text: string, path: ProjectPath, has: (path: ProjectPath) => boolean): References {
+  const found: References = { media: [], texts: [] };
+  const folder = folderOf(path);
+  const add = (reference: string, onlyThere = false) => {
+    const asset = resolveAsset(reference, folder, has);
+    if (asset && isMedia(asset.path) && (asset.found || !onlyThere)) found.media.push(asset.path);
+    else if (asset?.found && isText(asset.path)) found.texts.push(asset.path);
+  };
+  const addScript = (script: string) => {
+    for (const [, reference] of script.matchAll(mediaInScript)) add(reference!, true);
+  };
+  if (/\.m?js$/i.test(path)) {
+    addScript(text);
+    return found;
+  }
+  const page = new HtmlDocument(/\.css$/i.test(path) ? `<style>${text}</style>` : text).documentElement;
+  rewriteReferences(page, (reference) => {
+    add(reference);
+    return reference;
+  });
+  for (const element of elementsIn(page)) {
+    if (element.tagName === 'script' && !element.getAttribute('src')) addScript(element.textContent);
+    const scene = sceneOf(element, path, has);
+    if (scene) found.texts.push(scene);
+  }
+  return found;
+}
+
+const sceneOf = (element: HtmlElement, path: ProjectPath, has: (path: ProjectPath) => boolean) =>
+  element.getAttribute(COMPOSITION_ATTRIBUTES.compositionSrc) ? scenePathOf(element, path, has) : null;
+
+/** How often the film names each medium, in the order in which it first does. */
+export async function countUses(
+  first: ProjectPath,
+  read: (path: ProjectPath) => Promise<References | undefined>,
+): Promise<Map<ProjectPath, number>> {
+  const uses = new Map<ProjectPath, number>();
+  const texts = new Set([first]);
+  // The set grows while it is walked.
+  for (const path of texts) {
+    const found = await read(path);
+    for (const text of found?.texts ?? []) texts.add(text);
+    for (const medium of found?.media ?? []) uses.set(medium, (uses.get(medium) ?? 0) + 1);
+  }
+  return uses;
+}
