@@ -37,6 +37,11 @@ test.each<{ why: string; files: Record<string, string>; codes: string[] }>([
     codes: ['multiple_root_compositions'],
   },
   {
+    why: 'scenes that are missing or empty',
+    files: { 'index.html': page('a', mount('b.html', 0, 5) + mount('c.html', 5, 5)), 'c.html': '<p></p>' },
+    codes: ['missing_composition_id', 'sub_composition_unusable', 'sub_composition_unusable'],
+  },
+  {
     why: 'a film that stands in another file',
     files: { 'index.html': page('a', ''), 'scenes/b.html': page('b', '<p class="clip"></p>') },
     codes: ['blank_root_with_standalone_composition'],

@@ -2,10 +2,11 @@
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import { decodePath, folderOf, isRelativeReference, resolveProjectPath } from '../../compile/assetPaths.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../../contract/names.ts';
+import { checkSubCompositionUsability } from '../../facts/subCompositionUsability.ts';
 import { readPage } from '../context.ts';
 import { classesOf } from '../elements.ts';
 import type { Found, Rule } from '../rule.ts';
-import { resolveAsset, type Composition, type ReadProject } from './readProject.ts';
+import { resolveAsset, scenePathOf, type Composition, type ReadProject } from './readProject.ts';
 
 const MASKS = new Set(['mask-image', '-webkit-mask-image']);
 
@@ -27,6 +28,7 @@ export const projectFileRules: Rule<ReadProject>[] = [
       ];
     },
   },
+  { code: 'sub_composition_unusable', severity: 'error', check: findUnusableScenes },
   { code: 'blank_root_with_standalone_composition', severity: 'error', check: findFilmElsewhere },
   {
     code: 'texture_mask_asset_not_found',
@@ -53,6 +55,30 @@ export const projectFileRules: Rule<ReadProject>[] = [
   },
   { code: 'missing_stylesheet_asset', severity: 'warning', check: findMissingSheetFiles },
 ];
+
+async function findUnusableScenes({ compositions, has, readText }: ReadProject): Promise<Found[]> {
+  const found: Found[] = [];
+  for (const { path, context } of compositions) {
+    for (const element of context.elements) {
+      const source = element.getAttribute(ATTRIBUTE.compositionSrc)?.trim() ?? '';
+      if (!isRelativeReference(source)) continue;
+      const scene = scenePathOf(element, path, has);
+      const usable = scene === null ? null : checkSubCompositionUsability(await readText(scene));
+      if (usable?.ok) continue;
+      const why = usable ? usable.detail : 'the project has no such file';
+      found.push(
+        context.place({
+          element,
+          message: `"${source}" cannot be mounted: ${why}. The film shows nothing in its place.`,
+          fixHint: usable
+            ? `Write the scene into ${scene}: one element with a data-composition-id that holds all of it.`
+            : 'Correct the path, which leads from the project folder, or add the file.',
+        }),
+      );
+    }
+  }
+  return found;
+}
 
 const NO_CONTENT = new Set(['script', 'style', 'link', 'meta', 'template']);
 const DRAWN = new Set(['video', 'audio', 'img', 'svg', 'canvas']);

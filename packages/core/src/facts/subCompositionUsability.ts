@@ -1,0 +1,24 @@
+import { HtmlDocument } from '@vantora/parsers/html/document.ts';
+import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+
+export type SubCompositionUsability =
+  | { ok: true }
+  | { ok: false; reason: 'empty' | 'no-content' | 'no-composition-root'; detail: string };
+
+/** Whether a file can be mounted as a scene. Any text is some page, so none is refused for how it is written. */
+export function checkSubCompositionUsability(text: string | null): SubCompositionUsability {
+  if (!text?.trim()) {
+    return { ok: false, reason: 'empty', detail: 'the file is empty (0 bytes or whitespace-only)' };
+  }
+  const page = new HtmlDocument(text);
+  const root = `[${ATTRIBUTE.compositionId}]`;
+  const templates = page.querySelectorAll('template');
+  const content = templates.find((template) => template.querySelector(root)) ?? templates[0] ?? page.body;
+  if (!content || content.innerHTML.trim() === '') {
+    const detail = 'the file has no <template> or <body> content to render';
+    return { ok: false, reason: 'no-content', detail };
+  }
+  if (page.querySelector(root)) return { ok: true };
+  const detail = "the file's resolved content has no element with a data-composition-id attribute";
+  return { ok: false, reason: 'no-composition-root', detail };
+}
