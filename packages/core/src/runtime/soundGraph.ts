@@ -70,11 +70,9 @@ export function createSoundGraph(state: RuntimeState) {
     /** `volume` may be above 1; the element itself has been given what it can do. */
     follow({ element, start }: MediaClip, volume: number, time: number) {
       // Sound from another server that has not allowed it would fall silent in the graph.
-      const isReadable = element.crossOrigin !== null;
+      const mayRoute = state.isPlaying && !state.webAudioMediaDisabled && element.crossOrigin !== null;
       let way = routed.get(element);
-      if (!way && !state.webAudioMediaDisabled && isReadable && isNeeded(element, volume) && isRunning()) {
-        way = route(element);
-      }
+      if (!way && mayRoute && isNeeded(element, volume) && isRunning()) way = route(element);
       if (!way) return;
       way.boost.gain.value = Math.max(1, volume);
       way.effects.follow(time - start);
