@@ -1,6 +1,7 @@
 import { heldAs } from '@vantora/agent-runtime/projects/projectHolds.ts';
 import { createPlayableCopies } from '@vantora/studio-server/media/playableCopies.ts';
 import { createPreviewFonts } from '@vantora/studio-server/preview/previewFonts.ts';
+import { createPageBuilds } from '@vantora/studio-server/preview/pageBuilds.ts';
 import { createPreviewPages } from '@vantora/studio-server/preview/previewPages.ts';
 import { createPreviewDocumentStore } from '@vantora/studio-server/preview/documentStore.ts';
 import { createIdStamps } from '@vantora/studio-server/preview/stampIds.ts';
@@ -55,17 +56,24 @@ export function installStudio(host: Host): void {
   });
   cleanup.add(copies.end);
   cleanup.add(() => void studio.stills.end());
-  const fonts = createPreviewFonts({
+  const fontParts = {
     cacheFolder: join(paths.data, 'fonts'),
     fetch: request as unknown as typeof fetch, // the same, through the person's proxy
     warn: host.log,
-  });
-  const pages = createPreviewPages({
-    fonts,
-    prepare,
+  };
+  const builds = createPageBuilds({
+    ...fontParts,
+    libraryBase,
     mediaFacts: studio.media.forPreview,
     prepareCopy: copies.prepare,
     secondsOf: studio.media.secondsOf,
+  });
+  cleanup.add(builds.end);
+  const fonts = createPreviewFonts(fontParts, builds.addFonts);
+  const pages = createPreviewPages({
+    fonts,
+    prepare,
+    build: builds.build,
     libraryBase,
     signatureOf,
     storeOf: ({ dir }) => createPreviewDocumentStore(dir, 'one', secret),

@@ -1,5 +1,7 @@
 import { createProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
+import { createSharedSignatures } from '@vantora/studio-server/files/sharedSignatures.ts';
 import { createSignatures } from '@vantora/studio-server/files/signature.ts';
+import { createSignatureThread } from '@vantora/studio-server/files/signatureThread.ts';
 import { createMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
 import { createFrameTokens } from '@vantora/studio-server/preview/frameTokens.ts';
 import { previewAddress } from '@vantora/studio-contracts/preview/previewAddress.ts';
@@ -38,7 +40,7 @@ function createStudioService({ paths, emit, server, shell }: ServiceHost) {
   });
 
   const frameTokens = createFrameTokens();
-  const signatureOf = createSignatures();
+  const signatureOf = createSharedSignatures({ here: createSignatures(), onThread: createSignatureThread().ask });
   const addressOf = (projectId: string, composition?: string) =>
     server.baseUrl.replace(/\/$/, '') +
     previewAddress(projectId, frameTokens.tokenOf(projectId), { ...(composition && { composition }) });

@@ -27,8 +27,8 @@ export function createSignatures() {
     return hash;
   }
 
-  return async function signatureOf(project: Folder, without: ReadonlySet<ProjectPath> = new Set()): Promise<string> {
-    const files = (await listFiles(project, isRecorded)).filter(({ path }) => !without.has(path));
+  return async function signatureOf(project: Folder): Promise<string> {
+    const files = await listFiles(project, isRecorded);
     const digest = createHash('sha256');
     for (let at = 0; at < files.length; at += readAtOnce) {
       const parts = files.slice(at, at + readAtOnce).map(async ({ path, size, modifiedAtMs, key }) => {

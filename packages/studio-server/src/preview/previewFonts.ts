@@ -22,7 +22,7 @@ export interface FontedPage {
   later?: Promise<FontedPage>;
 }
 
-export interface PreviewFontsParts {
+export interface FontStepParts {
   /** Keeps font files between launches. */
   cacheFolder: string;
   fetch: typeof fetch;
@@ -31,9 +31,10 @@ export interface PreviewFontsParts {
 
 const styleOf = (html: string) => /<style data-vna-fonts="true">([^]*?)<\/style>/.exec(html)?.[1] ?? '';
 
-/** Fonts that a film only names are put into its preview; slow ones come after the first picture. */
-export function createPreviewFonts({ cacheFolder, fetch, warn }: PreviewFontsParts) {
-  const sheets = new Map<string, Promise<string>>();
+/** Puts fonts into a page; one that misses some ends with a mark. `onSlow` tells that they are long in coming. */
+export type FontStep = (html: string, onSlow?: () => void) => Promise<string>;
+
+export function createFontStep({ cacheFolder, fetch, warn }: FontStepParts): FontStep {
   const lost = new Map<string, number>();
   const cache: FontCache = {
     read: async (key) => (await unlessMissing(readFile(join(cacheFolder, key)))) ?? null,
@@ -51,9 +52,15 @@ export function createPreviewFonts({ cacheFolder, fetch, warn }: PreviewFontsPar
       throw failure;
     }
   };
+  return (html, onSlow) => embedPreviewFonts(html, { fetch: fetchOnce, cache, warn }, onSlow);
+}
+
+/** Fonts that a film only names are put into its preview; slow ones come after the first picture. */
+export function createPreviewFonts(parts: FontStepParts, addFonts: FontStep = createFontStep(parts)) {
+  const sheets = new Map<string, Promise<string>>();
 
   async function embed(html: string, onSlow?: () => void): Promise<FontedPage> {
-    const page = await embedPreviewFonts(html, { fetch: fetchOnce, cache, warn }, onSlow);
+    const page = await addFonts(html, onSlow);
     const isWhole = !page.endsWith(FONTS_MISSED);
     return { html: isWhole ? page : page.slice(0, -FONTS_MISSED.length), isWhole };
   }

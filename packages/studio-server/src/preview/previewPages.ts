@@ -3,7 +3,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { createHash } from 'node:crypto';
 import type { SignatureOf } from '../files/signature.ts';
 import type { ServedProject } from '../routes/parts.ts';
-import { buildPreview, type PreviewBuildParts, type PreviewRequest } from './buildPreview.ts';
+import type { PreviewRequest } from './buildPreview.ts';
 import type { PreviewDocumentStore } from './documentStore.ts';
 import type { FontedPage, PreviewFonts } from './previewFonts.ts';
 
@@ -13,7 +13,11 @@ const kept = 4;
 /** How long a page that misses fonts is shown before they are asked for again. */
 const unfinishedMs = 60_000;
 
-export interface PreviewPagesParts extends PreviewBuildParts {
+export interface PreviewPagesParts {
+  /** Null where the project has no such page. */
+  build: (project: Folder, request: PreviewRequest) => Promise<string | null>;
+  /** Where pages load the timeline library from; ends without a slash. */
+  libraryBase: string;
   signatureOf: SignatureOf;
   fonts: Pick<PreviewFonts, 'add'>;
   /** Puts the project's pages in order before they are shown; may write them. */
@@ -53,7 +57,7 @@ export function createPreviewPages(parts: PreviewPagesParts) {
   }
 
   async function build(project: ServedProject, request: PreviewRequest, key: string): Promise<PreviewPage | null> {
-    const html = await buildPreview(parts, project.dir, request);
+    const html = await parts.build(project.dir, request);
     if (html === null) return null;
     /** The film's own page is what opens first after a restart. */
     const store = async (page: PreviewPage) => {

@@ -13,6 +13,7 @@ import { createPreviewDocumentStore } from '../preview/documentStore.ts';
 import { createFrameTokens } from '../preview/frameTokens.ts';
 import { createPreviewFonts } from '../preview/previewFonts.ts';
 import { createPreviewPages } from '../preview/previewPages.ts';
+import { createPageBuilds } from '../preview/pageBuilds.ts';
 import { createIdStamps } from '../preview/stampIds.ts';
 import { installPreviewRoutes } from './previewRoutes.ts';
 import { createProjectRoutes } from './projectRoutes.ts';
@@ -30,16 +31,22 @@ function start() {
   const libraryBase = '/library';
   const copies = createPlayableCopies({ factsOf: media.factsOf, onError() {} });
   const fetchNothing = () => Promise.reject(new TypeError('offline'));
-  const fonts = createPreviewFonts({ cacheFolder: join(base, 'fonts'), fetch: fetchNothing, warn() {} });
+  const fontParts = { cacheFolder: join(base, 'fonts'), fetch: fetchNothing, warn() {} };
+  const builds = createPageBuilds({
+    ...fontParts,
+    libraryBase,
+    mediaFacts: media.forPreview,
+    prepareCopy: copies.prepare,
+    secondsOf: media.secondsOf,
+  });
+  const fonts = createPreviewFonts(fontParts, builds.addFonts);
   const stamp = createIdStamps();
   const pages = createPreviewPages({
     signatureOf,
     libraryBase,
     fonts,
     prepare: (project) => stamp(project, undefined),
-    mediaFacts: media.forPreview,
-    prepareCopy: copies.prepare,
-    secondsOf: media.secondsOf,
+    build: builds.build,
     storeOf: ({ dir: folder }) => createPreviewDocumentStore(folder, 'salt', 'secret'),
   });
   const parts = {

@@ -1,0 +1,55 @@
+import type { CodecMapEntry } from '@vantora/core/marks.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { createWorkerThread, openWorker } from '@vantora/system/process/workerThread.ts';
+import { performance } from 'node:perf_hooks';
+import { readFacts } from '../files/projectFiles.ts';
+import { buildPreview, type PreviewBuildParts, type PreviewRequest } from './buildPreview.ts';
+import { createFontStep, type FontStepParts } from './previewFonts.ts';
+
+export type PageBuildRequest =
+  | { project: Folder; page: PreviewRequest; libraryBase: string }
+  | { html: string; cacheFolder: string };
+export type PageBuildNote = 'slow' | { warn: string } | { copy: ProjectPath; variant: CodecMapEntry['variant'] };
+
+/** Milliseconds of work after which the process has been noticeably away, twice in a row: the first build of all is slow. */
+const heavyMs = 80;
+/** Of a page's own text, and of a built page: above them the work takes about as long. */
+const heavyFilmBytes = 150_000;
+const heavyPageLength = 300_000;
+
+export interface PageBuildParts extends PreviewBuildParts, FontStepParts {}
+
+/** Builds pages: most take a few milliseconds and are built at once, large ones on a thread of their own. */
+export function createPageBuilds(parts: PageBuildParts) {
+  const thread = createWorkerThread<PageBuildRequest, string | null, PageBuildNote>(() =>
+    openWorker(import.meta.url, 'pageBuild'),
+  );
+  const slowBuilds = new Map<Folder, number>();
+  const addHere = createFontStep(parts);
+
+  return {
+    async build(project: Folder, page: PreviewRequest): Promise<string | null> {
+      const film = await readFacts(project, page.path).catch(() => undefined);
+      if ((slowBuilds.get(project) ?? 0) > 1 || (film && film.size > heavyFilmBytes)) {
+        return thread.ask({ project, page, libraryBase: parts.libraryBase }, (note) => {
+          if (typeof note === 'object' && 'copy' in note) parts.prepareCopy(project, note.copy, note.variant);
+        });
+      }
+      const before = performance.eventLoopUtilization();
+      const html = await buildPreview(parts, project, page);
+      const isSlow = performance.eventLoopUtilization(before).active > heavyMs;
+      slowBuilds.set(project, isSlow ? (slowBuilds.get(project) ?? 0) + 1 : 0);
+      return html;
+    },
+
+    async addFonts(html: string, onSlow?: () => void): Promise<string> {
+      if (html.length < heavyPageLength) return addHere(html, onSlow);
+      const page = await thread.ask({ html, cacheFolder: parts.cacheFolder }, (note) => {
+        if (note === 'slow') onSlow?.();
+        else if ('warn' in note) parts.warn(note.warn);
+      });
+      return page!;
+    },
+    end: thread.end,
+  };
+}
