@@ -12,7 +12,7 @@ import { classesOf, isTimelineLibrary } from '../elements.ts';
 import { findPastedLibraries } from '../pastedLibraries.ts';
 import { snippetOf } from '../places.ts';
 import type { Found, Rule } from '../rule.ts';
-import { isKnownTarget, tweensOf, type TimelineTweenSummary } from '../tweens.ts';
+import { tweensOf, type TimelineTweenSummary } from '../tweens.ts';
 import { seconds } from '../words.ts';
 
 export const animationRules: Rule<LintContext>[] = [
@@ -92,18 +92,14 @@ export const animationRules: Rule<LintContext>[] = [
     code: 'gsap_overlapping_tweens',
     severity: 'warning',
     *check(context) {
-      for (const tweens of tweensOf(context)) {
-        for (const { first, second, properties } of findOverlaps(tweens)) {
-          yield {
-            ...(/^#[\w-]+$/.test(first.targetSelector) ? { elementId: first.targetSelector.slice(1) } : {}),
-            selector: first.targetSelector,
-            snippet: snippetOf(second.raw),
-            message:
-              `Two tweens move ${properties.join(', ')} of "${first.targetSelector}" at the same time, from ` +
-              `${seconds(second.position)}s to ${seconds(Math.min(first.end, second.end))}s. Each sets its own value in every frame, so the element jumps.`,
-            fixHint: 'Let the second begin when the first has ended, or give it overwrite: "auto".',
-          };
-        }
+      for (const { first, second, properties } of findOverlaps(tweensOf(context))) {
+        yield {
+          ...placeOf(context, second),
+          message:
+            `Two tweens move ${properties.join(', ')} of "${first.targetSelector}" at the same time, from ` +
+            `${seconds(second.position)}s to ${seconds(Math.min(first.end, second.end))}s. Each sets its own value in every frame, so the element jumps.`,
+          fixHint: 'Let the second begin when the first has ended, or give it overwrite: "auto".',
+        };
       }
     },
   },
@@ -111,19 +107,18 @@ export const animationRules: Rule<LintContext>[] = [
     code: 'gsap_from_hidden_element',
     severity: 'error',
     *check(context) {
-      const tweens = tweensOf(context).flat();
+      const tweens = tweensOf(context);
       const hidden = new Set([
         ...hiddenByStyle(context),
         ...tweens.filter((tween) => tween.global && hides(tween)).map(targetOf),
       ]);
+      const shown = new Set(tweens.filter(shows).map(targetOf));
       for (const tween of tweens) {
-        const { method, targetSelector } = tween;
-        const isShown = tweens.some((other) => other !== tween && targetOf(other) === targetSelector && shows(other));
-        if (method !== 'from' || !hides(tween) || !hidden.has(targetSelector) || isShown) continue;
+        const { method, targetSelector, isExactTarget } = tween;
+        const staysHidden = hidden.has(targetSelector) && !shown.has(targetSelector);
+        if (method !== 'from' || !isExactTarget || !hides(tween) || !staysHidden) continue;
         yield {
-          ...(/^#[\w-]+$/.test(targetSelector) ? { elementId: targetSelector.slice(1) } : {}),
-          selector: targetSelector,
-          snippet: snippetOf(tween.raw),
+          ...placeOf(context, tween),
           message: `"${targetSelector}" is already invisible when this tween brings it in from opacity 0, so it goes from 0 to 0 and never appears.`,
           fixHint:
             'Take the opacity: 0 out of its styles, or write the end too: fromTo(…, { opacity: 0 }, { opacity: 1 }).',
@@ -132,6 +127,18 @@ export const animationRules: Rule<LintContext>[] = [
     },
   },
 ];
+
+function placeOf(
+  { locate }: LintContext,
+  { targetSelector, script, start, raw }: TimelineTweenSummary,
+): Partial<Found> {
+  return {
+    ...(/^#[\w-]+$/.test(targetSelector) ? { elementId: targetSelector.slice(1) } : {}),
+    selector: targetSelector,
+    snippet: snippetOf(raw),
+    ...locate(script, start),
+  };
+}
 
 /** The values of `repeat` in scripts that use the library. */
 function* repeatsOf({ scripts, locate }: LintContext): Generator<{ node: AnyNode; found: Partial<Found> }> {
@@ -170,13 +177,13 @@ const TOUCH_SECONDS = 0.001;
 function findOverlaps(tweens: readonly TimelineTweenSummary[]): Overlap[] {
   const overlaps: Overlap[] = [];
   const running = new Map<string, TimelineTweenSummary[]>();
-  const lasting = tweens.filter((tween) => tween.end > tween.position && isKnownTarget(tween) && !tween.overwriteAuto);
+  const lasting = tweens.filter((tween) => tween.end > tween.position && tween.isExactTarget && !tween.overwriteAuto);
   for (const second of lasting.toSorted((a, b) => a.position - b.position)) {
     const before = (running.get(second.targetSelector) ?? []).filter(
       ({ end }) => end > second.position + TOUCH_SECONDS,
     );
     for (const first of before) {
-      const properties = second.properties.filter((name) => first.properties.includes(name));
+      const properties = Object.keys(second.propertyValues).filter((name) => Object.hasOwn(first.propertyValues, name));
       if (properties.length > 0) overlaps.push({ first, second, properties });
     }
     running.set(second.targetSelector, [...before, second]);
