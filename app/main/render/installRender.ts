@@ -76,10 +76,12 @@ export function installRender(host: Host): void {
     stop: () => renders.cancelAll('quit'),
   });
   quit.step('work', 'exports', () => renders.cancelAll('quit'));
-  // A folder that is written from must stay where it is.
   projects.moves.join(async (from) => {
     if (renders.isRendering(from)) throw new Refusal('This project is being exported. Try again when that is done.');
-    return () => undefined;
+    return (at) => {
+      if (at === undefined) return renders.drop(from);
+      return at === from ? undefined : renders.moved(from, at);
+    };
   });
   workFolders.sweep().catch((failure: unknown) => noteError(failure, 'renderFramesSweep'));
 }

@@ -7,6 +7,7 @@ import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { randomUUID } from 'node:crypto';
+import { admitWhile } from '../projects/projectHolds.ts';
 import { recordMeta } from './exportMeta.ts';
 import { RenderFailed } from './renderFailed.ts';
 import type { RenderJob, RenderOrder, RenderParts } from './renderJob.ts';
@@ -67,7 +68,8 @@ export function createRenders(parts: RendersParts) {
 
   async function perform(job: RenderJob): Promise<RenderEnd> {
     try {
-      const path = await runRender(job, parts);
+      // Its folder is renamed when the film is made.
+      const path = await admitWhile(job.options.project.dir, () => runRender(job, parts));
       job.state = { ...job.state, status: 'complete', progress: 100 };
       return { job, status: 'complete', path };
     } catch (failure) {
@@ -174,7 +176,16 @@ export function createRenders(parts: RendersParts) {
       return id;
     },
     entries: () => line.map(entryOf),
-    isRendering: (project: Folder) => line.some(isOf(project)),
+    isRendering: (project: Folder) => line.some((job) => !job.queued && isOf(project)(job)),
+    /** The project was thrown away. */
+    drop(project: Folder): void {
+      for (const { id } of line.filter(isOf(project))) cancel(id, 'project_gone');
+    },
+    /** What waits for a project is rendered from where it lies now. */
+    moved(from: Folder, to: Folder): void {
+      for (const { options } of line.filter(isOf(from))) options.project = { ...options.project, dir: to };
+      publishNow();
+    },
     running: () => line.length,
 
     /** To this place among those that wait. False for an export that does not wait. */
