@@ -12,6 +12,7 @@ import { GoneStrip } from './GoneStrip.tsx';
 import { ProjectHeader } from './ProjectHeader.tsx';
 import { projectParts } from './projectParts.tsx';
 import { ShelfSlot } from './shelf/ShelfSlot.tsx';
+import { closeSideColumn, useSideColumn } from './sideColumn.ts';
 import { StageTop } from './StageTop.tsx';
 import { dockHeight, useTimelineDock } from './timelineDock.ts';
 import { useScreenKeys } from './useScreenKeys.ts';
@@ -24,7 +25,10 @@ export function ProjectScreen({ project, onBack }: ProjectScreenProps) {
   useScreenKeys(film);
   const dock = useTimelineDock();
   const height = dockHeight(dock, useWindowHeight());
-  const { chat: ChatColumn } = projectParts;
+  const { chat: ChatColumn, columns } = projectParts;
+  const side = useSideColumn(({ open }) => open);
+  const SideColumn = side === null ? undefined : columns[side];
+  useEffect(() => closeSideColumn, []);
   return (
     <FilmContext value={film}>
       <div className="flex h-full flex-col">
@@ -44,9 +48,17 @@ export function ProjectScreen({ project, onBack }: ProjectScreenProps) {
               <PanelBoundary name="stage">
                 <PreviewStage top={<StageTop />} />
               </PanelBoundary>
-              <PanelBoundary name="media">
-                <ShelfSlot project={project} />
-              </PanelBoundary>
+              {SideColumn ? (
+                <div className="flex w-[324px] min-h-0 flex-none flex-col narrow:w-[292px]">
+                  <PanelBoundary name={side!}>
+                    <SideColumn project={project} onClose={closeSideColumn} />
+                  </PanelBoundary>
+                </div>
+              ) : (
+                <PanelBoundary name="media">
+                  <ShelfSlot project={project} />
+                </PanelBoundary>
+              )}
             </div>
             {dock.open && <DockEdge />}
             <PanelBoundary name="timeline" height={height}>

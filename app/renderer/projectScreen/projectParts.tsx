@@ -1,12 +1,16 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { ComponentType, ReactNode } from 'react';
 import { ChatColumn } from '../chat/ChatColumn.tsx';
+import { ExportButton } from '../export/ExportButton.tsx';
+import { ExportPanel } from '../export/ExportPanel.tsx';
 
 interface ProjectParts {
   /** The column at the left. */
   chat?: ComponentType<{ project: RecentProject }>;
   /** Buttons at the right end of the header, each with what it opens. */
   header: Record<string, ComponentType<{ project: RecentProject }>>;
+  /** Panels that take the media's place beside the film; `useSideColumn` opens one. */
+  columns: Record<string, ComponentType<{ project: RecentProject; onClose: () => void }>>;
   /** Lies over the whole screen while a project is open. */
   overlays: Record<string, () => ReactNode>;
 }
@@ -14,6 +18,7 @@ interface ProjectParts {
 /** What other concerns show on the project screen: one line for each. */
 export const projectParts: ProjectParts = {
   chat: ChatColumn,
-  header: {},
+  header: { export: ExportButton },
+  columns: { export: ExportPanel },
   overlays: {},
 };
