@@ -18,6 +18,7 @@ import { attachFiles } from './draft/attachFiles.ts';
 import { draftOf, isEmptyDraft } from './draft/draftStore.ts';
 import { giveUpEdit } from './draft/editRequest.ts';
 import { FileButton } from './FileButton.tsx';
+import { chatMentions } from './mentions/mentions.ts';
 import { PromptBox, type PromptHandle } from './prompt/PromptBox.tsx';
 import { referencesIn } from './references/promptReference.ts';
 import { sendDraft } from './send/sendDraft.ts';
@@ -140,6 +141,7 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
             return Boolean(editing);
           }}
           onFiles={(files) => attachFiles(project, files)}
+          mentions={() => chatMentions(project.id)}
         />
       </div>
     </ComposerBox>

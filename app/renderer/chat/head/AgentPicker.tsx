@@ -1,4 +1,5 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { CheckboxMenuItem } from '@vantora/kit/popups/CheckboxMenuItem.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuRadioGroup } from '@vantora/kit/popups/MenuRadioGroup.tsx';
@@ -69,6 +70,11 @@ export function AgentPicker({ project }: { project: Folder | null }) {
             onChange={(id: string) => choosePick({ model: id }, project)}
             options={models.map(({ id, name }) => ({ value: id, label: name }))}
           />
+        )}
+        {model?.fast && (
+          <CheckboxMenuItem checked={pick.fast === true} onCheckedChange={(fast) => choosePick({ fast }, project)}>
+            Fast
+          </CheckboxMenuItem>
         )}
         {installed.length > 0 && <MenuSeparator />}
         <MenuItem

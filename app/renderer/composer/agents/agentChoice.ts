@@ -85,10 +85,17 @@ export function followAgents(): () => void {
   const again = () => void read();
   again();
   window.addEventListener('focus', again);
-  const stop = desktop.agent.onChosen(again);
+  const stops = [
+    desktop.agent.onChosen(again),
+    // An account may refuse a model that the list offers: it is not asked for again.
+    desktop.agent.onJobEvent(({ job: { engine, fastRefused, refusedPick } }) => {
+      if (refusedPick) forgetPick(engine, ({ model }) => model === refusedPick, 'model');
+      if (fastRefused) forgetPick(engine, ({ fast }) => fast === true, 'fast');
+    }),
+  ];
   return () => {
     window.removeEventListener('focus', again);
-    stop();
+    for (const stop of stops) stop();
   };
 }
 
@@ -147,6 +154,21 @@ function remember(engine: string, pick: EnginePick, project: Folder | null) {
     picks: { ...picks, [engine]: pick },
     own: project === null ? own : { ...own, [project]: { engine, pick } },
   }));
+}
+
+function forgetPick(engine: string, isRefused: (pick: EnginePick) => boolean, name: keyof EnginePick) {
+  const { own, picks } = useAgentChoice.getState();
+  const mend = (pick: EnginePick) => (isRefused(pick) ? { ...pick, [name]: undefined } : pick);
+  const isHeld =
+    isRefused(picks[engine] ?? {}) || Object.values(own).some((one) => one.engine === engine && isRefused(one.pick));
+  if (!isHeld) return;
+  const mended = Object.entries(own).map(
+    ([path, one]) => [path, one.engine === engine ? { ...one, pick: mend(one.pick) } : one] as const,
+  );
+  useAgentChoice.setState({
+    picks: { ...picks, [engine]: mend(picks[engine] ?? {}) },
+    own: Object.fromEntries(mended),
+  });
 }
 
 export function moveAgentChoice(from: Folder, to: Folder): void {

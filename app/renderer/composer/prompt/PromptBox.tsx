@@ -2,6 +2,7 @@ import { defaultKeymap, history, historyKeymap, insertNewline } from '@codemirro
 import { Compartment, EditorState, Prec, Transaction } from '@codemirror/state';
 import { EditorView, keymap, placeholder as placeholderText } from '@codemirror/view';
 import { useEffect, useImperativeHandle, useLayoutEffect, useRef, type Ref } from 'react';
+import { mentionMenu, type Mention } from '../mentions/mentionMenu.ts';
 import { insertTokens } from './insertTokens.ts';
 import { pills } from './pills.ts';
 import { promptClipboard } from './promptClipboard.ts';
@@ -24,6 +25,8 @@ interface PromptBoxProps {
   onEscape?: () => boolean;
   /** Answers the tokens that stand for files which were dropped or pasted. */
   onFiles: (files: File[]) => string[];
+  /** What "@" offers. */
+  mentions: () => Promise<Mention[]>;
   label: string;
   placeholder: string;
   autoFocus?: boolean;
@@ -81,6 +84,7 @@ export function PromptBox({ ref, ...props }: PromptBoxProps) {
           keymap.of([...historyKeymap, ...defaultKeymap]),
           pills,
           promptClipboard,
+          mentionMenu(() => now.current.mentions()),
           promptDrops((files) => now.current.onFiles(files)),
           EditorView.lineWrapping,
           EditorView.updateListener.of(({ docChanged, state }) => {

@@ -1,5 +1,6 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { IconName } from '@vantora/kit/icons/icons.data.ts';
+import { Tooltip } from '@vantora/kit/popups/Tooltip.tsx';
 import type { MediaKind } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { heldPicture } from '../draft/fileCopies.ts';
@@ -42,29 +43,41 @@ export function AttachmentStrip({ words, onChange, fileAddress, size }: Attachme
       {files.map(({ number, reference }) => {
         const key = pillKeyOf(reference);
         return (
-          <li
-            key={key}
-            data-tile={key}
-            title={reference.name}
-            aria-label={`File ${number}: ${reference.name}`}
-            className={`group relative grid flex-none place-items-center overflow-hidden rounded-[8px] bg-sunk text-ink-2 ${tile[size]}`}
-          >
-            <Thumbnail file={reference} fileAddress={fileAddress} />
-            <b className="figures absolute top-[3px] left-[3px] grid h-4 min-w-4 place-items-center rounded-[5px] bg-scrim-film px-1 text-[10px] text-film">
-              {number}
-            </b>
-            <button
-              type="button"
-              aria-label={`Remove ${reference.name}`}
-              onClick={() => remove(key)}
-              className="absolute top-[3px] right-[3px] grid size-4 place-items-center rounded-[5px] bg-scrim-film text-film opacity-0 transition-opacity group-hover:opacity-100 focus-visible:opacity-100"
+          <Tooltip key={key} label={<Preview file={reference} fileAddress={fileAddress} />}>
+            <li
+              data-tile={key}
+              aria-label={`File ${number}: ${reference.name}`}
+              className={`group relative grid flex-none place-items-center overflow-hidden rounded-[8px] bg-sunk text-ink-2 ${tile[size]}`}
             >
-              <Icon name="close" size={11} />
-            </button>
-          </li>
+              <Thumbnail file={reference} fileAddress={fileAddress} />
+              <b className="figures absolute top-[3px] left-[3px] grid h-4 min-w-4 place-items-center rounded-[5px] bg-scrim-film px-1 text-[10px] text-film">
+                {number}
+              </b>
+              <button
+                type="button"
+                aria-label={`Remove ${reference.name}`}
+                onClick={() => remove(key)}
+                className="absolute top-[3px] right-[3px] grid size-4 place-items-center rounded-[5px] bg-scrim-film text-film opacity-0 transition-opacity group-hover:opacity-100 focus-visible:opacity-100"
+              >
+                <Icon name="close" size={11} />
+              </button>
+            </li>
+          </Tooltip>
         );
       })}
     </ul>
+  );
+}
+
+function Preview({ file, fileAddress }: { file: File; fileAddress: AttachmentStripProps['fileAddress'] }) {
+  const src = file.t === 'file' && (file.copy ? heldPicture(file.copy) : fileAddress(file.path));
+  const look = 'my-1 block max-h-40 w-56 rounded-clip object-contain';
+  return (
+    <span className="block py-0.5">
+      {src && file.kind === 'image' && <img alt="" src={src} className={look} />}
+      {src && file.kind === 'video' && <video muted autoPlay loop src={src} className={look} />}
+      <span className="block">{file.name}</span>
+    </span>
   );
 }
 

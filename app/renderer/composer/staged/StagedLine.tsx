@@ -9,7 +9,8 @@ export function StagedLine({ row }: { row: SentRow }) {
   const { fileAddress } = useChatPlace();
   const { instruction, label, note, still } = row;
   const place = placeWords(row);
-  const rest = [instruction !== label && instruction, note, place !== label && place].filter(Boolean).join(', ');
+  const where = place.startsWith(label) ? place.slice(label.length).trim() : place;
+  const rest = [instruction !== label && instruction, note, where].filter(Boolean).join(', ');
   const picture = still && fileAddress(still.path);
   return (
     <>

@@ -1,5 +1,6 @@
 import { useRef } from 'react';
 import { FileButton } from '../../composer/FileButton.tsx';
+import { projectMentions } from '../../composer/mentions/mentions.ts';
 import { PromptBox, type PromptHandle } from '../../composer/prompt/PromptBox.tsx';
 import { AttachmentStrip } from '../../composer/staged/AttachmentStrip.tsx';
 import { PeekingZibbo } from './PeekingZibbo.tsx';
@@ -30,6 +31,7 @@ export function PromptSheet() {
             onChange={write}
             onSend={() => void startFilm()}
             onFiles={holdFiles}
+            mentions={async () => projectMentions()}
           />
         </div>
         <div className="-mx-1 -mb-1 flex items-center gap-0.5">
