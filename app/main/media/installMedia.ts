@@ -3,10 +3,12 @@ import { join } from 'node:path';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../start/host.ts';
 import { buildImportHandlers } from './importHandlers.ts';
+import { buildClipboardHandlers } from './clipboardHandlers.ts';
 import { createImportKeeper } from './keepImported.ts';
 import { buildMediaHandlers } from './mediaHandlers.ts';
 import { createMediaList } from './mediaList.ts';
 import { mediaOf } from './mediaService.ts';
+import { createProjectPaste } from './projectPaste.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { installUploadRoute } from './uploadRoute.ts';
 
@@ -19,5 +21,9 @@ export function installMedia(host: Host): void {
   parts.media.onImported(createImportKeeper(library));
   host.handlers.add(buildImportHandlers(parts));
   host.handlers.add(buildMediaHandlers({ ...parts, library, list, writes }));
+  const { clipboard } = host.shell.desktop;
+  const paste = createProjectPaste(clipboard.read);
+  host.mainWindow.onInput(paste.hear);
+  host.handlers.add(buildClipboardHandlers({ ...parts, paste, clipboard }));
   host.server.slot('mediaGuards', (routes) => installUploadRoute(routes, parts));
 }

@@ -1,4 +1,4 @@
-import type { AppWindow, Shell, WindowGuard } from '@vantora/shell/types.ts';
+import type { AppWindow, PageInput, Shell, WindowGuard } from '@vantora/shell/types.ts';
 import { join } from 'node:path';
 import type { Quit } from '../quit/quit.ts';
 import { minimumSize, placeWindow, readBounds, rememberBounds } from './windowBounds.ts';
@@ -22,11 +22,26 @@ export function createMainWindow({ shell, dataFolder, guard, quit, log }: MainWi
   const opened = new Promise<void>((settle) => (settleOpened = settle));
   let current: AppWindow | undefined;
   let making: Promise<AppWindow> | undefined;
+  const inputHearers: ((input: PageInput) => void)[] = [];
+
+  function guardAndTell(): WindowGuard {
+    const own = guard();
+    const input = (what: PageInput) => {
+      own.input?.(what);
+      for (const hear of inputHearers) hear(what);
+    };
+    return { ...own, input };
+  }
 
   async function make(path: string): Promise<AppWindow> {
     const [saved, displays] = await Promise.all([readBounds(boundsFile), shell.desktop.displays().catch(() => [])]);
     const bounds = placeWindow(saved, displays);
-    const window = await shell.windows.open({ path, minimum: minimumSize, guard: guard(), ...(bounds && { bounds }) });
+    const window = await shell.windows.open({
+      path,
+      minimum: minimumSize,
+      guard: guardAndTell(),
+      ...(bounds && { bounds }),
+    });
     current = window;
     quit.step('shell', 'window bounds', rememberBounds(window, boundsFile, log));
     window.askBeforeClose(async () => !endsWithWindow || quit.mayQuit());
@@ -50,6 +65,8 @@ export function createMainWindow({ shell, dataFolder, guard, quit, log }: MainWi
     /** The first page is loaded, or there are no windows: the time for work that a start must not wait for. */
     opened,
     tellOpened: () => settleOpened(current?.loaded()),
+    /** Keys and presses of the person, which no script can make. */
+    onInput: (hear: (input: PageInput) => void) => void inputHearers.push(hear),
     zoom: (step: 'in' | 'out' | 'reset') => zoom(current, step),
     /** Brings it to the front, or makes it on `path`. Nothing once the app is quitting. */
     async show(path = '/'): Promise<AppWindow | undefined> {

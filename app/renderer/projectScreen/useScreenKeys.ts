@@ -3,6 +3,7 @@ import type { KeyActionId } from '@vantora/kit/keys/keyActions.data.ts';
 import { studioKeyMap } from '@vantora/kit/keys/studioKeyMap.ts';
 import { keyboardTaken } from '@vantora/kit/surfaces/openSurfaces.ts';
 import { useEffect } from 'react';
+import { pasteIntoFilm } from '../media/pasteIntoFilm.ts';
 import { stepTimeForKey } from '../stage/stepTime.ts';
 import { togglePlay } from '../stage/togglePlay.ts';
 import { keyOf } from '../studio/clipKey.ts';
@@ -81,7 +82,7 @@ const actions: Partial<Record<KeyActionId, (film: Film) => unknown>> = {
   },
   copy: ({ edits }) => edits.onCopyClip(),
   cut: ({ edits }) => edits.onCopyClip() && edits.onDeleteSelection(),
-  paste: ({ edits }) => edits.onPasteClip(),
+  paste: pasteIntoFilm,
   duplicate: ({ edits }) => edits.onDuplicateClip(),
   select: () => useStudio.getState().setTool('select'),
   razor: () => useStudio.getState().setTool('razor'),

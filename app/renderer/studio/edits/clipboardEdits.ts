@@ -1,6 +1,7 @@
 import type { EditCallbacks, Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
+import { copyText } from '../../frame/copyText.ts';
 import { keyOf } from '../clipKey.ts';
 import { useStudio } from '../store/studioStore.ts';
 import { createTrackFinder } from './freeTrack.ts';
@@ -56,6 +57,8 @@ export function createClipboardEdits({ read, edit, playhead, page, tell }: Clipb
     onCopyClip() {
       const copying = copyChosen();
       if (copying) copied = copying;
+      // What was copied in another program before is no longer what a paste means.
+      void copying?.then(({ clips }) => copyText(clips.map(({ label }) => label).join('\n')));
       return copying !== undefined;
     },
     onPasteClip: () => paste(copied, 'Paste', playhead()),

@@ -14,6 +14,8 @@ import { insertMedia, type PlacedMedium } from './insertMedia.ts';
 type DropEdits = Pick<EditCallbacks, 'onFileDrop'> & {
   /** Media of the project, as the shelf hands them over. */
   onMediaDrop(media: readonly MediaDrag[], at?: DropPlace): Saved;
+  /** Files that have come in a moment ago; with the key of that step, both are undone together. */
+  placeFiles(paths: readonly ProjectPath[], coalesceKey: string): Saved;
 };
 
 interface DropParts {
@@ -68,6 +70,8 @@ export function createDropEdits({ projectId, edit, blockReason, playhead, page, 
         media.flatMap((one) => (one.source === 'project' ? [one.path] : [])),
         at,
       ),
+
+    placeFiles: (paths, coalesceKey) => place(paths, undefined, coalesceKey),
 
     async onFileDrop(files, at) {
       const reason = blockReason();

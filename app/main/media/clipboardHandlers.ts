@@ -1,0 +1,45 @@
+import { readHandover } from '@vantora/agent-runtime/media/readHandover.ts';
+import type { clipboardBridge } from '@vantora/studio-contracts/bridge/areas/clipboard.ts';
+import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Host } from '../start/host.ts';
+import type { ProjectService } from '../projects/projectService.ts';
+import { readImportOptions } from './importHandlers.ts';
+import type { MediaService } from './mediaService.ts';
+import type { ProjectPaste } from './projectPaste.ts';
+
+export interface ClipboardParts {
+  projects: Pick<ProjectService, 'open'>;
+  media: MediaService;
+  paste: ProjectPaste;
+  clipboard: Pick<Host['shell']['desktop']['clipboard'], 'writeText'>;
+}
+
+export function buildClipboardHandlers({
+  projects,
+  media,
+  paste,
+  clipboard,
+}: ClipboardParts): Handlers<typeof clipboardBridge> {
+  return {
+    async 'clipboard:write'(_event, text) {
+      await clipboard.writeText(text);
+      return true;
+    },
+    'clipboard:preparePaste': () =>
+      paste.prepare().catch((cause: unknown) => {
+        throw new Refusal('Could not read the clipboard.', { cause });
+      }),
+    async 'clipboard:importPaste'(event, folder, token, options) {
+      const project = await projects.open.check(folder);
+      const pasted = paste.take(token);
+      if (!pasted) throw new Refusal('Paste again to add those files.');
+      try {
+        const { files } = await readHandover(pasted.paths);
+        return await media.importFor(event, project, files, await readImportOptions(project, options));
+      } finally {
+        paste.forget(pasted);
+      }
+    },
+  };
+}
