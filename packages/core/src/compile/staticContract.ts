@@ -7,7 +7,7 @@ export interface StaticCheck {
   failureReason: FailureReason | null;
 }
 
-export type FailureReason =
+type FailureReason =
   | 'missing_composition_id'
   | 'missing_composition_dimensions'
   | 'missing_timeline_registry'

@@ -67,7 +67,7 @@ export function validateCompositionHtml(html: string): PageValidation {
   return { valid: errors.length === 0, errors, warnings };
 }
 
-export function validateCompositionGsap(script: string): Pick<PageValidation, 'errors' | 'warnings'> {
+function validateCompositionGsap(script: string): Pick<PageValidation, 'errors' | 'warnings'> {
   if (!parseScript(script)) return { errors: ['The composition script has a syntax error'], warnings: [] };
   const isPaused = !/\bgsap\.timeline\b/.test(script) || /\bpaused\s*:\s*true\b/.test(script);
   return { errors: [], warnings: isPaused ? [] : ['The GSAP timeline is not paused: it plays before it is sought'] };

@@ -12,7 +12,7 @@ export interface CubeLut {
   table: Float32Array;
 }
 
-export class CubeLutParseError extends Error {
+class CubeLutParseError extends Error {
   override name = 'CubeLutParseError';
 }
 

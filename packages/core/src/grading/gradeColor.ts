@@ -129,7 +129,7 @@ function turnHue(color: Color, degrees: number): Color {
   return eachChannel(pure, (value) => least + value * chroma);
 }
 
-export function hueAndSaturation(color: Color): { hue: number; saturation: number } {
+function hueAndSaturation(color: Color): { hue: number; saturation: number } {
   const [red, green, blue] = color;
   const most = Math.max(...color);
   const chroma = most - Math.min(...color);
@@ -146,7 +146,7 @@ function colorOfHue(degrees: number): Color {
   }) as Color;
 }
 
-export function lumaOf([red, green, blue]: Color): number {
+function lumaOf([red, green, blue]: Color): number {
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
 }
 

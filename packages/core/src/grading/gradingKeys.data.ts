@@ -9,7 +9,6 @@ const CENTRED: Range = { min: -1, max: 1 };
 const AMOUNT: Range = { min: 0, max: 1 };
 const DEGREES: Range = { min: 0, max: 360 };
 
-export const VNA_COLOR_GRADING_ATTR = 'data-color-grading';
 /** Colours are graded as they are stored, in the range of BT.709. */
 export const VNA_COLOR_GRADING_COLOR_SPACE = 'rec709';
 
@@ -43,7 +42,6 @@ export const ADJUST_RANGES = {
   saturation: CENTRED,
 } as const;
 export type AdjustKey = keyof typeof ADJUST_RANGES;
-export const VNA_COLOR_GRADING_ADJUST_KEYS = Object.keys(ADJUST_RANGES) as AdjustKey[];
 
 /** Each adds a colour to its part of the brightness. */
 export const VNA_COLOR_GRADING_WHEEL_KEYS = ['shadows', 'midtones', 'highlights'] as const;
@@ -60,7 +58,6 @@ export const HUE_CURVE_RANGES = {
   hueVsLuma: CENTRED,
 } as const;
 export type HueCurveKey = keyof typeof HUE_CURVE_RANGES;
-export const VNA_COLOR_GRADING_HUE_CURVE_KEYS = Object.keys(HUE_CURVE_RANGES) as HueCurveKey[];
 export const CURVE_POINT_LIMIT = 16;
 
 /** Vignette and grain are amounts; the others shape them. */
@@ -73,7 +70,6 @@ export const DETAIL_RANGES = {
   grainSize: AMOUNT,
 } as const;
 export type DetailKey = keyof typeof DETAIL_RANGES;
-export const VNA_COLOR_GRADING_DETAIL_KEYS = Object.keys(DETAIL_RANGES) as DetailKey[];
 
 export const EFFECT_RANGES = {
   bloom: AMOUNT,
@@ -86,7 +82,6 @@ export const EFFECT_RANGES = {
   scanlines: AMOUNT,
 } as const;
 export type EffectKey = keyof typeof EFFECT_RANGES;
-export const VNA_COLOR_GRADING_EFFECT_KEYS = Object.keys(EFFECT_RANGES) as EffectKey[];
 
 export const VNA_COLOR_GRADING_LUT_KEYS = ['src', 'intensity'] as const;
 

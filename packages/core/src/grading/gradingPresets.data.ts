@@ -10,7 +10,7 @@ export interface GradingPreset {
 }
 
 /** Looks: colour and light. */
-export const VNA_COLOR_GRADING_GRADE_PRESETS: Record<string, GradingPreset> = {
+const VNA_COLOR_GRADING_GRADE_PRESETS: Record<string, GradingPreset> = {
   'skin-soft': {
     label: 'Soft skin',
     adjust: { contrast: -0.06, highlights: -0.12, shadows: 0.1, temperature: 0.08, vibrance: 0.12 },
@@ -49,7 +49,7 @@ export const VNA_COLOR_GRADING_GRADE_PRESETS: Record<string, GradingPreset> = {
 };
 
 /** Looks that need the picture around a pixel. */
-export const VNA_COLOR_GRADING_EFFECT_PRESETS: Record<string, GradingPreset> = {
+const VNA_COLOR_GRADING_EFFECT_PRESETS: Record<string, GradingPreset> = {
   'old-television': {
     label: 'Old television',
     adjust: { saturation: -0.15 },

@@ -20,9 +20,9 @@ import {
 } from './gradingKeys.data.ts';
 import { VNA_COLOR_GRADING_PRESETS } from './gradingPresets.data.ts';
 
-export type CurvePoint = [input: number, output: number];
+type CurvePoint = [input: number, output: number];
 
-export interface ColorWheel {
+interface ColorWheel {
   /** Degrees. */
   hue: number;
   amount: number;

@@ -1,7 +1,7 @@
 /** The JSON of `data-fx-chain`: the effects that a sound passes through, in their order. */
 
 /** Those that both the preview and the film can make. */
-export const EFFECT_TYPES = [
+const EFFECT_TYPES = [
   'gain',
   'lowshelf',
   'highshelf',
@@ -11,7 +11,7 @@ export const EFFECT_TYPES = [
   'compressor',
   'limiter',
 ] as const;
-export type EffectType = (typeof EFFECT_TYPES)[number];
+type EffectType = (typeof EFFECT_TYPES)[number];
 
 export interface EffectNode {
   type: EffectType;
@@ -27,7 +27,7 @@ export interface ChainFile {
   nodes: EffectNode[];
 }
 
-export class ChainFileError extends Error {
+class ChainFileError extends Error {
   override name = 'ChainFileError';
 }
 

@@ -8,7 +8,7 @@ export function tagWithId({ tagName, id }: HtmlElement): string {
 }
 
 /** `<p class="title" data-start="2">`: what is usually enough to find an element again. */
-export function shortTag(element: HtmlElement): string {
+function shortTag(element: HtmlElement): string {
   const className = element
     .getAttribute('class')
     ?.split(/\s+/)

@@ -1,10 +1,11 @@
+import { findTool } from '@vantora/ffmpeg/findTool.ts';
 import { execFileSync } from 'node:child_process';
 import { expect, test } from 'vitest';
 import { clearGifFramesBeforeNext, parseAnimatedGifMetadata, readApplicationExtension } from './animatedGif.ts';
 
 const makeGif = (...options: string[]) =>
   new Uint8Array(
-    execFileSync('ffmpeg', [
+    execFileSync(findTool('ffmpeg'), [
       ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc=s=32x32:r=5:d=0.6', ...options, '-f', 'gif', '-'],
     ]),
   );

@@ -1,6 +1,6 @@
 /** How an animated GIF repeats, and what becomes of a frame when the next one is drawn. Works on the file's bytes. */
 
-export interface GifFrame {
+interface GifFrame {
   /** Offset of the packed byte of the frame's graphic control extension. */
   control: number | null;
   hasOwnColors: boolean;
@@ -18,7 +18,6 @@ const EXTENSION = 0x21;
 const GRAPHIC_CONTROL = 0xf9;
 const APPLICATION = 0xff;
 
-const KEEP = 0x04;
 const CLEAR = 0x08;
 const DISPOSAL = 0x1c;
 const TRANSPARENT = 0x01;
@@ -75,15 +74,6 @@ export function readApplicationExtension(
     at += 1 + size;
   }
   return null;
-}
-
-/** Whether some frame stays under the next one and another is cleared: such a file cannot be shown frame by frame. */
-export function gifClearsAfterLeavingFrameInPlace(bytes: Uint8Array): boolean {
-  const disposals = (parseAnimatedGifMetadata(bytes)?.frames ?? []).map(({ control }) =>
-    control === null ? 0 : bytes[control]! & DISPOSAL,
-  );
-  const firstKept = disposals.findIndex((disposal) => disposal <= KEEP);
-  return firstKept !== -1 && disposals.slice(firstKept + 1).includes(CLEAR);
 }
 
 /** Lets every frame be cleared before the next one is drawn. False where the frames cannot be read. */

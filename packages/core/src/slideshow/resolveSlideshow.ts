@@ -7,7 +7,7 @@ export interface SlideScene {
   duration: number;
 }
 
-export interface ResolvedSlide extends Slide {
+interface ResolvedSlide extends Slide {
   start: number;
   end: number;
   fragments: number[];

@@ -1,9 +1,9 @@
 /** The slides of a composition that is shown as a slideshow: JSON in a script element of its page. */
 
-export const SLIDESHOW_TYPE = 'application/vantora-slideshow+json';
+const SLIDESHOW_TYPE = 'application/vantora-slideshow+json';
 
 /** Every such element, with its text as the first group. */
-export const slideshowIslandPattern =
+const slideshowIslandPattern =
   /<script\b[^>]*\btype\s*=\s*["']?application\/vantora-slideshow\+json["']?[^>]*>([^]*?)<\/script\s*>/gi;
 
 export interface Hotspot {
@@ -23,7 +23,7 @@ export interface Slide {
   notes?: string;
 }
 
-export interface SlideSequence {
+interface SlideSequence {
   id: string;
   label: string;
   slides: Slide[];
