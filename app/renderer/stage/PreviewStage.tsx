@@ -11,6 +11,9 @@ import { StageHold } from './StageHold.tsx';
 import { StageOverlay } from './StageOverlay.tsx';
 import { useStageDrop } from './useStageDrop.ts';
 
+/** Milliseconds after which a page that has not said a word will not either. */
+const LONGEST_OPENING = 20_000;
+
 /** The film in its dark room: the picture, what lies on it, and the controls under it. */
 export function PreviewStage({ top }: { top?: ReactNode }) {
   const film = useFilm();
@@ -20,7 +23,9 @@ export function PreviewStage({ top }: { top?: ReactNode }) {
   const { over, ...drop } = useStageDrop();
   const version = useFilmState((state) => state.version);
   const { width, height } = usePlayer((player) => player.size);
-  const loading = useLateVeil(usePlayer(({ at }) => at === 'empty' || at === 'loading'));
+  const waiting = usePlayer(({ at }) => at === 'empty' || at === 'loading');
+  const late = useAfter(waiting, 150);
+  const stuck = useAfter(waiting, LONGEST_OPENING);
   return (
     <ChromeIsland
       ref={stage}
@@ -39,7 +44,7 @@ export function PreviewStage({ top }: { top?: ReactNode }) {
           style={{ width: `min(100cqw, 100cqh * ${width / height})`, aspectRatio: `${width} / ${height}` }}
         >
           {src && <CompositionPlayer player={film.player} src={src} version={version} className="rounded-[2px]" />}
-          {failed ? <FilmFailure /> : loading && <Opening />}
+          {failed || stuck ? <FilmFailure /> : late && <Opening />}
           <StageHold />
           <StageOverlay />
           {over && <i className="pointer-events-none absolute inset-0 rounded-[2px] ring-2 ring-accent" />}
@@ -68,7 +73,7 @@ function FilmFailure() {
       role="alert"
       className="absolute inset-0 grid place-content-center justify-items-center gap-3 text-read text-ink-2"
     >
-      The film could not be loaded.
+      The film could not be opened.
       <Button kind="line" onClick={picture.reload}>
         Try again
       </Button>
@@ -76,12 +81,12 @@ function FilmFailure() {
   );
 }
 
-/** A short wait shows nothing: a sign that comes and goes at once is only restless. */
-function useLateVeil(wanted: boolean): boolean {
-  const [shown, setShown] = useState(false);
+/** Whether something has lasted for that long. A short wait shows nothing: a sign that comes and goes is only restless. */
+function useAfter(lasts: boolean, milliseconds: number): boolean {
+  const [long, setLong] = useState(false);
   useEffect(() => {
-    const timer = setTimeout(() => setShown(wanted), wanted ? 150 : 0);
+    const timer = setTimeout(() => setLong(lasts), lasts ? milliseconds : 0);
     return () => clearTimeout(timer);
-  }, [wanted]);
-  return wanted && shown;
+  }, [lasts, milliseconds]);
+  return lasts && long;
 }

@@ -10,7 +10,6 @@ import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import { useEffect, useRef, useState } from 'react';
 import { useFilm } from '../studio/FilmContext.ts';
-import { askAbout } from './askAbout.ts';
 import { hexOf } from './hexColour.ts';
 import { readFontFamilies } from './fontFamilies.ts';
 import { canRetype } from './selectElement.ts';
@@ -30,7 +29,7 @@ const WIDTH = 268;
 
 /** Floats above the chosen thing, never on it; below it where the picture ends. */
 export function SelectionTools({ selection, box, room, onRetype }: SelectionToolsProps) {
-  const { edits, path, player } = useFilm();
+  const { edits } = useFilm();
   const words = canRetype(selection);
   return (
     <div
@@ -42,11 +41,7 @@ export function SelectionTools({ selection, box, room, onRetype }: SelectionTool
       onPointerDown={(event) => event.stopPropagation()}
       onDoubleClick={(event) => event.stopPropagation()}
     >
-      <IconButton
-        size="tool"
-        label="Ask the agent about it"
-        onClick={() => askAbout(path, selection, player.playhead.time())}
-      >
+      <IconButton size="tool" label="Ask the agent about it" onClick={askAboutIt}>
         <Icon name="comment" size={15} />
       </IconButton>
       {words && <TextLooks key={selection.handle} selection={selection} />}
@@ -74,6 +69,11 @@ export function SelectionTools({ selection, box, room, onRetype }: SelectionTool
       </DropdownMenu>
     </div>
   );
+}
+
+/** The chat speaks of what is chosen by itself; the person only has to say what should become of it. */
+function askAboutIt() {
+  document.querySelector<HTMLElement>('.chat-input')?.focus();
 }
 
 function placeBeside(

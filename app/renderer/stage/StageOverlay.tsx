@@ -1,3 +1,4 @@
+import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { Box } from '@vantora/studio-contracts/units.ts';
 import { useRef, useState, type MouseEvent, type PointerEvent } from 'react';
 import { keyOf } from '../studio/clipKey.ts';
@@ -9,9 +10,11 @@ import { canRetype, elementAt } from './selectElement.ts';
 import { beginGesture, type BoxDrawing, type GestureKind, type GestureTarget, type Grip } from './stageGestures.ts';
 import { TextToolbar } from './TextToolbar.tsx';
 import { useClipOnStage } from './useClipOnStage.ts';
-import { usePlace } from './usePlace.ts';
+import { usePlaces } from './usePlaces.ts';
 import { useTextEditing } from './useTextEditing.ts';
 import { useWidth } from './useWidth.ts';
+
+const outline = 'pointer-events-none absolute shadow-[0_0_0_1px_var(--accent),0_0_0_2px_rgb(0_0_0/0.24)]';
 
 /** Lies over the picture: chooses what is pressed, moves it with the hand, and lets the person type into it. */
 export function StageOverlay() {
@@ -22,7 +25,9 @@ export function StageOverlay() {
   const scale = width / size.width;
   const playing = usePlayer((player) => player.playing);
   const selection = useStudio((studio) => studio.stageSelection);
-  const [place, refreshPlace] = usePlace();
+  const others = useStudio((studio) => studio.stageOthers);
+  const [placeOf, refreshPlaces] = usePlaces();
+  const place = selection && placeOf(selection.handle);
   const [hovered, setHovered] = useState<Box | null>(null);
   /** Grows with each press: what was asked before it is no answer after it. */
   const presses = useRef(0);
@@ -47,21 +52,33 @@ export function StageOverlay() {
       target,
       scale,
       draw: setDrawing,
-      onDone: () => void refreshPlace()?.then(() => setDrawing(null)),
+      onDone: () => void refreshPlaces().then(() => setDrawing(null)),
     });
   }
 
   async function choose(event: MouseEvent): Promise<GestureTarget | null> {
     const link = film.player.link();
-    const { elements, stageSelection: before, selectOnStage } = useStudio.getState();
+    const { elements, stageSelection: before, stageClip, stageOthers, selectOnStage } = useStudio.getState();
     const found = link ? await elementAt(link, pointOf(event), elements) : null;
+    const together = before ? [before, ...stageOthers] : [];
+    const held = together.some(({ handle }) => handle === found?.selection.handle);
+    if (before && found && (event.shiftKey || (held && stageOthers.length > 0))) {
+      // With Shift a press adds to what is chosen, or takes out of it; without, it has hold of all of them.
+      const others = event.shiftKey ? toggle(stageOthers, found.selection, before) : stageOthers;
+      selectOnStage(before, stageClip, others);
+      return targetOf(before, others);
+    }
     selectOnStage(found?.selection ?? null, found?.clip ? keyOf(found.clip) : null);
     if (!found) return null;
     const chosen = found.selection;
     // What fills the picture comes along only once it was chosen: else a press beside a title would drag the scene.
     if (fillsFilm(chosen.boundingBox) && before?.vnaId !== chosen.vnaId) return null;
-    const own = (await link!.request('probe', [chosen.handle]))?.elements[0];
-    return { selection: chosen, box: own?.rect ?? chosen.boundingBox, angle: own?.angle ?? 0 };
+    return targetOf(chosen);
+  }
+
+  async function targetOf(chosen: DomEditSelection, others: readonly DomEditSelection[] = []): Promise<GestureTarget> {
+    const own = (await film.player.link()?.request('probe', [chosen.handle]))?.elements[0];
+    return { selection: chosen, others, box: own?.rect ?? chosen.boundingBox, angle: own?.angle ?? 0 };
   }
 
   function press(event: PointerEvent<HTMLDivElement>) {
@@ -107,19 +124,14 @@ export function StageOverlay() {
     <div
       ref={area}
       data-stage-overlay
-      className="absolute inset-0 touch-none data-typing:pointer-events-none"
+      className="absolute inset-0 touch-none overflow-clip [overflow-clip-margin:44px] data-typing:pointer-events-none"
       data-typing={editing ? '' : undefined}
       onPointerDown={press}
       onPointerMove={(event) => void hover(event)}
       onPointerLeave={() => setHovered(null)}
       onDoubleClick={retype}
     >
-      {hovered && !drawing && idle && (
-        <i
-          className="pointer-events-none absolute shadow-[0_0_0_1px_var(--accent),0_0_0_2px_rgb(0_0_0/0.24)]"
-          style={onScreen(hovered)}
-        />
-      )}
+      {hovered && !drawing && idle && <i className={outline} style={onScreen(hovered)} />}
       {selection && shown && idle && <SelectionBox {...onScreen(shown.box)} angle={shown.angle} onGrip={grip} />}
       {selection && shown && idle && !drawing && (
         <SelectionTools
@@ -129,6 +141,14 @@ export function StageOverlay() {
           onRetype={retype}
         />
       )}
+      {idle &&
+        others.map(({ handle }) => {
+          const at = placeOf(handle);
+          if (!at?.visible || !place) return null;
+          const moved = drawing ? { x: drawing.box.x - place.rect.x, y: drawing.box.y - place.rect.y } : { x: 0, y: 0 };
+          const box = { ...at.rect, x: at.rect.x + moved.x, y: at.rect.y + moved.y };
+          return <i key={handle} data-stage-other className={outline} style={onScreen(box)} />;
+        })}
       {drawing?.lines.map(({ axis, at }) => (
         <i
           key={`${axis} ${at}`}
@@ -139,4 +159,11 @@ export function StageOverlay() {
       {editing && typed?.selection && <TextToolbar selection={typed.selection} scale={scale} />}
     </div>
   );
+}
+
+/** What the others are once a thing was pressed with Shift; the first one stays what the tools speak of. */
+function toggle(others: readonly DomEditSelection[], pressed: DomEditSelection, first: DomEditSelection) {
+  if (pressed.handle === first.handle) return others;
+  const rest = others.filter(({ handle }) => handle !== pressed.handle);
+  return rest.length < others.length ? rest : [...others, pressed];
 }

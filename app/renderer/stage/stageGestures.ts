@@ -21,6 +21,8 @@ export interface Grip {
 
 export interface GestureTarget {
   selection: DomEditSelection;
+  /** They move along. */
+  others?: readonly DomEditSelection[];
   /** Where it is now, in composition pixels and degrees. */
   box: Box;
   angle: number;
@@ -31,6 +33,8 @@ export interface BoxDrawing {
   angle: number;
   lines: SnapLine[];
 }
+
+const allOf = ({ selection, others = [] }: GestureTarget) => [selection, ...others];
 
 interface GestureParts {
   kind: GestureKind;
@@ -73,10 +77,15 @@ export function beginGesture({ kind, grip, press, film, target, scale, draw, onD
     follow();
   });
 
-  const begin = async ({ selection }: GestureTarget) => {
-    const refusal = blocked ?? selection.capabilities.reasonIfDisabled;
+  const begin = async (wanted: GestureTarget) => {
+    const all = allOf(wanted);
+    const fixed = all.find(({ capabilities }) => !capabilities.canApplyManualOffset);
+    const refusal = blocked ?? (fixed && (fixed.capabilities.reasonIfDisabled ?? `${fixed.label} can't be moved.`));
     if (refusal !== undefined) film.edits.onNotice(refusal);
-    else start = (await link?.request('gesture-begin', [selection.handle], mode)) ?? null;
+    else {
+      const handles = all.map(({ handle }) => handle);
+      start = (await link?.request('gesture-begin', handles, mode)) ?? null;
+    }
     follow();
     return start;
   };
@@ -104,14 +113,17 @@ export function beginGesture({ kind, grip, press, film, target, scale, draw, onD
   async function finish(kept: boolean) {
     const token = (await begun)?.token;
     if (token === undefined || !held) return;
-    const { selection } = held;
     latest = undefined;
     // The last place may still wait behind another one.
     if (kept && change) await link!.request('gesture-move', token, change);
     const ended = await link!.request('gesture-end', token, kept);
-    const changes = ended?.find(({ handle }) => handle === selection.handle)?.changes ?? [];
-    if (kept && changes.length)
-      void film.edits.commitGesture(`${verb} ${selection.label}`, [{ of: selection, changes }]);
+    const all = allOf(held);
+    const changed = (ended ?? []).flatMap(({ handle, changes }) => {
+      const of = all.find((selection) => selection.handle === handle);
+      return of && changes.length ? [{ of, changes }] : [];
+    });
+    const label = all.length > 1 ? `${verb} ${all.length} things` : `${verb} ${held.selection.label}`;
+    if (kept && changed.length) void film.edits.commitGesture(label, changed);
     onDone();
   }
 

@@ -100,7 +100,13 @@ export function MediaShelf({ project, onFold }: { project: RecentProject; onFold
       ) : (
         <ul className="grid min-h-0 flex-1 grid-cols-2 content-start gap-x-2 gap-y-2.5 overflow-y-auto pt-1 pr-3 pb-2 pl-2.5 [scrollbar-color:var(--line-strong)_transparent] [scrollbar-width:thin]">
           {items?.map((item) => (
-            <ShelfTile key={item.path} item={item} projectId={project.id} arrived={shelf.arrived.includes(item.path)} />
+            <ShelfTile
+              key={item.path}
+              item={item}
+              projectId={project.id}
+              projectPath={project.path}
+              arrived={shelf.arrived.includes(item.path)}
+            />
           ))}
         </ul>
       )}

@@ -1,22 +1,23 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useCallback, useEffect, useState } from 'react';
 import { failureSentence } from '../../frame/reports.ts';
+import { listProjectMedia } from '../../media/projectMedia.ts';
 import { importFiles } from '../../studio/saves/importFiles.ts';
-import { listShelf, type ShelfItem } from './shelfMedia.ts';
 
 /** Milliseconds for which files that just came in are marked. */
 const MARKED = 4_000;
 
 export function useShelf({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
-  const [items, setItems] = useState<ShelfItem[]>();
+  const [items, setItems] = useState<ListedMedia[]>();
   const [arrived, setArrived] = useState<ProjectPath[]>([]);
   const [importing, setImporting] = useState(false);
   const [error, setError] = useState('');
 
   const refresh = useCallback(
     () =>
-      listShelf(id).then(setItems, (failure: unknown) => {
+      listProjectMedia(id).then(setItems, (failure: unknown) => {
         setError(failureSentence(failure));
       }),
     [id],

@@ -7,10 +7,16 @@ export interface SelectionSlice {
   selectedElementId: string | null;
   /** What is chosen on the picture; it may lie inside the chosen clip. */
   stageSelection: DomEditSelection | null;
+  /** Chosen together with it, to be moved as one. */
+  stageOthers: readonly DomEditSelection[];
   /** The clip that `stageSelection` is or lies in. */
   stageClip: string | null;
   select: (keys: Iterable<string>, primary?: string | null) => void;
-  selectOnStage: (selection: DomEditSelection | null, clip: string | null) => void;
+  selectOnStage: (
+    selection: DomEditSelection | null,
+    clip: string | null,
+    others?: readonly DomEditSelection[],
+  ) => void;
 }
 
 const nothing: ReadonlySet<string> = new Set();
@@ -18,6 +24,7 @@ export const selectionAtRest = {
   selectedElementIds: nothing,
   selectedElementId: null,
   stageSelection: null,
+  stageOthers: [],
   stageClip: null,
 };
 
@@ -25,8 +32,8 @@ export const createSelectionSlice = (set: SetSlice<SelectionSlice>): SelectionSl
   ...selectionAtRest,
   select: (keys, primary) => set(chooseClips(new Set(keys), primary)),
   // One write: whoever follows one of both must never see them apart.
-  selectOnStage: (stageSelection, stageClip) =>
-    set({ stageSelection, stageClip, ...chooseClips(new Set(stageClip === null ? [] : [stageClip])) }),
+  selectOnStage: (stageSelection, stageClip, stageOthers = []) =>
+    set({ stageSelection, stageOthers, stageClip, ...chooseClips(new Set(stageClip === null ? [] : [stageClip])) }),
 });
 
 /** A wished primary clip must be among the chosen; else the first of them is. */
