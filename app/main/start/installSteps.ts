@@ -5,6 +5,7 @@ import { installProjects } from '../projects/installProjects.ts';
 import { installMedia } from '../media/installMedia.ts';
 import { installRender } from '../render/installRender.ts';
 import { installShell } from '../shell/installShell.ts';
+import { installFonts } from '../fonts/installFonts.ts';
 import { installHistory } from '../history/installHistory.ts';
 import { installStudio } from '../studio/installStudio.ts';
 
@@ -31,6 +32,7 @@ export const installSteps: InstallStep[] = [
   { name: 'projects', install: installProjects },
   { name: 'history', install: installHistory },
   { name: 'studio', install: installStudio },
+  { name: 'fonts', install: installFonts },
   { name: 'media', install: installMedia },
   { name: 'agents', install: installAgents },
   { name: 'render', install: installRender },

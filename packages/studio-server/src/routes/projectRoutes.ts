@@ -18,16 +18,19 @@ export interface ProjectRouteParts extends StudioParts {
   tokens: FrameTokens;
 }
 
+/** For `onError` of routes that refuse by throwing. */
+export function answerRefusal(failure: Error): Response {
+  if (failure instanceof Refused) return Response.json(failure.body, { status: failure.status });
+  // A sentence for the person, about a request that cannot be carried out as it is.
+  if (failure instanceof Refusal) return Response.json({ error: failure.message }, { status: 409 });
+  if (failure instanceof HTTPException) return failure.getResponse();
+  throw failure;
+}
+
 /** The routes of projects, written without the "/api" under which the host serves them. */
 export function createProjectRoutes(parts: ProjectRouteParts): Hono {
   const routes = new Hono();
-  routes.onError((failure) => {
-    if (failure instanceof Refused) return Response.json(failure.body, { status: failure.status });
-    // A sentence for the person, about a request that cannot be carried out as it is.
-    if (failure instanceof Refusal) return Response.json({ error: failure.message }, { status: 409 });
-    if (failure instanceof HTTPException) return failure.getResponse();
-    throw failure;
-  });
+  routes.onError(answerRefusal);
   // Uploads are streamed and have a limit of their own.
   const limited = bodyLimit({
     maxSize: largestBody,

@@ -1,0 +1,50 @@
+import { createGoogleCatalogue } from '@vantora/studio-server/fonts/googleCatalogue.ts';
+import { createInstalledFonts } from '@vantora/studio-server/fonts/installedFonts.ts';
+import { createProjectFonts } from '@vantora/studio-server/fonts/projectFonts.ts';
+import { installFontRoutes } from '@vantora/studio-server/routes/fontRoutes.ts';
+import { answerRefusal } from '@vantora/studio-server/routes/projectRoutes.ts';
+import { heldAs } from '@vantora/agent-runtime/projects/projectHolds.ts';
+import type { fontsBridge } from '@vantora/studio-contracts/bridge/areas/fonts.ts';
+import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { request } from '@vantora/system/http/request.ts';
+import { Hono } from 'hono';
+import { join } from 'node:path';
+import { projectsOf } from '../projects/projectService.ts';
+import type { Host } from '../start/host.ts';
+import { studioOf } from '../studio/studioService.ts';
+
+const longestSample = 256;
+
+/** Fonts of this computer and of Google Fonts, for projects. */
+export function installFonts(host: Host): void {
+  const { handlers, paths, server } = host;
+  const catalogue = createGoogleCatalogue(join(paths.resources, 'google-fonts'));
+  const fonts = createProjectFonts({
+    catalogue,
+    writes: studioOf(host).writes,
+    cacheFolder: join(paths.data, 'fonts'),
+    fetch: request as unknown as typeof fetch, // the same, through the person's proxy
+  });
+
+  server.slot('projectApi', (routes) => {
+    const api = new Hono();
+    api.onError(answerRefusal);
+    installFontRoutes(api, { installed: createInstalledFonts(), google: catalogue });
+    routes.route('/api', api);
+  });
+
+  handlers.add({
+    async 'fonts:install'(_event, project, family, weight, italic) {
+      const folder = await projectsOf(host).open.check(project);
+      const held = heldAs(folder);
+      if (held) throw new Refusal(`This project is being ${held}. Try again when that's done.`);
+      const { path, weight: given, style } = await fonts.installGoogle(folder, String(family), weight, italic === true);
+      return { path, weight: Number(given), style };
+    },
+    'fonts:preview': (_event, family, text) =>
+      fonts.sample(String(family), typeof text === 'string' && text ? text.slice(0, longestSample) : String(family)),
+    /** Of the person's account; there are none without one. */
+    'fonts:zentrik': () => [],
+  } satisfies Handlers<typeof fontsBridge>);
+}
