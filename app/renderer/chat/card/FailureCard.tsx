@@ -44,7 +44,7 @@ export function FailureCard({ job, failure, settled }: FailureCardProps) {
                 onClick={() => void run(action, job)}
                 icon={action.kind === 'retry' && <Icon name="rerun" size={13} />}
               >
-                {action.kind === 'switch' ? `Use ${action.label}` : action.kind === 'retry' ? 'Try again' : 'New chat'}
+                {action.kind === 'switch' ? `Use ${action.label}` : labels[action.kind]}
               </Button>
             ))}
           </div>
@@ -54,7 +54,9 @@ export function FailureCard({ job, failure, settled }: FailureCardProps) {
   );
 }
 
-function run(action: FailureAction, job: AgentJob): Promise<void> {
+const labels = { retry: 'Try again', newChat: 'New chat', fullAccess: 'Use Full access' };
+
+async function run(action: FailureAction, job: AgentJob): Promise<void> {
   switch (action.kind) {
     case 'retry':
       return resend(job);
@@ -62,5 +64,8 @@ function run(action: FailureAction, job: AgentJob): Promise<void> {
       return resend(job, action.to);
     case 'newChat':
       return startChat(job.projectPath);
+    case 'fullAccess':
+      await desktop.agent.setAccess('full');
+      return resend(job);
   }
 }

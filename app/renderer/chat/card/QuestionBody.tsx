@@ -1,8 +1,11 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Field } from '@vantora/kit/controls/Field.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
-import type { QuestionItem, QuestionOption } from '@vantora/studio-contracts/questions/question.ts';
+import { UPLOAD_PREFIX, type QuestionItem, type QuestionOption } from '@vantora/studio-contracts/questions/question.ts';
 import { useState } from 'react';
+import { FileButton } from '../../composer/FileButton.tsx';
+import { failureSentence } from '../../frame/reports.ts';
+import { importFiles } from '../../studio/saves/importFiles.ts';
 import { useChatPlace } from '../reply/ReplyContext.ts';
 
 interface QuestionBodyProps {
@@ -66,7 +69,8 @@ export function QuestionBody({ item, chosen, words, disabled, onPick, onType, on
           />
         ),
       )}
-      {(other || options.length === 0) &&
+      {item.upload && <UploadAnswers chosen={chosen} disabled={disabled} onPick={onPick} />}
+      {(other || (options.length === 0 && !item.upload)) &&
         (isOpen ? (
           <Field
             autoFocus={opened || options.length === 0}
@@ -139,6 +143,38 @@ function PictureOption({ option: { label, picture }, isChosen, disabled, onPick 
       />
       <span className="block truncate pt-0.5 text-tool">{label}</span>
     </button>
+  );
+}
+
+function UploadAnswers({ chosen, disabled, onPick }: Pick<QuestionBodyProps, 'chosen' | 'disabled' | 'onPick'>) {
+  const { project } = useChatPlace();
+  const [note, setNote] = useState('');
+  const uploads = chosen.filter((answer) => answer.startsWith(UPLOAD_PREFIX));
+
+  async function add(files: File[]) {
+    setNote('Adding');
+    try {
+      const added = await importFiles(project.id, files);
+      setNote(added.note);
+      for (const path of added.files) onPick(UPLOAD_PREFIX + path);
+    } catch (failure) {
+      setNote(failureSentence(failure));
+    }
+  }
+
+  return (
+    <div className="col-span-2 flex flex-wrap items-center gap-1.5 py-1 text-tool">
+      {uploads.map((answer) => (
+        <Button key={answer} kind="line" size="tool" disabled={disabled} onClick={() => onPick(answer)}>
+          {answer.slice(answer.lastIndexOf('/') + 1)}
+          <Icon name="close" size={12} />
+        </Button>
+      ))}
+      <FileButton onFiles={(files) => void add(files)} />
+      <span role="status" className="text-ink-3">
+        {note || (uploads.length === 0 && 'Add a file')}
+      </span>
+    </div>
   );
 }
 

@@ -3,6 +3,7 @@ import { RunStep } from '@vantora/kit/pieces/RunStep.tsx';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
 import { useMemo } from 'react';
+import { takeBack } from '../../composer/draft/takeBack.ts';
 import { runFeed } from '../model/runFeed.ts';
 import { ReplyText } from '../reply/ReplyText.tsx';
 import { AnsweredQuestions } from './AnsweredQuestions.tsx';
@@ -40,12 +41,13 @@ export function WorkingRun({ job }: { job: AgentJob }) {
   );
 }
 
-function Queued({ job: { id, queuePlace = 1 } }: { job: AgentJob }) {
+function Queued({ job }: { job: AgentJob }) {
+  const { id, queuePlace = 1 } = job;
   return (
     <p role="status" className="flex items-center gap-3 text-tool text-ink-3">
       <span className="flex-1">{queuePlace === 1 ? 'Next, when the agent is done' : `${queuePlace} in line`}</span>
       <TextButton onClick={() => void desktop.agent.promote(id)}>Send now</TextButton>
-      <TextButton onClick={() => void desktop.agent.unqueue(id)}>Take back</TextButton>
+      <TextButton onClick={() => void takeBack(job)}>Take back</TextButton>
     </p>
   );
 }

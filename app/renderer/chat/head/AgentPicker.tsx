@@ -27,6 +27,7 @@ const effortWords: Record<string, string> = {
 
 /** The agent, its model and how hard it thinks: what the next request runs with. `project` is none on Home. */
 export function AgentPicker({ project }: { project: Folder | null }) {
+  const size = project === null ? 'h-home text-read' : 'h-tool text-tool';
   const choice = useAgentChoice();
   const engine = engineInUse(choice, project);
   const pick = pickInUse(choice, project);
@@ -44,7 +45,7 @@ export function AgentPicker({ project }: { project: Folder | null }) {
       <DropdownMenu
         aria-label="Agent"
         trigger={
-          <HeadChip className="text-ink">
+          <HeadChip className={`text-ink ${size}`}>
             <Icon name="terminal" size={15} />
             <span className="truncate">{engine?.label ?? 'No agent yet'}</span>
             <Icon name="chevronDown" size={12} />
@@ -90,7 +91,7 @@ export function AgentPicker({ project }: { project: Folder | null }) {
         <DropdownMenu
           aria-label="Effort"
           trigger={
-            <HeadChip>
+            <HeadChip className={`text-ink-2 ${size}`}>
               {effortWords[pick.effort ?? ''] ?? pick.effort ?? 'Effort'}
               <Icon name="chevronDown" size={12} />
             </HeadChip>
@@ -120,12 +121,12 @@ function EngineName({ row: { label, state } }: { row: EngineRow }) {
   );
 }
 
-function HeadChip({ className = 'text-ink-2', ...rest }: ComponentPropsWithRef<'button'>) {
+function HeadChip({ className, ...rest }: ComponentPropsWithRef<'button'>) {
   return (
     <button
       type="button"
       {...rest}
-      className={`flex h-tool min-w-0 items-center gap-[5px] rounded-control px-[7px] text-tool font-medium transition-colors hover:bg-hover hover:text-ink active:bg-press ${className}`}
+      className={`flex min-w-0 items-center gap-[5px] rounded-control px-[7px] font-medium transition-colors hover:bg-hover hover:text-ink active:bg-press ${className}`}
     />
   );
 }

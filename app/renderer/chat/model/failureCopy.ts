@@ -5,7 +5,9 @@ export type FailureAction =
   | { kind: 'retry' }
   /** Sends the request to another agent. */
   | { kind: 'switch'; to: string; label: string }
-  | { kind: 'newChat' };
+  | { kind: 'newChat' }
+  /** Lets agents work without asking, then sends the request again. */
+  | { kind: 'fullAccess' };
 
 export interface FailureCopy {
   title?: string;
@@ -35,6 +37,7 @@ export function failureCopy(failure: RunFailure, engines: readonly EngineRow[]):
   const other =
     ofTheAgent.has(kind) && engines.find((row) => row.id !== engine && row.state === 'ready' && row.runnable);
   const actions: FailureAction[] = [
+    ...(failure.needsFullAccess ? [{ kind: 'fullAccess' } as const] : []),
     ...(lasting.has(kind) ? [] : [{ kind: 'retry' } as const]),
     ...(other ? [{ kind: 'switch', to: other.id, label: other.label } as const] : []),
     ...(cause === 'images' || cause === 'audio' ? [{ kind: 'newChat' } as const] : []),

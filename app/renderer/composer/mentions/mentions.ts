@@ -1,6 +1,6 @@
 import type { MediaKind } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import { recentProjects } from '../../frame/project/recentProjects.ts';
-import { listShelf } from '../../projectScreen/shelf/shelfMedia.ts';
+import { listProjectMedia } from '../../media/projectMedia.ts';
 import type { Mention } from './mentionMenu.ts';
 
 const kindWords: Record<MediaKind, string> = {
@@ -20,7 +20,7 @@ export function projectMentions(except?: string): Mention[] {
 
 /** The project's media first, then other films. */
 export async function chatMentions(projectId: string): Promise<Mention[]> {
-  const files = await listShelf(projectId);
+  const files = (await listProjectMedia(projectId)).filter(({ missing }) => !missing);
   const media = files.map(({ kind, name, path }): Mention => ({
     name,
     kind: kindWords[kind],

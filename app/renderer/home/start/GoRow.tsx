@@ -1,5 +1,7 @@
+import { useEffect } from 'react';
 import { Button } from '@vantora/kit/controls/Button.tsx';
-import { AgentPick } from './AgentPick.tsx';
+import { AgentPicker } from '../../chat/head/AgentPicker.tsx';
+import { followAgents } from '../../composer/agents/agentChoice.ts';
 import { startFilm } from './startFilm.ts';
 import { useStart } from './startStore.ts';
 
@@ -7,6 +9,7 @@ export function GoRow() {
   const empty = useStart(({ words }) => !words.trim());
   const starting = useStart((start) => start.starting);
   const error = useStart((start) => start.error);
+  useEffect(followAgents, []);
   return (
     <>
       <div className="mt-4 flex flex-none items-center gap-2.5">
@@ -19,7 +22,7 @@ export function GoRow() {
         >
           {starting ? 'Starting' : 'Let’s go'}
         </Button>
-        <AgentPick />
+        <AgentPicker project={null} />
       </div>
       {error && (
         <p role="alert" className="mt-3 text-read text-failed select-text">
