@@ -13,8 +13,8 @@ afterEach(() => {
 });
 
 test('a page that stops the linter is answered, and the next one is linted', async () => {
-  pool = createLintPool({ heapMb: 40, startMs: 20_000, lintMs: 20_000 });
-  const heavy = `${film}<style>${'.a{top:0}'.repeat(400_000)}</style>`; // takes more memory than the worker has
+  pool = createLintPool({ heapMb: 1024, startMs: 20_000, lintMs: 1500 });
+  const heavy = `${film}<style>${'.a{top:0}'.repeat(1_500_000)}</style>`;
   const [stopped, fine] = await Promise.all([
     pool.lint({ html: heavy, opts: { filePath: 'heavy.html' } }),
     pool.lint({ html: film }),

@@ -2,7 +2,7 @@
  * Lints in one worker thread, one request after another. A page can make the linter run away; its worker is then stopped,
  * the request answered with a finding that says so, and the next ones go to a fresh worker.
  */
-import type { LintResult } from '@vantora/core/lint/finding.ts';
+import { resultOf, type LintFinding, type LintResult } from '@vantora/core/lint/finding.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { Worker } from 'node:worker_threads';
 import type { FromLintWorker, LintRequest, ToLintWorker } from './messages.ts';
@@ -33,17 +33,17 @@ interface Running {
   timer: NodeJS.Timeout | undefined;
 }
 
-export function createLintPool(limits: LintLimits = usualLimits, startWorker = startLintWorker) {
+export function createLintPool(limits: LintLimits = usualLimits) {
   const line: Job[] = [];
   let running: Running | undefined;
 
   function start(): void {
     let worker: Worker;
     try {
-      worker = startWorker(limits.heapMb);
+      worker = startLintWorker(limits.heapMb);
     } catch {
       track('desktop_lint_unavailable', { reason: 'start_failed' });
-      for (const job of line.splice(0)) job.resolve(stoppedResult(job.request, 0));
+      for (const job of line.splice(0)) job.resolve(answer(job.request, UNAVAILABLE));
       return;
     }
     const started: Running = { worker, ready: false, job: undefined, timer: undefined };
@@ -90,7 +90,8 @@ export function createLintPool(limits: LintLimits = usualLimits, startWorker = s
   function endUnready(started: Running, reason: 'start_timeout' | 'ended_early'): void {
     if (!stop(started)) return;
     track('desktop_lint_unavailable', { reason });
-    for (const job of line.splice(0)) job.resolve(stoppedResult(job.request, 0));
+    const finding = reason === 'start_timeout' ? STOPPED : UNAVAILABLE;
+    for (const job of line.splice(0)) job.resolve(answer(job.request, finding));
   }
 
   function end(started: Running, reason: EndReason): void {
@@ -99,7 +100,7 @@ export function createLintPool(limits: LintLimits = usualLimits, startWorker = s
     if (job) {
       const spent = Math.round(performance.now() - job.began);
       track('desktop_lint_aborted', { reason, after_ms: spent });
-      job.resolve(stoppedResult(job.request, spent));
+      job.resolve(answer(job.request, STOPPED, spent));
     }
     if (line.length > 0) start();
   }
@@ -127,33 +128,38 @@ export function createLintPool(limits: LintLimits = usualLimits, startWorker = s
     end() {
       const open = [running?.job, ...line.splice(0)];
       if (running) stop(running);
-      for (const job of open) job?.resolve(stoppedResult(job.request, 0));
+      for (const job of open) job?.resolve(answer(job.request, STOPPED));
     },
   };
 }
 
 export type LintPool = ReturnType<typeof createLintPool>;
 
-function stoppedResult(request: LintRequest, totalMs: number): LintResult {
+const STOPPED: LintFinding = {
+  code: 'lint_aborted',
+  severity: 'error',
+  message:
+    "This composition's script could not be checked: linting it ran too long or out of memory, so it was stopped. A " +
+    'very large or deeply nested script is the usual cause.',
+  fixHint: 'Split the script, or take generated data out of it, and check again.',
+};
+
+const UNAVAILABLE: LintFinding = {
+  code: 'lint_unavailable',
+  severity: 'error',
+  message: 'The linter could not be started, so nothing was checked.',
+  fixHint: 'Check again in a moment. If it stays so, start Vantora anew.',
+};
+
+/** A result in place of the one that did not come. */
+function answer(request: LintRequest, finding: LintFinding, totalMs = 0): LintResult {
   const file = 'html' in request ? request.opts?.filePath : undefined;
-  return {
-    ok: false,
-    errorCount: 1,
-    warningCount: 0,
-    infoCount: 0,
-    findings: [
-      {
-        code: 'lint_aborted',
-        severity: 'error',
-        message:
-          "This composition's script could not be checked: linting it ran too long or out of memory, so it was stopped. A " +
-          'very large or deeply nested script is the usual cause.',
-        fixHint: 'Split the script, or take generated data out of it, and check again.',
-        ...(file === undefined ? {} : { file }),
-      },
-    ],
-    timings: { totalMs, groupMs: {}, slowestRule: '', slowestRuleMs: 0 },
-  };
+  return resultOf([file === undefined ? finding : { ...finding, file }], {
+    totalMs,
+    groupMs: {},
+    slowestRule: '',
+    slowestRuleMs: 0,
+  });
 }
 
 const fromSource =

@@ -162,7 +162,7 @@ function* findMissingSheetFiles({ files, compositions, has }: ReadProject): Gene
         ...place,
         file: sheet,
         message:
-          `${sheet} references url(${address}), which is not found beside the stylesheet (looked in ${folder}/). The browser ` +
+          `${sheet} references url(${address}), which is not found beside the stylesheet (looked in ${folder || '.'}/). The browser ` +
           'resolves url() from the stylesheet, so the file will 404.',
         fixHint: twin
           ? `A file exists at "${pathFrom(folder, twin)}" relative to the stylesheet. Change the url() to that path.`
