@@ -9,7 +9,7 @@ const { DISPLAY: _display, WAYLAND_DISPLAY: _wayland, ...env } = process.env;
 /** The real app without windows, with copies of sample films as its projects, driven in a browser tab. */
 export async function openAppInTab(films: Record<string, string>) {
   const home = await mkdtemp(join(tmpdir(), 'vantora-e2e-'));
-  const projects = join(home, 'projects');
+  const [projects, exports] = [join(home, 'projects'), join(home, 'exports')];
   await mkdir(projects);
   for (const [name, film] of Object.entries(films)) {
     await cp(join('dev/films', film), join(projects, name), { recursive: true });
@@ -18,7 +18,12 @@ export async function openAppInTab(films: Record<string, string>) {
 
   async function start() {
     const app = spawn(process.execPath, ['scripts/start.mjs'], {
-      env: { ...env, VANTORA_DESKTOP_DATA: join(home, 'data'), VANTORA_PROJECTS_ROOT: projects },
+      env: {
+        ...env,
+        VANTORA_DESKTOP_DATA: join(home, 'data'),
+        VANTORA_PROJECTS_ROOT: projects,
+        XDG_DOWNLOAD_DIR: exports,
+      },
     });
     let said = '';
     const link = await new Promise<string>((resolve, reject) => {
@@ -47,6 +52,7 @@ export async function openAppInTab(films: Record<string, string>) {
   let running = await start();
   return {
     projects,
+    exports,
     page: (): Page => running.page,
     async restart() {
       await running.stop();
