@@ -1,0 +1,71 @@
+import { Badge } from '@vantora/kit/marks/Badge.tsx';
+import { clockDuration } from '@vantora/kit/marks/filmTime.ts';
+import { PictureTile } from '@vantora/kit/pieces/PictureTile.tsx';
+import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
+import { useState } from 'react';
+import { useFileAddress } from '../studio/frameToken.ts';
+import { SoundWave } from '../timeline/view/SoundWave.tsx';
+import { smallPicturesOf } from './mediaPicture.ts';
+
+interface MediaPictureProps {
+  item: ListedMedia;
+  projectId: string;
+  chosen?: boolean;
+  className?: string;
+}
+
+/** Badges on a picture of this size. */
+const small = '-m-0.5 h-[15px]! rounded-[4px]! px-1! text-[10px]!';
+
+/** A project's file as its picture, wave or letters, with its length and whether the film uses it. */
+export function MediaPicture({ item, projectId, chosen, className }: MediaPictureProps) {
+  const { path, kind, usedCount, missing } = item;
+  const address = useFileAddress(projectId)(path);
+  const pictures = smallPicturesOf(projectId, item);
+  if (kind === 'image' && address) pictures.push(address);
+  const [failed, setFailed] = useState<string[]>([]);
+  const picture = pictures.find((one) => !failed.includes(one));
+  const duration = clockDuration(item.durationSeconds ?? undefined);
+  const badge = missing ? 'Missing' : usedCount > 0 && 'In video';
+  return (
+    <PictureTile
+      state={missing ? 'missing' : 'there'}
+      chosen={chosen}
+      className={className}
+      topLeft={
+        badge && (
+          <Badge tone={missing ? 'waiting' : 'picture'} className={small}>
+            {badge}
+          </Badge>
+        )
+      }
+      bottomRight={
+        duration && (
+          <Badge tone="picture" className={small}>
+            {duration}
+          </Badge>
+        )
+      }
+    >
+      {picture && !missing && (
+        <img
+          alt=""
+          loading="lazy"
+          decoding="async"
+          draggable={false}
+          src={picture}
+          className={`size-full ${/\.svg$/i.test(path) ? 'object-contain' : 'object-cover'}`}
+          onError={() => setFailed([...failed, picture])}
+        />
+      )}
+      {kind === 'audio' && !missing && (
+        <span className="absolute inset-0 bg-clip-sound px-[8%] py-[18%] text-clip-sound-edge">
+          <SoundWave projectId={projectId} path={path} />
+        </span>
+      )}
+      {kind === 'font' && !missing && (
+        <span className="grid size-full place-items-center text-[26px] text-ink-2">Aa</span>
+      )}
+    </PictureTile>
+  );
+}

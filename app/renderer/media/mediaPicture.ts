@@ -1,0 +1,22 @@
+import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
+
+type Pictured = Pick<ListedMedia, 'path' | 'kind' | 'modifiedAtMs' | 'durationSeconds' | 'missing'>;
+
+/** Many recordings begin black, or with somebody who walks away from the camera. */
+const STILL_AT = 3;
+
+/**
+ * Addresses of a small picture of a file, the best first: made by the app for what a page could not show itself. None
+ * for sounds, fonts and texts.
+ */
+export function smallPicturesOf(projectId: string, media: Pictured): string[] {
+  const { path, kind, modifiedAtMs, durationSeconds, missing } = media;
+  if (missing) return [];
+  const addressOf = (route: string) =>
+    `/api/projects/${encodeURIComponent(projectId)}/${route}/${path.split('/').map(encodeURIComponent).join('/')}?v=${modifiedAtMs}`;
+  if (kind === 'image' && /\.jpe?g$/i.test(path)) return [addressOf('image-thumbnail')];
+  if (kind !== 'video') return [];
+  // Some recordings can only be read from their beginning.
+  const moments = [Math.min(STILL_AT, (durationSeconds ?? 0) / 2), 0];
+  return moments.map((at) => `${addressOf('thumbnail')}&t=${at}&w=240&h=240`);
+}
