@@ -10,7 +10,7 @@ import { canRetype, elementAt } from './selectElement.ts';
 import { beginGesture, type BoxDrawing, type GestureKind, type GestureTarget, type Grip } from './stageGestures.ts';
 import { TextToolbar } from './TextToolbar.tsx';
 import { useClipOnStage } from './useClipOnStage.ts';
-import { usePlaces } from './usePlaces.ts';
+import { upright, usePlaces } from './usePlaces.ts';
 import { useTextEditing } from './useTextEditing.ts';
 import { useWidth } from './useWidth.ts';
 
@@ -77,7 +77,9 @@ export function StageOverlay() {
   }
 
   async function targetOf(chosen: DomEditSelection, others: readonly DomEditSelection[] = []): Promise<GestureTarget> {
-    const own = (await film.player.link()?.request('probe', [chosen.handle]))?.elements[0];
+    const link = film.player.link();
+    const seen = (await link?.request('probe', [chosen.handle]))?.elements[0];
+    const own = link && seen && (await upright(link, seen));
     return { selection: chosen, others, box: own?.rect ?? chosen.boundingBox, angle: own?.angle ?? 0 };
   }
 

@@ -5,6 +5,7 @@ import type { Box, Point } from '@vantora/studio-contracts/units.ts';
 import type { PointerEvent as ReactPointerEvent } from 'react';
 import type { Film } from '../studio/film.ts';
 import { snapBox, type SnapLine } from './snapBox.ts';
+import { sizeFromCorner, turn } from './turnedBox.ts';
 
 /** Screen pixels. */
 const THRESHOLD = 4;
@@ -146,22 +147,21 @@ export function beginGesture({ kind, grip, press, film, target, scale, draw, onD
     return { change: to, drawing: { box: { ...box, x: box.x + to.x, y: box.y + to.y }, lines } };
   }
 
-  function planSize({ box }: GestureTarget, moved: Point, { shiftKey }: PointerEvent): Plan {
+  function planSize({ box, angle }: GestureTarget, moved: Point, { shiftKey }: PointerEvent): Plan {
     const least = SMALLEST / scale;
     const side = grip ?? { x: 1, y: 1 };
-    let width = Math.max(least, box.width + (moved.x / scale) * side.x);
-    let height = Math.max(least, box.height + (moved.y / scale) * side.y);
+    // Along the element's own sides, however it is turned.
+    const own = turn(moved, -angle);
+    let width = Math.max(least, box.width + (own.x / scale) * side.x);
+    let height = Math.max(least, box.height + (own.y / scale) * side.y);
     if (shiftKey) {
       const factor = Math.max(width / box.width, height / box.height);
       [width, height] = [box.width * factor, box.height * factor];
     }
-    // The corner across from the hand stays where it is.
-    const x = side.x < 0 ? box.width - width : 0;
-    const y = side.y < 0 ? box.height - height : 0;
-    return {
-      change: { width, height, ...((x || y) && { x, y }) },
-      drawing: { box: { x: box.x + x, y: box.y + y, width, height } },
-    };
+    const sized = sizeFromCorner(box, angle, side, { width, height });
+    const { x, y } = sized.shift;
+    const shifts = Math.abs(x) > 0.01 || Math.abs(y) > 0.01;
+    return { change: { width, height, ...(shifts && { x, y }) }, drawing: { box: sized.box } };
   }
 
   function planTurn({ box, angle }: GestureTarget, _moved: Point, event: PointerEvent): Plan {

@@ -1,0 +1,36 @@
+import type { Box, Point, Size } from '@vantora/studio-contracts/units.ts';
+
+export function turn({ x, y }: Point, degrees: number): Point {
+  const [cos, sin] = [Math.cos((degrees * Math.PI) / 180), Math.sin((degrees * Math.PI) / 180)];
+  return { x: x * cos - y * sin, y: x * sin + y * cos };
+}
+
+/**
+ * The box of a turned element before it was turned, about the same middle. `around` is the upright box that holds it,
+ * `own` its size as the layout has it, which its parents may scale.
+ */
+export function uprightBox(around: Box, own: Size, degrees: number): Box {
+  const [cos, sin] = [Math.abs(turn({ x: 1, y: 0 }, degrees).x), Math.abs(turn({ x: 1, y: 0 }, degrees).y)];
+  const reach = own.width * cos + own.height * sin;
+  const scale = reach > 0 ? around.width / reach : 1;
+  const [width, height] = [own.width * scale, own.height * scale];
+  return {
+    x: around.x + (around.width - width) / 2,
+    y: around.y + (around.height - height) / 2,
+    width,
+    height,
+  };
+}
+
+/**
+ * What a corner drawn by `by` makes of a turned box. The corner across stays where it is: `shift` is what the element has
+ * to be moved by, as the layout itself keeps its upper left corner.
+ */
+export function sizeFromCorner(box: Box, degrees: number, side: Point, size: Size): { box: Box; shift: Point } {
+  const grown = { x: (size.width - box.width) / 2, y: (size.height - box.height) / 2 };
+  const middle = turn({ x: grown.x * side.x, y: grown.y * side.y }, degrees);
+  return {
+    box: { x: box.x + middle.x - grown.x, y: box.y + middle.y - grown.y, ...size },
+    shift: { x: middle.x - grown.x, y: middle.y - grown.y },
+  };
+}
