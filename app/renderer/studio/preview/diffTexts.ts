@@ -19,6 +19,8 @@ export interface PageDifference {
 
 const TEXT_MARKUP = new Set('a b br em i mark small span strong sub sup u wbr'.split(' '));
 
+const MEDIA = new Set(['video', 'audio', 'source']);
+
 /**
  * What to change in a running film so that it shows the new text of its page. Null where that takes more than changed
  * attributes, words and tweens: then the page must be loaded anew.
@@ -36,6 +38,8 @@ export function diffTexts(before: string, after: string): PageDifference | null 
     if (was.tagName !== now.tagName) return false;
 
     const change = changeOf(was, now);
+    // How another recording is played, itself or from a copy, a page is told as it loads.
+    if (MEDIA.has(now.tagName) && change?.attributes.some(([name]) => name === 'src')) return false;
     if (was.tagName === 'script' || was.tagName === 'style') return !change && now.textContent === script.after;
     const own: ElementChange = { vnaId: now.getAttribute(names.editId) ?? '', styles: [], attributes: [], ...change };
     const place = elements.length;
