@@ -99,6 +99,15 @@ export function createPlayer() {
     runtimeData.sendAll(link);
   };
 
+  const setMuted = (muted: boolean) => {
+    store.setState({ muted, ...(!muted && { silenced: false }) });
+    send('set-muted', { muted });
+  };
+  /** Any press of the person is enough for the browser to let the film be heard. */
+  function hearAgain() {
+    if (state().silenced) setMuted(state().muted);
+  }
+
   const own: { [Type in keyof PreviewEvents]?: (event: PreviewEvents[Type]) => void } = {
     ready({ fps }) {
       framesPerSecond = fps;
@@ -123,7 +132,13 @@ export function createPlayer() {
       if (isPlaying !== wasPlaying || waiting !== state().waiting) store.setState({ playing: isPlaying, waiting });
       if (wasPlaying && !isPlaying && duration > 0 && time >= duration) reachedEnd();
     },
-    'autoplay-blocked': () => store.setState({ silenced: true }),
+    'autoplay-blocked'() {
+      store.setState({ silenced: true });
+      for (const press of ['pointerdown', 'keydown'])
+        window.addEventListener(press, hearAgain, { once: true, capture: true });
+    },
+    pressed: hearAgain,
+    key: hearAgain,
     diagnostic({ details }) {
       const message = (details as { message?: unknown } | null)?.message;
       if (typeof message !== 'string' || state().failures.length >= MOST_FAILURES) return;
@@ -181,10 +196,7 @@ export function createPlayer() {
       send('set-playback-rate', { playbackRate: rate });
       if (state().playing) playhead.place(playhead.time(), 0);
     },
-    setMuted(muted: boolean) {
-      store.setState({ muted, ...(!muted && { silenced: false }) });
-      send('set-muted', { muted });
-    },
+    setMuted,
     setVolume(volume: number) {
       store.setState({ volume });
       send('set-volume', { volume });

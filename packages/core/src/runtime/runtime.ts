@@ -181,7 +181,8 @@ export function createRuntime(page: CompositionPage) {
     'set-playback-rate': (command) => setRate(command.playbackRate),
     'set-muted': ({ muted }) => {
       state.bridgeMuted = muted;
-      if (!muted) state.mediaOutputMuted = false; // the person has pressed something by now
+      // The person has pressed something by now. If that is not enough, the next refusal is told again.
+      if (!muted) state.mediaOutputMuted = state.mediaAutoplayBlockedPosted = false;
       media.sync(state.currentTime);
     },
     'set-volume': ({ volume }) => {
