@@ -77,7 +77,7 @@ export async function readOrder(project: ExportedProject, body: unknown): Promis
 }
 
 /** "clip-12" for the page of a clip, also for its hidden variants. */
-export function clipOfExport(composition: ProjectPath): string | null {
+function clipOfExport(composition: ProjectPath): string | null {
   return /^clips\/\.?(clip-\d+)(?:\.[\w-]+)*\.html?$/.exec(composition)?.[1] ?? null;
 }
 

@@ -28,7 +28,7 @@ const idle: Pick<ProjectExports, 'line' | 'others' | 'times'> = {
 const stores = new Map<Folder, StoreApi<ProjectExports>>();
 let isListening = false;
 
-export function exportsOf(project: Folder): StoreApi<ProjectExports> {
+function exportsOf(project: Folder): StoreApi<ProjectExports> {
   const known = stores.get(project);
   if (known) return known;
   const store = createStore<ProjectExports>(() => ({

@@ -75,12 +75,9 @@ export function createExportFolder(file: string, env: NodeJS.ProcessEnv) {
       });
       return folder;
     },
-    nameOf: async (folder: Folder) => (await describe(folder)).name,
     downloadsFolder,
   };
 }
-
-export type ExportFolderChoice = ReturnType<typeof createExportFolder>;
 
 /** A lost choice only means that films go to Downloads again. */
 function readChosen(file: string): Folder[] {

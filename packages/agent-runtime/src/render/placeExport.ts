@@ -16,7 +16,6 @@ export interface Placement {
   name: string;
   /** With the dot. */
   ending: string;
-  /** Names that other exports are about to take. */
   signal: AbortSignal;
 }
 

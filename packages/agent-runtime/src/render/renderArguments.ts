@@ -15,6 +15,6 @@ export function buildRenderArgs(options: RenderOptions, workers: string): string
   return args;
 }
 
-export function fpsArg({ num, den }: FrameRate): string {
+function fpsArg({ num, den }: FrameRate): string {
   return den === 1 ? String(num) : `${num}/${den}`;
 }

@@ -23,7 +23,7 @@ export function addTo(log: RenderLog, stream: 'stdout' | 'stderr', line: string)
   log[stream] = `${log[stream]}${line}\n`.slice(-longest);
 }
 
-export function renderLogText({ info, startedAt, endedAt, outcome, error, stdout, stderr }: RenderLog): string {
+function renderLogText({ info, startedAt, endedAt, outcome, error, stdout, stderr }: RenderLog): string {
   const head = [
     'Vantora',
     `${process.platform} ${process.arch}`,

@@ -261,5 +261,3 @@ export function createRenders(parts: RendersParts) {
     };
   }
 }
-
-export type Renders = ReturnType<typeof createRenders>;

@@ -112,7 +112,7 @@ async function save(film: string, folder: string, job: RenderJob, { placeFile }:
   }
 }
 
-export function enterStage({ state }: RenderJob, key: 'prepare' | 'save'): void {
+function enterStage({ state }: RenderJob, key: 'prepare' | 'save'): void {
   const { from, label } = stageOf(key);
   state.progress = Math.max(state.progress, from);
   state.stage = withNote(label, state.note);

@@ -3,7 +3,7 @@ import { NotAnswering } from '@vantora/system/files/notAnswering.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { RenderFailed } from './renderFailed.ts';
 
-export type SaveProblem = 'permission-denied' | 'disk-full' | 'folder-missing' | 'video-missing' | 'other';
+type SaveProblem = 'permission-denied' | 'disk-full' | 'folder-missing' | 'video-missing' | 'other';
 
 const problems: Record<string, SaveProblem> = {
   EACCES: 'permission-denied',
@@ -44,7 +44,7 @@ export function saveFailure(failure: unknown, { folder, kept, videoGone, platfor
   );
 }
 
-export function saveFailureWords(
+function saveFailureWords(
   folder: string,
   problem: SaveProblem,
   place: string | undefined,
