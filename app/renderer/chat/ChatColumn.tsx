@@ -41,7 +41,6 @@ export function ChatColumn({ project }: { project: RecentProject }) {
       project,
       fileAddress,
       onSeek: player.seek,
-      filmSeconds: () => player.store.getState().duration,
     }),
     [fileAddress, player, project],
   );

@@ -1,5 +1,6 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { tookWords } from '../model/durationWords.ts';
 import type { FeedItem } from '../model/runFeed.ts';
 import { RunFeedList } from './RunFeedList.tsx';
@@ -14,6 +15,15 @@ export function HowItGotThere({ items, took }: HowItGotThereProps) {
   const [open, setOpen] = useState(false);
   const head = useRef<HTMLButtonElement>(null);
   const time = took === undefined ? '' : tookWords(took);
+
+  /** The head lands where the person has pressed. */
+  function closeFromEnd(pressed: HTMLElement) {
+    const { top } = pressed.getBoundingClientRect();
+    flushSync(() => setOpen(false));
+    const list = head.current!.closest('[data-chat-list]');
+    list?.scrollBy(0, head.current!.getBoundingClientRect().top - top);
+    head.current!.focus({ preventScroll: true });
+  }
 
   return (
     <div data-how-it-got-there>
@@ -33,12 +43,7 @@ export function HowItGotThere({ items, took }: HowItGotThereProps) {
           <button
             type="button"
             data-close-steps
-            onClick={() => {
-              setOpen(false);
-              head.current?.focus({ preventScroll: true });
-              // Where the list was long, its head is out of view by now.
-              requestAnimationFrame(() => head.current?.scrollIntoView({ block: 'nearest' }));
-            }}
+            onClick={({ currentTarget }) => closeFromEnd(currentTarget)}
             className="h-[26px] pl-5 text-tool text-ink-3 transition-colors hover:text-ink"
           >
             Hide steps

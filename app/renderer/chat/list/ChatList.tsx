@@ -7,7 +7,7 @@ import { OwnEdits } from '../history/OwnEdits.tsx';
 import { cardKeys } from '../model/cardList.ts';
 import { useChats } from '../runs/chats.ts';
 import { useRuns } from '../runs/runList.ts';
-import { chatFollow } from './chatFollow.ts';
+import { chatFollow, type ChatFollow } from './chatFollow.ts';
 
 /** Cards that are drawn at first, and that come with each look further back. */
 const batch = 12;
@@ -26,10 +26,22 @@ export function ChatList({ empty }: { empty: ReactNode }) {
   const drawn = keys.slice(-shown);
   const hasOlder = keys.length > shown;
 
-  useLayoutEffect(
-    () => chatFollow(list.current!, jump.current!, () => setShown((count) => (count > mostKept ? batch : count))),
-    [],
-  );
+  const following = useRef<ChatFollow>(null);
+  const isOwnNew = useRuns(({ runs }) => {
+    const { clientId, id } = runs.get(keys.at(-1) ?? '') ?? {};
+    return id !== undefined && id === clientId;
+  });
+
+  useLayoutEffect(() => {
+    const shrink = () => setShown((count) => (count > mostKept ? batch : count));
+    following.current = chatFollow(list.current!, jump.current!, shrink);
+    return following.current.stop;
+  }, []);
+
+  // Whoever sends something wants to see it, wherever they were reading.
+  useLayoutEffect(() => {
+    if (isOwnNew) following.current!.toLatest();
+  }, [isOwnNew, keys]);
 
   useEffect(() => {
     if (!hasOlder) return;

@@ -5,11 +5,17 @@ const keyWindow = 400;
 const touchDistance = 4;
 const navigationKeys = new Set(['ArrowUp', 'ArrowDown', 'PageUp', 'PageDown', 'Home', 'End', ' ']);
 
+export interface ChatFollow {
+  /** Goes to the end and stays there: the person has sent something. */
+  toLatest: () => void;
+  stop: () => void;
+}
+
 /**
  * Keeps a list at its end while it grows. Only the person's own scroll, key, drag or press on something that unfolds
  * stops that; growing content and late pictures never do. `data-following` on the list tells whether it follows.
  */
-export function chatFollow(list: HTMLElement, jump: HTMLElement, onFollow: () => void): () => void {
+export function chatFollow(list: HTMLElement, jump: HTMLElement, onFollow: () => void): ChatFollow {
   const over = new AbortController();
   const { signal } = over;
   let following = true;
@@ -17,6 +23,8 @@ export function chatFollow(list: HTMLElement, jump: HTMLElement, onFollow: () =>
   let barHeld = false;
   let keyAt = -Infinity;
   let touchY: number | undefined;
+  /** The person has opened or closed something: the place they look at stays. */
+  let unfolded = false;
 
   const distance = () => list.scrollHeight - list.clientHeight - list.scrollTop;
   const toEnd = () => (list.scrollTop = list.scrollHeight);
@@ -35,6 +43,8 @@ export function chatFollow(list: HTMLElement, jump: HTMLElement, onFollow: () =>
   const settle = () => {
     // A hidden chat has no height, and no place to keep.
     if (list.clientHeight === 0) return;
+    if (unfolded) follow(distance() <= nearEnd);
+    unfolded = false;
     if (following && distance() > 1) toEnd();
     top = list.scrollTop;
     showJump();
@@ -94,29 +104,28 @@ export function chatFollow(list: HTMLElement, jump: HTMLElement, onFollow: () =>
     },
     passive,
   );
-  // What the person unfolds stays where it was pressed.
   list.addEventListener(
     'click',
     (event) => {
-      if ((event.target as Element).closest('[aria-expanded="false"]')) follow(false);
+      if ((event.target as Element).closest('[aria-expanded], [data-close-steps]')) unfolded = true;
     },
     { capture: true, signal },
   );
-  jump.addEventListener(
-    'click',
-    () => {
-      follow(true);
-      toEnd();
-      showJump();
-    },
-    { signal },
-  );
+  const toLatest = () => {
+    follow(true);
+    toEnd();
+    showJump();
+  };
+  jump.addEventListener('click', toLatest, { signal });
 
   list.toggleAttribute('data-following', true);
   settle();
-  return () => {
-    over.abort();
-    sizes.disconnect();
+  return {
+    toLatest,
+    stop() {
+      over.abort();
+      sizes.disconnect();
+    },
   };
 }
 

@@ -8,7 +8,6 @@ export interface ChatPlace {
   /** Address of a project file for pictures and sounds; none until the page may read files. */
   fileAddress: (path: ProjectPath) => string | undefined;
   onSeek: (time: Seconds) => void;
-  filmSeconds: () => Seconds;
 }
 
 export const ChatPlaceContext = createContext<ChatPlace | null>(null);

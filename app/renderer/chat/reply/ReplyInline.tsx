@@ -1,6 +1,7 @@
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { Token, Tokens } from 'marked';
 import { Fragment } from 'react';
+import { usePlayer } from '../../studio/FilmContext.ts';
 import { useChatPlace } from './ReplyContext.ts';
 import { ReplyFileLink } from './ReplyFileLink.tsx';
 import { ReplyTime } from './ReplyTime.tsx';
@@ -50,8 +51,8 @@ function Segment({ token }: { token: Token }) {
 }
 
 function TimedText({ text }: { text: string }) {
-  const { filmSeconds } = useChatPlace();
-  return splitTimes(text, filmSeconds()).map((part, place) =>
+  const filmSeconds = usePlayer(({ duration }) => duration);
+  return splitTimes(text, filmSeconds).map((part, place) =>
     'seconds' in part ? <ReplyTime key={place} seconds={part.seconds} /> : <Fragment key={place}>{part.text}</Fragment>,
   );
 }
