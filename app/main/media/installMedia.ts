@@ -10,6 +10,7 @@ import { createMediaList } from './mediaList.ts';
 import { mediaOf } from './mediaService.ts';
 import { createProjectPaste } from './projectPaste.ts';
 import { studioOf } from '../studio/studioService.ts';
+import { buildTextureHandlers } from './textureHandlers.ts';
 import { installUploadRoute } from './uploadRoute.ts';
 
 /** What films are made of: how it comes in, where it lies, and what becomes of it when it is gone. */
@@ -21,6 +22,7 @@ export function installMedia(host: Host): void {
   parts.media.onImported(createImportKeeper(library));
   host.handlers.add(buildImportHandlers(parts));
   host.handlers.add(buildMediaHandlers({ ...parts, library, list, writes }));
+  host.handlers.add(buildTextureHandlers({ ...parts, writes, dataFolder: host.paths.data }));
   const { clipboard } = host.shell.desktop;
   const paste = createProjectPaste(clipboard.read);
   host.mainWindow.onInput(paste.hear);
