@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { film, FOOTAGE, FPS, openPlayer, shownNumbers } from './film.testkit.ts';
 
@@ -51,14 +52,23 @@ test('a film that takes the place of another stands at its moment, and is heard'
   expect((await shownNumbers(tab)).film).toBe(60);
 
   await tab.mouse.click(300, 300);
-  await tab.evaluate(() => player.play());
-  await tab.waitForFunction(() => player.playhead.time() > 3);
-  const [, changed] = tab.frames();
-  const sound = await changed!
-    .locator('audio')
-    .evaluate((audio) => (audio as unknown as { currentTime: number }).currentTime);
-  expect(sound).toBeGreaterThan(2.8);
+  await tab.evaluate(() => {
+    player.setLoop(true);
+    player.play();
+  });
+  await expect.poll(() => runsByItself(tab.frames()[1]!.locator('audio')), { timeout: 20_000 }).toBe(true);
 });
+
+/** Sound that has lost its way to the loudspeakers moves by the film's corrections alone. */
+const runsByItself = (audio: Locator) =>
+  audio.evaluate((element: EventTarget & { currentTime?: number }) => {
+    const from = element.currentTime!;
+    let isSought = false;
+    element.addEventListener('seeking', () => (isSought = true), { once: true });
+    return new Promise<boolean>((resolve) => {
+      setTimeout(() => resolve(!isSought && element.currentTime! > from + 0.2), 400);
+    });
+  });
 
 test('a composition finds nothing of the page that shows it, and only that page can steer it', async () => {
   const attempts = `

@@ -1,6 +1,6 @@
 /** The effects of `data-fx-chain`, as the browser makes them. */
 import { laneValueAt, nodeParameterTarget, type Lane } from '../lanes/automation.ts';
-import { parseChainFile, type EffectNode, type EffectType } from '../lanes/effectChain.ts';
+import { parseChainFile, type EffectNode } from '../lanes/effectChain.ts';
 
 interface Made {
   node: AudioNode;
@@ -20,7 +20,7 @@ function dynamics(context: AudioContext, options: DynamicsCompressorOptions): Ma
   return { node, parameters: { threshold, ratio, attack, release, knee } };
 }
 
-const effects: Record<EffectType, (context: AudioContext) => Made> = {
+const effects: Record<EffectNode['type'], (context: AudioContext) => Made> = {
   gain(context) {
     const node = new GainNode(context);
     return { node, parameters: { gain: node.gain } };
