@@ -34,7 +34,7 @@ function ChatsMenu({ project }: { project: Folder }) {
       aria-label="Chats"
       trigger={
         <IconButton size="tool" label="Chats" disabled={isEmpty && starts.length === 0}>
-          <Icon name="edit" />
+          <Icon name="chat" />
         </IconButton>
       }
     >

@@ -1,5 +1,6 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { HistoryRow } from '@vantora/studio-contracts/history/historyStep.ts';
+import { isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { useRuns } from '../runs/runList.ts';
@@ -19,9 +20,7 @@ export function OwnEdits({ after, before }: OwnEditsProps) {
   const to = useRuns(({ runs }) => (before === undefined ? undefined : runs.get(before)?.startedAt)) ?? Infinity;
   const run = useRuns(({ runs }) => (before === undefined ? undefined : runs.get(before)?.historyEntryId));
   const edits = useHistorySteps(
-    useShallow(({ steps }) =>
-      steps.filter(({ endedAt, ownEdit }) => ownEdit === true && endedAt > from && endedAt <= to),
-    ),
+    useShallow(({ steps }) => steps.filter((step) => isFilmEdit(step) && step.endedAt > from && step.endedAt <= to)),
   );
   const wentBack = useHistorySteps(({ steps }) => steps.find((step) => step.wentBackBefore));
   const [open, setOpen] = useState(false);
@@ -48,6 +47,10 @@ export function OwnEdits({ after, before }: OwnEditsProps) {
     </div>
   );
 }
+
+/** Files that only came into the project, with a message as a rule, have changed nothing of the film. */
+const isFilmEdit = ({ files, ownEdit }: HistoryRow) =>
+  ownEdit === true && !files.every(({ before, path }) => before === null && isMedia(path));
 
 function EditRow({ edit }: { edit: HistoryRow }) {
   const { id, label, layer, out } = edit;
