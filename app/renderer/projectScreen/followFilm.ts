@@ -71,6 +71,11 @@ function followRuns({ path, store }: Film): () => void {
       jobs.set(job.id, job);
       update();
     }),
+    desktop.agent.onExternalSession(({ state, projectPath }) => {
+      if (projectPath !== path) return;
+      inputs.outside = state === 'active';
+      update();
+    }),
     store.subscribe((now, before) => now.gone !== before.gone && update()),
   ];
   // Events that came meanwhile are newer than the list.

@@ -20,22 +20,41 @@ export function PreviewBar({ stage }: { stage: RefObject<HTMLElement | null> }) 
   const playing = usePlayer((state) => state.playing);
   const duration = usePlayer((state) => state.duration);
   return (
-    <div className="-mx-1.5 mt-0.5 grid h-9 grid-cols-[1fr_auto_1fr] items-center" role="toolbar" aria-label="Playback">
-      <span />
-      <div className="flex items-center gap-2">
-        <IconButton
-          size="row"
-          label={playing ? 'Pause' : 'Play'}
-          shortcut={showCombo('Space')}
-          disabled={duration === 0}
-          onClick={() => togglePlay(player)}
-          className="rounded-full text-ink"
-        >
-          <PlayPauseIcon playing={playing} />
-        </IconButton>
-        <Clock />
+    <div className="@container -mx-1.5 mt-0.5" role="toolbar" aria-label="Playback">
+      <div className="grid h-9 grid-cols-[1fr_auto_1fr] items-center">
+        <span />
+        <div className="flex items-center gap-2">
+          <IconButton
+            size="row"
+            label={playing ? 'Pause' : 'Play'}
+            shortcut={showCombo('Space')}
+            disabled={duration === 0}
+            onClick={() => togglePlay(player)}
+            className="rounded-full text-ink"
+          >
+            <PlayPauseIcon playing={playing} />
+          </IconButton>
+          <Clock />
+        </div>
+        <div className="flex items-center justify-end gap-0.5 @max-[26.25rem]:hidden">
+          <Viewing stage={stage} />
+        </div>
+        <div className="hidden justify-end @max-[26.25rem]:flex">
+          <Popover
+            side="top"
+            align="end"
+            aria-label="Playback controls"
+            className="flex items-center gap-0.5 p-1"
+            trigger={
+              <IconButton label="More playback controls">
+                <Icon name="more" />
+              </IconButton>
+            }
+          >
+            <Viewing stage={stage} />
+          </Popover>
+        </div>
       </div>
-      <Viewing stage={stage} />
     </div>
   );
 }
@@ -54,7 +73,8 @@ function Clock() {
   );
   return (
     <span className="figures min-w-[92px] text-read">
-      <b ref={now} className="font-strong" /> <span className="text-ink-3">/ {filmTime(duration, 0)}</span>
+      <b ref={now} className="font-strong" />{' '}
+      <span className="text-ink-3 @max-[19.5rem]:hidden">/ {filmTime(duration, 0)}</span>
     </span>
   );
 }
@@ -65,7 +85,7 @@ function Viewing({ stage }: { stage: RefObject<HTMLElement | null> }) {
   const loop = usePlayer((state) => state.loop);
   const [full, toggleFull] = useFullscreen(stage);
   return (
-    <div className="flex items-center justify-end gap-0.5">
+    <>
       <DropdownMenu
         side="top"
         align="end"
@@ -104,7 +124,7 @@ function Viewing({ stage }: { stage: RefObject<HTMLElement | null> }) {
       >
         <Icon name={full ? 'fullscreenExit' : 'fullscreen'} />
       </IconButton>
-    </div>
+    </>
   );
 }
 

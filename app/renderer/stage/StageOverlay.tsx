@@ -10,6 +10,7 @@ import { canRetype, elementAt } from './selectElement.ts';
 import { beginGesture, type BoxDrawing, type GestureKind, type GestureTarget, type Grip } from './stageGestures.ts';
 import { TextToolbar } from './TextToolbar.tsx';
 import { useClipOnStage } from './useClipOnStage.ts';
+import { boxAround } from './turnedBox.ts';
 import { upright, usePlaces } from './usePlaces.ts';
 import { useTextEditing } from './useTextEditing.ts';
 import { useWidth } from './useWidth.ts';
@@ -138,7 +139,7 @@ export function StageOverlay() {
       {selection && shown && idle && !drawing && (
         <SelectionTools
           selection={selection}
-          box={onScreen(shown.box)}
+          box={onScreen(boxAround(shown.box, shown.angle))}
           room={{ width, height: size.height * scale }}
           onRetype={retype}
         />

@@ -5,13 +5,20 @@ export function turn({ x, y }: Point, degrees: number): Point {
   return { x: x * cos - y * sin, y: x * sin + y * cos };
 }
 
+/** The upright box that holds a box turned about its middle. */
+export function boxAround({ x, y, width, height }: Box, degrees: number): Box {
+  const across = turn({ x: 1, y: 0 }, degrees);
+  const [cos, sin] = [Math.abs(across.x), Math.abs(across.y)];
+  const [wide, high] = [width * cos + height * sin, width * sin + height * cos];
+  return { x: x + (width - wide) / 2, y: y + (height - high) / 2, width: wide, height: high };
+}
+
 /**
  * The box of a turned element before it was turned, about the same middle. `around` is the upright box that holds it,
  * `own` its size as the layout has it, which its parents may scale.
  */
 export function uprightBox(around: Box, own: Size, degrees: number): Box {
-  const [cos, sin] = [Math.abs(turn({ x: 1, y: 0 }, degrees).x), Math.abs(turn({ x: 1, y: 0 }, degrees).y)];
-  const reach = own.width * cos + own.height * sin;
+  const reach = boxAround({ x: 0, y: 0, ...own }, degrees).width;
   const scale = reach > 0 ? around.width / reach : 1;
   const [width, height] = [own.width * scale, own.height * scale];
   return {
