@@ -6,8 +6,7 @@ import { useFilm } from '../studio/FilmContext.ts';
 export function useStageDrop() {
   const { edits } = useFilm();
   const [over, setOver] = useState(false);
-  const takes = ({ dataTransfer }: DragEvent) =>
-    edits.timelineBlockReason() === null && (isMediaDrag(dataTransfer) || dataTransfer.types.includes('Files'));
+  const takes = ({ dataTransfer }: DragEvent) => isMediaDrag(dataTransfer) || dataTransfer.types.includes('Files');
   return {
     over,
     onDragOver(event: DragEvent) {

@@ -29,6 +29,7 @@ interface DropParts {
 }
 
 const STILL_SECONDS: Seconds = 5;
+const NO_CLIPS = 'Only pictures, videos and sounds become clips.';
 const isClip = (kind: MediaKind): kind is PlacedMedium['kind'] =>
   kind === 'video' || kind === 'audio' || kind === 'image';
 
@@ -36,11 +37,7 @@ const isClip = (kind: MediaKind): kind is PlacedMedium['kind'] =>
 export function createDropEdits({ projectId, edit, blockReason, playhead, page, tell }: DropParts): DropEdits {
   async function place(paths: readonly ProjectPath[], at: DropPlace | undefined, coalesceKey?: string): Saved {
     const media = paths.filter((path) => isClip(kindOf(path)));
-    if (media.length === 0) {
-      const reason = 'Only pictures, videos and sounds become clips.';
-      tell(reason);
-      return { status: 'refused', reason };
-    }
+    if (media.length === 0) return refuse(NO_CLIPS);
     const lengths = await Promise.all(media.map((path) => readSeconds(projectId, path)));
     const placed: PlacedMedium[] = [];
     const trackFor = createTrackFinder(useStudio.getState().elements);
@@ -64,6 +61,11 @@ export function createDropEdits({ projectId, edit, blockReason, playhead, page, 
     });
   }
 
+  function refuse(reason: string): Awaited<Saved> {
+    tell(reason);
+    return { status: 'refused', reason };
+  }
+
   return {
     onMediaDrop: (media, at) =>
       place(
@@ -74,11 +76,8 @@ export function createDropEdits({ projectId, edit, blockReason, playhead, page, 
     placeFiles: (paths, coalesceKey) => place(paths, undefined, coalesceKey),
 
     async onFileDrop(files, at) {
-      const reason = blockReason();
-      if (reason !== null) {
-        tell(reason);
-        return { status: 'refused', reason };
-      }
+      const reason = blockReason() ?? (files.some(({ name }) => isClip(kindOf(name))) ? null : NO_CLIPS);
+      if (reason !== null) return refuse(reason);
       // The copies and the clips are one step: undone together.
       const coalesceKey = `drop:one-undo:${crypto.randomUUID()}`;
       try {
