@@ -8,6 +8,7 @@ import { installShell } from '../shell/installShell.ts';
 import { installFonts } from '../fonts/installFonts.ts';
 import { installHistory } from '../history/installHistory.ts';
 import { installStudio } from '../studio/installStudio.ts';
+import { installTools } from '../tools/installTools.ts';
 
 /**
  * Every concern of the main process, one import and one line each, in the order below; a concern whose code comes
@@ -35,6 +36,7 @@ export const installSteps: InstallStep[] = [
   { name: 'fonts', install: installFonts },
   { name: 'media', install: installMedia },
   { name: 'agents', install: installAgents },
+  { name: 'tools', install: installTools },
   { name: 'render', install: installRender },
   { name: 'posters', install: installPosters },
 ];

@@ -131,6 +131,12 @@ export function createFilmPages(hidden: Pick<HiddenPages, 'open'>) {
           }
         },
 
+        /** What a script finds in the page at a moment. */
+        async askAt<Answer>(at: Seconds, script: string): Promise<Answer> {
+          await seek(at);
+          return page.run<Answer>(script);
+        },
+
         /** Where elements are seen at a moment, in the film's pixels; null for those that are not. */
         async boxesAt(at: Seconds, selectors: readonly string[]): Promise<(Bounds | null)[]> {
           await seek(at);

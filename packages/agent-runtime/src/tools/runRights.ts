@@ -1,0 +1,44 @@
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
+import type { RunEndpoints } from '../agents/commandLines/runOptions.ts';
+
+/** What one agent process may do with the app's tools. It ends with the process and is kept nowhere. */
+export interface RunRight {
+  /** Stands for the process in addresses. */
+  key: string;
+  engine: string;
+  project: Folder;
+  token: string;
+}
+
+/** In the address of agents that take no dots in the names of tools. */
+export const underscoredNames = 'toolNames=underscored';
+
+/** Each agent process has an address of its own for the app's tools, and a token that no other address takes. */
+export function createRunRights(baseUrl: () => string) {
+  const rights = new Map<string, RunRight>();
+
+  return {
+    open(key: string, { engine, projectPath }: { engine: string; projectPath: Folder }): RunEndpoints {
+      const token = randomBytes(32).toString('base64url');
+      rights.set(key, { key, engine, project: projectPath, token });
+      const names = engine === 'grok' ? `?${underscoredNames}` : '';
+      return { url: `${baseUrl()}mcp/image/${encodeURIComponent(key)}${names}`, token };
+    },
+    close: (key: string) => void rights.delete(key),
+    /** The right that a request proves, for the process whose key its address names. */
+    proved(key: string, authorization: string | null | undefined): RunRight | undefined {
+      const right = rights.get(key);
+      const [, given] = /^Bearer (.+)$/.exec(authorization ?? '') ?? [];
+      return right && given !== undefined && isSame(given, right.token) ? right : undefined;
+    },
+  };
+}
+
+export type RunRights = ReturnType<typeof createRunRights>;
+
+/** Takes the same time whatever was given. */
+export function isSame(given: string, kept: string): boolean {
+  const hash = (text: string) => createHash('sha256').update(text).digest();
+  return timingSafeEqual(hash(given), hash(kept));
+}

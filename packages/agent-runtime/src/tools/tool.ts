@@ -1,0 +1,60 @@
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { z } from 'zod';
+import { strictInput } from './strictInput.ts';
+
+/** On whose behalf a tool is used, and the only project that it reaches. */
+export interface ToolCall {
+  project: Folder;
+  /** The request that the agent works on; none for an outside program. */
+  job?: string;
+  /** The outside program's name. */
+  caller?: string;
+  signal: AbortSignal;
+}
+
+export type ToolPart = { type: 'text'; text: string } | { type: 'image'; data: string; mimeType: string };
+
+/** Words, facts, or parts with pictures among them. A `Refusal` that is thrown reaches the agent as it stands. */
+export type ToolAnswer = string | object | ToolPart[];
+
+/** Makes calls that change files one step of the project's history. */
+export type Changes = (call: ToolCall, label: string, work: () => Promise<ProjectPath[]>) => Promise<void>;
+
+export interface Tool {
+  /** Words with dots between them, as in "preview.frame". */
+  name: string;
+  /** What a colleague with experience would say about it: when to take it, and what its answer is good for. */
+  teaches: string;
+  /** It leaves everything as it is. */
+  looksOnly: boolean;
+  input: z.ZodObject;
+  /** What agents are told of the input; made once, since every request lists the tools anew. */
+  inputSchema: Record<string, unknown>;
+  use: (input: never, call: ToolCall) => Promise<ToolAnswer>;
+}
+
+interface ToolText<Shape extends z.core.$ZodLooseShape> extends Pick<Tool, 'name' | 'teaches'> {
+  looksOnly?: boolean;
+  input: Shape;
+  use: (input: z.output<z.ZodObject<Shape>>, call: ToolCall) => Promise<ToolAnswer>;
+}
+
+export function tool<Shape extends z.core.$ZodLooseShape>({
+  name,
+  looksOnly = true,
+  input: shape,
+  ...rest
+}: ToolText<Shape>): Tool {
+  const input = strictInput(shape, name);
+  const { $schema: _, ...inputSchema } = z.toJSONSchema(input, { io: 'input' });
+  return { ...rest, name, looksOnly, input, inputSchema } as Tool;
+}
+
+/** Tools that belong together: offered together, and explained in one paragraph. */
+export interface ToolFamily {
+  /** For the agent's standing instructions; may name tools. */
+  about?: string;
+  /** Asked with every request: tools come and go while an agent works. Always offered without it. */
+  isOffered?: (call: Pick<ToolCall, 'project' | 'job'>) => Promise<boolean>;
+  tools: Tool[];
+}

@@ -1,0 +1,121 @@
+import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
+import { WebStandardStreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/webStandardStreamableHttp.js';
+import {
+  CallToolRequestSchema,
+  ErrorCode,
+  ListToolsRequestSchema,
+  McpError,
+  type CallToolResult,
+} from '@modelcontextprotocol/sdk/types.js';
+import { z } from 'zod';
+import type { Tool, ToolAnswer, ToolCall, ToolPart } from './tool.ts';
+
+export interface ToolServerParts {
+  /** What the client shows as the server's name. */
+  name: string;
+  instructions: string;
+  tools: readonly Tool[];
+  /** For agents that take no dots in names: "preview_frame". */
+  underscores?: boolean;
+  /** The answer comes as a stream of events, else as one JSON text. */
+  streams?: boolean;
+  call: Pick<ToolCall, 'project' | 'job' | 'caller'>;
+  /** Stands around every use of a tool. */
+  around?: (used: Tool, call: ToolCall, use: () => Promise<ToolPart[]>) => Promise<ToolPart[]>;
+  /** The program at the other end, as it calls itself. */
+  onClient?: (name: string) => void;
+}
+
+/**
+ * Answers one request. Nothing outlives it, so what is offered may be another with the next one, and a program that was
+ * started before the app can go on.
+ */
+export async function answerToolRequest(request: Request, parts: ToolServerParts): Promise<Response> {
+  const { call, instructions, name, tools, underscores = false, onClient } = parts;
+  const named = (text: string) => (underscores ? withUnderscores(text, tools) : text);
+  const { server } = new McpServer(
+    { name, version: '1' },
+    { instructions: named(instructions), capabilities: { tools: {} } },
+  );
+  server.setRequestHandler(ListToolsRequestSchema, () => ({
+    tools: tools.map((tool) => ({
+      name: named(tool.name),
+      description: named(tool.teaches),
+      inputSchema: tool.inputSchema as { type: 'object' },
+      annotations: { readOnlyHint: tool.looksOnly, openWorldHint: false },
+    })),
+  }));
+  server.setRequestHandler(CallToolRequestSchema, async ({ params }, { signal }) => {
+    const tool = tools.find((known) => known.name === params.name || named(known.name) === params.name);
+    if (!tool) throw new McpError(ErrorCode.InvalidParams, `There is no tool ${params.name}.`);
+    const use = async () => {
+      const read = tool.input.safeParse(params.arguments ?? {});
+      if (!read.success) throw new Error(inputProblem(read.error));
+      return partsOf(await tool.use(read.data as never, fullCall));
+    };
+    const fullCall = { ...call, signal: AbortSignal.any([signal, request.signal]) };
+    try {
+      return { content: await (parts.around ? parts.around(tool, fullCall, use) : use()) };
+    } catch (failure) {
+      return errorResult(failure);
+    }
+  });
+  server.oninitialized = () => onClient?.(server.getClientVersion()?.name ?? '');
+
+  const transport = new WebStandardStreamableHTTPServerTransport({ enableJsonResponse: !parts.streams });
+  await server.connect(transport);
+  try {
+    return closingAfter(await transport.handleRequest(request), () => server.close());
+  } catch (failure) {
+    await server.close();
+    throw failure;
+  }
+}
+
+function withUnderscores(text: string, tools: readonly Tool[]): string {
+  return tools.reduce((words, { name }) => words.replaceAll(name, name.replaceAll('.', '_')), text);
+}
+
+/** Each fault with the input that it is about, in the words of a sentence. */
+function inputProblem({ issues }: z.ZodError): string {
+  return issues
+    .map(({ message, path }) => (path.length ? `${path.map(String).join('.')}: ${message}` : message))
+    .join('. ');
+}
+
+function partsOf(answer: ToolAnswer): ToolPart[] {
+  if (Array.isArray(answer)) return answer as ToolPart[];
+  return [{ type: 'text', text: typeof answer === 'string' ? answer : JSON.stringify(answer) }];
+}
+
+function errorResult(failure: unknown): CallToolResult {
+  const text = failure instanceof Error ? failure.message : String(failure);
+  return { content: [{ type: 'text', text }], isError: true };
+}
+
+/** A streamed answer needs its server until the last event. */
+function closingAfter(response: Response, close: () => Promise<void>): Response {
+  if (!response.body || !response.headers.get('content-type')?.includes('text/event-stream')) {
+    void close();
+    return response;
+  }
+  const reader = response.body.getReader();
+  const body = new ReadableStream<Uint8Array>({
+    async pull(controller) {
+      try {
+        const { done, value } = await reader.read();
+        if (!done) return controller.enqueue(value);
+        await close();
+        controller.close();
+      } catch (failure) {
+        await close();
+        controller.error(failure);
+      }
+    },
+    async cancel(reason) {
+      await reader.cancel(reason);
+      await close();
+    },
+  });
+  return new Response(body, { status: response.status, headers: response.headers });
+}
