@@ -1,4 +1,3 @@
-import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { useEffect, useMemo } from 'react';
 import { followAgents } from '../composer/agents/agentChoice.ts';
@@ -49,13 +48,7 @@ export function ChatColumn({ project }: { project: RecentProject }) {
     <ChatPlaceContext value={place}>
       <ChatDropZone project={project}>
         <AgentHead project={path} />
-        <ChatList
-          empty={
-            <EmptyPlace title="What should change?" className="bg-transparent">
-              Say it in your own words. The agent works on the film, and you can take back all it does.
-            </EmptyPlace>
-          }
-        />
+        <ChatList />
         <div className="flex-none px-2.5 pb-2.5">
           <ChatComposer project={project} playhead={player.playhead.time} onEditLast={() => editLast(path)} />
         </div>

@@ -4,8 +4,9 @@ import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuRadioGroup } from '@vantora/kit/popups/MenuRadioGroup.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
+import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { relativeTime } from '../../frame/relativeTime.ts';
+import { useState } from 'react';
 import { openChat, startChat, useChats } from '../runs/chats.ts';
 import { useRuns } from '../runs/runList.ts';
 import { AgentPicker } from './AgentPicker.tsx';
@@ -28,10 +29,12 @@ const firstChat = 'first';
 function ChatsMenu({ project }: { project: Folder }) {
   const { current, starts } = useChats();
   const isEmpty = useRuns(({ runs }) => runs.size === 0);
+  const [names, setNames] = useState<ReadonlyMap<string, string>>(new Map());
   return (
     <DropdownMenu
       align="end"
       aria-label="Chats"
+      onOpenChange={(open) => open && setNames(chatNames(useRuns.getState().runs.values()))}
       trigger={
         <IconButton size="tool" label="Chats" disabled={isEmpty && starts.length === 0}>
           <Icon name="chat" />
@@ -47,15 +50,19 @@ function ChatsMenu({ project }: { project: Folder }) {
           <MenuRadioGroup
             value={current ?? firstChat}
             onChange={(chat: string) => void openChat(project, chat === firstChat ? null : chat)}
-            options={[
-              ...starts
-                .map(({ at, id, title }) => ({ value: id, label: title ?? `Chat of ${relativeTime(at)}` }))
-                .reverse(),
-              { value: firstChat, label: 'First chat' },
-            ]}
+            options={[...starts.toReversed(), { id: firstChat, title: undefined }].map(({ id, title }) => ({
+              value: id,
+              label: <span className="max-w-60 truncate">{title ?? names.get(id) ?? 'Empty chat'}</span>,
+            }))}
           />
         </>
       )}
     </DropdownMenu>
   );
+}
+
+/** A chat is known by what was asked in it first. */
+function chatNames(runs: Iterable<AgentJob>): ReadonlyMap<string, string> {
+  const byAge = [...runs].sort((one, other) => other.startedAt - one.startedAt);
+  return new Map(byAge.map(({ ask, chatStart, instruction }) => [chatStart?.id ?? firstChat, ask || instruction]));
 }

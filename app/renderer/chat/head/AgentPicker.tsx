@@ -112,11 +112,12 @@ export function AgentPicker({ project }: { project: Folder | null }) {
   );
 }
 
-function EngineName({ row: { label, state } }: { row: EngineRow }) {
+function EngineName({ row: { label, startError, state } }: { row: EngineRow }) {
+  const problem = startError ? 'will not start' : state === 'signed-out' ? 'not signed in' : '';
   return (
     <>
       {label}
-      {state === 'signed-out' && <span className="text-ink-3">signed out</span>}
+      {problem && <span className="text-ink-3">{problem}</span>}
     </>
   );
 }

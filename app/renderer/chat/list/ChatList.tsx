@@ -1,8 +1,9 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
-import { Fragment, useEffect, useLayoutEffect, useRef, useState, type ReactNode } from 'react';
+import { Fragment, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { RunCard } from '../card/RunCard.tsx';
+import { EmptyChat } from '../EmptyChat.tsx';
 import { OwnEdits } from '../history/OwnEdits.tsx';
 import { cardKeys } from '../model/cardList.ts';
 import { useChats } from '../runs/chats.ts';
@@ -15,7 +16,7 @@ const batch = 12;
 const mostKept = 40;
 
 /** The conversation. Only the cards near the person are drawn, however long it is. */
-export function ChatList({ empty }: { empty: ReactNode }) {
+export function ChatList() {
   const list = useRef<HTMLDivElement>(null);
   const jump = useRef<HTMLButtonElement>(null);
   const older = useRef<HTMLDivElement>(null);
@@ -80,7 +81,11 @@ export function ChatList({ empty }: { empty: ReactNode }) {
           ))}
           {keys.length > 0 && <OwnEdits after={keys.at(-1)} before={undefined} />}
         </div>
-        {keys.length === 0 && isReady && <div className="mb-auto px-4">{empty}</div>}
+        {keys.length === 0 && isReady && (
+          <div className="mb-auto px-4">
+            <EmptyChat />
+          </div>
+        )}
       </div>
       <Button
         ref={jump}

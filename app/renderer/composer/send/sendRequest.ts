@@ -39,7 +39,8 @@ export async function sendOrTell(request: ChatRequest): Promise<void> {
 
 function runRequest({ project, words, rows = [], more = {} }: ChatRequest): RunRequest {
   const { engine, pick } = requestAgent(project);
-  const { instruction, target, details } = buildInstruction(plainWords(words), rows);
+  const plain = plainWords(words);
+  const { instruction, target, details } = buildInstruction(plain, rows);
   const attachments = attachmentsOf(words, rows);
   const { moment } = details;
   return {
@@ -53,9 +54,10 @@ function runRequest({ project, words, rows = [], more = {} }: ChatRequest): RunR
       ...details,
       // Something that was shown at another time says more than where the film stands now.
       ...(moment !== undefined && moment !== more.playhead && { playhead: moment }),
-      ask: words.trim(),
+      ask: plain.trim(),
       ...(attachments.length > 0 && { attachments }),
-      ...(rows.length > 0 && { sent: { rows: rows.map(sentRow), words: words.trim() } }),
+      // With its pills; only the chat reads them.
+      ...((rows.length > 0 || plain !== words) && { sent: { rows: rows.map(sentRow), words: words.trim() } }),
     },
   };
 }
