@@ -115,7 +115,7 @@ export function installStudio(host: Host): void {
     installSelectionRoutes(api, parts);
     installDraftRoutes(api, parts);
     installPreviewRoutes(api, { ...parts, pages, tokens, libraryBase, copies, fonts, media: studio.media });
-    installThumbnailRoute(api, { ...parts, pages, pictures: studio.pictures });
+    installThumbnailRoute(api, { ...parts, pages, pictures: studio.pictures, media: studio.media });
     routes.route('/api', api);
   });
   server.admit(isLibraryRequest);

@@ -1,5 +1,5 @@
-import { fileInput } from '@vantora/ffmpeg/inputs.ts';
-import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
+import type { ProjectMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
+import { readVideoPicture } from '@vantora/studio-server/media/videoPicture.ts';
 import type { PreviewPages } from '@vantora/studio-server/preview/previewPages.ts';
 import type { StudioParts } from '@vantora/studio-server/routes/parts.ts';
 import { checkPath, projectOf, restOfPath } from '@vantora/studio-server/routes/projectRequest.ts';
@@ -25,6 +25,7 @@ const asked = z.object({
 export interface ThumbnailParts extends StudioParts {
   pages: Pick<PreviewPages, 'tagOf'>;
   pictures: Pick<FilmPictures, 'pictureOf'>;
+  media: Pick<ProjectMediaFacts, 'factsOf'>;
 }
 
 /** Pictures of a film, a scene, an element of them, or of a video, at any moment. */
@@ -57,11 +58,9 @@ export function installThumbnailRoute(routes: Hono, parts: ThumbnailParts): void
     async function make(): Promise<Uint8Array | null> {
       const { t: at, w = usual.width, h = usual.height, format: type, output, selector, selectorIndex: index } = query;
       if (!/\.html?$/i.test(path)) {
-        const fit = `scale=w='min(${w},iw)':h='min(${h},ih)':force_original_aspect_ratio=decrease`;
-        const coding = type === 'png' ? 'png' : 'mjpeg';
-        const picture = ['-frames:v', '1', '-vf', fit, '-c:v', coding, '-f', 'image2pipe', 'pipe:1'];
-        const source = fileInput(join(project.dir, path), '-ss', String(at));
-        return (await runFfmpeg([...source, ...picture], { signal })).output;
+        const video = (await parts.media.factsOf(project.dir, path))?.video;
+        const how = { type, within: { width: w, height: h }, signal };
+        return video ? readVideoPicture(join(project.dir, path), video, at, how) : null;
       }
       const within = output === 'source' ? {} : { width: w, height: h };
       const element = selector === undefined ? {} : { element: { selector, index } };

@@ -1,5 +1,6 @@
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { readFile, stat } from 'node:fs/promises';
+import { setTimeout as wait } from 'node:timers/promises';
 import { Worker } from 'node:worker_threads';
 
 /** Below this size a hash takes about a millisecond, less than handing the file over. */
@@ -63,8 +64,40 @@ function createHashing() {
 
 const hashOnThread = createHashing();
 
+/** Of files above this size the hash is remembered: reading them again holds up whatever waits for it. */
+const rememberedBytes = 32 * 1024 * 1024;
+const mostRemembered = 500;
+/** A write shows in a file's time only after the disk's next tick. */
+const tickMs = 50;
+const remembered = new Map<string, string>();
+
+/** A file's names share it, and so its hash; nothing while it may be changed without a sign. */
+async function keyOf(path: string): Promise<string | undefined> {
+  const { dev, ino, size, mtimeNs } = await stat(path, { bigint: true });
+  const isSettled = Date.now() - Number(mtimeNs / 1_000_000n) > tickMs;
+  return isSettled && size > rememberedBytes ? `${dev}:${ino}:${size}:${mtimeNs}` : undefined;
+}
+
+function remember(key: string, hash: string): void {
+  remembered.set(key, hash);
+  if (remembered.size > mostRemembered) remembered.delete(remembered.keys().next().value!);
+}
+
+/** For whoever has just written a file and knows what it holds. */
+export async function noteHash(path: string, hash: string): Promise<void> {
+  await wait(2 * tickMs);
+  const key = await keyOf(path);
+  if (key !== undefined) remember(key, hash);
+}
+
 /** The same hash as `contentHash`, without holding up the process for a large file. */
 export async function hashFile(path: string, size?: number): Promise<string> {
   const bytes = size ?? (await stat(path)).size;
-  return bytes <= atOnceBytes ? contentHash(await readFile(path)) : hashOnThread(path);
+  if (bytes <= atOnceBytes) return contentHash(await readFile(path));
+  const key = bytes > rememberedBytes ? await keyOf(path) : undefined;
+  const known = key === undefined ? undefined : remembered.get(key);
+  if (known !== undefined) return known;
+  const hash = await hashOnThread(path);
+  if (key !== undefined && key === (await keyOf(path))) remember(key, hash);
+  return hash;
 }

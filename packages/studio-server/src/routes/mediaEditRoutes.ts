@@ -10,9 +10,9 @@ import { join } from 'node:path';
 import { z } from 'zod';
 import { readFacts } from '../files/projectFiles.ts';
 import { writeTogether } from '../files/writeTogether.ts';
-import { readHeldPicture } from '../media/heldPicture.ts';
 import { measureLoudness, planLoudness, USUAL_LUFS } from '../media/loudness.ts';
 import type { ProjectMediaFacts } from '../media/mediaFacts.ts';
+import { readVideoPicture } from '../media/videoPicture.ts';
 import type { ServedProject, StudioParts } from './parts.ts';
 import {
   checkPath,
@@ -72,9 +72,10 @@ export function installMediaEditRoutes(routes: Hono, parts: MediaEditParts): voi
     const video = source === undefined ? null : (await parts.media.factsOf(project.dir, source))?.video;
     if (source === undefined || !video) throw new Refused(404, `${moment.src} is not in the project`);
     const { signal } = context.req.raw;
-    const { picture, ending } = await readHeldPicture(join(project.dir, source), video, moment.mediaSeconds, signal);
+    const type = video.hasAlpha ? 'png' : 'jpeg';
+    const picture = await readVideoPicture(join(project.dir, source), video, moment.mediaSeconds, { type, signal });
 
-    const name = `${(target.id ?? 'clip').replaceAll(/[^\w-]+/g, '-')}-${randomUUID().slice(0, 8)}.${ending}`;
+    const name = `${(target.id ?? 'clip').replaceAll(/[^\w-]+/g, '-')}-${randomUUID().slice(0, 8)}.${video.hasAlpha ? 'png' : 'jpg'}`;
     const stillPath = `${stillsFolder}/${name}`;
     const image = '../'.repeat(path.split('/').length - 1) + stillPath;
     const held = holdFrame(before, { target, at: request.playhead, holdSeconds, image });

@@ -1,8 +1,16 @@
-import { CAPTURE_PARAM, PREVIEW_PROXY_PARAM, PREVIEW_PROXY_RETRY_PARAM, VARIABLES_PARAM } from '@vantora/core/marks.ts';
+import {
+  CAPTURE_PARAM,
+  PREVIEW_PROXY_BOX_PARAM,
+  PREVIEW_PROXY_LIGHT_PARAM,
+  PREVIEW_PROXY_PARAM,
+  PREVIEW_PROXY_RETRY_PARAM,
+  VARIABLES_PARAM,
+} from '@vantora/core/marks.ts';
 import { escapeAttribute } from '@vantora/parsers/html/patchTag.ts';
 import type { Context, Hono } from 'hono';
 import { basename } from 'node:path';
 import { isListed, readFacts } from '../files/projectFiles.ts';
+import { copyBox } from '../media/copyBox.ts';
 import type { ProjectMediaFacts } from '../media/mediaFacts.ts';
 import type { PlayableCopies } from '../media/playableCopies.ts';
 import type { FrameTokens } from '../preview/frameTokens.ts';
@@ -94,7 +102,9 @@ export function installPreviewRoutes(routes: Hono, parts: PreviewRouteParts): vo
     const facts = await media.factsOf(dir, path);
     const variant = asked === 'h264' || asked === 'vp8' ? asked : facts?.video?.hasAlpha ? 'vp8' : 'h264';
     const again = context.req.query(PREVIEW_PROXY_RETRY_PARAM) !== undefined;
-    return copies.copyOf(dir, path, variant, context.req.raw.signal, { again }).catch((failure: unknown) => {
+    const isLight = context.req.query(PREVIEW_PROXY_LIGHT_PARAM) !== undefined;
+    const box = copyBox(context.req.query(PREVIEW_PROXY_BOX_PARAM), isLight);
+    return copies.copyOf(dir, path, variant, context.req.raw.signal, { again, box }).catch((failure: unknown) => {
       if (!context.req.raw.signal.aborted) parts.onError(failure);
       return undefined;
     });
