@@ -2,7 +2,7 @@ import { checkMedia } from '@vantora/agent-runtime/media/checkMedia.ts';
 import { photoForPages } from '@vantora/agent-runtime/media/photoForPages.ts';
 import type { HandedFile } from '@vantora/agent-runtime/media/readHandover.ts';
 import { statedWebm } from '@vantora/agent-runtime/media/statedWebm.ts';
-import { takeCopy } from '@vantora/agent-runtime/media/takeCopy.ts';
+import { takeCopy, type CopyOptions } from '@vantora/agent-runtime/media/takeCopy.ts';
 import { isConvertedVideo, videoAsMp4 } from '@vantora/agent-runtime/media/videoAsMp4.ts';
 import { isWithin, unreadable } from '@vantora/agent-runtime/projects/unreadable.ts';
 import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
@@ -10,7 +10,8 @@ import type { ImportAnswer, ImportedFile, ImportProgress } from '@vantora/studio
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
-import { isListed, listFiles, sideFolder } from '@vantora/studio-server/files/projectFiles.ts';
+import { hashFile, noteHash } from '@vantora/studio-server/files/hashing.ts';
+import { footageBytes, isListed, listFiles, sideFolder } from '@vantora/studio-server/files/projectFiles.ts';
 import type { ProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
 import { mkdirInside, removeInside } from '@vantora/system/files/insideProject.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
@@ -123,19 +124,27 @@ async function take(
   await mkdir(room, { recursive: true });
   const source = join(room, basename(name));
   if (movable) await rename(file, source);
-  else
-    await takeCopy(file, source, {
-      signal,
-      onProgress: (done) => tell('copying', done),
-      onWaiting: () => tell('waiting'),
-    }).catch((failure: unknown) => {
-      throw markFailure(failure, { stage: 'copy' });
-    });
+  else await copy(source);
   const converted = join(room, 'converted');
   await mkdir(converted);
   const staged = (await convert(source, converted)) ?? source;
   const facts = await checkMedia(staged, signal);
   return { name: posix.join(posix.dirname(name), basename(staged)), staged, seconds: facts?.seconds ?? null };
+
+  async function copy(to: string): Promise<void> {
+    let hash: Promise<string> | undefined;
+    const options: CopyOptions = {
+      signal,
+      // The history wants it: read along with the copy, no edit has to wait for it later.
+      onBegin: (size) => (hash = size > footageBytes ? hashFile(file, size) : undefined)?.catch(() => undefined),
+      onProgress: (done) => tell('copying', done),
+      onWaiting: () => tell('waiting'),
+    };
+    await takeCopy(file, to, options).catch((failure: unknown) => {
+      throw markFailure(failure, { stage: 'copy' });
+    });
+    if (hash) await noteHash(to, await hash);
+  }
 
   async function convert(from: string, to: string): Promise<string | undefined> {
     if (isConvertedVideo(from)) {

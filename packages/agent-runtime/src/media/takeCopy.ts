@@ -8,6 +8,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 
 export interface CopyOptions {
   signal?: AbortSignal | undefined;
+  /** The copy begins now; again when the file has changed meanwhile. */
+  onBegin?: ((size: number) => void) | undefined;
   onProgress?: ((done: number) => void) | undefined;
   /** The file is still growing: its copy has to wait. */
   onWaiting?: (() => void) | undefined;
@@ -47,6 +49,7 @@ export async function takeCopy(file: string, to: string, options: CopyOptions = 
   try {
     for (;;) {
       const facts = await whenWhole(file, options);
+      options.onBegin?.(facts.size);
       if (facts.size <= smallBytes) await copyFile(file, to, constants.COPYFILE_FICLONE);
       else await copyLarge(file, to, facts.size, signal, onProgress);
       if (isSame(facts, await stat(file))) break;
@@ -81,6 +84,7 @@ async function copyLarge(
     }
   }
   const reading = createReadStream(file, { highWaterMark: chunkBytes });
-  const writing = createWriteStream(to, { highWaterMark: chunkBytes });
+  // Flushed here, where only the import waits.
+  const writing = createWriteStream(to, { highWaterMark: chunkBytes, flush: true });
   await pipeline(reading, counted, writing, { ...(signal && { signal }) });
 }

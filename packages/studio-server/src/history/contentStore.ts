@@ -61,11 +61,10 @@ export async function openContentStore(home: string) {
       }
     }
     const hash = await hashFile(temporary, size);
-    if (sizes.has(hash)) await rm(temporary, { force: true });
-    else {
-      await take(hash, temporary, 0, join(aside, hash));
-      sizes.get(hash)!.changedAtMs = (await stat(join(aside, hash))).mtimeMs;
-    }
+    // Also where the content is kept already: the project may have it as another file by now, and twice it would be in
+    // the budget's way for good.
+    await take(hash, temporary, 0, join(aside, hash));
+    sizes.get(hash)!.changedAtMs = (await stat(join(aside, hash))).mtimeMs;
     return hash;
   }
 
