@@ -19,24 +19,45 @@ export function framesOf({ start, end }: { start: number; end: number }, rate: F
 interface Stretch {
   /** Second of the file at its first frame. */
   begin: number;
-  frames: number;
+  /** Frames of the film, from the first up to the second. */
+  frames: [number, number];
 }
 
 /** One run of the decoder for each turn of a loop; for all other clips a single one. */
-export function stretchesOf(clip: FootageClip, seconds: number, rate: FrameRate): Stretch[] {
-  const [first, end] = framesOf(clip, rate);
-  const turn = seconds - clip.mediaStart;
-  const passed = (frame: number) => sourceTimeAt(clip.rate, Math.max(0, (frame * rate.den) / rate.num - clip.start));
-  if (!clip.loops || !(turn > 0)) return [{ begin: clip.mediaStart + passed(first), frames: end - first }];
+function stretchesOf(clip: FootageClip, from: number, seconds: number, rate: FrameRate): Stretch[] {
+  const [start, end] = framesOf(clip, rate);
+  const first = Math.max(start, from);
+  const turn = clip.loops && seconds > clip.mediaStart ? seconds - clip.mediaStart : Infinity;
   const stretches: Stretch[] = [];
   let number = -1;
   for (let frame = first; frame < end; frame += 1) {
-    const now = Math.floor(passed(frame) / turn + TOLERANCE);
-    if (now !== number) stretches.push({ begin: clip.mediaStart + Math.max(0, passed(frame) - now * turn), frames: 0 });
+    const passed = passedAt(clip, frame, rate);
+    const now = Math.floor(passed / turn + TOLERANCE);
+    if (now === number) continue;
+    const last = stretches.at(-1);
+    if (last) last.frames[1] = frame;
+    stretches.push({
+      begin: clip.mediaStart + (now > 0 ? Math.max(0, passed - now * turn) : passed),
+      frames: [frame, end],
+    });
     number = now;
-    stretches.at(-1)!.frames += 1;
+    if (turn === Infinity) break;
   }
   return stretches;
+}
+
+/** Seconds of the file that a clip has played when a frame is shown. */
+function passedAt({ rate: speed, start }: FootageClip, frame: number, rate: FrameRate): number {
+  return sourceTimeAt(speed, Math.max(0, (frame * rate.den) / rate.num - start));
+}
+
+export interface DecodeOptions {
+  /** Frame of the film to begin with, if the clip has begun by then. */
+  from: number;
+  file: string;
+  facts: MediaFacts;
+  rate: FrameRate;
+  signal: AbortSignal;
 }
 
 /**
@@ -45,7 +66,7 @@ export function stretchesOf(clip: FootageClip, seconds: number, rate: FrameRate)
  */
 export async function* decodePictures(
   clip: FootageClip,
-  { file, facts, rate, signal }: { file: string; facts: MediaFacts; rate: FrameRate; signal: AbortSignal },
+  { from, file, facts, rate, signal }: DecodeOptions,
 ): AsyncGenerator<Uint8Array> {
   const picture = new Uint8Array(clip.width * clip.height * 4);
   const seconds = facts.video?.seconds ?? facts.seconds ?? Infinity;
@@ -53,12 +74,14 @@ export async function* decodePictures(
   // Where the speed changes, all pictures are read at the file's own pace, and the right ones kept.
   const pace = fixed === undefined ? (facts.video?.frameRate ?? rate) : rate;
   const tones = await toneMap(facts.video);
-  for (const { begin, frames } of stretchesOf(clip, seconds, rate)) {
+  for (const { begin: wish, frames } of stretchesOf(clip, from, seconds, rate)) {
+    const begin =
+      fixed === undefined ? (Math.floor((wish * pace.num) / pace.den + TOLERANCE) * pace.den) / pace.num : wish;
     const filters = [
       `setpts=(PTS-${begin.toFixed(6)}/TB)/${fixed ?? 1}`,
       // Rounding up shows the picture before a moment, never the one after.
       `fps=${pace.num}/${pace.den}:round=up:start_time=0`,
-      `scale=${clip.width}:${clip.height}`,
+      `scale=${clip.width}:${clip.height}${matrixOf(facts.video)}`,
       ...tones,
       'format=rgba',
     ];
@@ -67,14 +90,11 @@ export async function* decodePictures(
     const output = ['-map', '0:V:0', '-vf', filters.join(','), '-f', 'rawvideo', 'pipe:1'];
     const run = startFfmpeg([...fileInput(file, ...seek), ...output], { signal, silenceMs: 600_000 });
     const next = readFrames(run.output);
-    const origin = frames > 0 ? framesOf(clip, rate)[0] : 0;
+    const [first, end] = frames;
     let read = 0;
-    for (let frame = 0; frame < frames; frame += 1) {
-      const moment = ((origin + frame) * rate.den) / rate.num - clip.start;
-      const wanted =
-        fixed === undefined
-          ? Math.floor(((clip.mediaStart + sourceTimeAt(clip.rate, moment) - begin) * pace.num) / pace.den + TOLERANCE)
-          : frame;
+    for (let frame = first; frame < end; frame += 1) {
+      const passed = passedAt(clip, frame, rate) - passedAt(clip, first, rate) + wish - begin;
+      const wanted = fixed === undefined ? Math.floor((passed * pace.num) / pace.den + TOLERANCE) : frame - first;
       // After the file's end its last picture stays.
       while (read <= wanted && (await next(picture))) read += 1;
       if (read === 0) await run.done; // says why there is none
@@ -82,4 +102,10 @@ export async function* decodePictures(
     }
     await run.end();
   }
+}
+
+/** Files that do not tell their colours are taken as browsers take them: by their size. */
+function matrixOf(video: MediaFacts['video']): string {
+  if (!video || !/^(unknown)?$/.test(video.colour.space) || /rgb|gbr/.test(video.pixelFormat)) return '';
+  return `:in_color_matrix=${video.codedWidth > 720 || video.codedHeight > 576 ? 'bt709' : 'bt601'}`;
 }

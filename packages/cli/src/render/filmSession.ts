@@ -84,7 +84,7 @@ export interface Studio {
   openLane: () => Promise<Lane>;
   footage: Footage | undefined;
   pictures: Pictures;
-  close: () => Promise<void>;
+  close: (options?: { keepsPages?: boolean }) => Promise<void>;
 }
 
 export interface StudioRequest {
@@ -95,8 +95,8 @@ export interface StudioRequest {
   /** Null: pictures are taken of the pages. */
   pixels: Pixels | null;
   transparent?: boolean;
-  /** What is played of the film's videos. */
-  clips?: FootageClip[];
+  /** The first frame that will be captured. */
+  from?: number;
   /** Frames that videos are decoded ahead. */
   ahead: number;
 }
@@ -115,8 +115,11 @@ export function loadPage({ film, browser, size }: FilmSession, { drawsItself, tr
 
 /** Pages that capture frames, and the pictures of the film's videos for them. */
 export async function openStudio(session: FilmSession, request: StudioRequest): Promise<Studio> {
-  const { film, browser, size, signal } = session;
-  const { rate, facts, pages, pixels, transparent, clips = facts.footage, ahead } = request;
+  const { film, browser, size } = session;
+  const ending = new AbortController();
+  const signal = AbortSignal.any([session.signal, ending.signal]);
+  const { rate, facts, pages, pixels, transparent, from = 0, ahead } = request;
+  const clips = facts.footage;
   const pictures = createPictures(pixels ? pictureBytes(size, pixels) : 0);
   const file = randomUUID();
   const setup = {
@@ -137,10 +140,11 @@ export async function openStudio(session: FilmSession, request: StudioRequest): 
   return {
     lanes,
     openLane: async () => startLane(await loadPage(session, { drawsItself: pixels !== null, transparent }), parts),
-    footage: shared && createFootage({ clips, rate, fileOf: film.fileOf, factsOf, shared, ahead, signal }),
+    footage: shared && createFootage({ clips, rate, fileOf: film.fileOf, factsOf, from, shared, ahead, signal }),
     pictures,
-    async close() {
-      await Promise.all(lanes.map((lane) => lane.close().catch(() => {})));
+    async close({ keepsPages = false } = {}) {
+      ending.abort();
+      await Promise.all(lanes.map((lane) => lane.close({ keepsPage: keepsPages }).catch(() => {})));
       await shared?.close();
     },
   };

@@ -9,6 +9,8 @@ export interface FootageParts {
   rate: FrameRate;
   fileOf: (clip: FootageClip) => string;
   factsOf: (clip: FootageClip) => Promise<MediaFacts>;
+  /** The first frame that will be asked for. */
+  from: number;
   /** What all lanes read the pictures from. */
   shared: FileHandle;
   /** Frames that are decoded ahead of the newest one asked for. */
@@ -17,11 +19,11 @@ export interface FootageParts {
 }
 
 /** Decodes each clip once for all lanes, into a file that they share. */
-export function createFootage({ clips, rate, fileOf, factsOf, shared, ahead, signal }: FootageParts) {
+export function createFootage({ clips, rate, fileOf, factsOf, from, shared, ahead, signal }: FootageParts) {
   const size = Math.max(0, ...clips.map(({ width, height }) => width * height * 4));
   const free: number[] = [];
   let places = 0;
-  let horizon = ahead;
+  let horizon = from + ahead;
   let failure: unknown;
   const pictures = new Map<string, number>();
   let waiting: (() => void)[] = [];
@@ -35,10 +37,12 @@ export function createFootage({ clips, rate, fileOf, factsOf, shared, ahead, sig
   };
 
   async function decode(clip: FootageClip) {
-    const [first] = framesOf(clip, rate);
-    await until(() => first < horizon);
-    let frame = first;
+    const [first, end] = framesOf(clip, rate);
+    let frame = Math.max(first, from);
+    if (frame >= end) return;
+    await until(() => frame < horizon);
     for await (const picture of decodePictures(clip, {
+      from,
       file: fileOf(clip),
       facts: await factsOf(clip),
       rate,

@@ -13,7 +13,7 @@ export interface Lane {
   readonly framesInHand: number;
   /** Fails when the page has crashed. `footage` tells where the pictures of its videos lie. */
   capture(frame: number, footage: { index: number; at: number }[]): Promise<Picture>;
-  close(): Promise<void>;
+  close(options?: { keepsPage?: boolean }): Promise<void>;
 }
 
 export interface FilmPage {
@@ -45,7 +45,7 @@ export async function startLane(page: Page, { browser, server, pictures, setup }
   const { address, opened } = server.awaitSocket();
   const own: LaneSetup = { ...setup, socket: address, file: randomUUID(), slots: SLOTS };
   await page.run(`__vnaCapture.begin(${JSON.stringify(own)})`);
-  const socket = await opened;
+  const socket = await whileAlive(page, opened);
   const file = await openPrivateFile(browser.profile, own.file);
 
   const drawsItself = setup.pixels !== null;
@@ -92,12 +92,22 @@ export async function startLane(page: Page, { browser, server, pictures, setup }
         awaited.set(frame, { slot, done, fail });
         socket.send([frame, slot, ...footage.flatMap(({ index, at }) => [index, at])].join(' '));
       }),
-    async close() {
+    async close({ keepsPage = false } = {}) {
       offCrash();
       stop('The page was closed.');
       socket.terminate();
-      await page.close();
+      if (!keepsPage) await page.close();
       await file.close();
     },
   };
+}
+
+/** Of a page that has gone nothing more is heard. */
+function whileAlive<Value>({ session }: Page, work: Promise<Value>): Promise<Value> {
+  return new Promise((done, fail) => {
+    const gone = () => fail(new Error('The page is gone.'));
+    const off = session.on('Inspector.targetCrashed', gone);
+    session.gone.addEventListener('abort', gone, { once: true });
+    work.then(done, fail).finally(off);
+  });
 }

@@ -12,6 +12,7 @@ import { cpus } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { FilmFacts } from '../page/messages.ts';
 import { captureFrames } from './captureFrames.ts';
+import { PicturesDiffer, checkPictures } from './checkPictures.ts';
 import { type FilmSession, type SessionRequest, loadPage, openStudio, withFilm } from './filmSession.ts';
 import {
   type Encoding,
@@ -49,7 +50,13 @@ export async function renderFilm(request: RenderRequest): Promise<RenderResult> 
     await withFilm(request, (session) =>
       write(request.output, request.encoding.format, async (output) => {
         request.tell({ code: 'load_film' });
-        result = await capture({ ...request, output }, session, request.drawnPages === false ? 'taken' : 'drawn');
+        const own = { ...request, output };
+        const way = request.drawnPages === false ? 'taken' : 'drawn';
+        result = await capture(own, session, way).catch((failure: unknown) => {
+          if (!(failure instanceof PicturesDiffer)) throw failure;
+          request.warn('This film is recorded the slow way, since the fast one would change its pictures.');
+          return capture(own, session, 'taken');
+        });
       }),
     );
   } catch (failure) {
@@ -86,26 +93,33 @@ async function capture(request: RenderRequest, session: FilmSession, way: Way): 
     openStudio(session, { rate, facts, pages, pixels, transparent: kind.transparent, ahead: 4 * most + 8 }),
   ]);
 
+  const check = pixels ? checkPictures(session, { frames, rate, pixels }) : undefined;
   const began = performance.now();
   const heard = hasSound ? ['-i', mix, '-map', '0:v', '-map', '1:a', ...sound!] : [];
   const made = videoArguments(encoding, kind.transparent);
   const args = [...pipeInput(...pictureInput(size, rate, pixels)), ...heard, ...made, request.output];
   const encoder = startFfmpeg(args, { signal, silenceMs: 600_000 });
-  await captureFrames({
-    ...studio,
-    frames,
-    rate,
-    mostLanes: request.workers ?? most,
-    async write(frame, picture) {
-      await encoder.write(picture.bytes);
-      studio.pictures.release(picture);
-      tell({ code: 'capture', done: frame + 1, total: frames });
-    },
-    signal,
-  });
-  tell({ code: 'encode', done: frames, total: frames });
-  encoder.finish();
-  await Promise.all([encoder.done, studio.close()]);
+  try {
+    await captureFrames({
+      ...studio,
+      frames,
+      rate,
+      mostLanes: request.workers ?? most,
+      async write(frame, picture) {
+        check?.note(frame, picture.bytes);
+        await encoder.write(picture.bytes);
+        studio.pictures.release(picture);
+        tell({ code: 'capture', done: frame + 1, total: frames });
+      },
+      signal,
+    });
+    await check?.passed;
+    tell({ code: 'encode', done: frames, total: frames });
+    encoder.finish();
+    await encoder.done;
+  } finally {
+    await Promise.all([encoder.end(), studio.close()]);
+  }
   return { frames, captureMs: performance.now() - began };
 }
 

@@ -1,0 +1,53 @@
+import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
+import { type Pixels, pictureBytes } from '../page/messages.ts';
+import { largestDifference, unpack } from './comparePictures.ts';
+import { type FilmSession, loadPage } from './filmSession.ts';
+import { takeStill } from './takeStills.ts';
+
+/** Right pictures stay below 1; a missing word or badge brings 10 and more. */
+const MOST = 3;
+
+/** A page's own pictures are not what the browser shows. */
+export class PicturesDiffer extends Error {
+  override name = 'PicturesDiffer';
+}
+
+export interface CheckedFilm {
+  frames: number;
+  rate: FrameRate;
+  pixels: Pixels;
+}
+
+/**
+ * Not all that a browser shows can be drawn into a canvas: what comes from another server, for one. So while a film is
+ * rendered, two of its pictures are compared with what a browser shows on its own.
+ */
+export function checkPictures(session: FilmSession, { frames, rate, pixels }: CheckedFilm) {
+  const drawn = new Map<number, (picture: Uint8Array) => void>();
+  const size = pictureBytes(session.size, pixels);
+  const stride = size / session.size.height / (pixels === 'yuv420p' ? 1.5 : 1);
+  const compare = async () => {
+    const page = await loadPage(session, { drawsItself: false });
+    for (const [frame, own] of awaited) {
+      const shown = await unpack(await takeStill(session, page, frame, rate), pixels, session.signal);
+      const difference = largestDifference(await own, shown, stride);
+      if (difference > MOST) throw new PicturesDiffer(`Frame ${frame} differs by ${difference.toFixed(1)}.`);
+    }
+    await page.close();
+  };
+  const chosen = new Set([Math.floor(frames / 5), Math.floor(frames * 0.6)]);
+  const awaited = new Map(
+    [...chosen].map((frame) => [frame, new Promise<Uint8Array>((done) => drawn.set(frame, done))] as const),
+  );
+  let failure: unknown;
+  const passed = compare();
+  passed.catch((reason: unknown) => (failure = reason));
+  return {
+    passed,
+    /** Takes every picture, and fails as soon as one was found wrong. */
+    note(frame: number, picture: Uint8Array) {
+      if (failure) throw failure;
+      drawn.get(frame)?.(picture.slice()); // the bytes are used again
+    },
+  };
+}
