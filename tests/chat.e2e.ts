@@ -55,7 +55,9 @@ test('what could not be sent comes back before what was typed since, and outlive
   const page = app.page();
   await page.route('**/desktop-bridge/invoke', async (route) => {
     const isRun = route.request().postDataBuffer()?.toString('latin1').includes('"agent:run"');
-    await (isRun ? route.abort() : route.continue());
+    if (!isRun) return route.continue();
+    await page.getByText('since').waitFor();
+    return route.abort();
   });
   await say(page, 'first');
   await page.keyboard.type('since');

@@ -117,9 +117,15 @@ export function PromptBox({ ref, ...props }: PromptBoxProps) {
     if (value === known.current) return;
     known.current = value;
     const editor = view.current!;
-    const { from, to, insert } = differenceOf(editor.state.doc.toString(), value);
-    // What the app changes is no step of the person's own undo.
-    editor.dispatch({ changes: { from, to, insert }, annotations: Transaction.addToHistory.of(false) });
+    const { doc, selection } = editor.state;
+    const { from, to, insert } = differenceOf(doc.toString(), value);
+    editor.dispatch({
+      changes: { from, to, insert },
+      // Whoever writes at the end goes on there, also behind words that have just come back.
+      ...(selection.main.head === doc.length && { selection: { anchor: value.length } }),
+      // What the app changes is no step of the person's own undo.
+      annotations: Transaction.addToHistory.of(false),
+    });
   }, [value]);
 
   useImperativeHandle(ref, () => ({
