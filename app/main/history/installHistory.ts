@@ -8,6 +8,7 @@ import { studioOf } from '../studio/studioService.ts';
 import { buildHistoryHandlers } from './historyHandlers.ts';
 import { createProjectSteps } from './projectSteps.ts';
 import { createRunHistory, refreshJobs } from './runHistory.ts';
+import { createStepLengths } from './stepLengths.ts';
 import { createStepStills } from './stepStills.ts';
 
 const pruneAfterMs = 60_000;
@@ -25,7 +26,8 @@ export function installHistory(host: Host): void {
     const run = agents.table.list(project).find((job) => !isLive(job) && job.historyEntryId !== undefined);
     return { name: (await projects.describe(project)).name, ...(run && { jobId: run.id }) };
   }
-  const refresh = (project: Folder) => refreshJobs(project, histories, agents.table);
+  const lengthAt = createStepLengths(studio);
+  const refresh = (project: Folder) => refreshJobs(project, histories, agents.table, lengthAt);
   handlers.add(
     buildHistoryHandlers({
       steps: createProjectSteps({ histories, isBusy: agents.table.hasActive, findJob: agents.table.find }),

@@ -1,11 +1,12 @@
 import type { RunHistory } from '@vantora/agent-runtime/runs/runWindows.ts';
 import type { JobTable } from '@vantora/agent-runtime/runs/jobTable.ts';
-import { stepChanges } from '@vantora/studio-server/changes/stepChanges.ts';
+import { hidesItsLength, stepChanges } from '@vantora/studio-server/changes/stepChanges.ts';
 import { filesOfSteps } from '@vantora/studio-server/history/recorder.ts';
-import { standingOf } from '@vantora/studio-server/history/steps.ts';
+import { pointBefore, standingOf } from '@vantora/studio-server/history/steps.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import type { ProjectHistories } from './projectHistories.ts';
+import type { createStepLengths } from './stepLengths.ts';
 
 /** What the runs of agents need of a project's history. */
 export const createRunHistory = ({ historyFor }: Pick<ProjectHistories, 'historyFor'>): RunHistory => ({
@@ -20,6 +21,7 @@ export function refreshJobs(
   project: Folder,
   { historyFor }: Pick<ProjectHistories, 'historyFor'>,
   table: Pick<JobTable, 'all' | 'publish'>,
+  lengthAt: ReturnType<typeof createStepLengths>,
 ): void {
   const jobs = table.all().filter((job) => job.projectPath === project && job.historyEntryId !== undefined);
   if (!jobs.length) return;
@@ -40,6 +42,15 @@ export function refreshJobs(
         delete job.partlyUndone;
         if (undo) job.undoEntryId = undo;
         if (isPartly) job.partlyUndone = true;
+        table.publish(job);
+        if (!isNew || !(await hidesItsLength(history, { files: filesOfSteps(run) }))) continue;
+        const [from, to] = await Promise.all([
+          lengthAt(project, pointBefore({ steps }, run[0]!.id)),
+          lengthAt(project, run.at(-1)!.id),
+        ]);
+        if (from === null || to === null || Math.abs(from - to) < 0.01) continue;
+        const edits = job.fileEdits?.['index.html'] ?? [];
+        job.fileEdits = { ...job.fileEdits, 'index.html': [...edits, { kind: 'length', name: {}, from, to }] };
         table.publish(job);
       }
     })

@@ -1,3 +1,4 @@
+import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
 import type { FileEdit, LineCount } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
@@ -16,21 +17,34 @@ export interface StepChanges {
   fileEdits: Record<ProjectPath, FileEdit[]>;
 }
 
+/** Null for what is no text, or no longer kept. */
+async function readText(history: Pick<FileHistory, 'readBlob'>, hash: string | null): Promise<string | null> {
+  if (hash === null) return '';
+  const bytes = await history.readBlob(hash).catch(() => null);
+  return !bytes || bytes.length > largestText || bytes.includes(0) ? null : bytes.toString('utf8');
+}
+
+/** Whether the film's page has changed, and its length can only be told by running it. */
+export async function hidesItsLength(
+  history: Pick<FileHistory, 'readBlob'>,
+  { files }: Pick<HistoryStep, 'files'>,
+): Promise<boolean> {
+  const film = files.find(({ path }) => path === 'index.html');
+  if (!film) return false;
+  const texts = await Promise.all([film.before, film.after].map((hash) => readText(history, hash)));
+  const facts = texts.map((html) => (html ? compositionFactsOf(html) : null));
+  return facts.every((one) => one !== null) && facts.some((one) => one.duration === null);
+}
+
 /** What a step changed, in lines and in a film's own terms. */
 export async function stepChanges(
   history: Pick<FileHistory, 'readBlob'>,
   { files }: Pick<HistoryStep, 'files'>,
 ): Promise<StepChanges> {
   const changes: StepChanges = { lineCounts: {}, fileEdits: {} };
-  /** Null for what is no text, or no longer kept. */
-  const read = async (hash: string | null): Promise<string | null> => {
-    if (hash === null) return '';
-    const bytes = await history.readBlob(hash).catch(() => null);
-    return !bytes || bytes.length > largestText || bytes.includes(0) ? null : bytes.toString('utf8');
-  };
   for (const { path, before, after } of files) {
     if (!textFile.test(path)) continue;
-    const [old, now] = [await read(before), await read(after)];
+    const [old, now] = [await readText(history, before), await readText(history, after)];
     if (old === null || now === null) continue;
     const { added, removed } = countLines(old, now);
     const peek = peekable.test(path) ? peekAt(old, now) : [];

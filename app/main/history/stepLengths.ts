@@ -1,0 +1,49 @@
+import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
+import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { FilmPages } from '../studio/captures/filmPages.ts';
+import type { PastProjects } from './pastProjects.ts';
+
+const kept = 200;
+const longestMs = 40_000;
+
+export interface StepLengthParts {
+  past: Pick<PastProjects, 'show'>;
+  addressOf: (projectId: string) => string;
+  filmPages: Pick<FilmPages, 'open'>;
+}
+
+/** How long a film was at a point of its history, where only its running page can tell. */
+export function createStepLengths({ past, addressOf, filmPages }: StepLengthParts) {
+  const known = new Map<string, Promise<Seconds | null>>();
+
+  const measure = (project: Folder, point: string) =>
+    past.show(project, point, async ({ id, dir }) => {
+      const facts = compositionFactsOf(await readFile(join(dir, 'index.html'), 'utf8').catch(() => ''));
+      if (!facts) return null;
+      const { width, height } = facts;
+      const signal = AbortSignal.timeout(longestMs);
+      const page = await filmPages.open({ address: addressOf(id), size: { width, height }, lane: 'length', signal });
+      await page.close();
+      return page.seconds > 0 ? page.seconds : null;
+    });
+
+  return function lengthAt(project: Folder, point: string): Promise<Seconds | null> {
+    const key = `${project}\n${point}`;
+    const seconds =
+      known.get(key) ??
+      measure(project, point).catch((failure: unknown) => {
+        noteError(failure, 'stepLength');
+        known.delete(key);
+        return null;
+      });
+    known.set(key, seconds);
+    for (const oldest of known.keys()) {
+      if (known.size <= kept) break;
+      known.delete(oldest);
+    }
+    return seconds;
+  };
+}
