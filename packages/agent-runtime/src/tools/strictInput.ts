@@ -43,9 +43,9 @@ function suggestion(key: string, inputs: readonly string[]): string | undefined 
 /** How many letters must be put in, taken out or exchanged to make one word of the other. */
 function editDistance(from: string, to: string): number {
   let row = Array.from({ length: to.length + 1 }, (_, index) => index);
-  for (const [line, letter] of [...from].entries()) {
+  for (const [line, letter] of from.split('').entries()) {
     const next = [line + 1];
-    for (const [place, other] of [...to].entries())
+    for (const [place, other] of to.split('').entries())
       next.push(Math.min(next[place]! + 1, row[place + 1]! + 1, row[place]! + Number(letter !== other)));
     row = next;
   }

@@ -13,6 +13,8 @@ interface Tween {
   startTime: (seconds?: number) => number;
   duration: (seconds?: number) => number;
   delay: () => number;
+  totalDuration?: () => number;
+  timeScale?: () => number;
   timeline?: Timeline;
   parent?: Timeline;
   _initted?: number;
@@ -126,6 +128,64 @@ export function retimeTweens(page: Document, timeline: unknown, changes: readonl
 
 const sameItems = (one: unknown[], other: unknown[]) =>
   one.length === other.length && one.length > 0 && one.every((item) => other.includes(item));
+
+/** What a tween does to elements, in seconds of the film. */
+export interface FilmTween {
+  /** The same for all parts of one call in the script. */
+  tween: string;
+  composition: string;
+  start: number;
+  end: number;
+  /** What is animated, with the values that the script names. */
+  values: Record<string, unknown>;
+  from?: true;
+  ease?: string;
+  repeat?: number;
+}
+
+/** Every tween of the film, one for each element of a stagger. */
+export function tweensOf(
+  page: Document,
+  startOf: (composition: string) => number,
+): (FilmTween & { elements: Element[] })[] {
+  return timelinesOf(page).flatMap(([composition, timeline]) => {
+    const root = startOf(composition);
+    const inFilm = (tween: Tween, seconds: number) => {
+      let at = seconds;
+      for (let one: Tween | undefined = tween; one && one !== timeline; one = one.parent)
+        at = one.startTime() + at / (one.timeScale?.() || 1);
+      return root + at;
+    };
+    return (timeline.getChildren?.(true, true, false) ?? []).flatMap((tween, place) => {
+      const { vars } = tween;
+      const computed = Object.keys(vars).filter((name) => typeof vars[name] === 'function');
+      const values = {
+        ...Object.fromEntries(computed.map((name) => [name, '(computed)'])),
+        ...(plain(vars) as Record<string, unknown>),
+      };
+      const repeat = Number(vars.repeat) || 0;
+      const shown = {
+        tween: `${composition}:${place}`,
+        composition,
+        values: Object.fromEntries(
+          Object.entries(values).filter(([name]) => !SETTINGS.has(name) && !/^on[A-Z]|^repeat/.test(name)),
+        ),
+        ...(vars.runBackwards === true && { from: true as const }),
+        ...(typeof vars.ease === 'string' && { ease: vars.ease }),
+        ...(repeat !== 0 && { repeat }),
+      };
+      const parts = tween.timeline?.getChildren?.(false, true, false) ?? [];
+      const hasOwnTimes = parts.length > 1 && parts.every((part) => part.targets?.().length === 1);
+      return (hasOwnTimes ? parts : [tween]).flatMap((part) => {
+        const elements = (part.targets?.() ?? []).filter((target) => target instanceof Element);
+        const offset = part === tween ? 0 : part.startTime();
+        const seconds = part === tween ? (tween.totalDuration?.() ?? tween.duration()) : part.duration();
+        const [start, end] = [inFilm(tween, offset), inFilm(tween, offset + seconds)];
+        return elements.length ? [{ ...shown, start, end, elements }] : [];
+      });
+    });
+  });
+}
 
 export function animationRequests({ page, handles }: { page: Document; handles: Handles }) {
   const snapshotOf = (tween: Tween, targets: Set<Element>): Record<string, unknown> => {

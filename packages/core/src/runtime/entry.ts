@@ -1,4 +1,5 @@
 /** Where the script begins that every composition page carries. It runs in the head, before any script of the page. */
+import { offerInspection } from '../frame/inspection.ts';
 import { startFrame } from '../frame/startFrame.ts';
 import { acceleratedCanvasTrackerSource } from './acceleratedCanvases.ts';
 import { offerGlobals } from './globals.ts';
@@ -9,6 +10,7 @@ const page = window as CompositionPage;
 const runtime = createRuntime(page);
 offerGlobals(page, runtime);
 if (page.parent !== page) startFrame(page, runtime);
+else offerInspection(page, runtime);
 
 const begin = () => void runtime.begin();
 if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', begin, { once: true });

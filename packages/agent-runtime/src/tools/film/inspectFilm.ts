@@ -1,0 +1,113 @@
+import type { InspectedElement, InspectedTarget } from '@vantora/core/frame/inspection.ts';
+import { openSource } from '@vantora/core/source/openSource.ts';
+import { elementsIn } from '@vantora/parsers/html/document.ts';
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import type { InspectQuery, QueryTarget } from './inspectQuery.ts';
+import { mergeSnippets, type ReadText, type Snippet, snippetAt, snippetsOf } from './snippets.ts';
+
+/** A film that can be asked, as its files are now. */
+export interface FilmToInspect {
+  seconds: Seconds;
+  /** Another one when a file has changed. */
+  generation: string;
+  read: ReadText;
+  elementsAt: (
+    at: Seconds,
+    targets: InspectedTarget[],
+    most: number,
+  ) => Promise<{ matches: number; elements: InspectedElement[] }[]>;
+}
+
+export interface InspectedFilm {
+  generation: string;
+  time: Seconds;
+  targets: { asked: QueryTarget; matches: number; elements: (InspectedElement & { ref?: string })[] }[];
+  snippets: Snippet[];
+  /** To ask for with `snippets` and this generation. */
+  omitted: string[];
+}
+
+const mostElements = 12;
+
+/** Which elements are meant, how they look at a moment, and the lines that make them so. */
+export async function inspectFilm(film: FilmToInspect, query: InspectQuery): Promise<InspectedFilm> {
+  const { descendants, generation, maxBytes, targets, time } = query;
+  if (generation !== undefined && generation !== film.generation)
+    throw new Error('The files have changed since that answer. Ask for the targets again.');
+  const asked = await Promise.all(targets.map((target) => pageTarget(target, film.read)));
+  const look = (at: Seconds) => film.elementsAt(at, asked, mostElements);
+  let at = time ?? 0;
+  let found = asked.length ? await look(at) : [];
+  const seen =
+    time === undefined && found.flatMap(({ elements }) => elements).find(({ on, visible }) => on && !visible);
+  if (seen) {
+    at = (seen.on!.start + seen.on!.end) / 2;
+    found = await look(at);
+  }
+
+  const cut = await Promise.all([
+    ...found.flatMap(({ elements }, index) =>
+      elements.map(({ target }) => snippetsOf(target, index + 1, { read: film.read, descendants })),
+    ),
+    ...query.snippets.map(async (id) => [await snippetAt(id, film.read)].filter((one) => one !== undefined)),
+  ]);
+  const snippets = await mergeSnippets(cut.flat(), film.read);
+  const { kept, omitted } = fit(snippets, maxBytes);
+  return {
+    generation: film.generation,
+    time: at,
+    targets: await Promise.all(
+      found.map(async ({ elements, matches }, index) => ({
+        asked: targets[index]!,
+        matches,
+        elements: await Promise.all(
+          elements.map(async (element) => ({ ...element, ...(await refOf(element, film.read)) })),
+        ),
+      })),
+    ),
+    snippets: kept,
+    omitted,
+  };
+}
+
+/** The shortest first, so that one long script does not push out everything else. */
+function fit(snippets: readonly Snippet[], maxBytes: number) {
+  let left = maxBytes;
+  const fitting = new Set(
+    snippets
+      .toSorted((a, b) => a.code.length - b.code.length)
+      .filter(({ code }) => (left -= Buffer.byteLength(code)) >= 0),
+  );
+  return {
+    kept: snippets.filter((snippet) => fitting.has(snippet)),
+    omitted: snippets.filter((snippet) => !fitting.has(snippet)).map(({ id }) => id),
+  };
+}
+
+/** A file and the place of an opening tag in it, as in "index.html@1204". */
+async function refOf({ target }: InspectedElement, read: ReadText): Promise<{ ref?: string }> {
+  const html = await read(target.sourceFile);
+  const place = html === null ? undefined : openSource(html).find(target)?.sourceCodeLocation?.startOffset;
+  return place === undefined ? {} : { ref: `${target.sourceFile}@${place}` };
+}
+
+async function pageTarget({ selector, vnaId, ref, within }: QueryTarget, read: ReadText): Promise<InspectedTarget> {
+  const around = within === undefined ? {} : { within };
+  if (selector !== undefined) return { selector, ...around };
+  if (vnaId !== undefined) return { selector: `[data-vna-id=${JSON.stringify(vnaId)}]`, ...around };
+  const [, sourceFile = '', offset] = /^(.+)@(\d+)$/.exec(ref ?? '') ?? [];
+  const html = sourceFile ? await read(sourceFile) : null;
+  const page = html === null ? undefined : openSource(html).page;
+  const element =
+    page && [...elementsIn(page.documentElement)].find((one) => one.sourceCodeLocation?.startOffset === Number(offset));
+  if (!page || !element) throw new Error(`Nothing begins at ${ref} any more. Ask with a selector.`);
+  const vna = element.getAttribute('data-vna-id');
+  const classes = (element.getAttribute('class') ?? '').split(/\s+/).filter(Boolean);
+  const own = element.id
+    ? `#${element.id}`
+    : vna
+      ? `[data-vna-id="${vna}"]`
+      : classes.map((name) => `.${name}`).join('') || element.tagName;
+  const selectorIndex = element.id ? 0 : page.querySelectorAll(own).indexOf(element);
+  return { selector: '*', source: { selector: own, selectorIndex, sourceFile }, ...around };
+}

@@ -1,0 +1,177 @@
+import { compositionRefs } from '@vantora/core/facts/compositionFacts.ts';
+import { parseGsapScriptAcornForWrite } from '@vantora/core/gsap/parseScript.ts';
+import { createLineIndex } from '@vantora/core/lint/places.ts';
+import { openSource } from '@vantora/core/source/openSource.ts';
+import { elementsIn, HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
+import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { parse as parseCss, type Rule } from 'postcss';
+
+export type SnippetKind = 'markup' | 'style' | 'animation';
+
+/** Whole lines of a file, letter for letter: what an edit has to match. */
+export interface Snippet {
+  /** File and lines, as in "index.html:12-30". */
+  id: string;
+  file: ProjectPath;
+  startLine: number;
+  endLine: number;
+  code: string;
+  kind: SnippetKind[];
+  /** Numbers of the targets that it shapes, from 1. */
+  targets: number[];
+  /** The code stands in its file once. */
+  uniqueInFile: boolean;
+}
+
+export type ReadText = (file: ProjectPath) => Promise<string | null>;
+
+/** An element with more lines than this is shown by its opening tag. */
+const longestMarkup = 24;
+
+/** The lines that shape an element: its markup, the style rules that match it, and the calls that animate it. */
+export async function snippetsOf(
+  target: PatchTarget,
+  number: number,
+  { read, descendants }: { read: ReadText; descendants: boolean },
+): Promise<Snippet[]> {
+  const file = target.sourceFile ?? 'index.html';
+  const html = await read(file);
+  const source = html === null ? undefined : openSource(html);
+  const element = source?.find(target);
+  if (!source || !element || html === null) return [];
+  const family = [element, ...(descendants ? elementsIn(element) : [])];
+  const found: Snippet[] = [];
+  const add = (path: ProjectPath, text: string, range: { start: number; end: number }, kind: SnippetKind) =>
+    found.push(cutLines(path, text, range, { kind: [kind], targets: [number] }));
+
+  const { startOffset, endOffset, startTag, startLine, endLine } = element.sourceCodeLocation!;
+  const isLong = endLine - startLine > longestMarkup;
+  add(file, html, { start: startOffset, end: isLong && startTag ? startTag.endOffset : endOffset }, 'markup');
+
+  for (const { text, start, path, kind } of await codeOf(file, html, source.page, read)) {
+    const whole = path === file ? html : text;
+    const ranges = kind === 'style' ? rulesFor(text, family) : tweensFor(text, family);
+    for (const range of ranges) add(path, whole, { start: start + range.start, end: start + range.end }, kind);
+  }
+  return found;
+}
+
+interface Code {
+  path: ProjectPath;
+  text: string;
+  /** Where it begins in its file. */
+  start: number;
+  kind: 'style' | 'animation';
+}
+
+async function codeOf(file: ProjectPath, html: string, page: HtmlDocument, read: ReadText): Promise<Code[]> {
+  const inline = page.querySelectorAll('style, script:not([src])').flatMap((block): Code[] => {
+    const { startTag, endTag, endOffset } = block.sourceCodeLocation ?? {};
+    if (!startTag) return [];
+    const [start, end] = [startTag.endOffset, endTag?.startOffset ?? endOffset];
+    return [
+      { path: file, text: html.slice(start, end), start, kind: block.tagName === 'style' ? 'style' : 'animation' },
+    ];
+  });
+  const linked = compositionRefs(html, file).filter(({ kind }) => kind === 'style' || kind === 'script');
+  const texts = await Promise.all(linked.map(({ path }) => read(path)));
+  const other = linked.flatMap(({ path, kind }, index): Code[] => {
+    const text = texts[index] ?? null;
+    return text === null ? [] : [{ path, text, start: 0, kind: kind === 'style' ? 'style' : 'animation' }];
+  });
+  return [...inline, ...other];
+}
+
+const isAnyOf = (elements: readonly HtmlElement[], selector: string) => {
+  try {
+    return elements.some((element) => element.matches(selector));
+  } catch {
+    return false; // only a browser knows it
+  }
+};
+
+function rulesFor(css: string, elements: readonly HtmlElement[]) {
+  const rules: Rule[] = [];
+  try {
+    parseCss(css).walkRules((rule) => void rules.push(rule));
+  } catch {
+    return [];
+  }
+  return rules
+    .filter(
+      ({ selector }) => selector !== '*' && isAnyOf(elements, selector.replaceAll(/::?[\w-]+(?:\([^)]*\))?/g, '')),
+    )
+    .flatMap(({ source }) =>
+      source?.start && source.end ? [{ start: source.start.offset, end: source.end.offset }] : [],
+    );
+}
+
+function tweensFor(script: string, elements: readonly HtmlElement[]) {
+  const calls = script.includes('gsap') ? (parseGsapScriptAcornForWrite(script)?.located ?? []) : [];
+  return calls
+    .filter(({ animation }) => !animation.hasUnresolvedSelector && isAnyOf(elements, animation.targetSelector))
+    .map(({ call: { node, ancestors } }) => {
+      // In a chain each call's node begins with the first one.
+      const { property } = node.callee as unknown as { property?: { start: number } };
+      const statement = ancestors.findLast(({ type }) => type === 'ExpressionStatement');
+      return { start: property?.start ?? statement?.start ?? node.start, end: node.end };
+    });
+}
+
+/** The lines of a snippet that an earlier answer has named, or nothing when the file has no such lines. */
+export async function snippetAt(id: string, read: ReadText): Promise<Snippet | undefined> {
+  const [, file = '', first = '', last = ''] = /^(.+):(\d+)-(\d+)$/.exec(id) ?? [];
+  const text = file ? await read(file) : null;
+  const lines = text?.split('\n') ?? [];
+  const [startLine, endLine] = [Number(first), Number(last)];
+  if (text === null || !(startLine >= 1 && startLine <= endLine && endLine <= lines.length)) return undefined;
+  return snippet(file, text, { startLine, endLine }, { kind: [], targets: [] });
+}
+
+type About = Pick<Snippet, 'kind' | 'targets'>;
+
+function cutLines(file: ProjectPath, text: string, { start, end }: { start: number; end: number }, about: About) {
+  const placeOf = createLineIndex(text);
+  return snippet(
+    file,
+    text,
+    { startLine: placeOf(start).line, endLine: placeOf(Math.max(start, end - 1)).line },
+    about,
+  );
+}
+
+function snippet(
+  file: ProjectPath,
+  text: string,
+  lines: Pick<Snippet, 'startLine' | 'endLine'>,
+  about: About,
+): Snippet {
+  const { startLine, endLine } = lines;
+  const code = text
+    .split('\n')
+    .slice(startLine - 1, endLine)
+    .join('\n');
+  const uniqueInFile = text.indexOf(code) === text.lastIndexOf(code);
+  return { id: `${file}:${startLine}-${endLine}`, file, startLine, endLine, code, ...about, uniqueInFile };
+}
+
+/** One snippet for lines that touch, so that nothing is told twice. */
+export async function mergeSnippets(snippets: readonly Snippet[], read: ReadText): Promise<Snippet[]> {
+  const sorted = snippets.toSorted((a, b) => a.file.localeCompare(b.file) || a.startLine - b.startLine);
+  const merged: Snippet[] = [];
+  for (const next of sorted) {
+    const last = merged.at(-1);
+    if (last?.file !== next.file || next.startLine > last.endLine + 1) {
+      merged.push(next);
+      continue;
+    }
+    const lines = { startLine: last.startLine, endLine: Math.max(last.endLine, next.endLine) };
+    const about = {
+      kind: [...new Set([...last.kind, ...next.kind])],
+      targets: [...new Set([...last.targets, ...next.targets])],
+    };
+    merged[merged.length - 1] = snippet(last.file, (await read(last.file)) ?? '', lines, about);
+  }
+  return merged;
+}
