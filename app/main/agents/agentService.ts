@@ -1,14 +1,19 @@
 import { createEngineList } from '@vantora/agent-runtime/agents/checks/engineList.ts';
 import { createAgentEnvironment } from '@vantora/agent-runtime/agents/environment/agentEnvironment.ts';
+import { createGuideCopies } from '@vantora/agent-runtime/agents/skills/guideCopies.ts';
+import type { ToolNames } from '@vantora/agent-runtime/agents/skills/markMissingTools.ts';
+import { type GuidedRun, createRunGuides } from '@vantora/agent-runtime/agents/skills/runGuides.ts';
 import { type AgentRunsParts, createAgentRuns } from '@vantora/agent-runtime/runs/agentRuns.ts';
 import { createChatStore } from '@vantora/agent-runtime/runs/chats.ts';
 import type { RunHistory } from '@vantora/agent-runtime/runs/runWindows.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { stat } from 'node:fs/promises';
-import { isAbsolute, join } from 'node:path';
+import { delimiter, isAbsolute, join } from 'node:path';
 import type { Host } from '../start/host.ts';
 import { createAgentChoice } from './agentChoice.ts';
+import { writeLauncher } from './commandLauncher.ts';
 
 /** What the runs need of other concerns. Each is bound by its owner while installing. */
 interface AgentNeighbours {
@@ -18,6 +23,8 @@ interface AgentNeighbours {
   isForeign: AgentRunsParts['isForeign'];
   /** The app's tools; `jobOfTools` tells whom a key stands for at the moment. */
   tools: AgentRunsParts['tools'];
+  /** Which of the app's tools a run would have; texts for agents name no others as if they were there. */
+  toolNames?: (run: GuidedRun) => Promise<ToolNames>;
 }
 
 async function isFolder(project: Folder) {
@@ -32,10 +39,18 @@ function createAgentService({ paths }: Pick<Host, 'paths'>, env: NodeJS.ProcessE
     isForeign: undefined,
     tools: undefined,
   };
-  const environment = createAgentEnvironment({ env });
+  const commands = join(paths.data, 'bin');
+  void writeLauncher(commands, paths.data).catch((failure: unknown) => noteError(failure, 'commandLauncher'));
+  const environment = createAgentEnvironment({ env: { ...env, PATH: `${commands}${delimiter}${env.PATH ?? ''}` } });
   const choice = createAgentChoice(join(paths.data, 'agents.json'));
+  const guides = createRunGuides({
+    copies: createGuideCopies({ source: join(paths.resources, 'skills'), target: join(paths.data, 'guides') }),
+    env: environment.get,
+    toolNames: async (run) => neighbours.toolNames?.(run),
+  });
   const runs = createAgentRuns({
     environment,
+    guides,
     access: async () => (await choice.read()).access,
     history: { begin: (project) => neighbours.history.begin(project) },
     computer: choice.computer,
@@ -49,6 +64,7 @@ function createAgentService({ paths }: Pick<Host, 'paths'>, env: NodeJS.ProcessE
     ...runs,
     environment,
     choice,
+    guides,
     engines: createEngineList(environment, async () => (await choice.read()).own),
     chatStore: createChatStore(),
     checkProject: (project: Folder) => neighbours.checkProject(project),

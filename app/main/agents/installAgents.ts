@@ -4,9 +4,10 @@ import type { Host } from '../start/host.ts';
 import { agentsOf } from './agentService.ts';
 import { buildEngineHandlers } from './engineHandlers.ts';
 import { buildRequestHandlers } from './requestHandlers.ts';
+import { buildSkillHandlers } from './skillHandlers.ts';
 
 export function installAgents(host: Host): void {
-  const { cleanup, emit, handlers, quit } = host;
+  const { cleanup, emit, handlers, quit, shell } = host;
   const agents = agentsOf(host);
   const { moves, recents } = projectsOf(host);
   agents.bind({
@@ -19,7 +20,11 @@ export function installAgents(host: Host): void {
     await agents.chats.close(from);
     return (at) => at !== from && agents.moved(from, at);
   });
-  handlers.add({ ...buildRequestHandlers(agents, emit), ...buildEngineHandlers(agents, emit) });
+  handlers.add({
+    ...buildRequestHandlers(agents, emit),
+    ...buildEngineHandlers(agents, emit),
+    ...buildSkillHandlers(agents, shell),
+  });
   cleanup.add(
     agents.table.onEvent((event) => {
       emit('agent:jobEvent', event);

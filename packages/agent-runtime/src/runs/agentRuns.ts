@@ -10,7 +10,7 @@ import type { JobRecord } from './jobRecord.ts';
 import { createJobTable } from './jobTable.ts';
 import { type RunnerParts, createRunner } from './runner.ts';
 
-export interface AgentRunsParts extends Pick<RunnerParts, 'history' | 'access' | 'isForeign' | 'tools'> {
+export interface AgentRunsParts extends Pick<RunnerParts, 'history' | 'access' | 'isForeign' | 'tools' | 'guides'> {
   environment: Pick<AgentEnvironment, 'get'>;
   /** Tells this computer from those that a project's folder may come from. */
   computer: () => Promise<string>;

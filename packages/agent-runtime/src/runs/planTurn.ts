@@ -10,11 +10,13 @@ import {
 import type { CustomEngine } from '../agents/customEngine.ts';
 import type { EngineId } from '../agents/engineFacts.data.ts';
 import { programOf } from '../agents/engines.ts';
+import type { RunGuides } from '../agents/skills/runGuides.ts';
 import { prepareEngine } from '../agents/prepareEngine.ts';
 import { type SpawnPlan, hideToolToken, removeFolders } from '../agents/processes/spawnPlan.ts';
 import { turnInput } from '../agents/turnInput.ts';
+import { onboardingPreamble } from '../guidance/coreGuide.data.ts';
+import { coreGuideText } from '../guidance/coreGuide.ts';
 import type { JobRecord } from './jobRecord.ts';
-import { coreGuide, onboardingPreamble } from './prompt/coreGuide.data.ts';
 import { runFolders } from './runFolders.ts';
 
 export interface TurnFacts {
@@ -23,6 +25,7 @@ export interface TurnFacts {
   prompt: string;
   resume?: string;
   tools?: RunTools;
+  guides?: RunGuides;
   withoutThinking?: boolean;
 }
 
@@ -53,14 +56,26 @@ export function planTurn(
 ): TurnPlan {
   const { _program: own, projectPath: project } = job;
   const engine = job.engine as EngineId;
-  const { access, env, prompt, resume, tools, withoutThinking } = facts;
+  const { access, env, guides, prompt, resume, tools, withoutThinking } = facts;
   const onboarding = job.kind === 'onboarding';
   const session = resume ?? randomUUID();
+  const system = coreGuideText(engine, guides?.skills);
+  const folders = runFolders(project, job.attachments, access);
+  const { offAgents, offSkills, plugins = [] } = guides ?? {};
   const options: RunOptions = {
     access,
     session,
-    ...runFolders(project, job.attachments, access),
-    ...(onboarding ? { mode: 'onboarding' as const, editPaths: job._editPaths } : { asks: true, system: coreGuide }),
+    ...(onboarding
+      ? { ...folders, mode: 'onboarding' as const, editPaths: job._editPaths }
+      : {
+          readDirs: [...folders.readDirs, ...plugins],
+          readOnlyDirs: [...folders.readOnlyDirs, ...plugins],
+          asks: true,
+          system,
+          pluginDirs: plugins,
+          offSkills,
+          offAgents,
+        }),
     ...(job.model && { model: job.model }),
     ...(job.effort && { effort: job.effort }),
     ...(job.fast && { fast: true }),
@@ -69,7 +84,7 @@ export function planTurn(
   };
   const words = onboarding ? `${onboardingPreamble}\n\n${prompt}` : prompt;
   const runEnv = { ...env, VANTORA_DESKTOP_PROJECT: project, PWD: project };
-  if (own) return planOwnTurn(own, { project, prompt: words, env: runEnv });
+  if (own) return planOwnTurn(own, { project, input: turnInput('', words, system), prompt: words, env: runEnv });
   const promptFiles = engine === 'grok' ? { promptFile: 'prompt', agentFile: 'agent' } : {};
   const args = engineArgs(engine, project, { ...options, ...promptFiles });
   const inChat = engine === 'claude' && takesTurns(args);
@@ -77,10 +92,10 @@ export function planTurn(
   async function spawn(): Promise<SpawnPlan> {
     const program = programOf(engine, env);
     const toolsKey = randomUUID();
-    const folders: string[] = [];
+    const made: string[] = [];
     const release = async () => {
       tools?.close(toolsKey);
-      await removeFolders(folders);
+      await removeFolders(made);
     };
     try {
       const endpoints = onboarding ? undefined : await tools?.open(toolsKey, { engine, projectPath: project });
@@ -88,12 +103,12 @@ export function planTurn(
       const proof = endpoints && { [tokenVariable]: endpoints.token, [addressVariable]: endpoints.url };
       const ownEnv = { ...runEnv, ...proof };
       const prepared = await prepareEngine(engine, { project, program, prompt: words, options: given, env: ownEnv });
-      folders.push(...(prepared.folders ?? []));
+      made.push(...(prepared.folders ?? []));
       const start = {
         args: engineArgs(engine, project, { ...given, ...prepared.options }),
         env: { ...ownEnv, ...prepared.env },
       };
-      const hidden = engine === 'claude' ? await hideToolToken(start, folders) : start;
+      const hidden = engine === 'claude' ? await hideToolToken(start, made) : start;
       return { program, cwd: project, ...hidden, release, toolsKey };
     } catch (failure) {
       await release();
@@ -101,7 +116,6 @@ export function planTurn(
     }
   }
 
-  const system = resume ? undefined : options.system;
   // Everything but the conversation, which the process holds by itself.
   const terms = JSON.stringify([
     engineArgs(engine, project, { ...options, ...promptFiles, resume: undefined, session: '' }),
@@ -110,7 +124,7 @@ export function planTurn(
   return {
     prompt,
     resumed: resume,
-    input: inChat ? words : turnInput(engine, words, system),
+    input: inChat ? words : turnInput(engine, words, resume ? undefined : options.system),
     inChat,
     terms,
     spawn,
@@ -120,11 +134,12 @@ export function planTurn(
 interface OwnTurn {
   project: string;
   prompt: string;
+  input: string;
   env: NodeJS.ProcessEnv;
 }
 
 /** An agent that the person has added reads everything on its input, and knows no conversation. */
-function planOwnTurn({ command, args }: CustomEngine, { env, project, prompt }: OwnTurn): TurnPlan {
+function planOwnTurn({ command, args }: CustomEngine, { env, input, project, prompt }: OwnTurn): TurnPlan {
   const spawn = async (): Promise<SpawnPlan> => ({
     program: command,
     args,
@@ -132,5 +147,5 @@ function planOwnTurn({ command, args }: CustomEngine, { env, project, prompt }: 
     env,
     release: async () => {},
   });
-  return { prompt, input: turnInput('', prompt, coreGuide), inChat: false, terms: '', spawn };
+  return { prompt, input, inChat: false, terms: '', spawn };
 }

@@ -6,6 +6,7 @@ import { dirname, join } from 'node:path';
 
 import { engineLabel, factsOf } from '../agents/engines.ts';
 import type { AgentEnvironment } from '../agents/environment/agentEnvironment.ts';
+import type { GuideService, RunGuides } from '../agents/skills/runGuides.ts';
 import type { ChatProcesses } from '../agents/processes/chatProcesses.ts';
 import { type AttemptEnd, runAttempt } from './attempt.ts';
 import { classifyFailure } from './classifyFailure.ts';
@@ -29,11 +30,18 @@ export interface RunnerParts {
   /** The project came from somebody else. */
   isForeign?: (project: Folder) => Promise<boolean>;
   tools?: RunTools;
+  guides?: Pick<GuideService, 'forRun'>;
   /** All jobs in the order in which they were sent. */
   jobs: () => JobRecord[];
   log: Pick<JobLog, 'record'>;
   publish: (job: JobRecord) => void;
   publishSoon: (job: JobRecord) => void;
+}
+
+interface FirstTurn {
+  guides?: RunGuides;
+  /** The agent has lost its conversation. */
+  anew?: boolean;
 }
 
 const firstActivity = 'Starting';
@@ -66,20 +74,37 @@ export function createRunner(parts: RunnerParts) {
     }
   }
 
+  /** Without them an agent still has its standing instructions. */
+  async function guidesFor(job: JobRecord): Promise<RunGuides | undefined> {
+    if (job.kind === 'onboarding') return undefined;
+    return parts.guides?.forRun(job).catch((failure: unknown) => {
+      noteError(failure, 'runGuides');
+      return undefined;
+    });
+  }
+
   /** Turn after turn, until the agent is done with the request and every correction to it. */
   async function runTurns(job: JobRecord): Promise<() => void> {
     const { signal } = job._stop;
     const access = await accessFor(job);
     const tried: Tried = {};
-    let next = await firstTurn(job);
+    const guides = await guidesFor(job);
+    let next = await firstTurn(job, { guides });
     for (;;) {
       signal.throwIfAborted();
       const env = await environmentOf(job);
-      const facts: TurnFacts = { ...next, env, access, tools: parts.tools, withoutThinking: tried.withoutThinking };
+      const facts: TurnFacts = {
+        ...next,
+        env,
+        access,
+        guides,
+        tools: parts.tools,
+        withoutThinking: tried.withoutThinking,
+      };
       const end = await runAttempt(job, planTurn(job, facts), parts);
       signal.throwIfAborted();
       const more = end.failed
-        ? await nextTry(job, end, { tried, publish, anew: () => firstTurn(job, { anew: true }) })
+        ? await nextTry(job, end, { tried, publish, anew: () => firstTurn(job, { guides, anew: true }) })
         : lateCorrections(job);
       if (!more) {
         job._answered = true;
@@ -109,7 +134,7 @@ export function createRunner(parts: RunnerParts) {
     return access;
   }
 
-  async function firstTurn(job: JobRecord, { anew = false } = {}): Promise<Turn> {
+  async function firstTurn(job: JobRecord, { anew = false, guides }: FirstTurn): Promise<Turn> {
     const { resume, heard, from } = conversationOf(job, parts.jobs(), { anew });
     const notice = pickedUpNotice(from, job.engine);
     if (notice) job.notice = notice;
@@ -122,6 +147,7 @@ export function createRunner(parts: RunnerParts) {
       steerPlayheads: job._steerPlayheads,
       files: attachedFiles(job.attachments),
       readOnly: readOnlyDirs.filter((folder) => !folder.startsWith(job.projectPath)),
+      guides: guides?.picked,
       earlier: conversationText(heard, engineLabel),
       project: resume ? '' : await projectSummary(job.projectPath),
     });
@@ -134,8 +160,8 @@ export function createRunner(parts: RunnerParts) {
   /** Starts the project's chat process as the next request of the chat would. */
   async function warm(next: JobRecord): Promise<void> {
     const { resume } = conversationOf(next, parts.jobs());
-    const [env, access] = await Promise.all([environmentOf(next), parts.access()]);
-    const { inChat, spawn, terms } = planTurn(next, { env, access, tools: parts.tools, prompt: '', resume });
+    const [env, access, guides] = await Promise.all([environmentOf(next), parts.access(), guidesFor(next)]);
+    const { inChat, spawn, terms } = planTurn(next, { env, access, guides, tools: parts.tools, prompt: '', resume });
     if (inChat) await chats.warm({ project: next.projectPath, terms, plan: spawn, ...(resume && { session: resume }) });
   }
 

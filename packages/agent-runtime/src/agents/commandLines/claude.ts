@@ -19,12 +19,19 @@ const settingSources = 'user';
 
 export function claudeArgs(project: string, options: RunOptions): string[] {
   if (options.mode === 'onboarding') return onboardingArgs(project, options);
-  const { access, asks, resume, session, readDirs, readOnlyDirs, tools } = options;
+  const { access, asks, offAgents = [], offSkills = [], pluginDirs = [], resume } = options;
+  const { readDirs, readOnlyDirs, session, tools } = options;
+  const unwanted = [
+    ...unwantedTools,
+    ...readOnlyRules(readOnlyDirs),
+    ...offSkills.map(({ name }) => `Skill(${name})`),
+    ...offAgents.map((name) => `Agent(${name})`),
+  ];
   const permission =
     access === 'full' ? ['bypassPermissions'] : ['auto', '--permission-prompts', asks ? 'host' : 'none'];
   return [
     ...['--print', '--input-format', 'stream-json', '--output-format', 'stream-json', '--verbose'],
-    ...['--disallowedTools', [...unwantedTools, ...readOnlyRules(readOnlyDirs)].join(',')],
+    ...['--disallowedTools', unwanted.join(',')],
     '--include-partial-messages',
     ...(options.withoutThinking ? [] : ['--thinking-display', 'summarized']),
     ...option('--append-system-prompt', options.system),
@@ -36,6 +43,7 @@ export function claudeArgs(project: string, options: RunOptions): string[] {
     ...option('--effort', options.effort),
     ...(resume ? ['--resume', resume] : ['--session-id', session]),
     ...addDirs([project, ...readDirs]),
+    ...pluginDirs.flatMap((folder) => ['--plugin-dir', folder]),
     ...(tools ? ['--mcp-config', JSON.stringify({ mcpServers: { [toolServerName]: toolServer(tools.url) } })] : []),
   ];
 }

@@ -1,3 +1,5 @@
+import { join } from 'node:path';
+
 import {
   type RunOptions,
   addDirs,
@@ -13,6 +15,12 @@ function setting(name: string, value: string | number | boolean | undefined): st
   return value === undefined ? [] : ['-c', `${name}=${JSON.stringify(value)}`];
 }
 
+/** Skills that the person switched off for this project. */
+function offSkills({ offSkills: off = [] }: RunOptions): string[] {
+  const entries = off.map(({ folder }) => `{path=${JSON.stringify(join(folder, 'SKILL.md'))},enabled=false}`);
+  return entries.length ? ['-c', `skills.config=[${entries.join(',')}]`] : [];
+}
+
 export function codexArgs(project: string, options: RunOptions): string[] {
   const full = options.access === 'full' && options.mode !== 'onboarding';
   const freedom = full ? ['--dangerously-bypass-approvals-and-sandbox'] : [];
@@ -24,6 +32,7 @@ export function codexArgs(project: string, options: RunOptions): string[] {
     ...setting('model_reasoning_effort', options.effort),
     ...setting('service_tier', options.fast ? 'fast' : undefined),
     ...setting('developer_instructions', options.system),
+    ...offSkills(options),
     ...(options.tools
       ? [
           ...setting(`${server}.url`, options.tools.url),

@@ -35,6 +35,12 @@ export interface RunOptions {
   promptFile?: string;
   agentFile?: string;
   tools?: RunEndpoints;
+  /** Folders with skills, in the form that Claude Code loads. */
+  pluginDirs?: readonly string[];
+  /** The person's own skills that they switched off: name and folder. */
+  offSkills?: readonly { name: string; folder: string }[];
+  /** The person's own helpers that no run of the app uses. */
+  offAgents?: readonly string[];
   withoutThinking?: boolean;
 }
 

@@ -16,6 +16,8 @@ export interface PromptContext extends Pointing {
   /** What was said to other agents. */
   earlier?: string;
   project?: string;
+  /** Guides that the person picked. */
+  guides?: string;
 }
 
 const targetNote = 'Where the instruction says "this" or "it", it means what the person picked.';
@@ -27,6 +29,7 @@ export function buildPrompt(instruction: string, context: PromptContext): string
   const pieces = [
     context.earlier,
     context.project,
+    context.guides,
     target,
     context.target ? targetNote : '',
     marks.trim(),
