@@ -1,0 +1,31 @@
+import { existsSync } from 'node:fs';
+import { basename } from 'node:path';
+import { expect, test } from 'vitest';
+import { createProjectPaste } from './projectPaste.ts';
+
+const paste = { type: 'rawKeyDown', key: 'v', control: true, meta: true } as const;
+const clipboard = (formats: Record<string, string>) => async (format: string) =>
+  formats[format] === undefined ? undefined : new TextEncoder().encode(formats[format]);
+
+test('files are handed out once, and only after the paste key', async () => {
+  const list = '# copied\r\nfile:///a%20b.mov\r\nfile:///c.png\r\nfile:///a%20b.mov\r\n';
+  const project = createProjectPaste(clipboard({ 'text/uri-list': list, 'image/png': 'a picture of them' }));
+  expect(await project.prepare()).toBeNull();
+  project.hear(paste);
+  project.hear({ type: 'rawKeyDown', key: 'a' });
+  expect(await project.prepare()).toBeNull();
+  project.hear(paste);
+  const token = (await project.prepare())!;
+  expect(project.take('another')).toBeUndefined();
+  expect(project.take(token)).toEqual({ paths: ['/a b.mov', '/c.png'] });
+  expect(project.take(token)).toBeUndefined();
+});
+
+test('a copied picture is a file until it is taken or the person does something else', async () => {
+  const project = createProjectPaste(clipboard({ 'image/png': 'pixels' }));
+  project.hear(paste);
+  const { paths, folder } = project.take((await project.prepare())!)!;
+  expect([paths.map((path) => basename(path)), existsSync(paths[0]!)]).toEqual([['Pasted image.png'], true]);
+  project.forget({ paths, ...(folder !== undefined && { folder }) });
+  await expect.poll(() => existsSync(folder!)).toBe(false);
+});
