@@ -39,6 +39,10 @@ test.each([
     },
     SCRIPT.replace(/"0%".*$/, '"0%": { y: 1 } }, duration: 3 }, 2);'),
   ],
+  [
+    { type: 'shift-values', animationId: '#a-to-1', by: { x: 2.5 } },
+    SCRIPT.replace('x: 0', 'x: 2.5').replace('x: 9', 'x: 11.5'),
+  ],
   [{ type: 'delete', animationId: '#nobody-to-1' }, SCRIPT],
 ])('%j', (input, after) => {
   const mutation = readGsapMutation(input);

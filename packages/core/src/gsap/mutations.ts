@@ -5,6 +5,7 @@ import { copyTweensToSelector, splitElementAnimations } from './cutTweens.ts';
 import { addLabelToScript, removeLabelFromScript } from './labels.ts';
 import { splitTweenByPropertyGroup, unrollDynamicTweens } from './reshapeTweens.ts';
 import { applyPositionPlans, type PositionPlan } from './retimeTweens.ts';
+import { shiftTweenValues } from './shiftValues.ts';
 import { RAW_PREFIX } from './types.ts';
 import {
   convertTweenToKeyframes,
@@ -17,7 +18,13 @@ import {
   setKeyframe,
   updateKeyframeEases,
 } from './writeKeyframes.ts';
-import { removeMotionPath, setMotionPath, updateArcSegment } from './writeMotionPath.ts';
+import {
+  insertArcWaypoint,
+  moveArcWaypoint,
+  removeMotionPath,
+  setMotionPath,
+  updateArcSegment,
+} from './writeMotionPath.ts';
 import { insertTween, removeTweenFromScript, updateTweenInScript } from './writeTweens.ts';
 
 const text = z.string().min(1);
@@ -76,6 +83,7 @@ const gsapMutation = z.discriminatedUnion('type', [
       resetKeyframeEases: z.boolean().optional(),
     }),
   }),
+  z.object({ type: z.literal('shift-values'), animationId, by: z.record(z.string(), z.number()) }),
   z.object({ type: z.literal('remove-property'), animationId, property: text }),
   z.object({ type: z.literal('delete'), animationId }),
   z.object({
@@ -114,6 +122,8 @@ const gsapMutation = z.discriminatedUnion('type', [
     autoRotate: z.union([z.boolean(), z.number()]).optional(),
   }),
   z.object({ type: z.literal('update-arc-segment'), animationId, segmentIndex: z.int().min(0), ...segment.shape }),
+  z.object({ type: z.literal('move-arc-waypoint'), animationId, index: z.int().min(0), ...point.shape }),
+  z.object({ type: z.literal('add-arc-waypoint'), animationId, index: z.int().min(1), ...point.shape }),
   z.object({ type: z.literal('remove-arc-path'), animationId }),
   z.object({ type: z.literal('split-into-property-groups'), animationId }),
   z.object({ type: z.literal('split-animations'), originalId: text, newId: text, splitTime: z.number() }),
@@ -177,6 +187,8 @@ export function applyGsapMutation(script: string, mutation: GsapMutation, page?:
         mutation.animationId,
         mutation.updates,
       );
+    case 'shift-values':
+      return shiftTweenValues(script, mutation.animationId, mutation.by);
     case 'remove-property':
       return updateTweenInScript(script, mutation.animationId, { removed: [mutation.property] });
     case 'delete':
@@ -205,6 +217,10 @@ export function applyGsapMutation(script: string, mutation: GsapMutation, page?:
         : removeMotionPath(script, mutation.animationId);
     case 'update-arc-segment':
       return updateArcSegment(script, mutation.animationId, mutation.segmentIndex, segment.parse(mutation));
+    case 'move-arc-waypoint':
+      return moveArcWaypoint(script, mutation.animationId, mutation.index, { x: mutation.x, y: mutation.y });
+    case 'add-arc-waypoint':
+      return insertArcWaypoint(script, mutation.animationId, mutation.index, { x: mutation.x, y: mutation.y });
     case 'remove-arc-path':
       return removeMotionPath(script, mutation.animationId);
     case 'split-into-property-groups':

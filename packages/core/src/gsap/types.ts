@@ -12,6 +12,8 @@ export const UNRESOLVED_SELECTOR = '__unresolved__';
 export const KEYFRAME_TOLERANCE = 0.5;
 /** Seconds that a tween without a duration is timed with. */
 export const DEFAULT_TWEEN_SECONDS = 0.5;
+/** How a tween without an ease moves. */
+export const DEFAULT_TWEEN_EASE = 'power1.out';
 
 export interface GsapKeyframe {
   /** 0 to 100. */

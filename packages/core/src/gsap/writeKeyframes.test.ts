@@ -1,3 +1,4 @@
+import { gsap } from 'gsap';
 import { expect, test } from 'vitest';
 import {
   convertTweenToKeyframes,
@@ -59,7 +60,7 @@ test.each([
     'a plain tween',
     'tl.from("#a", { x: 40, opacity: 0, duration: 1, ease: "power1.in", onStart: go }, 2);',
     (s: string) => convertTweenToKeyframes(s, '#a-from-1'),
-    'tl.to("#a", { keyframes: { "0%": { x: 40, opacity: 0 }, "100%": { x: 0, opacity: 1 }, easeEach: "power1.in" }, duration: 1, onStart: go, ease: "none" }, 2);',
+    'tl.to("#a", { keyframes: { "0%": { x: 40, opacity: 0 }, "100%": { x: 0, opacity: 1 }, easeEach: "power1.in" }, duration: 1, onStart: go, startAt: { x: 40, opacity: 0 }, immediateRender: true, ease: "none" }, 2);',
   ],
   [
     'a set before the timeline',
@@ -79,6 +80,37 @@ test.each([
   ],
 ])('keyframes: %s', (_, before, edit, after) => {
   expect(edit(around(before))).toBe(around(after));
+});
+
+/** Where the script has the element in every tenth of a second. */
+function play(script: string): number[] {
+  const element = { x: 5 };
+  const timeline = new Function('gsap', 'element', `${script.replaceAll('"#a"', 'element')}; return tl;`) as (
+    ...given: unknown[]
+  ) => gsap.core.Timeline;
+  const tl = timeline(gsap, element);
+  return Array.from({ length: 31 }, (_, tenth) => {
+    tl.seek(tenth / 10);
+    return Math.round(element.x * 1000) / 1000;
+  });
+}
+
+test.each([
+  ['to', '{}', 'tl.to("#a", { x: 100, duration: 1 }, 1);', { x: 5 }],
+  ['to with an ease', '{}', 'tl.to("#a", { x: 100, duration: 1, ease: "power3.in" }, 1);', { x: 5 }],
+  ['from', '{}', 'tl.from("#a", { x: 100, duration: 1 }, 1);', { x: 5 }],
+  ['fromTo', '{}', 'tl.fromTo("#a", { x: 20 }, { x: 100, duration: 1 }, 1);', {}],
+  [
+    'an ease of the timeline',
+    '{ defaults: { ease: "bounce.out" } }',
+    'tl.to("#a", { x: 100, duration: 1 }, 1);',
+    { x: 5 },
+  ],
+])('keyframes in the place of a plain tween move it as before: %s', (_, options, call, base) => {
+  const script = `const tl = gsap.timeline(${options});\n${call}`;
+  const converted = convertTweenToKeyframes(script, `#a-${/tl\.(\w+)/.exec(call)![1]}-1`, base);
+  expect(converted).toContain('keyframes');
+  expect(play(converted)).toEqual(play(script));
 });
 
 test('a new tween with keyframes', () => {

@@ -5,7 +5,13 @@ import { percentageOfKey } from './keyframes.ts';
 import { entriesOf } from './readTween.ts';
 import { findEntry, patchTween, removeEntries, setEntries, setPosition, type ScriptPatch } from './scriptPatch.ts';
 import { gsapTweenProps } from './tweenValues.ts';
-import { KEYFRAME_TOLERANCE, type GsapKeyframe, type LocatedTween, type TweenValues } from './types.ts';
+import {
+  DEFAULT_TWEEN_EASE,
+  KEYFRAME_TOLERANCE,
+  type GsapKeyframe,
+  type LocatedTween,
+  type TweenValues,
+} from './types.ts';
 import { insertTweenStatement } from './writeTweens.ts';
 import { keyframesText, keyText, percentageKey, recordText, textLiteral, valueText } from './writtenForms.ts';
 
@@ -26,8 +32,11 @@ export function setKeyframe(
   ease?: string,
 ): string {
   const given = ease === undefined ? values : { ...values, ease };
-  return editFrames(script, id, (patch, { frames }) => {
+  return editFrames(script, id, (patch, { frames, vars }) => {
     const existing = frameAt(frames, percentage);
+    // Where it is before it begins is where it begins.
+    const before = existing?.percentage === 0 ? findEntry(vars, 'startAt') : undefined;
+    if (before) setEntries(patch, before.value, values);
     if (existing) return writeFrame(patch, existing, given);
 
     const next = frames.find((frame) => frame.percentage > percentage);
@@ -117,10 +126,14 @@ export function convertTweenToKeyframes(script: string, id: string, base: TweenV
     ];
     const setOnly = isSet ? ['immediateRender', 'data', 'duration'] : [];
     const kept = settingsOf(patch, varsArg, [...Object.keys(animation.properties), 'ease', ...setOnly]);
-    const ease = findEntry(varsArg, 'ease') ? animation.ease : undefined;
+    // Between keyframes the library would ease otherwise than in a plain tween.
+    const ease = isSet ? undefined : (animation.ease ?? DEFAULT_TWEEN_EASE);
+    // What comes from somewhere is there before it begins.
+    const isThereBefore = !isSet && call.method !== 'to' && !findEntry(varsArg, 'immediateRender');
     const entries = [
       `keyframes: ${keyframesText(ends, ease)}`,
       ...kept,
+      ...(isThereBefore ? [`startAt: ${recordText(from)}`, 'immediateRender: true'] : []),
       ...(isSet ? [`duration: ${Math.max(0.001, setSeconds)}`] : []),
       ...(ease === undefined ? [] : ['ease: "none"']),
     ];
