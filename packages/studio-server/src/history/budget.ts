@@ -14,9 +14,12 @@ export interface BudgetParts {
 /** Forgets the oldest steps until the kept contents fit. The starting copy moves forward with them. */
 export async function keepWithinBudget({ log, logFile, contents, recorder, budgetBytes }: BudgetParts): Promise<void> {
   let dropped = false;
-  while (contents.bytes() > budgetBytes) {
+  // What the project holds now is needed however few steps are left.
+  const present = new Set([...recorder.seen.values()].map(({ hash }) => hash));
+  const isOver = () => contents.bytes(present) > budgetBytes;
+  while (isOver()) {
     await contents.retain(neededBy(log, recorder));
-    if (contents.bytes() <= budgetBytes || !log.steps.length) break;
+    if (!isOver() || !log.steps.length) break;
     const [oldest] = log.steps;
     log.baseline = stateAt(log, oldest!.id) ?? stateAt(log, historyStart)!;
     log.steps.shift();

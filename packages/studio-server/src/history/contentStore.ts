@@ -72,7 +72,8 @@ export async function openContentStore(home: string) {
     has: (hash: string) => sizes.has(hash),
     /** Nothing when the content is not kept. */
     pathOf: (hash: string) => sizes.get(hash)?.path,
-    bytes: () => [...sizes.values()].reduce((sum, { bytes }) => sum + bytes, 0),
+    bytes: (without: ReadonlySet<string>) =>
+      [...sizes].reduce((sum, [hash, { bytes }]) => sum + (without.has(hash) ? 0 : bytes), 0),
 
     async put(content: Uint8Array): Promise<string> {
       const hash = contentHash(content);

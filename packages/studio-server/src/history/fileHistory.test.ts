@@ -12,8 +12,9 @@ let project: string;
 let history: FileHistory;
 let failures: unknown[];
 
-const open = async () => {
+const open = async (more: { budgetBytes?: number } = {}) => {
   history = await openFileHistory({
+    ...more,
     project,
     root: join(base, 'histories'),
     ownerWaitMs: 0,
@@ -210,4 +211,16 @@ test('a copied folder has a history of its own; the original is left alone; a se
   const other = await openFileHistory({ project: copy, root: join(base, 'histories'), onError() {} });
   expect([other.list().length, history.list().length, other.id === history.id]).toEqual([0, 1, false]);
   await other.close();
+});
+
+test('what the project holds now costs no steps; what it held before does, the oldest first', async () => {
+  await history.close();
+  put('assets/long.mp4', 'a'.repeat(5000));
+  await open({ budgetBytes: 4000 });
+  await save('index.html', 'two');
+  await save('scene.html', 'b'.repeat(3000));
+  await save('scene.html', 'c');
+  expect(steps().slice(-3)).toEqual(['person Save index.html', 'person Save scene.html', 'person Save scene.html']);
+  await save('assets/long.mp4', 'd');
+  expect(steps()).toEqual([]);
 });
