@@ -5,6 +5,7 @@ import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
 import { useAgentChoice } from '../../composer/agents/agentChoice.ts';
 import { resend } from '../../composer/send/resend.ts';
+import { retryAfterSignIn, stopWaitingForSignIn } from '../../composer/send/retryAfterSignIn.ts';
 import { copyText } from '../../frame/copyText.ts';
 import { failureCopy, type FailureAction } from '../model/failureCopy.ts';
 import { startChat } from '../runs/chats.ts';
@@ -29,7 +30,14 @@ export function FailureCard({ job, failure, settled }: FailureCardProps) {
         {command && !settled && (
           <p className="flex items-center gap-1 rounded-control bg-sunk pl-2.5 font-mono text-tool">
             <span className="min-w-0 flex-1 truncate select-text">{command}</span>
-            <IconButton size="control" label="Copy" onClick={() => void copyText(command)}>
+            <IconButton
+              size="control"
+              label="Copy"
+              onClick={() => {
+                void copyText(command);
+                if (failure.signIn) retryAfterSignIn(job);
+              }}
+            >
               <Icon name="copy" size={14} />
             </IconButton>
           </p>
@@ -57,6 +65,7 @@ export function FailureCard({ job, failure, settled }: FailureCardProps) {
 const labels = { retry: 'Try again', newChat: 'New chat', fullAccess: 'Use Full access' };
 
 async function run(action: FailureAction, job: AgentJob): Promise<void> {
+  stopWaitingForSignIn();
   switch (action.kind) {
     case 'retry':
       return resend(job);

@@ -38,7 +38,7 @@ export function AttachmentStrip({ words, onChange, fileAddress, size }: Attachme
     <ul
       data-attachment-strip
       aria-label="Files in this prompt"
-      className="flex min-w-0 flex-1 gap-1.5 overflow-x-auto py-1 [scrollbar-width:none]"
+      className="flex max-h-[116px] min-w-0 flex-1 flex-wrap gap-1.5 overflow-y-auto py-1 [scrollbar-width:thin]"
     >
       {files.map(({ number, reference }) => {
         const key = pillKeyOf(reference);

@@ -1,21 +1,26 @@
+import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
-import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import type { Seconds, Span } from '@vantora/studio-contracts/units.ts';
+import type { RequestTarget } from '@vantora/studio-contracts/stage/requestTarget.ts';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 
 type Studio = ReturnType<typeof useStudio.getState>;
 
-interface ChosenThing {
+type ChosenThing = {
   /** Changes with the choice: a person who has sent it away sees the next one. */
   key: string;
   label: string;
-  selector: string;
-  start?: Seconds;
-}
+} & ({ selector: string; start?: Seconds } | Span);
 
 /** What is chosen on the picture or the timeline: "make it bigger" is about that. */
-export function chosenThing({ elements, selectedElementId, stageSelection }: Studio): ChosenThing | undefined {
+export function chosenThing(studio: Studio): ChosenThing | undefined {
+  const { elements, selectedElementId, stageSelection, rangeSelection } = studio;
+  if (rangeSelection) {
+    const label = `${filmTime(rangeSelection.start)} to ${filmTime(rangeSelection.end)}`;
+    return { key: label, label, ...rangeSelection };
+  }
   const clip = elements.find((element) => keyOf(element) === selectedElementId);
   const label = stageSelection?.label ?? clip?.label;
   const selector = selectorOf(stageSelection ?? { ...clip, id: clip?.domId });
@@ -29,7 +34,8 @@ function selectorOf({ id, selector, vnaId }: { [Name in keyof PatchTarget]?: Pat
 }
 
 /** The choice as a row of the next request. It says nothing by itself. */
-export function chosenRow({ label, selector, start }: ChosenThing): EditRow {
-  const target = { kind: 'element', selector, label, ...(start !== undefined && { start }) } as const;
+export function chosenRow({ key: _key, label, ...thing }: ChosenThing): EditRow {
+  const target: RequestTarget =
+    'selector' in thing ? { kind: 'element', label, ...thing } : { kind: 'range', ...thing };
   return { id: crypto.randomUUID(), label, instruction: '', target, wordless: true };
 }
