@@ -7,6 +7,12 @@ import type { StudioService } from '../../studio/studioService.ts';
 
 const idleMs = 30_000;
 
+export class NoFilm extends Refusal {
+  constructor() {
+    super('There is no film yet: index.html has no element with data-composition-id.');
+  }
+}
+
 export interface AgentPreview extends Size {
   page: FilmPage;
   /** Another one when a file of the project has changed. */
@@ -40,7 +46,7 @@ export function createAgentPreviews({ filmPages, signatureOf, addressOf, picture
 
   async function load(project: Folder, version: string): Promise<AgentPreview> {
     const size = await pictures.sizeOf({ dir: project }, 'index.html');
-    if (!size) throw new Refusal('There is no film yet: index.html has no element with data-composition-id.');
+    if (!size) throw new NoFilm();
     const page = await filmPages.open({ address: addressOf(projectIdOf(project)), size, lane: 'background' });
     return { ...size, page, version };
   }
@@ -79,16 +85,22 @@ export function createAgentPreviews({ filmPages, signatureOf, addressOf, picture
       work: (preview: AgentPreview) => Promise<Answer>,
     ): Promise<Answer> {
       const key = pathKey(project);
-      return inTurn(key, async () => {
+      async function once(isLast: boolean): Promise<Answer> {
         signal.throwIfAborted();
         const entry = await current(key, project);
         clearTimeout(entry.rest);
         try {
           return await work(await entry.preview);
+        } catch (failure) {
+          // The page has crashed on the way; a new one may do better.
+          if (isLast || failure instanceof Refusal || open.get(key) === entry) throw failure;
+          return await once(true);
         } finally {
-          entry.rest = setTimeout(() => void inTurn(key, () => close(key, entry)), idleMs).unref();
+          if (open.get(key) === entry)
+            entry.rest = setTimeout(() => void inTurn(key, () => close(key, entry)), idleMs).unref();
         }
-      });
+      }
+      return inTurn(key, () => once(false));
     },
     closeAll: () => Promise.all([...open.keys()].map((key) => close(key))),
   };

@@ -7,6 +7,7 @@ import type { ReadText } from '@vantora/agent-runtime/tools/film/snippets.ts';
 import type { TimelineQuery } from '@vantora/agent-runtime/tools/film/timelineQuery.ts';
 import { type TimelineAnswer, timelineReport } from '@vantora/agent-runtime/tools/film/timelineReport.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { track } from '@vantora/system/reports/track.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import type { AgentPreview, AgentPreviews } from './agentPreviews.ts';
 import { clearlyIn } from './words.ts';
@@ -38,14 +39,37 @@ function filmOf(project: Folder, { page, version }: AgentPreview): FilmToInspect
   };
 }
 
+const slowMs = 2000;
+
+/** Notes answers that let an agent wait, and those that never came. */
+async function timed<Answer>(query: string, work: Promise<Answer>): Promise<Answer> {
+  const began = performance.now();
+  const note = (outcome: string, reason: string) =>
+    track('desktop_inspection', { outcome, variant: query, reason, waited_ms: Math.round(performance.now() - began) });
+  try {
+    const answer = await work;
+    if (performance.now() - began > slowMs) note('answered', 'na');
+    return answer;
+  } catch (failure) {
+    note('failed', (failure as Error).name);
+    throw failure;
+  }
+}
+
 /** What agents ask about a film beyond its picture. */
-export function createFilmQuestions(previews: AgentPreviews) {
+export function createFilmQuestions({ look }: Pick<AgentPreviews, 'look'>) {
+  const ask = <Answer>(
+    query: string,
+    project: Folder,
+    signal: AbortSignal,
+    work: (preview: AgentPreview) => Promise<Answer>,
+  ) => timed(query, look(project, signal, work));
   return {
     inspect: (project: Folder, query: InspectQuery, signal: AbortSignal): Promise<InspectedFilm> =>
-      previews.look(project, signal, (preview) => inspectFilm(filmOf(project, preview), query)),
+      ask('inspect', project, signal, (preview) => inspectFilm(filmOf(project, preview), query)),
 
     timeline: (project: Folder, query: TimelineQuery, signal: AbortSignal): Promise<TimelineAnswer> =>
-      previews.look(project, signal, async (preview) => {
+      ask('timeline', project, signal, async (preview) => {
         const { generation, read, seconds, elementsAt } = filmOf(project, preview);
         if (query.generation !== undefined && query.generation !== generation)
           throw new Error('The files have changed since that answer. Ask from the start again.');
@@ -60,7 +84,7 @@ export function createFilmQuestions(previews: AgentPreviews) {
 
     /** Everything with a time of its own. */
     elementMap: (project: Folder, signal: AbortSignal): Promise<{ generation: string; elements: FilmEvent[] }> =>
-      previews.look(project, signal, async (preview) => ({
+      ask('element-map', project, signal, async (preview) => ({
         generation: preview.version,
         elements: (await eventsOf(preview)).filter(({ kind }) => kind === 'clip'),
       })),

@@ -91,18 +91,25 @@ export function createJobControls(table: JobTable) {
       table.cancel(id, { by: 'steer' });
       return next;
     },
-    /** Corrections for an agent that asks for them while it works; each is given once. */
-    takeCorrections(id: string): string | null {
+    /** Corrections for an agent that asks for them while it works. Each is given once, unless `giveBack` says that it got lost. */
+    takeCorrections(id: string): { text: string; giveBack: () => void } | null {
       const job = table.find(id);
       const { steers = [], steersDelivered = 0, _steersOffered = 0 } = job ?? {};
       const first = Math.max(steersDelivered, _steersOffered);
       if (!job || !isAtWork(job) || first >= steers.length) return null;
       job.steersDelivered = job._steersOffered = steers.length;
       table.publish(job);
-      return steers
+      const text = steers
         .slice(first)
-        .map((text, index) => correction(text, job._steerPlayheads?.[first + index]))
+        .map((words, index) => correction(words, job._steerPlayheads?.[first + index]))
         .join('\n\n');
+      return {
+        text,
+        giveBack() {
+          job.steersDelivered = job._steersOffered = Math.min(first, job.steersDelivered ?? first);
+          table.publish(job);
+        },
+      };
     },
     /** Takes up a run that was broken off. */
     continue(id: string): string | null {

@@ -167,6 +167,8 @@ export function createJobTable({ run, log }: JobTableParts) {
       all().some((job) => job.projectPath === project && (isActive(job) || busy.has(job.id))),
     publish,
     publishSoon,
+    /** Once more for later days: something new is known of an ended job. */
+    keep: (job: JobRecord) => log.record(job),
     onEvent(hear: (event: JobEvent) => void): () => void {
       listeners.add(hear);
       return () => void listeners.delete(hear);

@@ -1,0 +1,112 @@
+import { type Baseline, errorKey, errorKeys } from '@vantora/agent-runtime/tools/check/markTurn.ts';
+import type { JobRecord } from '@vantora/agent-runtime/runs/jobRecord.ts';
+import type { JobTable } from '@vantora/agent-runtime/runs/jobTable.ts';
+import type { LintFinding, LintResult } from '@vantora/core/lint/finding.ts';
+import type { AgentJob, JobCheck } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import { isAtWork, isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+
+export interface TurnCheckParts {
+  table: Pick<JobTable, 'find' | 'keep' | 'publish'>;
+  lint: (project: Folder, signal: AbortSignal) => Promise<LintResult>;
+  signatureOf: (project: Folder) => Promise<string>;
+}
+
+interface OpenCheck {
+  baseline: Promise<Baseline>;
+  ended: AbortController;
+}
+
+/** The linter gave up on the film: then nothing is known of it. */
+const hasGivenUp = ({ findings }: LintResult) => findings.some(({ code }) => /^lint_/.test(code));
+
+/** Looks at the film before and after each turn, so that only what the turn broke counts against it. */
+export function createTurnChecks({ lint, signatureOf, table }: TurnCheckParts) {
+  const open = new Map<string, OpenCheck>();
+
+  async function readBaseline(project: Folder, signal: AbortSignal): Promise<Baseline> {
+    try {
+      const before = await signatureOf(project);
+      const result = await lint(project, signal);
+      if (hasGivenUp(result)) return { unknown: 'the check took too long' };
+      // The agent was quicker: some of these faults may be its own.
+      if ((await signatureOf(project)) !== before) return { unknown: 'the files changed meanwhile' };
+      return { errors: errorKeys(result.findings) };
+    } catch (failure) {
+      if (!signal.aborted) noteError(failure, 'turnBaseline');
+      return { unknown: 'it could not be checked' };
+    }
+  }
+
+  function begin({ id, projectPath }: AgentJob) {
+    const ended = new AbortController();
+    open.set(id, { ended, baseline: readBaseline(projectPath, ended.signal) });
+  }
+
+  /** The errors that are there now and were not before the turn. */
+  async function newErrors({ id, projectPath }: AgentJob): Promise<LintFinding[] | 'unknown' | 'timed-out'> {
+    const entry = open.get(id);
+    const baseline = await entry?.baseline;
+    if (!entry || !baseline || 'unknown' in baseline) return 'unknown';
+    const result = await lint(projectPath, entry.ended.signal);
+    if (hasGivenUp(result)) return 'timed-out';
+    const keys = new Set(baseline.errors);
+    return result.findings.filter((finding) => {
+      const key = errorKey(finding);
+      const isNew = finding.severity === 'error' && !keys.has(key);
+      if (isNew) keys.add(key);
+      return isNew;
+    });
+  }
+
+  async function finish(job: JobRecord) {
+    const tell = (check: JobCheck) => {
+      job.check = check;
+      table.publish(job);
+    };
+    tell({ state: 'checking' });
+    try {
+      const found = await newErrors(job);
+      if (found === 'timed-out') tell({ state: 'unchecked', why: found });
+      else if (found === 'unknown') tell({ state: 'unchecked' });
+      else tell({ state: 'checked', problems: found.map(problemOf) });
+    } catch (failure) {
+      noteError(failure, 'turnCheck');
+      tell({ state: 'unchecked' });
+    }
+    table.keep(job);
+  }
+
+  return {
+    /** Hears of every change of a job. */
+    follow(shown: AgentJob) {
+      const isRun = shown.kind === 'run' || shown.kind === 'comment';
+      if (isRun && isAtWork(shown) && !open.has(shown.id)) return begin(shown);
+      const entry = open.get(shown.id);
+      const job = table.find(shown.id);
+      if (!entry || isLive(shown) || job?.check) return;
+      const over = () => {
+        entry.ended.abort();
+        open.delete(shown.id);
+      };
+      if (!job || shown.status !== 'done' || !shown.changedFiles?.length) return over();
+      void finish(job).finally(over);
+    },
+    newErrors,
+    /** The faults from before the job's turn. */
+    baselineOf: async (id: string | undefined): Promise<Baseline> =>
+      (await open.get(id ?? '')?.baseline) ?? { unknown: 'different turn' },
+    end() {
+      for (const { ended } of open.values()) ended.abort();
+      open.clear();
+    },
+  };
+}
+
+export type TurnChecks = ReturnType<typeof createTurnChecks>;
+
+function problemOf({ message, selector, elementId, file }: LintFinding) {
+  const where = selector ?? (elementId && `#${elementId}`) ?? file;
+  return { message, ...(where && { where }) };
+}
