@@ -23,6 +23,7 @@ interface AgentNeighbours {
   isForeign: AgentRunsParts['isForeign'];
   /** The app's tools; `jobOfTools` tells whom a key stands for at the moment. */
   tools: AgentRunsParts['tools'];
+  afterTurn?: AgentRunsParts['afterTurn'];
   /** Which of the app's tools a run would have; texts for agents name no others as if they were there. */
   toolNames?: (run: GuidedRun) => Promise<ToolNames>;
 }
@@ -55,6 +56,7 @@ function createAgentService({ paths }: Pick<Host, 'paths'>, env: NodeJS.ProcessE
     history: { begin: (project) => neighbours.history.begin(project) },
     computer: choice.computer,
     isForeign: async (project) => (await neighbours.isForeign?.(project)) ?? false,
+    afterTurn: async (job) => neighbours.afterTurn?.(job),
     tools: {
       open: async (key, run) => neighbours.tools?.open(key, run),
       close: (key) => neighbours.tools?.close(key),

@@ -1,4 +1,6 @@
-import { createRunRights } from '@vantora/agent-runtime/tools/runRights.ts';
+import { offerOf } from '@vantora/agent-runtime/tools/offer.ts';
+import type { Tool } from '@vantora/agent-runtime/tools/tool.ts';
+import { createRunRights, toolNameFor } from '@vantora/agent-runtime/tools/runRights.ts';
 import type { Host } from '../start/host.ts';
 import { createPluginWarnings } from './pluginWarnings.ts';
 import { installRunRoutes } from './runRoutes.ts';
@@ -12,7 +14,15 @@ export function installTools(host: Host): void {
   const parts = createToolParts(host);
   const rights = createRunRights(() => server.baseUrl);
   const families = buildToolFamilies(parts);
-  parts.agents.bind({ tools: { open: async (key, run) => rights.open(key, run), close: rights.close } });
+  parts.agents.bind({
+    tools: { open: async (key, run) => rights.open(key, run), close: rights.close },
+    afterTurn: parts.checks.afterTurn,
+    async toolNames({ engine, projectPath: project }) {
+      const names = (tools: readonly Tool[]) => tools.map(({ name }) => toolNameFor(engine, name));
+      const offered = names((await offerOf(families, { project })).tools);
+      return { offered, known: names(families.flatMap(({ tools }) => tools)) };
+    },
+  });
   // The routes ask for the proof themselves.
   server.admit((request) => new URL(request.url).pathname.startsWith('/mcp/'));
   server.slot('tools', (routes) =>

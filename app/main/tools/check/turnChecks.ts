@@ -8,7 +8,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 
 export interface TurnCheckParts {
-  table: Pick<JobTable, 'find' | 'keep' | 'publish'>;
+  table: Pick<JobTable, 'all' | 'find' | 'keep' | 'publish'>;
   lint: (project: Folder, signal: AbortSignal) => Promise<LintResult>;
   signatureOf: (project: Folder) => Promise<string>;
 }
@@ -16,10 +16,15 @@ export interface TurnCheckParts {
 interface OpenCheck {
   baseline: Promise<Baseline>;
   ended: AbortController;
+  /** The agent was sent back to work once; a fault that it cannot mend must not keep it for ever. */
+  wentOn?: true;
 }
 
+/** These cannot look at their work by themselves: the app's check is a part of their turn. */
+const checkedByApp = new Set(['agy']);
+
 /** The linter gave up on the film: then nothing is known of it. */
-const hasGivenUp = ({ findings }: LintResult) => findings.some(({ code }) => /^lint_/.test(code));
+const hasGivenUp = ({ findings }: LintResult) => findings.some(({ code }) => code.startsWith('lint_'));
 
 /** Looks at the film before and after each turn, so that only what the turn broke counts against it. */
 export function createTurnChecks({ lint, signatureOf, table }: TurnCheckParts) {
@@ -78,7 +83,32 @@ export function createTurnChecks({ lint, signatureOf, table }: TurnCheckParts) {
     table.keep(job);
   }
 
+  /** Words for an agent that has broken something and does not know it. */
+  async function afterTurn(job: JobRecord): Promise<string | undefined> {
+    const entry = open.get(job.id);
+    const isAlone = !table.all().some((other) => other !== job && isAtWork(other) && other.projectPath === job.projectPath);
+    if (!checkedByApp.has(job.engine) || job.kind !== 'run' || !entry || entry.wentOn || !isAlone) return undefined;
+    job.check = { state: 'checking' };
+    table.publish(job);
+    const found = await newErrors(job).catch((failure: unknown) => {
+      if (!entry.ended.signal.aborted) noteError(failure, 'checkCarryOn');
+      return 'unknown' as const;
+    });
+    delete job.check;
+    if (typeof found === 'string' || !found.length) return undefined;
+    entry.wentOn = true;
+    job.notice = "The app's check found a problem this change brought in; the agent is fixing it.";
+    table.publish(job);
+    const lines = found.map(problemOf).map(({ message, where }) => `- ${message}${where ? ` (${where})` : ''}`);
+    return [
+      'The app checked the video after your turn and found errors your change brought in:',
+      ...lines,
+      'Fix each one, then take a still of the moment you changed with vantora snapshot and look at it before you reply.',
+    ].join('\n');
+  }
+
   return {
+    afterTurn,
     /** Hears of every change of a job. */
     follow(shown: AgentJob) {
       const isRun = shown.kind === 'run' || shown.kind === 'comment';
@@ -93,7 +123,6 @@ export function createTurnChecks({ lint, signatureOf, table }: TurnCheckParts) {
       if (!job || shown.status !== 'done' || !shown.changedFiles?.length) return over();
       void finish(job).finally(over);
     },
-    newErrors,
     /** The faults from before the job's turn. */
     baselineOf: async (id: string | undefined): Promise<Baseline> =>
       (await open.get(id ?? '')?.baseline) ?? { unknown: 'different turn' },

@@ -10,7 +10,10 @@ import type { JobRecord } from './jobRecord.ts';
 import { createJobTable } from './jobTable.ts';
 import { type RunnerParts, createRunner } from './runner.ts';
 
-export interface AgentRunsParts extends Pick<RunnerParts, 'history' | 'access' | 'isForeign' | 'tools' | 'guides'> {
+export interface AgentRunsParts extends Pick<
+  RunnerParts,
+  'history' | 'access' | 'isForeign' | 'tools' | 'guides' | 'afterTurn'
+> {
   environment: Pick<AgentEnvironment, 'get'>;
   /** Tells this computer from those that a project's folder may come from. */
   computer: () => Promise<string>;

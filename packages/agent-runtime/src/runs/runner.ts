@@ -31,6 +31,8 @@ export interface RunnerParts {
   isForeign?: (project: Folder) => Promise<boolean>;
   tools?: RunTools;
   guides?: Pick<GuideService, 'forRun'>;
+  /** Looks at what an agent has done; words with which it goes on in the same job. */
+  afterTurn?: (job: JobRecord) => Promise<string | undefined>;
   /** All jobs in the order in which they were sent. */
   jobs: () => JobRecord[];
   log: Pick<JobLog, 'record'>;
@@ -105,13 +107,19 @@ export function createRunner(parts: RunnerParts) {
       signal.throwIfAborted();
       const more = end.failed
         ? await nextTry(job, end, { tried, publish, anew: () => firstTurn(job, { guides, anew: true }) })
-        : lateCorrections(job);
+        : (lateCorrections(job) ?? (await foundAfter(job)));
+      signal.throwIfAborted();
       if (!more) {
         job._answered = true;
         return () => settle(job, outcomeOf(job, end));
       }
       next = more;
     }
+  }
+
+  async function foundAfter(job: JobRecord): Promise<Turn | undefined> {
+    const prompt = job.sessionId && (await parts.afterTurn?.(job));
+    return prompt ? { prompt, resume: job.sessionId } : undefined;
   }
 
   /**

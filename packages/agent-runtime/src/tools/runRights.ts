@@ -13,6 +13,10 @@ export interface RunRight {
 
 /** In the address of agents that take no dots in the names of tools. */
 export const underscoredNames = 'toolNames=underscored';
+const takesNoDots = (engine: string) => engine === 'grok';
+
+/** A tool as the engine's agents call it. */
+export const toolNameFor = (engine: string, name: string) => (takesNoDots(engine) ? name.replaceAll('.', '_') : name);
 
 /** Each agent process has an address of its own for the app's tools, and a token that no other address takes. */
 export function createRunRights(baseUrl: () => string) {
@@ -22,7 +26,7 @@ export function createRunRights(baseUrl: () => string) {
     open(key: string, { engine, projectPath }: { engine: string; projectPath: Folder }): RunEndpoints {
       const token = randomBytes(32).toString('base64url');
       rights.set(key, { key, engine, project: projectPath, token });
-      const names = engine === 'grok' ? `?${underscoredNames}` : '';
+      const names = takesNoDots(engine) ? `?${underscoredNames}` : '';
       return { url: `${baseUrl()}mcp/image/${encodeURIComponent(key)}${names}`, token };
     },
     close: (key: string) => void rights.delete(key),
