@@ -3,8 +3,9 @@
  * the request answered with a finding that says so, and the next ones go to a fresh worker.
  */
 import { resultOf, type LintFinding, type LintResult } from '@vantora/core/lint/finding.ts';
+import { startWorker } from '@vantora/system/process/startWorker.ts';
 import { track } from '@vantora/system/reports/track.ts';
-import { Worker } from 'node:worker_threads';
+import type { Worker } from 'node:worker_threads';
 import type { FromLintWorker, LintRequest, ToLintWorker } from './messages.ts';
 
 export interface LintLimits {
@@ -162,14 +163,5 @@ function answer(request: LintRequest, finding: LintFinding, totalMs = 0): LintRe
   });
 }
 
-const fromSource =
-  "const { workerData } = require('node:worker_threads');" +
-  "import('tsx/esm/api').then((tsx) => { tsx.register(); return import(workerData.file); });";
-
-/** Beside the built program lies the built worker; from source it is read as it is. */
-function startLintWorker(heapMb: number): Worker {
-  const options = { name: 'lint', execArgv: [], resourceLimits: { maxOldGenerationSizeMb: heapMb } };
-  if (!import.meta.url.endsWith('.ts')) return new Worker(new URL('./lint.worker.mjs', import.meta.url), options);
-  const file = new URL('./lint.worker.ts', import.meta.url).href;
-  return new Worker(fromSource, { ...options, eval: true, workerData: { file } });
-}
+const startLintWorker = (heapMb: number): Worker =>
+  startWorker('lint', import.meta.url, { resourceLimits: { maxOldGenerationSizeMb: heapMb } });

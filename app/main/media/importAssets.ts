@@ -29,7 +29,7 @@ export interface ImportRequest {
   onProgress?: ((progress: Pick<ImportProgress, 'name' | 'at' | 'done'>) => void) | undefined;
 }
 
-export const assetsFolder = 'assets';
+const assetsFolder = 'assets';
 const incoming = `${sideFolder}/incoming`;
 /** Each photograph of a telephone takes a second and some hundred megabytes. */
 const atOnce = 3;

@@ -39,7 +39,7 @@ export async function readImportOptions(project: Folder, value: unknown): Promis
 }
 
 /** The last part of a name, whichever system wrote it. */
-export function plainName(name: string): ProjectPath {
+function plainName(name: string): ProjectPath {
   const last = name.split(/[/\\]/).at(-1)!.normalize('NFC');
   if (['', '.', '..'].includes(last) || last.includes('\0')) throw new Refusal('attachment name must name a file');
   return last;

@@ -12,7 +12,7 @@ const keyPattern = /^(?:[\w-]+:)*one-undo:[\w-]{1,64}$/;
 const isShort = (text: unknown): text is string => typeof text === 'string' && text !== '' && text.length <= 200;
 
 /** The step that an import joins, when a page names one in due form. */
-export function oneUndoOf(value: unknown): OneUndo | undefined {
+function oneUndoOf(value: unknown): OneUndo | undefined {
   const { key, label } = (value ?? {}) as Record<string, unknown>;
   return isShort(key) && keyPattern.test(key) && isShort(label) ? { key, label } : undefined;
 }

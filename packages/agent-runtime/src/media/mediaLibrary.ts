@@ -23,7 +23,7 @@ const largestFile = 64 * 1024 * 1024;
 const mostBytes = 2 * 1024 ** 3;
 
 /** The files used most come first, and of these the latest. */
-export function rankLibrary(
+function rankLibrary(
   records: readonly LibraryRecord[],
   isThere: (path: string) => boolean,
 ): Omit<LibraryFile, 'sizeBytes'>[] {
