@@ -114,7 +114,8 @@ export function createRenames({ recents, moves, isBusy, onNamed, onMoved, pollMs
 
     /** At the end, when nobody looks any more. */
     async finish(budgetMs = 3000): Promise<void> {
-      for (const [path, timer] of parked) {
+      // A copy: `follow` parks a project again that is still in use.
+      for (const [path, timer] of [...parked]) {
         clearTimeout(timer);
         parked.delete(path);
         follow(path);
