@@ -75,9 +75,10 @@ const actions: Partial<Record<KeyActionId, (film: Film) => unknown>> = {
   fullscreen: () => document.querySelector<HTMLElement>('[data-stage-fullscreen]')?.click(),
   /** Lets go of one thing at a time: the tool, what is chosen, the scene. */
   cancel({ show }) {
-    const { setTool, selectOnStage, activeTool, selectedElementId, stageSelection } = useStudio.getState();
+    const { setTool, selectOnStage, activeTool, selectedElementId, stageSelection, rangeSelection } =
+      useStudio.getState();
     if (activeTool !== 'select') setTool('select');
-    else if (selectedElementId !== null || stageSelection) selectOnStage(null, null);
+    else if (selectedElementId !== null || stageSelection || rangeSelection) selectOnStage(null, null);
     else show(null);
   },
   copy: ({ edits }) => edits.onCopyClip(),

@@ -11,9 +11,6 @@ import { StageHold } from './StageHold.tsx';
 import { StageOverlay } from './StageOverlay.tsx';
 import { useStageDrop } from './useStageDrop.ts';
 
-/** Milliseconds after which a page that has not said a word will not either. */
-const LONGEST_OPENING = 20_000;
-
 /** The film in its dark room: the picture, what lies on it, and the controls under it. */
 export function PreviewStage({ top }: { top?: ReactNode }) {
   const film = useFilm();
@@ -25,7 +22,7 @@ export function PreviewStage({ top }: { top?: ReactNode }) {
   const { width, height } = usePlayer((player) => player.size);
   const waiting = usePlayer(({ at }) => at === 'empty' || at === 'loading');
   const late = useAfter(waiting, 150);
-  const stuck = useAfter(waiting, LONGEST_OPENING);
+  const silent = useSilence();
   return (
     <ChromeIsland
       ref={stage}
@@ -44,9 +41,9 @@ export function PreviewStage({ top }: { top?: ReactNode }) {
           style={{ width: `min(100cqw, 100cqh * ${width / height})`, aspectRatio: `${width} / ${height}` }}
         >
           {src && <CompositionPlayer player={film.player} src={src} version={version} className="rounded-[2px]" />}
-          {failed || stuck ? <FilmFailure /> : late && <Opening />}
           <StageHold />
           <StageOverlay />
+          {failed || silent ? <FilmFailure /> : late && <Opening />}
           {over && <i className="pointer-events-none absolute inset-0 rounded-[2px] ring-2 ring-accent" />}
         </div>
       </div>
@@ -58,9 +55,25 @@ export function PreviewStage({ top }: { top?: ReactNode }) {
   );
 }
 
+/** Whether the film's page does not answer. It is asked for twice: a computer at its limits may only have been slow. */
+function useSilence(): boolean {
+  const { player, picture } = useFilm();
+  const [times, setTimes] = useState(0);
+  useEffect(() => {
+    let silent = 0;
+    return player.store.subscribe(({ at, failures }, before) => {
+      if (at !== 'empty' || before.at === at || failures.length === 0) return;
+      silent += 1;
+      if (silent === 1) picture.reload();
+      setTimes(silent);
+    });
+  }, [player, picture]);
+  return usePlayer(({ at }) => at === 'empty') && times > 1;
+}
+
 function Opening() {
   return (
-    <div className="absolute inset-0 grid place-content-center">
+    <div className="pointer-events-none absolute inset-0 grid place-content-center">
       <Loader title="Opening the film" />
     </div>
   );

@@ -3,6 +3,7 @@ import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection
 import type { GestureChange, GestureMode, GestureStart } from '@vantora/studio-contracts/preview/requests.ts';
 import type { Box, Point } from '@vantora/studio-contracts/units.ts';
 import type { PointerEvent as ReactPointerEvent } from 'react';
+import type { HeldLayers } from '../studio/animation/handEdits.ts';
 import type { Film } from '../studio/film.ts';
 import { snapBox, type SnapLine } from './snapBox.ts';
 import { sizeFromCorner, turn } from './turnedBox.ts';
@@ -70,6 +71,7 @@ export function beginGesture({ kind, grip, press, film, target, scale, draw, onD
   let held: GestureTarget | null = null;
   let begun: Promise<GestureStart | null> | undefined;
   let start: GestureStart | null = null;
+  let layers: HeldLayers | undefined;
   let latest: { moved: Point; event: PointerEvent } | undefined;
   let change: GestureChange | undefined;
 
@@ -85,7 +87,14 @@ export function beginGesture({ kind, grip, press, film, target, scale, draw, onD
     if (refusal !== undefined) film.edits.onNotice(refusal);
     else {
       const handles = all.map(({ handle }) => handle);
-      start = (await link?.request('gesture-begin', handles, mode)) ?? null;
+      const taken = (await link?.request('gesture-begin', handles, mode)) ?? null;
+      layers = taken && link ? await film.hold(link, all, kind) : undefined;
+      const reason = layers?.refusal(latest?.event.altKey ?? false) ?? null;
+      if (reason === null) start = taken;
+      else {
+        film.edits.onNotice(reason);
+        if (taken) void link?.request('gesture-end', taken.token, false);
+      }
     }
     follow();
     return start;
@@ -114,17 +123,15 @@ export function beginGesture({ kind, grip, press, film, target, scale, draw, onD
   async function finish(kept: boolean) {
     const token = (await begun)?.token;
     if (token === undefined || !held) return;
+    const alt = latest?.event.altKey ?? false;
     latest = undefined;
     // The last place may still wait behind another one.
     if (kept && change) await link!.request('gesture-move', token, change);
     const ended = await link!.request('gesture-end', token, kept);
     const all = allOf(held);
-    const changed = (ended ?? []).flatMap(({ handle, changes }) => {
-      const of = all.find((selection) => selection.handle === handle);
-      return of && changes.length ? [{ of, changes }] : [];
-    });
+    const changed = (ended ?? []).filter(({ changes }) => changes.length > 0);
     const label = all.length > 1 ? `${verb} ${all.length} things` : `${verb} ${held.selection.label}`;
-    if (kept && changed.length) void film.edits.commitGesture(label, changed);
+    if (kept && changed.length) void layers?.commit(label, changed, alt);
     onDone();
   }
 

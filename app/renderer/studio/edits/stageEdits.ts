@@ -21,27 +21,13 @@ type StageEdits = Pick<
   | 'handleDomRichTextCommit'
   | 'handleDomEditElementDelete'
 > & {
-  /** What a movement of the hand has left on the elements. The film shows it already. */
-  commitGesture(label: string, changes: readonly { of: Target; changes: DomEditChange[] }[]): Saved;
   /** Words that were typed into the picture. The film shows them already. */
   commitWords(of: Target, html: string): Saved;
 };
 
 /** Edits of what is seen on the picture. */
 export function createStageEdits(edit: EditRoad): StageEdits {
-  const stepFor = (label: string, targets: readonly Target[]): StepInfo => ({
-    label,
-    targets: targets.map(({ id, vnaId, selector, selectorIndex, sourceFile = FILM_PAGE, label: name }) => ({
-      ...(id && { id }),
-      ...(vnaId && { vnaId }),
-      ...(selector && { selector }),
-      ...(selectorIndex !== undefined && { selectorIndex }),
-      file: sourceFile,
-      name,
-    })),
-  });
-
-  function patch(label: string, changes: readonly { of: Target; changes: DomEditChange[] }[], shown = false): Saved {
+  function patch(label: string, changes: readonly { of: Target; changes: DomEditChange[] }[]): Saved {
     const paths = new Set(changes.map(({ of }) => of.sourceFile ?? FILM_PAGE));
     const files = [...paths].map((path): [string, (html: string) => string] => [
       path,
@@ -58,7 +44,7 @@ export function createStageEdits(edit: EditRoad): StageEdits {
       label,
       changes.map(({ of }) => of),
     );
-    return edit({ ...step, files: new Map(files), shown });
+    return edit({ ...step, files: new Map(files) });
   }
 
   const style = (of: Target, styles: Record<string, string>) =>
@@ -87,7 +73,6 @@ export function createStageEdits(edit: EditRoad): StageEdits {
   };
 
   return {
-    commitGesture: (label, changes) => patch(label, changes, true),
     handleDomAttributesCommit: (of, changes) => patch(`Edit ${of.label}`, [{ of, changes }]),
     handleDomStyleCommit: (styles) => style(chosen(), styles),
     handleDomStyleCommitForSelection: style,
@@ -110,6 +95,21 @@ export function createStageEdits(edit: EditRoad): StageEdits {
           ],
         ]),
       }),
+  };
+}
+
+/** How the history calls an edit, and what it was about. */
+export function stepFor(label: string, targets: readonly Target[]): StepInfo {
+  return {
+    label,
+    targets: targets.map(({ id, vnaId, selector, selectorIndex, sourceFile = FILM_PAGE, label: name }) => ({
+      ...(id && { id }),
+      ...(vnaId && { vnaId }),
+      ...(selector && { selector }),
+      ...(selectorIndex !== undefined && { selectorIndex }),
+      file: sourceFile,
+      name,
+    })),
   };
 }
 

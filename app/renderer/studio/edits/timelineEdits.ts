@@ -26,7 +26,11 @@ type TimelineEdits = Pick<
   | 'onSplitElement'
   | 'onToggleElementHidden'
   | 'onSetElementsAttributeQuiet'
-> & { onToggleLocked(clips: readonly TimelineElement[], locked: boolean): Saved };
+> & {
+  onToggleLocked(clips: readonly TimelineElement[], locked: boolean): Saved;
+  /** Cuts every clip that runs at a time. */
+  onSplitAll(time: Seconds): Saved;
+};
 
 const timesOf = ({ start, duration, playbackStart, authoredTrack, audioGroup }: TimelineElement) => ({
   start,
@@ -133,6 +137,18 @@ export function createTimelineEdits(edit: EditRoad): TimelineEdits {
     },
     onSplitElement: (clip, time) =>
       edit({ label: `Split ${clip.label}`, files: byFile([clip], (html) => split(html, clip, time)) }),
+
+    onSplitAll(time) {
+      const clips = useStudio
+        .getState()
+        .elements.filter(
+          ({ start, duration, timelineLocked }) => !timelineLocked && start < time && time < start + duration,
+        );
+      return edit({
+        label: nameStep('Split', clips),
+        files: byFile(clips, (html, own) => own.reduce((text, clip) => split(text, clip, time), html)),
+      });
+    },
 
     onToggleLocked: (clips, locked) =>
       edit({

@@ -1,4 +1,5 @@
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
+import type { Span } from '@vantora/studio-contracts/units.ts';
 import type { SetSlice } from './setSlice.ts';
 
 export interface SelectionSlice {
@@ -11,12 +12,15 @@ export interface SelectionSlice {
   stageOthers: readonly DomEditSelection[];
   /** The clip that `stageSelection` is or lies in. */
   stageClip: string | null;
+  /** A stretch of the film, chosen on the ruler: never together with things. */
+  rangeSelection: Span | null;
   select: (keys: Iterable<string>, primary?: string | null) => void;
   selectOnStage: (
     selection: DomEditSelection | null,
     clip: string | null,
     others?: readonly DomEditSelection[],
   ) => void;
+  selectRange: (range: Span | null) => void;
 }
 
 const nothing: ReadonlySet<string> = new Set();
@@ -26,14 +30,22 @@ export const selectionAtRest = {
   stageSelection: null,
   stageOthers: [],
   stageClip: null,
+  rangeSelection: null,
 };
 
 export const createSelectionSlice = (set: SetSlice<SelectionSlice>): SelectionSlice => ({
   ...selectionAtRest,
-  select: (keys, primary) => set(chooseClips(new Set(keys), primary)),
+  select: (keys, primary) => set({ ...chooseClips(new Set(keys), primary), rangeSelection: null }),
   // One write: whoever follows one of both must never see them apart.
   selectOnStage: (stageSelection, stageClip, stageOthers = []) =>
-    set({ stageSelection, stageOthers, stageClip, ...chooseClips(new Set(stageClip === null ? [] : [stageClip])) }),
+    set({
+      stageSelection,
+      stageOthers,
+      stageClip,
+      rangeSelection: null,
+      ...chooseClips(new Set(stageClip === null ? [] : [stageClip])),
+    }),
+  selectRange: (rangeSelection) => set({ ...selectionAtRest, rangeSelection }),
 });
 
 /** A wished primary clip must be among the chosen; else the first of them is. */

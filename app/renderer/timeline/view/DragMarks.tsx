@@ -1,5 +1,6 @@
 import type { RowGeometry } from '../model/rowGeometry.ts';
 import { ROW_GAP } from '../model/rowGeometry.ts';
+import { ChosenRange } from './ChosenRange.tsx';
 import { useDragPreview } from './dragPreview.ts';
 
 /** Why a dragged clip jumps, and where a new row would open for it. */
@@ -8,6 +9,7 @@ export function DragMarks({ geometry }: { geometry: RowGeometry }) {
   const insertRow = useDragPreview((drag) => drag.insertRow);
   return (
     <div className="pointer-events-none absolute inset-y-0 right-0 left-(--headers) z-3">
+      <ChosenRange className="border-x border-(--timeline-accent) bg-(--timeline-accent)/10" />
       {snapTime !== null && (
         <i
           className="absolute inset-y-0 w-px bg-ink"

@@ -2,10 +2,12 @@ import { followPointer } from '@vantora/kit/controls/followPointer.ts';
 import { memo } from 'react';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { formatRulerTime, rulerTicks } from '../model/ruler.ts';
+import { ChosenRange } from './ChosenRange.tsx';
 import { timeAt } from './clipGestures.ts';
+import { drawRange } from './drawRange.ts';
 import type { VisibleTime } from './useVisibleTime.ts';
 
-/** Times above the lanes. A press takes the playhead there, and along with the hand. */
+/** Times above the lanes. A press takes the playhead there, and along with the hand; with Shift it chooses a stretch. */
 export const Ruler = memo(function Ruler({ scale, from, to }: VisibleTime & { scale: number }) {
   const film = useFilm();
   const { interval, major, minor } = rulerTicks(scale, from, to);
@@ -16,12 +18,14 @@ export const Ruler = memo(function Ruler({ scale, from, to }: VisibleTime & { sc
       className="relative h-[21px] flex-1 touch-none"
       onPointerDown={(press) => {
         if (press.button !== 0) return;
+        if (press.shiftKey) return drawRange(press, film);
         const seek = (event: Pick<PointerEvent, 'clientX'>) =>
           film.player.seek(Math.min(timeAt(event, film), film.player.store.getState().duration));
         seek(press);
         followPointer(press, { onMove: (_, event) => seek(event), onEnd: () => {} });
       }}
     >
+      <ChosenRange className="rounded-[3px] bg-(--timeline-accent)/25" />
       {minor.map((time) => (
         <i key={time} className="absolute bottom-0 h-1 border-l border-line-strong" style={at(time)} />
       ))}

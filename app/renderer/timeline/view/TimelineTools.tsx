@@ -5,6 +5,7 @@ import { showCombo } from '@vantora/kit/keys/showCombo.ts';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { CheckboxMenuItem } from '@vantora/kit/popups/CheckboxMenuItem.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
+import type { Span } from '@vantora/studio-contracts/units.ts';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState, usePlayer } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
@@ -75,17 +76,23 @@ function Chosen() {
     elements.find((element) => keyOf(element) === selectedElementId),
   );
   const count = useStudio(({ selectedElementIds }) => selectedElementIds.size);
+  const range = useStudio(({ rangeSelection }) => rangeSelection);
+  if (range) return <Times {...range} />;
   if (!clip) return null;
   if (count > 1) return <span className="truncate text-ink-2">{count} clips</span>;
   return (
     <>
       <span className="truncate text-ink-2">{clip.label}</span>
-      <span className="figures ml-2 whitespace-nowrap text-ink-3">
-        {filmTime(clip.start)} to {filmTime(clip.start + clip.duration)}
-      </span>
+      <Times start={clip.start} end={clip.start + clip.duration} />
     </>
   );
 }
+
+const Times = ({ start, end }: Span) => (
+  <span className="figures ml-2 whitespace-nowrap text-ink-3">
+    {filmTime(start)} to {filmTime(end)}
+  </span>
+);
 
 function Zoom() {
   const duration = usePlayer((player) => player.duration);

@@ -1,12 +1,14 @@
 import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
 import { useEffect, useMemo, useRef, type MouseEvent, type PointerEvent } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
-import { useFilmState, usePlayer } from '../../studio/FilmContext.ts';
+import { useFilm, useFilmState, usePlayer } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { createRowGeometry } from '../model/rowGeometry.ts';
 import { rowsOf } from '../model/trackRows.ts';
 import { ClipMenu } from './ClipMenu.tsx';
+import { snappedTimeAt } from './clipGestures.ts';
 import { DragMarks } from './DragMarks.tsx';
+import { endDrag, showDrag } from './dragPreview.ts';
 import { Lane } from './Lane.tsx';
 import { beginMarquee } from './marquee.ts';
 import { PlayheadLine } from './PlayheadLine.tsx';
@@ -33,6 +35,7 @@ function emptyWords(inScene: boolean, atWork: boolean) {
 }
 
 export function TrackView() {
+  const film = useFilm();
   const viewport = useRef<HTMLDivElement>(null);
   const elements = useStudio((studio) => studio.elements);
   const ready = useStudio((studio) => studio.timelineReady);
@@ -51,6 +54,13 @@ export function TrackView() {
   const reachable = selected ?? (elements[0] && keyOf(elements[0]));
   const drop = useTimelineDrop(geometry);
   useTimelineWheel(viewport, scale, headers);
+  // The line of a cut goes with the razor.
+  useEffect(() => (razor ? endDrag : undefined), [razor]);
+  const showCut = (event: PointerEvent<HTMLElement>) => {
+    const clip = (event.target as Element).closest<HTMLElement>('[data-clip]')?.dataset.timelineFocusId;
+    if (clip === undefined) endDrag();
+    else showDrag({ snapTime: snappedTimeAt(event, film, clip) });
+  };
 
   useEffect(() => {
     const observer = new ResizeObserver(([entry]) => {
@@ -75,6 +85,8 @@ export function TrackView() {
       data-fit={view.zoom === 'fit' ? '' : undefined}
       data-razor={razor ? '' : undefined}
       style={{ '--pps': scale, '--headers': `${headers}px` } as object}
+      onPointerMove={razor ? showCut : undefined}
+      onPointerLeave={razor ? endDrag : undefined}
       onPointerDown={(press: PointerEvent<HTMLDivElement>) => beginMarquee(press, geometry)}
     >
       <div className="relative min-h-full" style={{ width: headers + laneWidth }}>

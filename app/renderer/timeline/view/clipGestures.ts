@@ -34,7 +34,8 @@ export function pressClip(press: Press, clip: TimelineElement, film: Film): void
   const key = keyOf(clip);
   const { activeTool, selectedElementIds, select } = useStudio.getState();
   if (activeTool === 'razor') {
-    void film.edits.onSplitElement(clip, timeAt(press, film));
+    const time = snappedTimeAt(press, film, key);
+    void (press.shiftKey ? film.edits.onSplitAll(time) : film.edits.onSplitElement(clip, time));
     return;
   }
   const adds = press.shiftKey || press.metaKey || press.ctrlKey;
@@ -83,8 +84,17 @@ export function timeAt({ clientX }: Pick<PointerEvent, 'clientX'>, film: Film): 
   return Math.max(0, (clientX - lanes.left) / scaleOf(film));
 }
 
+/** Jumps onto the playhead and the ends of clips, but not of the one that is to be cut. */
+export function snappedTimeAt(pointer: Pick<PointerEvent, 'clientX'>, film: Film, cut?: string): number {
+  const { elements, snapping } = useStudio.getState();
+  const time = timeAt(pointer, film);
+  const standing = new Set(cut === undefined ? [] : [cut]);
+  const targets = snapping ? collectSnapTargets(elements, standing, film.player.playhead.time()) : [];
+  return nearestTarget(time, targets, scaleOf(film)) ?? time;
+}
+
 /** Calls `follow` with the newest pointer place, once a frame, also while the view scrolls below a resting hand. */
-function eachFrame(follow: (pointer: PointerEvent) => void) {
+export function eachFrame(follow: (pointer: PointerEvent) => void) {
   const viewport = viewportOf();
   const { left, right } = viewport.getBoundingClientRect();
   const from = Number(viewport.dataset.timelineAutoScrollLeftInset) + left;

@@ -1,10 +1,8 @@
 import type { DragEvent } from 'react';
 import { isMediaDrag, readMediaDragList } from '../../frame/mediaDrag.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
-import { useStudio } from '../../studio/store/studioStore.ts';
 import type { RowGeometry } from '../model/rowGeometry.ts';
-import { collectSnapTargets, nearestTarget } from '../model/snapping.ts';
-import { scaleOf, timeAt } from './clipGestures.ts';
+import { snappedTimeAt } from './clipGestures.ts';
 import { endDrag, showDrag } from './dragPreview.ts';
 
 /** Media from the shelf, and files from the computer, become clips where they are dropped. */
@@ -13,12 +11,9 @@ export function useTimelineDrop(geometry: RowGeometry) {
   const takes = ({ dataTransfer }: DragEvent) => isMediaDrag(dataTransfer) || dataTransfer.types.includes('Files');
 
   const placeOf = (event: DragEvent) => {
-    const { elements, snapping } = useStudio.getState();
-    const wanted = timeAt(event, film);
-    const targets = snapping ? collectSnapTargets(elements, new Set(), film.player.playhead.time()) : [];
     const { top } = document.querySelector('[data-timeline-rows]')!.getBoundingClientRect();
     return {
-      start: nearestTarget(wanted, targets, scaleOf(film)) ?? wanted,
+      start: snappedTimeAt(event, film),
       track: Math.floor(geometry.getRowFromY(event.clientY - top)),
     };
   };
