@@ -13,19 +13,27 @@ async function isOneFile(a: string, b: string): Promise<boolean> {
   return first !== undefined && first.ino === second?.ino && first.dev === second.dev;
 }
 
+interface Placed {
+  /** Takes the old name away, where it is still there. */
+  finish: () => Promise<void>;
+  undo: () => Promise<void>;
+}
+
 /** Never over another file, also not over one that appears at this moment. Fails with `EEXIST`. */
-async function place(from: string, to: string, isFolder: boolean) {
+async function place(from: string, to: string, isFolder: boolean): Promise<Placed> {
+  const moved = { finish: async () => undefined, undo: () => rename(to, from) };
   // On disks that ignore case, a name that changes only its case is there already: it is the file itself.
-  if (await isOneFile(from, to)) return rename(from, to);
+  if (await isOneFile(from, to)) return rename(from, to).then(() => moved);
   if (await unlessMissing(lstat(to))) throw Object.assign(new Error(`${to} exists.`), { code: 'EEXIST' });
-  if (isFolder) return retryWhileBusy(() => rename(from, to)); // fails over a folder that holds anything
+  // Fails over a folder that holds anything.
+  if (isFolder) return retryWhileBusy(() => rename(from, to)).then(() => moved);
   try {
     await link(from, to);
+    return { finish: () => rm(from), undo: () => rm(to) };
   } catch (failure) {
     if (codeOf(failure) === 'EEXIST') throw failure;
-    return retryWhileBusy(() => rename(from, to)); // a disk without hard links
+    return retryWhileBusy(() => rename(from, to)).then(() => moved); // a disk without hard links
   }
-  return rm(from);
 }
 
 export interface MovePlan {
@@ -60,9 +68,21 @@ export async function planMove(project: Folder, from: ProjectPath, to: ProjectPa
   return { isFolder, files, texts };
 }
 
+/** A file keeps both names until all that speaks of it knows the new one: whenever this ends, every address leads to it. */
 export async function moveFile(project: Folder, from: ProjectPath, to: ProjectPath, plan: MovePlan): Promise<void> {
   const parent = posix.dirname(to);
   if (parent !== '.') await mkdirInside(project, parent);
-  await place(await insideProject(project, from), await insideProject(project, to), plan.isFolder);
-  for (const [path, text] of plan.texts) await writeInside(project, path, text);
+  const placed = await place(await insideProject(project, from), await insideProject(project, to), plan.isFolder);
+  const before = new Map<ProjectPath, Buffer>();
+  try {
+    for (const [path, text] of plan.texts) {
+      before.set(path, await readInside(project, path));
+      await writeInside(project, path, text);
+    }
+  } catch (failure) {
+    for (const [path, text] of before) await writeInside(project, path, text).catch(() => undefined);
+    await placed.undo();
+    throw failure;
+  }
+  await placed.finish();
 }
