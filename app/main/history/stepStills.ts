@@ -39,6 +39,7 @@ export function createStepStills({ histories, past, addressOf, stills }: StepSti
         scale,
         at,
         type: 'jpeg',
+        first: true,
         signal,
       });
       return picture && `data:image/jpeg;base64,${Buffer.from(picture).toString('base64')}`;
