@@ -1,12 +1,23 @@
+import { readFile } from 'node:fs/promises';
 import { rolldown } from 'rolldown';
 
+const isSource = import.meta.url.endsWith('/pageScript.ts');
+
+/** Where the build of the programs puts a script, beside the programs themselves. */
+export const builtScriptName = (entry: string) => `page-${entry.replaceAll('/', '-').replace(/\.ts$/, '.js')}`;
+
 /**
- * A script of this system as one text, ready to stand inside a script element. `entry` leads from `packages`. Takes some
- * 50 ms. For Node programs alone.
+ * A script of this system as one text, ready to stand inside a script element. `entry` leads from `packages`. A built
+ * program finds it finished; run from source it takes some 50 ms. For Node programs alone.
  */
 export async function pageScript(entry: string): Promise<string> {
+  if (isSource) return bundlePageScript(entry);
+  return readFile(new URL(builtScriptName(entry), import.meta.url), 'utf8').catch(() => bundlePageScript(entry));
+}
+
+export async function bundlePageScript(entry: string): Promise<string> {
   // A bundled program lies two folders below the root; run from source, this file knows its neighbours.
-  const packages = import.meta.url.endsWith('/pageScript.ts') ? '../../..' : '../../packages';
+  const packages = isSource ? '../../..' : '../../packages';
   const address = new URL(`${packages}/${entry}`, import.meta.url);
   const input = decodeURIComponent(address.pathname).replace(/^\/(?=[A-Za-z]:)/, '');
   const bundled = await rolldown({ input, platform: 'browser', logLevel: 'warn' });
