@@ -38,7 +38,7 @@ export async function elementOfClip(
   return match ? readElement(link, match.handle, elements) : null;
 }
 
-export async function readElement(
+async function readElement(
   link: PreviewLink,
   handle: Handle,
   elements: readonly TimelineElement[],

@@ -1,5 +1,5 @@
 /** What keeps the person from editing. `own`: an agent of the app is writing. */
-export type LockReason = 'gone' | 'outside' | 'own';
+type LockReason = 'gone' | 'outside' | 'own';
 
 export interface RunLockInputs {
   /** A program outside the app works in the project. */

@@ -195,7 +195,7 @@ export function nameStep(verb: string, clips: readonly TimelineElement[]): strin
   return clips.length === 1 ? `${verb} ${clips[0]!.label}` : `${verb} ${clips.length} clips`;
 }
 
-export function byFile(
+function byFile(
   clips: readonly TimelineElement[],
   change: (html: string, clips: TimelineElement[]) => string,
 ): Map<ProjectPath, (html: string) => string> {
@@ -204,11 +204,7 @@ export function byFile(
   return new Map([...files].map(([path, own]) => [path, (html) => change(html, own)]));
 }
 
-export function setAttributes(
-  html: string,
-  clips: readonly TimelineElement[],
-  values: Record<string, string | null>,
-): string {
+function setAttributes(html: string, clips: readonly TimelineElement[], values: Record<string, string | null>): string {
   const source = openSource(html);
   for (const clip of clips) {
     const element = source.find(targetOf(clip) ?? {});

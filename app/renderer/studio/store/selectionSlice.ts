@@ -49,7 +49,7 @@ export const createSelectionSlice = (set: SetSlice<SelectionSlice>): SelectionSl
 });
 
 /** A wished primary clip must be among the chosen; else the first of them is. */
-export function chooseClips(keys: ReadonlySet<string>, primary: string | null = null) {
+function chooseClips(keys: ReadonlySet<string>, primary: string | null = null) {
   const [first = null] = keys;
   return { selectedElementIds: keys, selectedElementId: primary !== null && keys.has(primary) ? primary : first };
 }

@@ -2,7 +2,7 @@ import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelin
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { keyOf } from '../../studio/clipKey.ts';
 
-export type SnapType = 'clip-edge' | 'playhead';
+type SnapType = 'clip-edge' | 'playhead';
 
 export interface SnapTarget {
   time: Seconds;

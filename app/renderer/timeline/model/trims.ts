@@ -14,7 +14,7 @@ const EPSILON = 1e-3;
 const isMedia = ({ tag }: TimelineElement) => tag === 'video' || tag === 'audio';
 const endOf = ({ start, duration }: Pick<TimelineElement, 'start' | 'duration'>) => start + duration;
 
-export const canTrimEdge = ({ timelineLocked }: TimelineElement): boolean => !timelineLocked;
+const canTrimEdge = ({ timelineLocked }: TimelineElement): boolean => !timelineLocked;
 
 /** Who is trimmed by a grab of this clip: all chosen clips if it is one of them and all can be, else itself. */
 export function trimMembers(

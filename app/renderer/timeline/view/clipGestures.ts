@@ -75,7 +75,7 @@ interface Drag {
 
 const viewportOf = () => document.querySelector<HTMLElement>('[data-timeline-scroll-viewport]')!;
 
-export function scaleOf(film: Film): number {
+function scaleOf(film: Film): number {
   return pixelsPerSecond(useScale.getState(), film.player.store.getState().duration);
 }
 

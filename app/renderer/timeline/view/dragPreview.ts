@@ -1,7 +1,7 @@
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
 
-export interface DraggedClip {
+interface DraggedClip {
   start: Seconds;
   duration: Seconds;
   /** Pixels by which it follows the hand up or down. */

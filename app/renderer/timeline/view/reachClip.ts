@@ -23,7 +23,7 @@ export function reachClip({ key }: Pick<KeyboardEvent, 'key'>, clip: TimelineEle
   return true;
 }
 
-export function focusClip(key: string): void {
+function focusClip(key: string): void {
   const clip = document.querySelector<HTMLElement>(`[data-timeline-focus-id="${CSS.escape(key)}"]`);
   clip?.focus({ preventScroll: true });
   clip?.scrollIntoView({ block: 'nearest', inline: 'nearest' });

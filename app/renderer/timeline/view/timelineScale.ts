@@ -1,9 +1,6 @@
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
 
-/** Pixels. */
-export const HEADER_WIDTH = { usual: 118, narrow: 98 };
-
 /** Room behind the film's end, as a share of its length. */
 const TAIL = 0.04;
 const MOST_PIXELS_PER_SECOND = 600;
@@ -17,7 +14,7 @@ interface ScaleState {
 
 export const useScale = create<ScaleState>(() => ({ zoom: 'fit', width: 800 }));
 
-export function fittingScale(width: number, duration: Seconds): number {
+function fittingScale(width: number, duration: Seconds): number {
   return width / Math.max(1, duration * (1 + TAIL));
 }
 
