@@ -1,4 +1,4 @@
-import { inspectHandover, readHandover } from '@vantora/agent-runtime/media/readHandover.ts';
+import { inspectHandover, leftOutNote, readHandover } from '@vantora/agent-runtime/media/readHandover.ts';
 import type { assetsBridge } from '@vantora/studio-contracts/bridge/areas/assets.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import type { ImportOptions } from '@vantora/studio-contracts/media/importRecords.ts';
@@ -54,8 +54,10 @@ export function buildImportHandlers({
 }): ImportHandlers {
   async function importHanded(event: CallEvent, folder: Folder, paths: string[], options?: ImportOptions) {
     const project = await projects.open.check(folder);
-    const { files } = await readHandover(readHandedPaths(paths, event));
-    return media.importFor(event, project, files, await readImportOptions(project, options));
+    const handover = await readHandover(readHandedPaths(paths, event));
+    const answer = await media.importFor(event, project, handover.files, await readImportOptions(project, options));
+    const note = leftOutNote(handover);
+    return note === undefined ? answer : { ...answer, notes: [...answer.notes, note] };
   }
 
   return {

@@ -1,31 +1,47 @@
 import { createMediaLibrary } from '@vantora/agent-runtime/media/mediaLibrary.ts';
+import { createPlayableCopies } from '@vantora/studio-server/media/playableCopies.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { join } from 'node:path';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../start/host.ts';
-import { buildImportHandlers } from './importHandlers.ts';
+import { studioOf } from '../studio/studioService.ts';
 import { buildClipboardHandlers } from './clipboardHandlers.ts';
+import { buildImportHandlers } from './importHandlers.ts';
 import { createImportKeeper } from './keepImported.ts';
+import { installLibraryRoutes } from './libraryRoutes.ts';
 import { buildMediaHandlers } from './mediaHandlers.ts';
 import { createMediaList } from './mediaList.ts';
 import { mediaOf } from './mediaService.ts';
 import { createProjectPaste } from './projectPaste.ts';
-import { studioOf } from '../studio/studioService.ts';
 import { buildTextureHandlers } from './textureHandlers.ts';
 import { installUploadRoute } from './uploadRoute.ts';
 
 /** What films are made of: how it comes in, where it lies, and what becomes of it when it is gone. */
 export function installMedia(host: Host): void {
+  const { cleanup, files, handlers, mainWindow, paths, server } = host;
   const parts = { projects: projectsOf(host), media: mediaOf(host) };
   const { media: facts, writes } = studioOf(host);
-  const library = createMediaLibrary(join(host.paths.data, 'library'));
-  const list = createMediaList({ media: facts, keptIn: join(host.paths.data, 'media-facts.json') });
+
+  const libraryFolder = join(paths.data, 'library');
+  const library = createMediaLibrary(libraryFolder);
+  const copies = createPlayableCopies({
+    factsOf: facts.factsOf,
+    onError: (failure) => noteError(failure, 'libraryCopy'),
+  });
+  cleanup.add(copies.end);
   parts.media.onImported(createImportKeeper(library));
-  host.handlers.add(buildImportHandlers(parts));
-  host.handlers.add(buildMediaHandlers({ ...parts, library, list, writes }));
-  host.handlers.add(buildTextureHandlers({ ...parts, writes, dataFolder: host.paths.data }));
+
   const { clipboard } = host.shell.desktop;
   const paste = createProjectPaste(clipboard.read);
-  host.mainWindow.onInput(paste.hear);
-  host.handlers.add(buildClipboardHandlers({ ...parts, paste, clipboard }));
-  host.server.slot('mediaGuards', (routes) => installUploadRoute(routes, parts));
+  mainWindow.onInput(paste.hear);
+
+  const list = createMediaList({ media: facts, keptIn: join(paths.data, 'media-facts.json') });
+  handlers.add(buildImportHandlers(parts));
+  handlers.add(buildMediaHandlers({ ...parts, library, list, writes }));
+  handlers.add(buildTextureHandlers({ ...parts, writes, dataFolder: paths.data }));
+  handlers.add(buildClipboardHandlers({ ...parts, paste, clipboard }));
+  server.slot('mediaGuards', (routes) => {
+    installUploadRoute(routes, parts);
+    installLibraryRoutes(routes, { library, folder: libraryFolder, files, media: facts, copies });
+  });
 }

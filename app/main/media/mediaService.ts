@@ -22,13 +22,29 @@ const stepOf = (undo: unknown): Partial<StepInfo> => {
   return one ? { label: one.label, coalesceKey: one.key, coalesceMs: null } : {};
 };
 
+interface Running {
+  stop: AbortController;
+  began: number;
+  ended: Promise<unknown>;
+}
+
+/** Whoever quits a moment after a drop is not asked about it. */
+const askedAfterMs = 2000;
+
 function createMediaService(host: Host) {
   const { writes } = studioOf(host);
-  const running = new Map<string, AbortController>();
+  const running = new Set<Running>();
+  const named = new Map<string, AbortController>();
   const hearers: ((project: Folder, answer: ImportAnswer) => void)[] = [];
 
+  /** Stops with the quit, and when `signal` says so. */
   async function importInto(request: ImportRequest): Promise<ImportAnswer> {
-    const answer = await admitWhile(request.project, () => importAssets(writes, request));
+    const stop = new AbortController();
+    const signal = AbortSignal.any([stop.signal, ...(request.signal ? [request.signal] : [])]);
+    const importing = admitWhile(request.project, () => importAssets(writes, { ...request, signal }));
+    const entry = { stop, began: Date.now(), ended: importing.catch(() => undefined) };
+    running.add(entry);
+    const answer = await importing.finally(() => running.delete(entry));
     for (const hear of hearers) {
       try {
         hear(request.project, answer);
@@ -38,6 +54,17 @@ function createMediaService(host: Host) {
     }
     return answer;
   }
+
+  host.quit.hold({
+    name: 'imports',
+    holds: () => [...running].some(({ began }) => Date.now() - began > askedAfterMs),
+    question: 'Media is still coming into a film. Quit and leave it out?',
+    keep: 'Keep importing',
+  });
+  host.quit.step('work', 'imports', async () => {
+    for (const { stop } of running) stop.abort();
+    await Promise.all([...running].map(({ ended }) => ended));
+  });
 
   return {
     importInto,
@@ -51,7 +78,7 @@ function createMediaService(host: Host) {
     ): Promise<ImportAnswer> {
       const stop = new AbortController();
       const key = `${project}\n${id}`;
-      if (id !== undefined) running.set(key, stop);
+      if (id !== undefined) named.set(key, stop);
       try {
         return await importInto({
           project,
@@ -66,10 +93,10 @@ function createMediaService(host: Host) {
         if (!stop.signal.aborted) throw failure;
         return { files: [], notes: [] };
       } finally {
-        running.delete(key);
+        named.delete(key);
       }
     },
-    stop: (project: Folder, id: string) => running.get(`${project}\n${id}`)?.abort(),
+    stop: (project: Folder, id: string) => named.get(`${project}\n${id}`)?.abort(),
 
     /** After files have come in: time to write down what is said in them, and the like. */
     onImported: (hear: (project: Folder, answer: ImportAnswer) => void) => void hearers.push(hear),

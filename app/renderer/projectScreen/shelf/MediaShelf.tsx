@@ -5,6 +5,8 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { useRef, useState, type DragEvent } from 'react';
+import { LibraryShelf } from './LibraryShelf.tsx';
+import { shelfGrid } from './shelfGrid.ts';
 import { ShelfTile } from './ShelfTile.tsx';
 import { useShelf } from './useShelf.ts';
 
@@ -35,7 +37,7 @@ export function MediaShelf({ project, onFold }: { project: RecentProject; onFold
         setOver(false);
         if (!carriesFiles(event)) return;
         event.preventDefault();
-        void shelf.add([...event.dataTransfer.files]);
+        shelf.add([...event.dataTransfer.files]);
       }}
     >
       <div className="flex h-[34px] flex-none items-center pr-2 pl-2.5 text-tool">
@@ -70,7 +72,7 @@ export function MediaShelf({ project, onFold }: { project: RecentProject; onFold
           hidden
           accept="video/*,audio/*,image/*,.ttf,.otf,.woff,.woff2"
           onChange={({ currentTarget }) => {
-            void shelf.add([...(currentTarget.files ?? [])]);
+            shelf.add([...(currentTarget.files ?? [])]);
             // The same file can be chosen again.
             currentTarget.value = '';
           }}
@@ -88,28 +90,32 @@ export function MediaShelf({ project, onFold }: { project: RecentProject; onFold
           className="mx-2.5 mb-1.5 flex-none"
         />
       )}
+      {shelf.note && <p className="px-3 pb-1.5 text-tool text-ink-2">{shelf.note}</p>}
       {shelf.error && (
         <p role="alert" className="px-3 pb-1.5 text-tool text-failed">
           {shelf.error}
         </p>
       )}
-      {items?.length === 0 ? (
-        <EmptyPlace title={wanted ? 'Nothing by that name' : 'No media yet'} className="mx-2.5 mt-1">
-          {wanted ? 'Try another word.' : 'Drop pictures, videos or sounds here.'}
-        </EmptyPlace>
-      ) : (
-        <ul className="grid min-h-0 flex-1 grid-cols-2 content-start gap-x-2 gap-y-2.5 overflow-y-auto pt-1 pr-3 pb-2 pl-2.5 [scrollbar-color:var(--line-strong)_transparent] [scrollbar-width:thin]">
-          {items?.map((item) => (
-            <ShelfTile
-              key={item.path}
-              item={item}
-              projectId={project.id}
-              projectPath={project.path}
-              arrived={shelf.arrived.includes(item.path)}
-            />
-          ))}
-        </ul>
-      )}
+      <div className="min-h-0 flex-1 overflow-y-auto pr-3 pb-2 pl-2.5 [scrollbar-color:var(--line-strong)_transparent] [scrollbar-width:thin]">
+        {items?.length === 0 ? (
+          <EmptyPlace title={wanted ? 'Nothing by that name' : 'No media yet'} className="mt-1">
+            {wanted ? 'Try another word.' : 'Drop pictures, videos or sounds here.'}
+          </EmptyPlace>
+        ) : (
+          <ul className={shelfGrid}>
+            {items?.map((item) => (
+              <ShelfTile
+                key={item.path}
+                item={item}
+                projectId={project.id}
+                projectPath={project.path}
+                arrived={shelf.arrived.includes(item.path)}
+              />
+            ))}
+          </ul>
+        )}
+        {shelf.items && <LibraryShelf own={shelf.items} wanted={wanted} onUse={shelf.addFromLibrary} />}
+      </div>
     </section>
   );
 }

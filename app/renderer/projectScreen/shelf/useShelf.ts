@@ -1,10 +1,11 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import type { LibraryFile } from '@vantora/studio-contracts/media/importRecords.ts';
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useCallback, useEffect, useState } from 'react';
 import { failureSentence } from '../../frame/reports.ts';
 import { listProjectMedia } from '../../media/projectMedia.ts';
-import { importFiles } from '../../studio/saves/importFiles.ts';
+import { importFiles, type Imported } from '../../studio/saves/importFiles.ts';
 
 /** Milliseconds for which files that just came in are marked. */
 const MARKED = 4_000;
@@ -14,6 +15,7 @@ export function useShelf({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
   const [arrived, setArrived] = useState<ProjectPath[]>([]);
   const [importing, setImporting] = useState(false);
   const [error, setError] = useState('');
+  const [note, setNote] = useState('');
 
   const refresh = useCallback(
     () =>
@@ -35,15 +37,18 @@ export function useShelf({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
     return () => clearTimeout(timer);
   }, [arrived]);
 
-  async function add(files: readonly File[]) {
-    if (files.length === 0 || importing) return;
+  async function bring(work: () => Promise<Imported>) {
+    if (importing) return;
     setError('');
+    setNote('');
     setImporting(true);
     try {
-      const { files: added, note } = await importFiles(id, files);
+      const { files, note: left } = await work();
       await refresh();
-      setArrived(added);
-      setError(note);
+      setArrived(files);
+      // What came in is worth more than what did not.
+      if (files.length > 0) setNote(left);
+      else setError(left);
     } catch (failure) {
       setError(failureSentence(failure, 'Could not add those files'));
     } finally {
@@ -51,5 +56,17 @@ export function useShelf({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
     }
   }
 
-  return { items, arrived, importing, error, add };
+  return {
+    items,
+    arrived,
+    importing,
+    error,
+    note,
+    add: (files: readonly File[]) => files.length > 0 && void bring(() => importFiles(id, files)),
+    addFromLibrary: ({ sha }: LibraryFile) =>
+      void bring(async () => {
+        const { files, notes } = await desktop.media.libraryImport(path, sha);
+        return { files: files.map(({ relPath }) => relPath), note: notes.join(' ') };
+      }),
+  };
 }

@@ -1,5 +1,6 @@
 import type { DropPlace, EditCallbacks, Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { MediaDrag } from '@vantora/studio-contracts/dragTypes.ts';
+import type { OneUndo } from '@vantora/studio-contracts/media/importRecords.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { MediaKind } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import { previewBase } from '@vantora/studio-contracts/preview/previewAddress.ts';
@@ -66,12 +67,26 @@ export function createDropEdits({ projectId, edit, blockReason, playhead, page, 
     return { status: 'refused', reason };
   }
 
+  function fail(failure: unknown): Awaited<Saved> {
+    const reason = failure instanceof Error ? failure.message : 'Could not add those files';
+    tell(reason, 'error');
+    return { status: 'failed', reason };
+  }
+
   return {
-    onMediaDrop: (media, at) =>
-      place(
-        media.flatMap((one) => (one.source === 'project' ? [one.path] : [])),
-        at,
-      ),
+    async onMediaDrop(media, at) {
+      const undo = { key: `drop:one-undo:${crypto.randomUUID()}`, label: 'Add media' };
+      try {
+        const paths: ProjectPath[] = [];
+        for (const one of media) {
+          if (one.source === 'project') paths.push(one.path);
+          else paths.push(...(await takeFromLibrary(projectId, one.sha, undo)));
+        }
+        return await place(paths, at, media.some(({ source }) => source === 'library') ? undo.key : undefined);
+      } catch (failure) {
+        return fail(failure);
+      }
+    },
 
     placeFiles: (paths, coalesceKey) => place(paths, undefined, coalesceKey),
 
@@ -86,12 +101,18 @@ export function createDropEdits({ projectId, edit, blockReason, playhead, page, 
         if (paths.length === 0) return { status: 'refused', reason: note };
         return await place(paths, at, coalesceKey);
       } catch (failure) {
-        const words = failure instanceof Error ? failure.message : 'Could not add those files';
-        tell(words, 'error');
-        return { status: 'failed', reason: words };
+        return fail(failure);
       }
     },
   };
+}
+
+/** A file of other films becomes this project's own. */
+async function takeFromLibrary(projectId: string, sha: string, undo: OneUndo): Promise<ProjectPath[]> {
+  const project = await desktop.projects.pathOfId(projectId);
+  if (project === null) return [];
+  const { files } = await desktop.media.libraryImport(project, sha, { undo });
+  return files.map(({ relPath }) => relPath);
 }
 
 /** A recording's own length; a still stands for a while. */

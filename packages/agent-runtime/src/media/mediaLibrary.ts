@@ -5,7 +5,7 @@ import { appendJsonLines, readJsonLines } from '@vantora/system/files/jsonFile.t
 import { codeOf, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { constants, copyFile, mkdir, realpath, rm, stat } from 'node:fs/promises';
-import { basename, extname, isAbsolute, join } from 'node:path';
+import { basename, extname, isAbsolute, join, relative, sep } from 'node:path';
 import { isWithin } from '../projects/unreadable.ts';
 
 /** A line of the library's list. As many lines name a file as it was used; the last one tells about it. */
@@ -86,10 +86,12 @@ export function createMediaLibrary(folder: string) {
   return {
     read,
 
-    async pathOf(sha: string): Promise<{ path: string; name: string } | undefined> {
+    /** `cachedPath` leads from the library's folder. */
+    async pathOf(sha: string): Promise<{ path: string; cachedPath: string; name: string } | undefined> {
       const record = (await readRecords()).findLast((row) => row.sha === sha);
       if (!record || !(await sizesOf([record])).size) return undefined;
-      return { path: record.cached_path, name: record.name || basename(record.cached_path) };
+      const { cached_path: path, name } = record;
+      return { path, cachedPath: relative(folder, path).split(sep).join('/'), name: name || basename(path) };
     },
 
     takes: (size: number) => size <= largestFile,

@@ -55,6 +55,14 @@ export async function readHandover(paths: readonly string[]): Promise<Handover> 
   return found;
 }
 
+/** What an import leaves out of the folders, in a sentence; nothing when it takes all. */
+export function leftOutNote({ truncated, skipped: { links, notMedia, overCap } }: Handover): string | undefined {
+  if (truncated) return 'That folder is too big to scan fully, so some media may be missing.';
+  const count = (number: number, one: string) => (number ? [`${number} ${one}${number === 1 ? '' : 's'}`] : []);
+  const parts = [...count(links, 'link'), ...count(notMedia, 'non-media file'), ...(overCap ? [`${overCap} over the file limit`] : [])]; // prettier-ignore
+  return parts.length ? `Skipped ${parts.join(', ')}.` : undefined;
+}
+
 /** For a page that wants to tell what an import would leave out. */
 export async function inspectHandover(paths: readonly string[]) {
   const { files, truncated, skipped } = await readHandover(paths);

@@ -1,0 +1,95 @@
+import { FoldingSection } from '@vantora/kit/inspector/FoldingSection.tsx';
+import { Badge } from '@vantora/kit/marks/Badge.tsx';
+import { clockDuration } from '@vantora/kit/marks/filmTime.ts';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { PictureTile } from '@vantora/kit/pieces/PictureTile.tsx';
+import type { LibraryFile } from '@vantora/studio-contracts/media/importRecords.ts';
+import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
+import { useEffect, useState } from 'react';
+import { writeMediaDragPayload } from '../../frame/mediaDrag.ts';
+import { shelfGrid } from './shelfGrid.ts';
+
+interface LibraryShelfProps {
+  /** What the project has already is not offered again. */
+  own: readonly ListedMedia[];
+  wanted: string;
+  onUse: (file: LibraryFile) => void;
+}
+
+const icons = { audio: 'wave', font: 'font', other: 'file' } as const;
+
+/** What the person has used before, in any film, at hand for this one. */
+export function LibraryShelf({ own, wanted, onUse }: LibraryShelfProps) {
+  const [files, setFiles] = useState<LibraryFile[]>([]);
+  useEffect(() => {
+    desktop.media.library().then(setFiles, (failure: unknown) => console.warn('[library]', failure));
+  }, [own]);
+
+  const has = new Set(own.map(({ name, sizeBytes }) => `${sizeBytes} ${name}`));
+  const offered = files.filter(
+    ({ name, sizeBytes }) => !has.has(`${sizeBytes} ${name}`) && name.toLowerCase().includes(wanted),
+  );
+  if (offered.length === 0) return null;
+  return (
+    <div className="mt-2">
+      <FoldingSection title="Used before">
+        <ul className={shelfGrid}>
+          {offered.map((file) => (
+            <li
+              key={file.sha}
+              draggable
+              title={`${file.name}\nPress to add it to this film's media`}
+              onDragStart={({ dataTransfer }) => {
+                const { sha, kind, name } = file;
+                writeMediaDragPayload(dataTransfer, [{ source: 'library', sha, kind, name }]);
+              }}
+              className="min-w-0 text-micro text-ink-2 [contain-intrinsic-size:auto_80px] [content-visibility:auto]"
+            >
+              <button type="button" className="block w-full text-left" onClick={() => onUse(file)}>
+                <LibraryPicture file={file} />
+                <span className="block truncate leading-[15px]">{file.name}</span>
+              </button>
+            </li>
+          ))}
+        </ul>
+      </FoldingSection>
+    </div>
+  );
+}
+
+function LibraryPicture({ file: { sha, kind, durationSeconds } }: { file: LibraryFile }) {
+  const address = `/library/${sha}`;
+  const duration = clockDuration(durationSeconds ?? undefined);
+  return (
+    <PictureTile
+      className="mb-[3px] aspect-16/10"
+      bottomRight={
+        duration && (
+          <Badge tone="picture" className="-m-0.5 h-[15px]! rounded-[4px]! px-1! text-[10px]!">
+            {duration}
+          </Badge>
+        )
+      }
+    >
+      {kind === 'image' && (
+        <img
+          alt=""
+          loading="lazy"
+          decoding="async"
+          draggable={false}
+          src={address}
+          className="size-full object-cover"
+        />
+      )}
+      {/* A moment past the start: many recordings begin black. */}
+      {kind === 'video' && (
+        <video muted preload="metadata" src={`${address}#t=0.5`} className="size-full object-cover" />
+      )}
+      {kind !== 'image' && kind !== 'video' && (
+        <span className="grid size-full place-items-center text-ink-2">
+          <Icon name={icons[kind]} size={20} />
+        </span>
+      )}
+    </PictureTile>
+  );
+}
