@@ -57,7 +57,7 @@ test('what is dragged and retyped stands in the file and in the picture, and is 
   await page.getByRole('slider', { name: 'Seek playhead' }).press('Home');
   for (let second = 0; second < 3; second += 1) await page.keyboard.press('Shift+ArrowRight');
   await drag(page, await pointOf(page, 500, 280), [60, 40]);
-  await settled(/translate: [\d.]+px [\d.]+px/);
+  await settled(/style="[^"]*(?:translate|left): [\d.]+px/);
 
   await page.mouse.dblclick(...(await pointOf(page, 700, 400)));
   const words = page.frameLocator('iframe').locator('#first-boat');
