@@ -27,7 +27,13 @@ export function installPosters(host: Host): void {
       const picture = /^[\w-]+$/.test(id) && (await files.serveFileWithRange(request, file(id), headers));
       return picture || new Response('not found', { status: 404 });
     };
-    routes.get('/posters/:id', (context) => serve(context.req.raw, context.req.param('id'), stills.posterFile));
+    routes.get('/posters/:id', async (context) => {
+      const id = context.req.param('id');
+      const answer = await serve(context.req.raw, id, stills.posterFile);
+      const project = answer.status === 404 ? await projects.open.byId(id) : undefined;
+      if (project) posters.refresh(project.dir); // it is there the next time
+      return answer;
+    });
     routes.get('/posters/:id/hover/:number{[0-9]+}', (context) =>
       serve(context.req.raw, context.req.param('id'), (id) =>
         stills.hoverFile(id, Number(context.req.param('number'))),

@@ -10,7 +10,11 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { capturePoster, type PosterCapture } from './capturePoster.ts';
 import type { Host } from '../start/host.ts';
+import { VideoNotReady } from '../studio/captures/filmPages.ts';
 import type { ProjectService } from './projectService.ts';
+
+const laterMs = 15_000;
+const mostTries = 10;
 
 export interface PosterParts extends Pick<Host, 'emit' | 'shell'> {
   projects: Pick<ProjectService, 'describe' | 'isBusy' | 'recents' | 'stills'>;
@@ -23,8 +27,19 @@ export interface PosterParts extends Pick<Host, 'emit' | 'shell'> {
 export function createPosters({ projects, filmPages, addressOf, emit, shell }: PosterParts) {
   const { recents, stills } = projects;
   const waiting = new Set<Folder>();
+  const tries = new Map<Folder, number>();
   const life = new AbortController();
   let running = false;
+
+  /** Copies of footage that a browser cannot play are being made; long films take minutes. */
+  function tryLater(path: Folder): boolean {
+    const count = (tries.get(path) ?? 0) + 1;
+    tries.set(path, count > mostTries ? 0 : count);
+    if (count > mostTries) return false;
+    const again = setTimeout(() => add(path), laterMs * count).unref();
+    life.signal.addEventListener('abort', () => clearTimeout(again), { once: true });
+    return true;
+  }
 
   async function refresh(path: Folder) {
     if (!(await recents.find(path))) return;
@@ -52,9 +67,11 @@ export function createPosters({ projects, filmPages, addressOf, emit, shell }: P
         }),
       );
       await keep(outcome);
+      tries.delete(path);
     } catch (failure) {
       const isGone = !(await recents.find(path));
       if (life.signal.aborted || failure instanceof ProjectHeld || isGone) return;
+      if (failure instanceof VideoNotReady && tryLater(path)) return;
       noteError(failure, 'poster', { project: id });
       await keep({ at: 'failed' });
     }
@@ -71,6 +88,11 @@ export function createPosters({ projects, filmPages, addressOf, emit, shell }: P
     running = false;
   }
 
+  function add(path: Folder) {
+    waiting.add(path);
+    void run();
+  }
+
   return {
     /** Pictures that are older than their film are made anew, in the order of the list. */
     refreshStale(list: readonly RecentProject[]): void {
@@ -79,9 +101,7 @@ export function createPosters({ projects, filmPages, addressOf, emit, shell }: P
       void run();
     },
     refresh(path: Folder): void {
-      if (!shell.can('hiddenPages')) return;
-      waiting.add(path);
-      void run();
+      if (shell.can('hiddenPages')) add(path);
     },
     /** The picture goes with a copy. */
     async copy(from: Folder, to: Folder): Promise<void> {

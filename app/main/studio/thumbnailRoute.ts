@@ -7,6 +7,7 @@ import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import type { Hono } from 'hono';
 import { join } from 'node:path';
 import { z } from 'zod';
+import { VideoNotReady } from './captures/filmPages.ts';
 import type { FilmPictures } from './filmPictures.ts';
 
 const usual = { width: 640, height: 640 };
@@ -26,6 +27,12 @@ export interface ThumbnailParts extends StudioParts {
   pages: Pick<PreviewPages, 'tagOf'>;
   pictures: Pick<FilmPictures, 'pictureOf'>;
   media: Pick<ProjectMediaFacts, 'factsOf'>;
+}
+
+/** The copy of a film that a browser can play is still being made. */
+function unlessNotReady(failure: unknown): 'later' {
+  if (failure instanceof VideoNotReady) return 'later';
+  throw failure;
 }
 
 /** Pictures of a film, a scene, an element of them, or of a video, at any moment. */
@@ -67,7 +74,8 @@ export function installThumbnailRoute(routes: Hono, parts: ThumbnailParts): void
       return parts.pictures.pictureOf({ project, path, at, within, type, signal, ...element });
     }
 
-    const picture = made.get(key) ?? (await make());
+    const picture = made.get(key) ?? (await make().catch(unlessNotReady));
+    if (picture === 'later') return new Response('not ready', { status: 503, headers: { 'retry-after': '2' } });
     if (!picture?.length) return new Response('not found', { status: 404 });
     return new Response(keep(key, picture), { headers: { ...headers, 'content-type': `image/${query.format}` } });
   });
