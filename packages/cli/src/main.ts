@@ -9,6 +9,7 @@ import { checkCommand } from './commands/check.ts';
 import { type Command, helpOf, parserOptions } from './commands/command.ts';
 import { initCommand } from './commands/init.ts';
 import { lintCommand } from './commands/lint.ts';
+import { mcpCommand } from './commands/mcp.ts';
 import { renderCommand } from './commands/render.ts';
 import { snapshotCommand } from './commands/snapshot.ts';
 import { RenderFailure } from './render/renderFailure.ts';
@@ -20,6 +21,7 @@ const commands: Record<string, Command> = {
   snapshot: snapshotCommand,
   render: renderCommand,
   browser: browserCommand,
+  mcp: mcpCommand,
 };
 /** Other words for the same. */
 const alsoCalled: Record<string, string> = { capture: 'snapshot', new: 'init' };

@@ -1,7 +1,7 @@
 import type { Readable } from 'node:stream';
 
 import { readLines } from '@vantora/system/process/readLines.ts';
-import { type Child, startChild } from '@vantora/system/process/startChild.ts';
+import { type Child, type StartOptions, startChild } from '@vantora/system/process/startChild.ts';
 
 import { MediaFailure, lastWords, reasonFrom } from './failure.ts';
 import { findTool } from './findTool.ts';
@@ -24,6 +24,8 @@ export interface FfmpegOptions {
   onLine?: (line: string) => void;
   /** FFmpeg counts as hung after this time without progress, output or input. */
   silenceMs?: number;
+  /** Where `pipe:1` goes, in place of the answer's `output`. */
+  stdout?: StartOptions['stdout'];
   /** Leaves the processor to whatever the person is doing. */
   background?: boolean;
 }
@@ -47,7 +49,7 @@ const keptLog = 1 << 18;
  * is replaced, so let it write to a temporary name.
  */
 export function startFfmpeg(args: readonly string[], options: FfmpegOptions = {}): FfmpegRun {
-  const { signal, onProgress, onLine, silenceMs = 60_000, background } = options;
+  const { signal, onProgress, onLine, silenceMs = 60_000, stdout, background } = options;
   const own = [
     '-hide_banner',
     '-nostdin',
@@ -64,6 +66,7 @@ export function startFfmpeg(args: readonly string[], options: FfmpegOptions = {}
     signal,
     env: environment(),
     pipes: 1,
+    stdout,
     background,
     graceMs: 1000,
   });

@@ -88,15 +88,20 @@ function asMedia(element: HTMLElement) {
 /** Small pictures cost less. Looks at several moments, since many films move closer to a picture. */
 async function fitPictures(canvas: HTMLCanvasElement, { start, end }: Clip, player: FilmPlayer) {
   const own = { width: canvas.width, height: canvas.height };
-  let largest = 0;
+  const boxes: { width: number; height: number }[] = [];
   for (const part of [0, 0.25, 0.5, 0.75, 0.999]) {
     await player.renderSeek(start + (end - start) * part);
-    const box = canvas.getBoundingClientRect();
-    largest = Math.max(largest, box.width / own.width, box.height / own.height);
+    const { width, height } = canvas.getBoundingClientRect();
+    boxes.push({ width: width * devicePixelRatio, height: height * devicePixelRatio });
   }
-  const scale = largest * devicePixelRatio;
-  if (scale === 0 || scale > 0.9) return own;
-  const fitted = { width: Math.ceil(own.width * scale), height: Math.ceil(own.height * scale) };
+  const [box] = boxes as [{ width: number; height: number }];
+  const scale = Math.max(...boxes.map(({ width, height }) => Math.max(width / own.width, height / own.height)));
+  const isStill = boxes.every(({ width, height }) => width === box.width && height === box.height);
+  const fills = Math.abs(box.width / own.width / (box.height / own.height) - 1) < 0.005;
+  // Pixels that fall on those of the film one to one can be used as they are.
+  const exact = isStill && fills && box.width % 1 === 0 && box.height % 1 === 0 ? box : undefined;
+  const smaller = { width: Math.ceil(own.width * scale), height: Math.ceil(own.height * scale) };
+  const fitted = exact ?? (scale > 0 && scale < 0.9 ? smaller : own);
   const before = [canvas.offsetWidth, canvas.offsetHeight].join();
   Object.assign(canvas, fitted);
   // Where the layout follows the picture's own size, that size has to stay.

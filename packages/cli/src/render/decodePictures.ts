@@ -2,8 +2,7 @@ import { sourceTimeAt } from '@vantora/core/lanes/rateLane.ts';
 import { fileInput } from '@vantora/ffmpeg/inputs.ts';
 import { pictureDecoder, toneMap } from '@vantora/ffmpeg/pictures.ts';
 import type { MediaFacts } from '@vantora/ffmpeg/probe.ts';
-import { readFrames } from '@vantora/ffmpeg/readFrames.ts';
-import { startFfmpeg } from '@vantora/ffmpeg/startFfmpeg.ts';
+import { startPictures } from '@vantora/ffmpeg/readPictures.ts';
 import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
 import type { FootageClip } from '../page/messages.ts';
 
@@ -88,15 +87,14 @@ export async function* decodePictures(
     // Seeking to the very moment would lose its first picture.
     const seek = ['-ss', Math.max(0, begin - 1).toFixed(6), '-copyts', ...pictureDecoder(facts.video)];
     const output = ['-map', '0:V:0', '-vf', filters.join(','), '-f', 'rawvideo', 'pipe:1'];
-    const run = startFfmpeg([...fileInput(file, ...seek), ...output], { signal, silenceMs: 600_000 });
-    const next = readFrames(run.output);
+    const run = await startPictures([...fileInput(file, ...seek), ...output], { signal, silenceMs: 600_000 });
     const [first, end] = frames;
     let read = 0;
     for (let frame = first; frame < end; frame += 1) {
       const passed = passedAt(clip, frame, rate) - passedAt(clip, first, rate) + wish - begin;
       const wanted = fixed === undefined ? Math.floor((passed * pace.num) / pace.den + TOLERANCE) : frame - first;
       // After the file's end its last picture stays.
-      while (read <= wanted && (await next(picture))) read += 1;
+      while (read <= wanted && (await run.next(picture))) read += 1;
       if (read === 0) await run.done; // says why there is none
       yield picture;
     }

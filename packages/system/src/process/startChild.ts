@@ -2,7 +2,7 @@ import { type ChildProcess, type StdioOptions, spawn } from 'node:child_process'
 import { existsSync } from 'node:fs';
 import type { Socket } from 'node:net';
 import { constants as osConstants, setPriority } from 'node:os';
-import type { Duplex, Readable, Writable } from 'node:stream';
+import { type Duplex, Readable, type Writable } from 'node:stream';
 
 import crossSpawn from 'cross-spawn';
 
@@ -20,6 +20,8 @@ export interface StartOptions {
   graceMs?: number;
   /** What nobody reads must be `ignore`, or the child stands still once the pipe is full. */
   stderr?: 'pipe' | 'ignore';
+  /** Takes the output in place of the answer's `stdout`, which then stays silent. See `directOutput.ts`. */
+  stdout?: Socket;
   /** Further two-way pipes, from descriptor 3 on. */
   pipes?: number;
   /** Leaves the processor to whatever the person is doing. */
@@ -48,11 +50,13 @@ export interface Child {
 
 /** Starts a program as the head of its own process group. It dies with the app. */
 export function startChild(program: string, args: readonly string[], options: StartOptions = {}): Child {
-  const { cwd, env, signal, graceMs = 3000, stderr = 'pipe', pipes = 0, background } = options;
+  const { cwd, env, signal, graceMs = 3000, stdout: ownOutput, stderr = 'pipe', pipes = 0, background } = options;
   signal?.throwIfAborted();
-  const stdio: StdioOptions = ['pipe', 'pipe', stderr, ...Array<'pipe'>(pipes).fill('pipe')];
+  const stdio: StdioOptions = ['pipe', ownOutput ?? 'pipe', stderr, ...Array<'pipe'>(pipes).fill('pipe')];
   const child = start(program, args, { cwd, env: withSafeSearch(env), stdio });
-  const { stdin, stdout } = child as ChildProcess & { stdin: Writable; stdout: Readable };
+  ownOutput?.destroy(); // the child has it now
+  const { stdin } = child as ChildProcess & { stdin: Writable };
+  const stdout = child.stdout ?? Readable.from([]);
   const extra = (child.stdio as unknown as (Duplex | null)[]).slice(3) as Duplex[];
   // A child that ends while it is written to is no fault of ours: `ended` tells how it went.
   for (const stream of [stdin, ...extra]) stream.on('error', () => {});

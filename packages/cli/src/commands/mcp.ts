@@ -1,0 +1,67 @@
+import { dataFolder } from '@vantora/system/paths/appFolders.ts';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import type { Command } from './command.ts';
+
+interface Message {
+  id?: string | number;
+  method?: string;
+  params?: { clientInfo?: { name?: string } };
+}
+
+const notRunning = 'Vantora is not open. Open it, then try again.';
+
+/**
+ * Hands what a chat app says on its output on to the app that runs, and the answers back. The app's key never stands in
+ * the chat app's settings or among a program's arguments.
+ */
+export const mcpCommand: Command = {
+  usage: 'mcp',
+  help: 'Connects a chat app with Vantora: its settings call this.',
+  example: 'vantora mcp',
+  options: {},
+  async run({ signal }) {
+    const open = new Set<Promise<void>>();
+    let client = 'another app';
+
+    async function answer(line: string) {
+      const { id, method, params } = JSON.parse(line) as Message;
+      if (method === 'initialize') client = params?.clientInfo?.name?.replaceAll(/[^\w.-]+/g, '-') || client;
+      try {
+        const said = await ask(line, client, signal);
+        if (said) process.stdout.write(`${said}\n`);
+      } catch {
+        if (id === undefined || signal.aborted) return;
+        const error = { code: -32_000, message: notRunning };
+        process.stdout.write(`${JSON.stringify({ jsonrpc: '2.0', id, error })}\n`);
+      }
+    }
+
+    const lines = createInterface({ input: process.stdin, signal });
+    for await (const line of lines) {
+      if (!line.trim()) continue;
+      const answering = answer(line).catch((failure: Error) => void process.stderr.write(`${failure.message}\n`));
+      open.add(answering);
+      void answering.then(() => open.delete(answering));
+    }
+    await Promise.all(open);
+  },
+};
+
+async function ask(body: string, client: string, signal: AbortSignal): Promise<string> {
+  const data = dataFolder();
+  const [port, key] = await Promise.all(['port', 'mcp-key'].map((name) => readFile(join(data, name), 'utf8')));
+  const response = await fetch(`http://127.0.0.1:${port!.trim()}/mcp?token=${key!.trim()}`, {
+    method: 'POST',
+    body,
+    signal,
+    headers: {
+      accept: 'application/json, text/event-stream',
+      'content-type': 'application/json',
+      'user-agent': client,
+    },
+  });
+  if (!response.ok && !response.headers.get('content-type')?.includes('json')) throw new Error(notRunning);
+  return (await response.text()).trim();
+}

@@ -1,0 +1,84 @@
+import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
+import { isTransparent } from './filmFacts.ts';
+import type { FootagePicture } from './messages.ts';
+
+const UNSEEN = 'data-vna-under';
+const NOT_DRAWN = new Set(['SCRIPT', 'STYLE', 'LINK', 'TEMPLATE', 'AUDIO', 'VNA-AUDIO-GROUP', 'VNA-COLOR-GROUP']);
+const OPAQUE = /^rgb\(/;
+
+/**
+ * Footage that lies below all else of the film, as it does in most films that are cut from footage. Its pictures go
+ * straight into the capture, with the page drawn over them: a tenth of the work of a picture that is part of the page.
+ * Undefined where there is none.
+ */
+export function createGround(film: HTMLElement, videos: HTMLCanvasElement[], scale: number) {
+  const root = film.querySelector<HTMLElement>(`:scope > [${names.compositionId}]`);
+  const lowest = root ? videos.filter((video) => liesLowest(video, root, videos)) : [];
+  const colours = [root, film].flatMap((element) => (element && !isTransparent(element) ? [element] : []));
+  const { backgroundColor, backgroundImage } = getComputedStyle(colours[0] ?? film);
+  if (!root || lowest.length === 0 || !OPAQUE.test(backgroundColor) || backgroundImage !== 'none') return undefined;
+
+  for (const element of [film, root]) element.style.setProperty('background', 'none', 'important');
+  const style = document.createElement('style');
+  style.textContent = `[${UNSEEN}] { visibility: hidden !important }`;
+  document.head.append(style);
+  let taken: { pixels: ArrayBuffer; left: number; top: number; video: HTMLCanvasElement }[] = [];
+
+  return {
+    /** False when the picture has to be shown by the page, for instance since it is just fading in. */
+    take({ index, pixels }: FootagePicture): boolean {
+      const video = videos[index]!;
+      taken = taken.filter((picture) => picture.video !== video);
+      const place = lowest.includes(video) && placeOf(video, root, scale);
+      video.toggleAttribute(UNSEEN, place !== false);
+      if (place) taken.push({ ...place, pixels, video });
+      return place !== false;
+    },
+    draw(context: CanvasRenderingContext2D) {
+      context.fillStyle = backgroundColor;
+      context.fillRect(0, 0, context.canvas.width, context.canvas.height);
+      for (const { pixels, left, top, video } of taken) {
+        context.putImageData(new ImageData(new Uint8ClampedArray(pixels), video.width, video.height), left, top);
+      }
+      taken = [];
+    },
+  };
+}
+
+/** Nothing is drawn before it but other footage, and all that follows is drawn after it. */
+function liesLowest(video: HTMLCanvasElement, root: HTMLElement, videos: HTMLCanvasElement[]): boolean {
+  if (video.parentElement !== root || Number(getComputedStyle(video).zIndex || 0) > 0) return false;
+  const others = [...root.children].filter((element) => !NOT_DRAWN.has(element.tagName) && element !== video);
+  return others.every((element) => {
+    if (videos.includes(element as HTMLCanvasElement)) return true;
+    const { position, zIndex } = getComputedStyle(element);
+    const follows = (video.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
+    return follows && position !== 'static' && !(Number(zIndex) < 0);
+  });
+}
+
+/** Where its pixels fall in the picture, when they fall there one to one; false when anything else is done to them. */
+function placeOf(video: HTMLCanvasElement, root: HTMLElement, scale: number) {
+  const isPlain = [video, root].every((element) => {
+    const { opacity, filter, transform, rotate, clipPath, maskImage, mixBlendMode, borderRadius, perspective } =
+      getComputedStyle(element);
+    const rest = [filter, rotate, clipPath, maskImage, perspective];
+    return (
+      opacity === '1' &&
+      rest.every((value) => value === 'none') &&
+      /^none$|^matrix\(1, 0, 0, 1, /.test(transform) &&
+      mixBlendMode === 'normal' &&
+      borderRadius === '0px'
+    );
+  });
+  if (!isPlain || getComputedStyle(video).border.startsWith('0px') === false) return false;
+  const box = video.getBoundingClientRect();
+  const [left, top, width, height] = [box.left, box.top, box.width, box.height].map((value) => value * scale) as [
+    number,
+    number,
+    number,
+    number,
+  ];
+  const isExact = width === video.width && height === video.height && left % 1 === 0 && top % 1 === 0;
+  return isExact && { left, top };
+}

@@ -1,0 +1,60 @@
+import { fileInput, pipeInput } from '@vantora/ffmpeg/inputs.ts';
+import { readFrames } from '@vantora/ffmpeg/readFrames.ts';
+import { startFfmpeg } from '@vantora/ffmpeg/startFfmpeg.ts';
+import type { Size } from '@vantora/studio-contracts/units.ts';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Encoding, pictureInput, videoArguments } from './formats.ts';
+import { renderFilm } from './renderFilm.ts';
+
+export interface RenderSpeed {
+  frames: number;
+  /** From the call to the finished file. */
+  seconds: number;
+  framesPerSecond: number;
+  /** Of the encoder alone, given the same pictures out of memory: no render can be faster. */
+  encoderFramesPerSecond: number;
+}
+
+const rate = { num: 30, den: 1 };
+const encoding: Encoding = { format: 'mp4', quality: 'standard', proresProfile: 'standard' };
+
+/** Pictures that are held for the encoder: half a gigabyte at 1080p. */
+const HELD = 150;
+
+/** Renders a film as an export does, then lets the encoder show what it can on the same machine at the same time. */
+export async function measureRender(folder: string, size: Size, signal: AbortSignal): Promise<RenderSpeed> {
+  const place = await mkdtemp(join(tmpdir(), 'vantora-speed-'));
+  try {
+    const output = join(place, 'film.mp4');
+    const began = performance.now();
+    const { frames } = await renderFilm({ folder, output, rate, encoding, signal, tell: () => {}, warn: () => {} });
+    const seconds = (performance.now() - began) / 1000;
+    const pictures = await readPictures(output, size, signal);
+    const args = [...pipeInput(...pictureInput(size, rate, 'yuv420p')), ...videoArguments(encoding, false)];
+    const encoder = startFfmpeg([...args, join(place, 'again.mp4')], { signal });
+    const encoderBegan = performance.now();
+    for (let frame = 0; frame < frames; frame += 1) await encoder.write(pictures[frame % pictures.length]!);
+    encoder.finish();
+    await encoder.done;
+    const encoderFramesPerSecond = frames / ((performance.now() - encoderBegan) / 1000);
+    return { frames, seconds, framesPerSecond: frames / seconds, encoderFramesPerSecond };
+  } finally {
+    await rm(place, { recursive: true, force: true });
+  }
+}
+
+async function readPictures(film: string, { width, height }: Size, signal: AbortSignal): Promise<Uint8Array[]> {
+  const output = ['-map', '0:v', '-frames:v', String(HELD), '-f', 'rawvideo', '-pix_fmt', 'yuv420p', 'pipe:1'];
+  const run = startFfmpeg([...fileInput(film), ...output], { signal });
+  const next = readFrames(run.output);
+  const pictures: Uint8Array[] = [];
+  for (;;) {
+    const picture = new Uint8Array(width * height * 1.5);
+    if (!(await next(picture))) break;
+    pictures.push(picture);
+  }
+  await run.done;
+  return pictures;
+}
