@@ -12,7 +12,7 @@ const SHORTEST: Seconds = 0.1;
 const EPSILON = 1e-3;
 
 const isMedia = ({ tag }: TimelineElement) => tag === 'video' || tag === 'audio';
-const endOf = ({ start, duration }: Pick<TimelineElement, 'start' | 'duration'>) => start + duration;
+export const endOf = ({ start, duration }: Pick<TimelineElement, 'start' | 'duration'>) => start + duration;
 
 const canTrimEdge = ({ timelineLocked }: TimelineElement): boolean => !timelineLocked;
 

@@ -2,21 +2,29 @@ import { showCombo } from '@vantora/kit/keys/showCombo.ts';
 import { ContextMenu } from '@vantora/kit/popups/ContextMenu.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import type { ReactElement } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
+import { planCloseGap } from '../model/gaps.ts';
+
+/** Where the menu was asked for. */
+export interface TimelinePlace {
+  track: number;
+  time: Seconds;
+}
 
 /** One menu for all clips: a secondary press chooses the clip under it first. */
-export function ClipMenu({ trigger }: { trigger: ReactElement }) {
+export function ClipMenu({ trigger, place }: { trigger: ReactElement; place: TimelinePlace | undefined }) {
   return (
     <ContextMenu aria-label="Clip" trigger={trigger}>
-      <ClipActions />
+      <ClipActions place={place} />
     </ContextMenu>
   );
 }
 
-function ClipActions() {
+function ClipActions({ place }: { place: TimelinePlace | undefined }) {
   const { edits, player, show } = useFilm();
   const refused = useFilmState((state) => state.locks.refused);
   const { elements, selectedElementIds, selectedElementId } = useStudio.getState();
@@ -27,7 +35,19 @@ function ClipActions() {
       Paste
     </MenuItem>
   );
-  if (!clip) return paste;
+  if (!clip) {
+    const moves = place ? planCloseGap(elements, place.track, place.time) : [];
+    return (
+      <>
+        {paste}
+        {moves.length > 0 && (
+          <MenuItem blocked={refused} onClick={() => edits.onMoveElements(moves)}>
+            Close the gap
+          </MenuItem>
+        )}
+      </>
+    );
+  }
 
   const { compositionSrc, label, start, hidden, timelineLocked } = clip;
   return (

@@ -1,12 +1,12 @@
 import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
-import { useEffect, useMemo, useRef, type MouseEvent, type PointerEvent } from 'react';
+import { useEffect, useMemo, useRef, useState, type MouseEvent, type PointerEvent } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState, usePlayer } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { createRowGeometry } from '../model/rowGeometry.ts';
 import { rowsOf } from '../model/trackRows.ts';
-import { ClipMenu } from './ClipMenu.tsx';
-import { snappedTimeAt } from './clipGestures.ts';
+import { ClipMenu, type TimelinePlace } from './ClipMenu.tsx';
+import { snappedTimeAt, timeAt } from './clipGestures.ts';
 import { DragMarks } from './DragMarks.tsx';
 import { endDrag, showDrag } from './dragPreview.ts';
 import { Lane } from './Lane.tsx';
@@ -54,6 +54,12 @@ export function TrackView() {
   const reachable = selected ?? (elements[0] && keyOf(elements[0]));
   const drop = useTimelineDrop(geometry);
   useTimelineWheel(viewport, scale, headers);
+  const [place, setPlace] = useState<TimelinePlace>();
+  const openMenu = (event: MouseEvent) => {
+    chooseUnder(event);
+    const { top } = event.currentTarget.getBoundingClientRect();
+    setPlace({ track: Math.floor(geometry.getRowFromY(event.clientY - top)), time: timeAt(event, film) });
+  };
   // The line of a cut goes with the razor.
   useEffect(() => (razor ? endDrag : undefined), [razor]);
   const showCut = (event: PointerEvent<HTMLElement>) => {
@@ -95,8 +101,9 @@ export function TrackView() {
           <Ruler scale={scale} {...visible} />
         </div>
         <ClipMenu
+          place={place}
           trigger={
-            <div className="relative" data-timeline-rows onContextMenu={chooseUnder}>
+            <div className="relative" data-timeline-rows onContextMenu={openMenu}>
               {rows.map((row) => (
                 <Lane key={`${row.sound} ${row.authored}`} row={row} reachable={reachable} {...visible} />
               ))}

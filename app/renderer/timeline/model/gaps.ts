@@ -1,0 +1,28 @@
+import type { ClipMove } from '@vantora/studio-contracts/edits/callbacks.ts';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import { toMillisecond } from './snapping.ts';
+import { endOf } from './trims.ts';
+
+/**
+ * Moves a row's clips up to where the free room around `time` begins, up to the first locked one. Nothing where there is no
+ * room, or nothing after it. What is linked to a clip keeps in step with it.
+ */
+export function planCloseGap(elements: readonly TimelineElement[], track: number, time: Seconds): ClipMove[] {
+  const row = elements.filter((element) => element.track === track);
+  const after = row.filter(({ start }) => start >= time).toSorted((one, other) => one.start - other.start);
+  const [next] = after;
+  if (!next || row.some((element) => element.start < time && time < endOf(element))) return [];
+
+  const shift = next.start - Math.max(0, ...row.map(endOf).filter((end) => end <= time));
+  const locked = after.findIndex(({ timelineLocked }) => timelineLocked);
+  const moving = locked === -1 ? after : after.slice(0, locked);
+  const links = new Set(moving.flatMap(({ linkId }) => linkId ?? []));
+  const partners = elements.filter(
+    ({ track: own, linkId, timelineLocked }) => own !== track && linkId && links.has(linkId) && !timelineLocked,
+  );
+  return [...moving, ...partners].map((element) => ({
+    element,
+    updates: { start: Math.max(0, toMillisecond(element.start - shift)) },
+  }));
+}
