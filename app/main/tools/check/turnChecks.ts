@@ -1,3 +1,4 @@
+import { checkedByApp } from '@vantora/agent-runtime/guidance/coreGuide.ts';
 import { type Baseline, errorKey, errorKeys } from '@vantora/agent-runtime/tools/check/markTurn.ts';
 import type { JobRecord } from '@vantora/agent-runtime/runs/jobRecord.ts';
 import type { JobTable } from '@vantora/agent-runtime/runs/jobTable.ts';
@@ -19,9 +20,6 @@ interface OpenCheck {
   /** The agent was sent back to work once; a fault that it cannot mend must not keep it for ever. */
   wentOn?: true;
 }
-
-/** These cannot look at their work by themselves: the app's check is a part of their turn. */
-const checkedByApp = new Set(['agy']);
 
 /** The linter gave up on the film: then nothing is known of it. */
 const hasGivenUp = ({ findings }: LintResult) => findings.some(({ code }) => code.startsWith('lint_'));
@@ -86,7 +84,9 @@ export function createTurnChecks({ lint, signatureOf, table }: TurnCheckParts) {
   /** Words for an agent that has broken something and does not know it. */
   async function afterTurn(job: JobRecord): Promise<string | undefined> {
     const entry = open.get(job.id);
-    const isAlone = !table.all().some((other) => other !== job && isAtWork(other) && other.projectPath === job.projectPath);
+    const isAlone = !table
+      .all()
+      .some((other) => other !== job && isAtWork(other) && other.projectPath === job.projectPath);
     if (!checkedByApp.has(job.engine) || job.kind !== 'run' || !entry || entry.wentOn || !isAlone) return undefined;
     job.check = { state: 'checking' };
     table.publish(job);

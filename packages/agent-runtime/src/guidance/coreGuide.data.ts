@@ -9,7 +9,11 @@ export const guideTexts = {
 - Write a new film scene by scene, each one playable, so that they see it grow.
 - project.json, README.md, .vantora/, boards/ and references/ belong to the project: never remove them.
 - Install nothing, start no servers, leave nothing running.`,
-  check: `After the last edit, run "vantora lint ." and mend what it finds. Then look at the moments you changed, with your preview tools or "vantora snapshot . --at 1.5,4 -o /tmp/still.png", before you say that it is done.`,
+  check:
+    'After the last edit, check the film and look at the moments you changed before you say that it is done: with your preview tools, or with "vantora lint ." and "vantora snapshot . --at 1.5,4 -o /tmp/still.png".',
+  /** For agents that the app sends back to work with what it found. */
+  checkedByApp:
+    'The app checks the film after your turn and tells you what you broke. Mend it, look at that moment with "vantora snapshot . --at SECONDS -o /tmp/still.png", then answer.',
   answer:
     "Answer in the person's language, in one to three plain sentences: what they will see now, and what they have to decide. No file names, code or lists unless they ask.",
 };

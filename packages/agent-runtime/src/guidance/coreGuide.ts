@@ -5,9 +5,13 @@ import { guideTexts } from './coreGuide.data.ts';
 /** Engines that list the skills of a plugin folder by themselves, with what each is for. */
 const listsSkills = new Set(['claude']);
 
+/** Engines that cannot look at their work by themselves; the app's check is a part of their turn. */
+export const checkedByApp: ReadonlySet<string> = new Set(['agy']);
+
 /** Standing instructions of an agent that works in a project; the same text for each request, so that its process can go on. */
 export function coreGuideText(engine: string, skills?: Folder): string {
-  const { answer, check, film, place, work } = guideTexts;
+  const { answer, film, place, work } = guideTexts;
+  const check = checkedByApp.has(engine) ? guideTexts.checkedByApp : guideTexts.check;
   return [place, film, ...(skills ? [skillsText(engine, skills)] : []), `${work}\n- ${check}`, answer].join('\n\n');
 }
 

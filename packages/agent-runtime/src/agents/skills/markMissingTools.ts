@@ -1,21 +1,27 @@
-/** The app's tools, as texts for agents name them. */
+/** The app's tools, by the names that one engine calls them. */
 export interface ToolNames {
   /** What this run can use. */
   offered: readonly string[];
-  /** Every name that a text may mention. */
+  /** Every tool that a text may mention. */
   known: readonly string[];
 }
 
 const mark = ' (not available in this run)';
 
-/** Says at each tool that a run lacks that it does, so that its agent does not look for it. Marks nothing twice. */
+/**
+ * Texts name the app's tools with dots, as in `preview.frame`. Gives them the names that the engine knows, and says at
+ * each one that the run lacks that it does, so that the agent does not look for it.
+ */
 export function markMissingTools(text: string, { known, offered }: ToolNames): string {
-  const missing = known.filter((name) => !offered.includes(name)).toSorted((a, b) => b.length - a.length);
-  if (missing.length === 0) return text;
-  const names = missing.map((name) => name.replaceAll('.', String.raw`\.`)).join('|');
+  if (known.length === 0) return text;
+  const written = new Map(known.map((name) => [name.replaceAll('_', '.'), name]));
+  const names = [...written.keys()].toSorted((a, b) => b.length - a.length).map((name) => name.replaceAll('.', '[._]'));
   const mention = new RegExp(
-    String.raw`(?:\`(?:${names})\`|(?<![\w.\`-])(?:${names})(?![\w\`-]|\.\w))(?! \(not available)`,
+    String.raw`(?<![\w./-])(${names.join('|')})(?![\w-]|\.\w)(\`?)(?: \(not available in this run\))?`,
     'g',
   );
-  return text.replace(mention, (name) => name + mark);
+  return text.replace(mention, (_found, name: string, quote: string) => {
+    const called = written.get(name.replaceAll('_', '.'))!;
+    return called + quote + (offered.includes(called) ? '' : mark);
+  });
 }
