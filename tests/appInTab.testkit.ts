@@ -6,13 +6,13 @@ import { chromium, type Page } from 'playwright-core';
 
 const { DISPLAY: _display, WAYLAND_DISPLAY: _wayland, ...env } = process.env;
 
-/** The real app without windows, with copies of sample films as its projects, driven in a browser tab. */
+/** The real app without windows, with copies of films as its projects (sample films by their name, others by their folder), driven in a browser tab. */
 export async function openAppInTab(films: Record<string, string>) {
   const home = await mkdtemp(join(tmpdir(), 'vantora-e2e-'));
   const [projects, exports] = [join(home, 'projects'), join(home, 'exports')];
   await mkdir(projects);
   for (const [name, film] of Object.entries(films)) {
-    await cp(join('dev/films', film), join(projects, name), { recursive: true });
+    await cp(film.includes('/') ? film : join('dev/films', film), join(projects, name), { recursive: true });
   }
   const browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] });
 

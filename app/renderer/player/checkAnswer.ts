@@ -63,6 +63,20 @@ const shapes: { [Name in keyof PreviewRequests]: z.ZodType } = {
   scenes: z.array(z.object({ id: z.string(), label: z.string(), start: z.number(), duration: z.number() })),
   'gsap-snapshot': record,
   'live-values': numbers,
+  'layer-motion': z.object({
+    time: z.number(),
+    tweens: z.array(
+      z.object({
+        start: z.number(),
+        duration: z.number(),
+        at: z.number().nullable(),
+        properties: z.array(z.string()),
+        from: numbers,
+        to: numbers,
+      }),
+    ),
+    values: numbers,
+  }),
   'stage-elements': z.array(record),
   'edit-element': z.object({ applied: z.boolean(), before: record }),
   'gesture-begin': z.object({
@@ -71,7 +85,13 @@ const shapes: { [Name in keyof PreviewRequests]: z.ZodType } = {
     snap: z.array(box),
   }),
   'gesture-move': yes,
-  'gesture-end': z.array(z.object({ handle, changes: z.array(change) })),
+  'gesture-end': z.array(
+    z.object({
+      handle,
+      changes: z.array(change),
+      by: z.object({ x: z.number(), y: z.number(), angle: z.number() }),
+    }),
+  ),
   'text-begin': yes,
   'text-format': yes,
   'text-end': z.object({ html: z.string() }),

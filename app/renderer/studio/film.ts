@@ -3,6 +3,7 @@ import { createStore } from 'zustand/vanilla';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
 import { createPlayer } from '../player/player.ts';
 import { FILM_PAGE } from './clipKey.ts';
+import { createHandEdits } from './animation/handEdits.ts';
 import { createClipboardEdits } from './edits/clipboardEdits.ts';
 import { createDropEdits } from './edits/dropEdits.ts';
 import { createEditRoad } from './edits/editRoad.ts';
@@ -88,6 +89,8 @@ export function createFilm({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
       ...createDropEdits({ ...clipParts, blockReason }),
       ...createClipboardEdits({ ...clipParts, read: picture.read }),
     },
+    /** Takes hold of things of the picture, with their animations. */
+    hold: createHandEdits({ edit, picture }),
     history: createHistorySteps({ path, picture, queue, store, tell: showNotice }),
     /** The person has seen what changed outside: the film shows what is on disk. */
     settleConflict() {

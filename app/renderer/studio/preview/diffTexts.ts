@@ -1,6 +1,6 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { findTimelineScript } from '@vantora/core/source/timelineScript.ts';
-import { HtmlDocument, isElement, isText, type HtmlElement } from '@vantora/parsers/html/document.ts';
+import { elementsIn, HtmlDocument, isElement, isText, type HtmlElement } from '@vantora/parsers/html/document.ts';
 import { splitStyleDeclarations } from '@vantora/parsers/html/styleDeclarations.ts';
 
 /** What one element of a running film must become to be as its new text says. */
@@ -14,7 +14,19 @@ export interface ElementChange {
 export interface PageDifference {
   elements: ElementChange[];
   /** The timeline script; absent where it is as before. */
-  script?: { before: string; after: string };
+  script?: {
+    before: string;
+    after: string;
+    /** By "vna:" and edit id: a new script begins from what the file says. */
+    authored: Authored;
+  };
+}
+
+interface Authored {
+  /** Every element's `style`. */
+  styles: Record<string, string>;
+  /** What stands in elements that hold no others with an edit id. */
+  inside: Record<string, string>;
 }
 
 const TEXT_MARKUP = new Set('a b br em i mark small span strong sub sup u wbr'.split(' '));
@@ -28,8 +40,9 @@ const MEDIA = new Set(['video', 'audio', 'source']);
 export function diffTexts(before: string, after: string): PageDifference | null {
   const elements: ElementChange[] = [];
   const script = { before: findTimelineScript(before)?.text ?? '', after: findTimelineScript(after)?.text ?? '' };
-  const alike = compare(new HtmlDocument(before).documentElement, new HtmlDocument(after).documentElement);
-  return alike ? { elements, ...(script.after !== script.before && { script }) } : null;
+  const page = new HtmlDocument(after);
+  if (!compare(new HtmlDocument(before).documentElement, page.documentElement)) return null;
+  return { elements, ...(script.after !== script.before && { script: { ...script, authored: authoredIn(page) } }) };
 
   /** False: the trees differ in more than can be shown in place. */
   function compare(was: HtmlElement, now: HtmlElement): boolean {
@@ -62,6 +75,18 @@ export function diffTexts(before: string, after: string): PageDifference | null 
       old.every((child, at) => compare(child, fresh[at]!))
     );
   }
+}
+
+function authoredIn(page: HtmlDocument): Authored {
+  const authored: Authored = { styles: {}, inside: {} };
+  for (const element of elementsIn(page.documentElement)) {
+    const id = element.getAttribute(names.editId);
+    if (id === null) continue;
+    authored.styles[`vna:${id}`] = element.getAttribute('style') ?? '';
+    if (!element.children.some((child) => child.hasAttribute(names.editId)))
+      authored.inside[`vna:${id}`] = element.innerHTML;
+  }
+  return authored;
 }
 
 /** The element as it is written; null for one that the parser has made up, or that holds more than stands between its tags. */

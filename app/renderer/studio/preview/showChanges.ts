@@ -1,3 +1,4 @@
+import { parseGsapScriptAcorn } from '@vantora/core/gsap/parseScript.ts';
 import { planRetime } from '@vantora/core/gsap/planRetime.ts';
 import type { Handle } from '@vantora/studio-contracts/preview/handle.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
@@ -16,13 +17,12 @@ export async function showChanges(
   const differences: { path: ProjectPath; elements: ElementChange[]; script: PageDifference['script'] }[] = [];
   for (const { path, before, after } of changes) {
     const difference = diffTexts(before, after);
-    // A scene's script runs wrapped, once for each place where the scene stands.
-    if (!difference || (path !== FILM_PAGE && difference.script)) return false;
+    if (!difference) return false;
     differences.push({ path, elements: difference.elements, script: difference.script });
   }
   const edits = differences.flatMap(({ path, elements }) => elements.map((change) => editElement(link, path, change)));
-  const script = differences.find((difference) => difference.script)?.script;
-  const shown = await Promise.all([...edits, ...(script ? [showScript(link, script, time)] : [])]);
+  const scripts = differences.flatMap(({ path, script }) => (script ? [showScript(link, path, script, time)] : []));
+  const shown = await Promise.all([...edits, ...scripts]);
   return shown.every(Boolean);
 }
 
@@ -44,9 +44,37 @@ async function editElement(link: PreviewLink, path: ProjectPath, { vnaId, ...cha
   return edit(handles);
 }
 
-async function showScript(link: PreviewLink, { before, after }: NonNullable<PageDifference['script']>, time: Seconds) {
-  const retimed = planRetime(before, after);
+async function showScript(
+  link: PreviewLink,
+  file: ProjectPath,
+  { before, after, authored }: NonNullable<PageDifference['script']>,
+  time: Seconds,
+) {
+  const isFilm = file === FILM_PAGE;
+  const retimed = isFilm && planRetime(before, after);
   if (retimed && (await link.request('retime-tweens', retimed))?.applied) return true;
-  const change = { script: after, time, sets: {}, authored: {}, timing: {}, restore: [] };
+  const change = {
+    script: after,
+    time,
+    sets: setsOf(before),
+    authored: authored.styles,
+    inside: authored.inside,
+    timing: {},
+    restore: [],
+    // Pages are read with plain line ends.
+    ...(!isFilm && { scene: { file, was: before.replaceAll(/\r\n?/g, '\n') } }),
+  };
   return (await link.request('soft-reload', change))?.status === 'applied';
+}
+
+/** Inline properties that a script has set outside its timeline, by selector: no timeline takes them back. */
+function setsOf(script: string): Record<string, string[]> {
+  const written = (name: string) => name.replaceAll(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
+  const sets = parseGsapScriptAcorn(script).animations.filter(({ global }) => global);
+  return Object.fromEntries(
+    sets.map(({ targetSelector, properties }) => [
+      targetSelector,
+      ['transform', ...Object.keys(properties).map(written)],
+    ]),
+  );
 }

@@ -1,11 +1,12 @@
 import type { DomEditChange } from '@vantora/studio-contracts/edits/domEditChange.ts';
-import type { GestureChange } from '@vantora/studio-contracts/preview/requests.ts';
+import type { GestureChange, GestureEnd } from '@vantora/studio-contracts/preview/requests.ts';
 import type { Box } from '@vantora/studio-contracts/units.ts';
 import type { Runtime } from '../runtime/runtime.ts';
 import { animatedProperties } from './animationScript.ts';
 import { angleOf, isVisible, type Geometry } from './geometry.ts';
 import type { Handles } from './handles.ts';
 import { readInline, writeInline } from './inlineStyle.ts';
+import { ownsTransform } from './layerMotion.ts';
 import type { Answers } from './reading.ts';
 
 interface Parts {
@@ -17,7 +18,7 @@ interface Parts {
 
 /** All that a gesture may touch, in the order in which it is written. */
 const TOUCHED = [
-  'translate', 'rotate', 'scale', 'display', 'box-sizing', 'width', 'height', 'min-width', 'min-height', 'max-width', 'max-height',
+  'position', 'left', 'top', 'right', 'bottom', 'translate', 'rotate', 'scale', 'display', 'box-sizing', 'width', 'height', 'min-width', 'min-height', 'max-width', 'max-height',
   'flex-basis', 'flex-grow', 'flex-shrink', 'clip-path',
 ]; // prettier-ignore
 const MOVED_BY = ['x', 'y', 'xPercent', 'yPercent', 'left', 'top', 'translate', 'transform', 'motionPath'];
@@ -30,13 +31,20 @@ interface Held {
   /** Composition pixels that one pixel of `translate` moves the element by, along each axis. */
   perPixel: DOMMatrix;
   translate: { x: number; y: number };
+  /** Pixels of the sides that place it, where its transform is the animation's own. */
+  sides?: Partial<Record<Side, number>>;
   scale: number;
   angle: number;
   /** What `rotate` says now; the element's parents and transform may turn it further. */
   rotate: number;
   isInline: boolean;
   isFlexItem: boolean;
+  /** What the hand has done to it so far. */
+  by: GestureEnd['by'];
 }
+
+type Side = (typeof SIDES)[number];
+const SIDES = ['left', 'top', 'right', 'bottom'] as const;
 
 /**
  * The element follows the hand at once; the file is written by the page when the gesture has ended.
@@ -56,11 +64,13 @@ export function gestureRequests({ page, runtime, handles, geometry }: Parts) {
       inline: readInline(element, TOUCHED),
       perPixel: measureMovement(element, geometry, x, y),
       translate: { x, y },
+      ...(ownsTransform(page, element) && { sides: sidesOf(element, styles) }),
       scale: styles.scale === 'none' ? 1 : Number.parseFloat(styles.scale),
       angle: angleOf(element),
       rotate: styles.rotate === 'none' ? 0 : Number.parseFloat(styles.rotate) || 0,
       isInline: styles.display === 'inline',
       isFlexItem: element.parentElement !== null && getComputedStyle(element.parentElement).display.endsWith('flex'),
+      by: { x: 0, y: 0, angle: 0 },
     };
   };
 
@@ -99,13 +109,13 @@ export function gestureRequests({ page, runtime, handles, geometry }: Parts) {
       const held = gestures.get(token);
       gestures.delete(token);
       if (!held) return null;
-      return held.map(({ element, inline }) => {
+      return held.map(({ element, inline, by }) => {
         if (!keep) writeInline(element, inline);
         const now = readInline(element, TOUCHED);
         const changes = now
           .filter(([, value], index) => value !== inline[index]![1])
           .map(([property, value]): DomEditChange => ({ type: 'inline-style', property, value }));
-        return { handle: handles.of(element), changes };
+        return { handle: handles.of(element), changes, by };
       });
     },
   } satisfies Partial<Answers>;
@@ -116,11 +126,17 @@ function follow(held: Held, to: GestureChange) {
   const styles: [string, string | null][] = [];
   if (to.x !== undefined || to.y !== undefined) {
     const own = perPixel.inverse().transformPoint({ x: to.x ?? 0, y: to.y ?? 0 });
-    styles.push(['translate', `${round(translate.x + own.x)}px ${round(translate.y + own.y)}px`]);
+    held.by = { ...held.by, x: own.x, y: own.y };
+    if (held.sides) styles.push(...placed(held, held.sides, own));
+    else styles.push(['translate', `${round(translate.x + own.x)}px ${round(translate.y + own.y)}px`]);
   }
-  if (to.angle !== undefined) styles.push(['rotate', `${round(held.rotate + to.angle - held.angle)}deg`]);
+  if (to.angle !== undefined) {
+    held.by = { ...held.by, angle: to.angle - held.angle };
+    styles.push(['rotate', `${round(held.rotate + held.by.angle)}deg`]);
+  }
   if (to.scale !== undefined) styles.push(['scale', String(round(held.scale * Math.max(0.01, to.scale)))]);
-  if (held.isInline && styles.length > 0) styles.push(['display', 'inline-block']); // inline boxes do not transform
+  if (held.isInline && styles.some(([name]) => name === 'translate' || name === 'rotate' || name === 'scale'))
+    styles.push(['display', 'inline-block']); // inline boxes do not transform
   if (to.width !== undefined) styles.push(...sized(held, 'width', to.width / Math.hypot(perPixel.a, perPixel.b)));
   if (to.height !== undefined) styles.push(...sized(held, 'height', to.height / Math.hypot(perPixel.c, perPixel.d)));
   if (to.insets) {
@@ -132,6 +148,31 @@ function follow(held: Held, to: GestureChange) {
     ]);
   }
   writeInline(element, styles);
+}
+
+/**
+ * The library takes a `translate` into its own transform once, and forgets it with the next value that a tween sets. The
+ * place in the layout lies beneath every tween, at all times.
+ */
+function placed({ element }: Held, sides: Partial<Record<Side, number>>, { x, y }: DOMPoint): [string, string][] {
+  const by = { left: x, top: y, right: -x, bottom: -y };
+  const moved = SIDES.flatMap((side): [string, string][] =>
+    sides[side] === undefined ? [] : [[side, `${round(sides[side] + by[side])}px`]],
+  );
+  return getComputedStyle(element).position === 'static' ? [['position', 'relative'], ...moved] : moved;
+}
+
+function sidesOf(element: HTMLElement, styles: CSSStyleDeclaration): Partial<Record<Side, number>> {
+  const pixels = (side: Side) => Number.parseFloat(styles[side]) || 0;
+  if (styles.position !== 'absolute' && styles.position !== 'fixed')
+    return { left: pixels('left'), top: pixels('top') };
+  const written = element.computedStyleMap();
+  const isSet = (side: Side) => String(written.get(side)) !== 'auto';
+  // What hangs on its right or lower side goes on doing so.
+  const kept = SIDES.filter(
+    (side) => isSet(side) || (side === 'left' && !isSet('right')) || (side === 'top' && !isSet('bottom')),
+  );
+  return Object.fromEntries(kept.map((side) => [side, pixels(side)]));
 }
 
 /** Whatever in the layout would keep the element from having exactly this size is set aside. */

@@ -1,11 +1,11 @@
 import type { SoftReload } from '@vantora/studio-contracts/preview/requests.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
-import { PAGE_GLOBALS } from '../marks.ts';
+import { GENERATED_SCRIPT_ATTR, PAGE_GLOBALS } from '../marks.ts';
 import type { CompositionPage, Runtime } from '../runtime/runtime.ts';
 import type { TimelineRegistry } from '../runtime/timelines.ts';
 import { animatedElements, retimeTweens } from './animationScript.ts';
 import type { Answers } from './reading.ts';
-import { authoredId } from './sources.ts';
+import { authoredId, fileScope } from './sources.ts';
 
 interface Revertible {
   revert?: () => unknown;
@@ -16,8 +16,9 @@ interface Revertible {
  * Puts a changed animation script in the place of the running one, at the same moment of the film, without a new load.
  *
  * Elements are named as "vna:" with their edit id or "id:" with the id of their file. `sets`: selector to the inline
- * properties that the old script had set for good. `authored`: element to its `style` attribute. `timing`: element to
- * its attributes, null removing one. `restore`: elements given back their inside, as `{ element, html }`.
+ * properties that the old script had set for good. `authored`: element to its `style` attribute, for all that a script may
+ * have touched. `timing`: element to its attributes, null removing one. `restore`: elements given back their inside, as
+ * `{ element, html }`. `inside`: what elements hold that hold no others with an edit id. `scene`: a mounted file whose script it is, in all its mounts at once.
  */
 export function softReloadRequest(
   page: CompositionPage,
@@ -35,12 +36,15 @@ export function softReloadRequest(
     return found;
   };
 
-  const apply = ({ script, time, sets, authored, timing, restore }: SoftReload) => {
+  const apply = ({ script, time, sets, authored, inside = {}, timing, restore, scene }: SoftReload) => {
     const elements = elementsByName();
     const registry = runtime.registry();
-    const keys = registeredKeys(script);
-    const olds = [...document.scripts].filter((old) => !old.src && isOwnScript(old.text, keys));
-    if (script && (keys.length === 0 || olds.length === 0 || keys.some((key) => !registry[key]))) return false;
+    const running = scene ? findSceneScript(document, scene, script) : findOwnScripts(document, script);
+    if (
+      script &&
+      (running.keys.length === 0 || running.olds.length === 0 || running.keys.some((key) => !registry[key]))
+    )
+      return false;
 
     for (const { element, html } of restore as { element?: string; html?: string }[]) {
       const inside = element === undefined ? undefined : elements.get(element);
@@ -53,21 +57,19 @@ export function softReloadRequest(
       }
     }
     if (script) {
-      dropTimelines(registry, keys, sets as Record<string, string[]>);
-      for (const [name, style] of Object.entries(authored as Record<string, string>)) {
-        const element = elements.get(name);
-        if (element && style) element.setAttribute('style', style);
-        else element?.removeAttribute('style');
-      }
-      if (!run(script, olds)) return false;
-      if (keys.some((key) => !registry[key])) return false;
+      const touched = dropTimelines(registry, running, sets as Record<string, string[]>);
+      for (const element of touched) writeAuthored(element, authored as Record<string, string>);
+      const count = countElements();
+      for (const part of running.within) takeBack(part, inside);
+      if (!run(running, count)) return false;
+      if (running.keys.some((key) => !registry[key])) return false;
     }
     runtime.redraw();
     void runtime.seek(time);
     return true;
   };
 
-  const dropTimelines = (registry: TimelineRegistry, keys: string[], sets: Record<string, string[]>) => {
+  const dropTimelines = (registry: TimelineRegistry, { keys, within }: Running, sets: Record<string, string[]>) => {
     const touched = new Set(keys.flatMap((key) => [...animatedElements(registry[key])]));
     for (const key of keys) {
       const old = registry[key] as Revertible | undefined;
@@ -76,31 +78,34 @@ export function softReloadRequest(
       delete registry[key];
     }
     for (const [selector, properties] of Object.entries(sets)) {
-      for (const element of document.querySelectorAll<HTMLElement>(selector)) {
+      for (const element of within.flatMap((part) => [...part.querySelectorAll<HTMLElement>(selector)])) {
         touched.add(element);
         for (const property of properties) element.style.removeProperty(property);
       }
     }
     // The library remembers where it has put an element; it has to look again.
     for (const element of touched) delete (element as { _gsap?: unknown })._gsap;
+    return touched;
   };
 
-  /** A script that fails, or that builds elements, cannot run a second time in the same page. */
-  const run = (script: string, olds: HTMLScriptElement[]): boolean => {
+  const countElements = () => document.body.querySelectorAll('*').length;
+
+  /** A script that fails, or that builds something else than the first time, leaves a page that only a new load can set right. */
+  const run = ({ script, olds }: Running, count: number): boolean => {
     let failed = false;
     const hear = () => {
       failed = true;
     };
-    const count = document.body.querySelectorAll('*').length;
     const made = document.createElement('script');
+    if (olds.some((old) => old.hasAttribute(GENERATED_SCRIPT_ATTR))) made.setAttribute(GENERATED_SCRIPT_ATTR, '');
     made.textContent = `(() => {\n${script}\n})()`;
     page.addEventListener('error', hear);
     document.body.append(made);
     page.removeEventListener('error', hear);
-    const built = document.body.querySelectorAll('*').length !== count + 1;
+    const builtOthers = countElements() !== count + 1;
     made.textContent = script; // as it would stand in a page that was loaded anew
     for (const old of olds) old.remove();
-    return !failed && !built;
+    return !failed && !builtOthers;
   };
 
   return {
@@ -114,6 +119,64 @@ export function softReloadRequest(
   };
 }
 
+/** The looks that its file gives an element: what the library took into its own transform comes back. */
+function writeAuthored(element: HTMLElement, authored: Record<string, string>) {
+  const known = [`vna:${element.getAttribute(names.editId) ?? ''}`, `id:${authoredId(element)}`];
+  const name = known.find((one) => Object.hasOwn(authored, one));
+  if (name === undefined) return;
+  if (authored[name]) element.setAttribute('style', authored[name]);
+  else element.removeAttribute('style');
+}
+
+/** Takes out what the old script has built, which the new one builds again. Everything that a file holds has its edit id. */
+function takeBack(part: ParentNode, inside: Record<string, string>) {
+  const stage = part.querySelector(`[${names.compositionId}]`);
+  for (const built of stage?.querySelectorAll(`[${names.editId}] > :not([${names.editId}])`) ?? []) {
+    const around = built.parentElement;
+    if (!around || built.matches(PART_OF_OTHERS) || isOurs(built) || fileScope(built) !== fileScope(stage!)) continue;
+    const words = inside[`vna:${around.getAttribute(names.editId)}`];
+    if (words === undefined) built.remove();
+    else around.innerHTML = words;
+  }
+}
+
+const PART_OF_OTHERS =
+  'style, link, meta, template, noscript, script, title, br, wbr, source, track, param, defs, defs *, clipPath, mask, pattern, symbol';
+const isOurs = (element: Element) => element.getAttributeNames().some((name) => name.startsWith('data-vna-'));
+
+/** A script to run in the place of others. */
+interface Running {
+  script: string;
+  /** Of the timelines that it registers. */
+  keys: string[];
+  olds: HTMLScriptElement[];
+  /** Where its selectors look. */
+  within: ParentNode[];
+}
+
+function findOwnScripts(page: Document, script: string): Running {
+  const keys = registeredKeys(script);
+  const olds = [...page.scripts].filter(
+    (old) =>
+      !old.src &&
+      !old.hasAttribute(GENERATED_SCRIPT_ATTR) &&
+      registeredKeys(old.text).some((key) => keys.includes(key)),
+  );
+  return { script, keys, olds, within: [page] };
+}
+
+/** The compiler has put a scene's script into one of its own, which runs it for each mount. */
+function findSceneScript(page: Document, { file, was }: NonNullable<SoftReload['scene']>, script: string): Running {
+  const roots = [...page.querySelectorAll(`[${names.compositionFile}="${CSS.escape(file)}"]`)];
+  const old = [...page.scripts].find((one) => one.hasAttribute(GENERATED_SCRIPT_ATTR) && one.text.includes(was));
+  return {
+    script: old?.text.replace(was, () => script) ?? '',
+    keys: roots.map((root) => root.getAttribute(names.compositionId) ?? ''),
+    olds: old ? [old] : [],
+    within: roots.flatMap((root) => root.parentElement ?? []),
+  };
+}
+
 const REGISTERS = new RegExp(
   `${PAGE_GLOBALS.timelines}\\s*(?:\\[\\s*(['"\`])(.+?)\\1\\s*\\]|\\.\\s*([\\w$]+))\\s*=(?!=)`,
   'g',
@@ -121,8 +184,4 @@ const REGISTERS = new RegExp(
 
 function registeredKeys(script: string): string[] {
   return [...new Set([...script.matchAll(REGISTERS)].map((match) => match[2] ?? match[3]!))];
-}
-
-function isOwnScript(text: string, keys: string[]): boolean {
-  return registeredKeys(text).some((key) => keys.includes(key));
 }

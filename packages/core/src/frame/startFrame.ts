@@ -7,6 +7,7 @@ import { editingRequests } from './editing.ts';
 import { createGeometry } from './geometry.ts';
 import { gestureRequests } from './gestures.ts';
 import { createHandles } from './handles.ts';
+import { layerMotionRequests } from './layerMotion.ts';
 import { pictureRequests } from './pictures.ts';
 import { tellPressesAndKeys } from './pointing.ts';
 import { readingRequests, type Answers } from './reading.ts';
@@ -31,6 +32,7 @@ export function startFrame(page: CompositionPage, runtime: Runtime) {
     ...editingRequests(parts),
     ...gestureRequests(parts),
     ...animationRequests(parts),
+    ...layerMotionRequests(parts),
     ...captionRequests(parts),
     ...pictureRequests(parts),
     ...softReloadRequest(page, runtime),

@@ -85,6 +85,7 @@ test.each([
 /** Where the script has the element in every tenth of a second. */
 function play(script: string): number[] {
   const element = { x: 5 };
+  // oxlint-disable-next-line typescript/no-implied-eval -- the script under test
   const timeline = new Function('gsap', 'element', `${script.replaceAll('"#a"', 'element')}; return tl;`) as (
     ...given: unknown[]
   ) => gsap.core.Timeline;

@@ -8,8 +8,10 @@ import { gsapTweenProps } from './tweenValues.ts';
 import {
   DEFAULT_TWEEN_EASE,
   KEYFRAME_TOLERANCE,
+  type GsapAnimation,
   type GsapKeyframe,
   type LocatedTween,
+  type TweenValue,
   type TweenValues,
 } from './types.ts';
 import { insertTweenStatement } from './writeTweens.ts';
@@ -120,6 +122,10 @@ export function convertTweenToKeyframes(script: string, id: string, base: TweenV
     if (node.callee.type !== 'MemberExpression') return false;
 
     const { from, to } = gsapTweenProps(animation, base);
+    const unknown = unknownValues(animation, base);
+    // A "to" begins at what is there; where a "from" leads to has to be written.
+    if (unknown.length > 0 && call.method === 'from') return false;
+    if (call.method === 'to') for (const name of unknown) delete from[name];
     const ends: GsapKeyframe[] = [
       { percentage: 0, properties: from },
       { percentage: 100, properties: to },
@@ -146,6 +152,15 @@ export function convertTweenToKeyframes(script: string, id: string, base: TweenV
     }
     return true;
   });
+}
+
+/** What a plain tween changes that has no usual value, such as a colour, and that `base` does not tell. */
+export function unknownValues({ properties }: Pick<GsapAnimation, 'properties'>, base: TweenValues): string[] {
+  const isMeasure = (value: TweenValue) =>
+    typeof value === 'number' || /^[+-]?=?[\d.]+(?:px|%|r?em|v[wh]|deg)?$/.test(value);
+  return Object.entries(properties).flatMap(([name, value]) =>
+    isMeasure(value) || Object.hasOwn(base, name) ? [] : [name],
+  );
 }
 
 export function replaceKeyframes(

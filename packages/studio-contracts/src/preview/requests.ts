@@ -49,14 +49,33 @@ export interface GestureStart {
   snap: Box[];
 }
 
+export interface LayerMotion {
+  /** On the clock of the element's composition. */
+  time: Seconds;
+  tweens: LiveTween[];
+  /** Its values now, by the script's names, where the script has a say in them. */
+  values: Record<string, number>;
+}
+
+/** What a gesture has left on one element. */
+export interface GestureEnd {
+  handle: Handle;
+  changes: DomEditChange[];
+  /** How far it was moved, in pixels of what it lies in, and turned, in degrees. */
+  by: { x: number; y: number; angle: number };
+}
+
 export interface SoftReload {
   /** Empty: restore the scopes alone. */
   script: string;
   time: Seconds;
   sets: Record<string, unknown>;
   authored: Record<string, unknown>;
+  inside?: Record<string, string>;
   timing: Record<string, unknown>;
   restore: Record<string, unknown>[];
+  /** The file of a mounted scene, and its script as it runs now. */
+  scene?: { file: ProjectPath; was: string };
 }
 
 /** A tween that begins at another time or lasts longer than before. Seconds on its timeline's clock. */
@@ -66,6 +85,19 @@ export interface RetimedTween {
   wasDuration: Seconds;
   start: Seconds;
   duration: Seconds;
+}
+
+/** A tween of one element, as it runs. */
+export interface LiveTween {
+  /** Seconds on the clock of the timeline that it stands on. */
+  start: Seconds;
+  duration: Seconds;
+  /** How much of its way is behind it now, in per cent of its keyframes; null before its start and after its end. */
+  at: number | null;
+  /** What it changes, with the values at its ends where they are known numbers. */
+  properties: string[];
+  from: Record<string, number>;
+  to: Record<string, number>;
 }
 
 /**
@@ -93,6 +125,7 @@ export interface PreviewRequests {
   scenes(): { id: string; label: string; start: Seconds; duration: Seconds }[];
   'gsap-snapshot'(): Record<string, unknown>;
   'live-values'(handle: Handle, properties: string[]): Record<string, number>;
+  'layer-motion'(handle: Handle): LayerMotion;
   'stage-elements'(): Record<string, unknown>[];
 
   /** A null value removes. A later restyle of a property keeps the value from before the first one. */
@@ -104,7 +137,7 @@ export interface PreviewRequests {
   }): { applied: boolean; before: Record<string, unknown> };
   'gesture-begin'(handles: Handle[], mode: GestureMode): GestureStart;
   'gesture-move'(token: string, to: GestureChange): true;
-  'gesture-end'(token: string, keep: boolean): { handle: Handle; changes: DomEditChange[] }[];
+  'gesture-end'(token: string, keep: boolean): GestureEnd[];
   'text-begin'(handle: Handle): true;
   'text-format'(styles: Record<string, string>): true;
   'text-end'(keep: boolean): { html: string };

@@ -1,0 +1,110 @@
+import { applyGsapMutation, type GsapMutation } from '@vantora/core/gsap/mutations.ts';
+import { openSource } from '@vantora/core/source/openSource.ts';
+import { patchElements } from '@vantora/core/source/patchElement.ts';
+import { editTimelineScript } from '@vantora/core/source/timelineScript.ts';
+import { splitStyleDeclarations } from '@vantora/parsers/html/styleDeclarations.ts';
+import type { DomEditChange } from '@vantora/studio-contracts/edits/domEditChange.ts';
+import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
+import type { GestureEnd, LayerMotion } from '@vantora/studio-contracts/preview/requests.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
+import { REASONS, REMEDIES, type Motion, type Reason } from './handEditRules.data.ts';
+import { readLayerTweens } from './layerTweens.ts';
+import { planHandEdit, type HandValues } from './planHandEdit.ts';
+
+export type GestureKind = 'move' | 'size' | 'turn';
+
+/** What a gesture may change; what comes along with it holds for the whole animation. */
+export const MOTIONS: Record<GestureKind, { motion: Motion; whole?: true }[]> = {
+  move: [{ motion: 'position' }],
+  size: [{ motion: 'size' }, { motion: 'position', whole: true }],
+  turn: [{ motion: 'rotation' }],
+};
+
+/** One layer that was moved, as it ran when the hand took it. */
+export interface HandledLayer {
+  of: PatchTarget & { label: string };
+  live: LayerMotion;
+  end: Omit<GestureEnd, 'handle'>;
+}
+
+/** Styles by which an element has a motion of its own. */
+const OWN_STYLES: Record<Motion, readonly string[]> = {
+  position: ['position', 'left', 'top', 'right', 'bottom', 'translate'],
+  rotation: ['rotate'],
+  size: ['width', 'height'],
+};
+
+export interface HandEditText {
+  html: string;
+  /** The script has changed, not only what lies beneath it. */
+  isScripted: boolean;
+}
+
+/** Writes what a hand has done into the text of a file. */
+export function writeHandEdit(
+  html: string,
+  layers: readonly HandledLayer[],
+  kind: GestureKind,
+  whole: boolean,
+): HandEditText {
+  const source = openSource(html);
+  const mutations: GsapMutation[] = [];
+  const patches = layers.map(({ of, live, end }) => {
+    const tweens = readLayerTweens(html, of);
+    let operations: DomEditChange[] = end.changes;
+    for (const part of MOTIONS[kind]) {
+      const { motion } = part;
+      const values = valuesAfter(motion, live, end);
+      const plan = planHandEdit(tweens, live, { motion, values, whole: whole || part.whole === true });
+      if (plan.road === 'refused') throw refusalOf(of.label, plan.reason, motion);
+      if (plan.road !== 'beneath')
+        operations = operations.filter(({ property }) => !OWN_STYLES[motion].includes(property));
+      mutations.push(...plan.mutations);
+    }
+    const style = source.find(of)?.getAttribute('style') ?? '';
+    return { target: of, operations: operations.map((change) => turnedFurther(change, style, end)) };
+  });
+  const patched = patchElements(html, patches);
+  const lost = layers[patched.matched.indexOf(false)];
+  if (lost) throw new Refusal(`“${lost.of.label}” is made by the film’s script. Ask the agent to change it.`);
+  return { html: mutateScript(patched.html, mutations), isScripted: mutations.length > 0 };
+}
+
+export function mutateScript(html: string, mutations: readonly GsapMutation[]): string {
+  if (mutations.length === 0) return html;
+  const { page } = openSource(html);
+  return editTimelineScript(html, (script) =>
+    mutations.reduce((text, mutation) => applyGsapMutation(text, mutation, page), script),
+  );
+}
+
+export function refusalOf(label: string, reason: Reason, motion: Motion): Refusal {
+  return new Refusal(`“${label}” ${REASONS[reason]}. ${REMEDIES[motion]}`);
+}
+
+function valuesAfter(motion: Motion, { values }: LayerMotion, { by, changes }: HandledLayer['end']): HandValues {
+  const now = (name: string) => values[name] ?? 0;
+  switch (motion) {
+    case 'position':
+      return { x: roundForSource(now('x') + by.x), y: roundForSource(now('y') + by.y) };
+    case 'rotation':
+      return { rotation: roundForSource(now('rotation') + by.angle) };
+    case 'size':
+      return Object.fromEntries(
+        changes.flatMap(({ property, value }) =>
+          OWN_STYLES.size.includes(property) && value ? [[property, Number.parseFloat(value)]] : [],
+        ),
+      );
+  }
+}
+
+/** The library takes an element's `rotate` into its own transform, so only the file knows how far it was turned before. */
+function turnedFurther(change: DomEditChange, style: string, { by }: HandledLayer['end']): DomEditChange {
+  if (change.property !== 'rotate') return change;
+  const before = splitStyleDeclarations(style).flatMap(
+    (part) => /^\s*rotate\s*:\s*(-?[\d.]+)deg/.exec(part)?.[1] ?? [],
+  );
+  const last = before.at(-1);
+  return last === undefined ? change : { ...change, value: `${roundForSource(Number(last) + by.angle)}deg` };
+}

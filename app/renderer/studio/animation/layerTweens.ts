@@ -1,0 +1,45 @@
+import { parseGsapScriptAcorn } from '@vantora/core/gsap/parseScript.ts';
+import type { GsapAnimation } from '@vantora/core/gsap/types.ts';
+import { openSource } from '@vantora/core/source/openSource.ts';
+import { findTimelineScript } from '@vantora/core/source/timelineScript.ts';
+import type { HtmlElement } from '@vantora/parsers/html/document.ts';
+import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
+
+/** A tween of the script that reaches an element. */
+export interface LayerTween extends GsapAnimation {
+  /** It moves other elements as well. */
+  isShared: boolean;
+}
+
+/** What the script of a page's text does to one of its elements. */
+export function readLayerTweens(html: string, of: PatchTarget): LayerTween[] {
+  const script = findTimelineScript(html);
+  if (!script) return [];
+  const source = openSource(html);
+  const element = source.find(of);
+  const found = new Map<string, HtmlElement[]>();
+  const targetsOf = (selector: string) => {
+    const known = found.get(selector) ?? search(source.page, selector);
+    found.set(selector, known);
+    return known;
+  };
+  return parseGsapScriptAcorn(script.text).animations.flatMap((tween): LayerTween[] => {
+    if (!element || tween.hasPartialSelector || tween.hasUnresolvedSelector) return [];
+    const targets = targetsOf(tween.targetSelector);
+    return targets.includes(element) ? [{ ...tween, isShared: targets.length > 1 }] : [];
+  });
+}
+
+function search(page: ReturnType<typeof openSource>['page'], selector: string): HtmlElement[] {
+  try {
+    return page.querySelectorAll(selector);
+  } catch {
+    return [];
+  }
+}
+
+/** Names of all that a tween gives values to. */
+export function valuesNamedBy({ properties, fromProperties, keyframes }: GsapAnimation): Set<string> {
+  const frames = keyframes?.keyframes.map((frame) => frame.properties) ?? [];
+  return new Set([properties, fromProperties ?? {}, ...frames].flatMap((values) => Object.keys(values)));
+}

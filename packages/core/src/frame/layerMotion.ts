@@ -1,0 +1,125 @@
+import type { LiveTween } from '@vantora/studio-contracts/preview/requests.ts';
+import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
+import { PAGE_GLOBALS } from '../marks.ts';
+import { animatedProperties } from './animationScript.ts';
+import type { Handles } from './handles.ts';
+import type { Answers } from './reading.ts';
+
+/** A tween of the animation library; what begins with "_" is its own bookkeeping, which nothing public tells. */
+interface Tween {
+  vars: Record<string, unknown>;
+  startTime: () => number;
+  duration: () => number;
+  totalDuration: () => number;
+  time: () => number;
+  /** Holds the parts of a tween with keyframes; 0 for any other. */
+  timeline?: Clock | 0;
+  parent?: Clock;
+  /** Played from its end to its start, as `from` is. */
+  _from?: boolean;
+  _pt?: Change;
+}
+interface Clock {
+  time: () => number;
+  duration: () => number;
+}
+interface Change {
+  p?: string;
+  /** Value at the start, and what is added until the end. */
+  s?: number;
+  c?: number;
+  d?: { _pt?: Change };
+  _next?: Change;
+}
+
+const TRANSFORMS = new Set(
+  'x y z xPercent yPercent scale scaleX scaleY scaleZ rotation rotate rotationX rotationY rotationZ skewX skewY transform motionPath'.split(
+    ' ',
+  ),
+);
+
+/** Whether the library writes the element's `transform`, now or at some time. */
+export function ownsTransform(page: Document, element: Element): boolean {
+  const known = (element as { _gsap?: { x?: unknown } })._gsap;
+  return known?.x !== undefined || [...animatedProperties(page, element)].some((name) => TRANSFORMS.has(name));
+}
+
+export function layerMotionRequests({
+  page,
+  handles,
+}: {
+  page: Document;
+  handles: Handles;
+}): Pick<Answers, 'layer-motion'> {
+  const library = () => (page.defaultView as unknown as { gsap?: Library } | null)?.gsap;
+  const clockOf = (element: Element) => {
+    const root = element.parentElement?.closest(`[${names.compositionId}]`);
+    const timelines = (page.defaultView as unknown as Record<string, Record<string, Clock> | undefined>)[
+      PAGE_GLOBALS.timelines
+    ];
+    return timelines?.[root?.getAttribute(names.compositionId) ?? ''];
+  };
+  return {
+    'layer-motion'(handle) {
+      const element = handles.element(handle);
+      if (!element) return null;
+      const tweens = library()?.getTweensOf(element) ?? [];
+      // Asking for a transform makes the library take it over, so only what it has already is read.
+      const properties = new Set(animatedProperties(page, element));
+      if (ownsTransform(page, element)) for (const name of ['x', 'y', 'rotation']) properties.add(name);
+      const values = [...properties].map((name): [string, number] => [
+        name,
+        Number.parseFloat(String(library()?.getProperty(element, name))),
+      ]);
+      return {
+        time: clockOf(element)?.time() ?? 0,
+        tweens: tweens.map(read),
+        values: Object.fromEntries(values.filter(([, value]) => Number.isFinite(value))),
+      };
+    },
+  };
+}
+
+interface Library {
+  getTweensOf: (target: Element) => Tween[];
+  getProperty: (target: Element, property: string) => unknown;
+}
+
+function read(tween: Tween): LiveTween {
+  const start = tween.startTime();
+  const now = (tween.parent?.time() ?? 0) - start;
+  // Times of the film are rounded to the millisecond on their way here.
+  const isOn = now > -1e-3 && now < tween.totalDuration() + 1e-3;
+  const clock = tween.timeline || tween;
+  const ends = [...changesOf(tween)].map(({ p, s, c }): [string, number, number] => [p!, s!, s! + c!]);
+  const [first, last] = tween._from ? [2, 1] : [1, 2];
+  return {
+    start,
+    duration: tween.duration(),
+    at: isOn
+      ? clock.duration() > 0
+        ? Math.min(100, Math.max(0, (clock.time() / clock.duration()) * 100))
+        : 100
+      : null,
+    properties: propertiesOf(tween.vars),
+    from: Object.fromEntries(ends.map((end) => [end[0], end[first] as number])),
+    to: Object.fromEntries(ends.map((end) => [end[0], end[last] as number])),
+  };
+}
+
+function* changesOf({ _pt }: { _pt?: Change }): Generator<Change> {
+  for (let change = _pt; change; change = change._next) {
+    if (change.d?._pt) yield* changesOf(change.d);
+    else if (change.p && Number.isFinite(change.s) && Number.isFinite(change.c)) yield change;
+  }
+}
+
+function propertiesOf({ keyframes, ...vars }: Record<string, unknown>): string[] {
+  const frames = Array.isArray(keyframes)
+    ? keyframes
+    : Object.entries(keyframes ?? {}).map(([key, value]) =>
+        Array.isArray(value) ? { [key]: value } : (value as unknown),
+      );
+  const parts = [vars, ...frames].filter((part) => typeof part === 'object' && part !== null);
+  return [...new Set(parts.flatMap((part) => Object.keys(part as object)))];
+}
