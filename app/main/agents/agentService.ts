@@ -1,8 +1,9 @@
 import { createEngineList } from '@vantora/agent-runtime/agents/checks/engineList.ts';
 import { createAgentEnvironment } from '@vantora/agent-runtime/agents/environment/agentEnvironment.ts';
 import { createGuideCopies } from '@vantora/agent-runtime/agents/skills/guideCopies.ts';
+import { createKeptPlugins } from '@vantora/agent-runtime/agents/skills/keptPlugins.ts';
 import type { ToolNames } from '@vantora/agent-runtime/agents/skills/markMissingTools.ts';
-import { type GuidedRun, createRunGuides } from '@vantora/agent-runtime/agents/skills/runGuides.ts';
+import { type GuidedRun, type GuideService, createRunGuides } from '@vantora/agent-runtime/agents/skills/runGuides.ts';
 import { type AgentRunsParts, createAgentRuns } from '@vantora/agent-runtime/runs/agentRuns.ts';
 import { createChatStore } from '@vantora/agent-runtime/runs/chats.ts';
 import type { RunHistory } from '@vantora/agent-runtime/runs/runWindows.ts';
@@ -44,7 +45,13 @@ function createAgentService({ paths }: Pick<Host, 'paths'>, env: NodeJS.ProcessE
   void writeLauncher(commands, paths.data).catch((failure: unknown) => noteError(failure, 'commandLauncher'));
   const environment = createAgentEnvironment({ env: { ...env, PATH: `${commands}${delimiter}${env.PATH ?? ''}` } });
   const choice = createAgentChoice(join(paths.data, 'agents.json'));
-  const guides = createRunGuides({
+  const plugins = createKeptPlugins({
+    folder: join(paths.data, 'plugins'),
+    jobs: () => runs.table.all(),
+    ownNames: () => guides.ownNames(),
+  });
+  const guides: GuideService = createRunGuides({
+    kept: plugins,
     copies: createGuideCopies({ source: join(paths.resources, 'skills'), target: join(paths.data, 'guides') }),
     env: environment.get,
     toolNames: async (run) => neighbours.toolNames?.(run),
@@ -67,6 +74,7 @@ function createAgentService({ paths }: Pick<Host, 'paths'>, env: NodeJS.ProcessE
     environment,
     choice,
     guides,
+    plugins,
     engines: createEngineList(environment, async () => (await choice.read()).own),
     chatStore: createChatStore(),
     checkProject: (project: Folder) => neighbours.checkProject(project),

@@ -1,10 +1,11 @@
 import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
 import { projectsOf } from '../projects/projectService.ts';
+import { flagNow } from '@vantora/system/flags/flags.ts';
 import type { Host } from '../start/host.ts';
 import { agentsOf } from './agentService.ts';
 import { buildEngineHandlers } from './engineHandlers.ts';
 import { buildRequestHandlers } from './requestHandlers.ts';
-import { buildSkillHandlers } from './skillHandlers.ts';
+import { buildPluginHandlers, buildSkillHandlers } from './skillHandlers.ts';
 
 export function installAgents(host: Host): void {
   const { cleanup, emit, handlers, quit, shell } = host;
@@ -24,6 +25,7 @@ export function installAgents(host: Host): void {
     ...buildRequestHandlers(agents, emit),
     ...buildEngineHandlers(agents, emit),
     ...buildSkillHandlers(agents, shell),
+    ...(flagNow('desktop-plugins') === true && buildPluginHandlers(agents)),
   });
   cleanup.add(
     agents.table.onEvent((event) => {

@@ -93,7 +93,8 @@ export function buildRequestHandlers(agents: AgentService, emit: Emit): Requests
     },
     'agent:answer': (_event, id, questionId, answers) => controls.answer(id, questionId, answers),
     'agent:cancel': (_event, id) => table.cancel(id),
-    'agent:promote': (_event, id) => table.promote(id),
+    // What another program has asked for begins with the person's yes.
+    'agent:promote': (_event, id) => table.address(id) || table.promote(id),
     'agent:unqueue': (_event, id) => table.unqueue(id),
 
     async 'agent:chatState'(_event, project) {

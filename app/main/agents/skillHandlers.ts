@@ -1,5 +1,6 @@
 import { savePageSkill } from '@vantora/agent-runtime/agents/skills/savePageSkill.ts';
 import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.ts';
+import type { pluginsBridge } from '@vantora/studio-contracts/bridge/areas/plugins.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -11,6 +12,21 @@ type Skills = Pick<
   Handlers<typeof agentBridge>,
   'agent:skills' | 'agent:skill' | 'agent:setSkill' | 'agent:savePageSkill'
 >;
+
+/** Ways of working that the person kept from chats. */
+export function buildPluginHandlers({ checkProject, plugins }: AgentService): Handlers<typeof pluginsBridge> {
+  return {
+    async 'plugins:list'(_event, project) {
+      await checkProject(project);
+      return plugins.list(project);
+    },
+    'plugins:save': (_event, record, keptJob, recipeJob) => plugins.save(record, keptJob, recipeJob),
+    async 'plugins:setOn'(_event, id, project, on) {
+      await checkProject(project);
+      await plugins.setOn(String(id), project, on === true);
+    },
+  };
+}
 
 /** What agents can be told to read: the app's guides, and the person's own skills. */
 export function buildSkillHandlers(agents: AgentService, shell: Host['shell']): Skills {

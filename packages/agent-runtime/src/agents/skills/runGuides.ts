@@ -4,6 +4,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { join } from 'node:path';
 
 import type { GuideCopies } from './guideCopies.ts';
+import type { KeptPlugins } from './keptPlugins.ts';
 import type { ToolNames } from './markMissingTools.ts';
 import { personAgents, personSkills, skillCard } from './personSkills.ts';
 import { type Skill, skillFileName, skillsIn } from './skillFile.ts';
@@ -26,10 +27,12 @@ export interface GuidedRun {
   engine: string;
   projectPath: Folder;
   formatSkill?: string;
+  plugin?: string;
 }
 
 interface RunGuidesParts {
   copies: GuideCopies;
+  kept?: Pick<KeptPlugins, 'foldersFor'>;
   env: () => Promise<NodeJS.ProcessEnv>;
   /** Nothing: nobody knows which tools the run has. */
   toolNames: (run: GuidedRun) => Promise<ToolNames | undefined>;
@@ -38,7 +41,7 @@ interface RunGuidesParts {
 const formatsOf = (plugin: Folder) => skillsIn(join(plugin, 'skills', 'vantora-studio', 'formats'));
 
 /** Which skills there are, which are on in a project, and what a run gets of them. */
-export function createRunGuides({ copies, env, toolNames }: RunGuidesParts) {
+export function createRunGuides({ copies, env, kept, toolNames }: RunGuidesParts) {
   async function find(id: string, engine: string): Promise<Skill | undefined> {
     const own = await formatsOf(await copies.folderFor());
     return [...own, ...(await personSkills(engine, await env()))].find(({ name }) => name === id);
@@ -48,8 +51,9 @@ export function createRunGuides({ copies, env, toolNames }: RunGuidesParts) {
     async forRun(run: GuidedRun): Promise<RunGuides> {
       const { engine, formatSkill, projectPath } = run;
       const tools = toolNames(run).catch(() => undefined);
-      const [plugin, picks, variables] = await Promise.all([
+      const [plugin, keptFolders, picks, variables] = await Promise.all([
         tools.then((names) => copies.folderFor(names)),
+        kept?.foldersFor(projectPath, run.plugin).catch(() => []) ?? [],
         readPicks(projectPath).catch(() => ({}) as Record<string, boolean>),
         env(),
       ]);
@@ -57,8 +61,8 @@ export function createRunGuides({ copies, env, toolNames }: RunGuidesParts) {
       const picked = formats.filter(({ name }) => picks[name] || name === formatSkill);
       return {
         skills: join(plugin, 'skills'),
-        plugins: [plugin],
-        picked: pickedText(picked),
+        plugins: [plugin, ...keptFolders],
+        picked: [pickedText(picked), engine === 'claude' ? '' : await keptText(keptFolders)].filter(Boolean).join('\n'),
         offSkills: own.filter(({ name }) => picks[name] === false),
         offAgents: engine === 'claude' ? await personAgents(variables) : [],
       };
@@ -106,6 +110,14 @@ export function createRunGuides({ copies, env, toolNames }: RunGuidesParts) {
 }
 
 export type GuideService = ReturnType<typeof createRunGuides>;
+
+/** For agents that do not find them in the folders by themselves. */
+async function keptText(plugins: readonly Folder[]): Promise<string> {
+  const skills = (await Promise.all(plugins.map((plugin) => skillsIn(join(plugin, 'skills'))))).flat();
+  if (skills.length === 0) return '';
+  const files = skills.map(({ folder, name }) => `${name} (${join(folder, skillFileName)})`);
+  return `Ways of working that the person kept; read one when they ask for it: ${files.join(', ')}.`;
+}
 
 function pickedText(picked: readonly Skill[]): string {
   if (picked.length === 0) return '';
