@@ -1,7 +1,12 @@
 import { offerOf } from '@vantora/agent-runtime/tools/offer.ts';
-import type { Tool } from '@vantora/agent-runtime/tools/tool.ts';
 import { createRunRights, toolNameFor } from '@vantora/agent-runtime/tools/runRights.ts';
+import type { Tool } from '@vantora/agent-runtime/tools/tool.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import type { Host } from '../start/host.ts';
+import { buildConnectHandlers } from './outside/connectHandlers.ts';
+import { createEndpointKey } from './outside/endpointKey.ts';
+import { installOutsideRoute, type OutsideState } from './outside/outsideRoute.ts';
+import { buildOutsideTools } from './outside/outsideTools.ts';
 import { createPluginWarnings } from './pluginWarnings.ts';
 import { installRunRoutes } from './runRoutes.ts';
 import { buildToolFamilies } from './toolFamilies.ts';
@@ -10,10 +15,12 @@ import { createToolUses } from './toolUses.ts';
 
 /** What agents and other programs get of the app, each only with its own proof. */
 export function installTools(host: Host): void {
-  const { server } = host;
+  const { handlers, server } = host;
   const parts = createToolParts(host);
-  const rights = createRunRights(() => server.baseUrl);
+  const uses = createToolUses();
   const families = buildToolFamilies(parts);
+
+  const rights = createRunRights(() => server.baseUrl);
   parts.agents.bind({
     tools: { open: async (key, run) => rights.open(key, run), close: rights.close },
     afterTurn: parts.checks.afterTurn,
@@ -23,9 +30,18 @@ export function installTools(host: Host): void {
       return { offered, known: names(families.flatMap(({ tools }) => tools)) };
     },
   });
+
+  const key = createEndpointKey(host.paths.data);
+  // `vantora mcp` reads it from its file.
+  void host.mainWindow.opened.then(key.current).catch((failure: unknown) => noteError(failure, 'endpointKey'));
+  const state: OutsideState = { lastUsedAt: null, seen: new Map() };
+  const outside = buildOutsideTools(host, parts, families);
+  handlers.add(buildConnectHandlers({ host, key, state, toolCount: outside.tools.length }));
+
   // The routes ask for the proof themselves.
-  server.admit((request) => new URL(request.url).pathname.startsWith('/mcp/'));
-  server.slot('tools', (routes) =>
-    installRunRoutes(routes, { ...parts, rights, families, uses: createToolUses(), warned: createPluginWarnings() }),
-  );
+  server.admit((request) => /^\/mcp(?:\/|$)/.test(new URL(request.url).pathname));
+  server.slot('tools', (routes) => {
+    installRunRoutes(routes, { ...parts, rights, families, uses, warned: createPluginWarnings() });
+    installOutsideRoute(routes, { key, outside, uses }, state);
+  });
 }

@@ -40,7 +40,7 @@ export function buildLookTools(previews: AgentPreviews): ToolFamily {
               throw new Refusal(`${JSON.stringify(selector)} lies outside the picture at ${showSeconds(at)}.`);
             const picture = await page.pictureAt(at, { quality: 90, ...(clip && { clip }) });
             const what = `${showSeconds(at)} of ${showSeconds(page.seconds)}, film ${width}x${height}`;
-            return [await picturePart(picture, clip ? 1280 : 960), { type: 'text', text: what }];
+            return { parts: [await picturePart(picture, clip ? 1280 : 960), { type: 'text', text: what }] };
           }),
       }),
       tool({
@@ -66,10 +66,12 @@ export function buildLookTools(previews: AgentPreviews): ToolFamily {
               signal.throwIfAborted();
               pictures.push({ at, picture: await page.pictureAt(at) });
             }
-            return [
-              await makeStrip(pictures, { width, height }),
-              { type: 'text', text: `${frames} frames from ${showSeconds(start)} to ${showSeconds(end)}` },
-            ];
+            return {
+              parts: [
+                await makeStrip(pictures, { width, height }),
+                { type: 'text', text: `${frames} frames from ${showSeconds(start)} to ${showSeconds(end)}` },
+              ],
+            };
           }),
       }),
     ],

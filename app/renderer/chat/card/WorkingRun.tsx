@@ -56,6 +56,7 @@ function OutsideRequest({ job: { id }, from }: { job: AgentJob; from: string }) 
   return (
     <p role="status" className="flex items-center gap-3 text-tool text-waiting">
       <span className="flex-1">{from} asks for this</span>
+      <TextButton onClick={() => void desktop.agent.promote(id)}>Let it run</TextButton>
       <TextButton onClick={() => void desktop.agent.unqueue(id)}>Decline</TextButton>
     </p>
   );

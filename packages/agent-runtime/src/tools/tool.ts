@@ -1,4 +1,4 @@
-import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
 import { strictInput } from './strictInput.ts';
 
@@ -14,11 +14,8 @@ export interface ToolCall {
 
 export type ToolPart = { type: 'text'; text: string } | { type: 'image'; data: string; mimeType: string };
 
-/** Words, facts, or parts with pictures among them. A `Refusal` that is thrown reaches the agent as it stands. */
-export type ToolAnswer = string | object | ToolPart[];
-
-/** Makes calls that change files one step of the project's history. */
-export type Changes = (call: ToolCall, label: string, work: () => Promise<ProjectPath[]>) => Promise<void>;
+/** Words, facts, or `parts` with pictures among them. What is thrown reaches the agent as a sentence. */
+export type ToolAnswer = string | object | { parts: ToolPart[] };
 
 export interface Tool {
   /** Words with dots between them, as in "preview.frame". */
@@ -57,4 +54,14 @@ export interface ToolFamily {
   /** Asked with every request: tools come and go while an agent works. Always offered without it. */
   isOffered?: (call: Pick<ToolCall, 'project' | 'job'>) => Promise<boolean>;
   tools: Tool[];
+}
+
+/** The same tool for programs that name a project with each call. `find` refuses what is none of the person's. */
+export function forAnyProject(known: Tool, find: (projectId: string) => Promise<Folder>): Tool {
+  return tool({
+    ...known,
+    input: { projectId: z.string().min(1).describe('From projects.list'), ...known.input.shape },
+    use: async ({ projectId, ...input }, call) =>
+      known.use(input as never, { ...call, project: await find(projectId) }),
+  });
 }

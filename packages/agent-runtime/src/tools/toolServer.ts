@@ -3,12 +3,24 @@ import { WebStandardStreamableHTTPServerTransport } from '@modelcontextprotocol/
 import {
   CallToolRequestSchema,
   ErrorCode,
+  ListResourcesRequestSchema,
+  ListResourceTemplatesRequestSchema,
   ListToolsRequestSchema,
   McpError,
+  ReadResourceRequestSchema,
   type CallToolResult,
 } from '@modelcontextprotocol/sdk/types.js';
 import { z } from 'zod';
 import type { Tool, ToolAnswer, ToolCall, ToolPart } from './tool.ts';
+
+/** Facts that a program may read without a tool. */
+export interface Resource {
+  name: string;
+  /** With "{id}" in it, one for each project. */
+  uri: string;
+  description: string;
+  read: (id: string) => Promise<unknown>;
+}
 
 export interface ToolServerParts {
   /** What the client shows as the server's name. */
@@ -20,6 +32,7 @@ export interface ToolServerParts {
   /** The answer comes as a stream of events, else as one JSON text. */
   streams?: boolean;
   call: Pick<ToolCall, 'project' | 'job' | 'caller'>;
+  resources?: readonly Resource[];
   /** Stands around every use of a tool. */
   around?: (used: Tool, call: ToolCall, use: () => Promise<ToolPart[]>) => Promise<ToolPart[]>;
   /** The program at the other end, as it calls itself. */
@@ -35,8 +48,9 @@ export async function answerToolRequest(request: Request, parts: ToolServerParts
   const named = (text: string) => (underscores ? withUnderscores(text, tools) : text);
   const { server } = new McpServer(
     { name, version: '1' },
-    { instructions: named(instructions), capabilities: { tools: {} } },
+    { instructions: named(instructions), capabilities: { tools: {}, ...(parts.resources && { resources: {} }) } },
   );
+  if (parts.resources) serveResources(server, parts.resources);
   server.setRequestHandler(ListToolsRequestSchema, () => ({
     tools: tools.map((tool) => ({
       name: named(tool.name),
@@ -72,19 +86,43 @@ export async function answerToolRequest(request: Request, parts: ToolServerParts
   }
 }
 
+const mimeType = 'application/json';
+
+function serveResources(server: McpServer['server'], resources: readonly Resource[]) {
+  const isTemplate = ({ uri }: Resource) => uri.includes('{id}');
+  const told = ({ name, description }: Resource) => ({ name, description, mimeType });
+  server.setRequestHandler(ListResourcesRequestSchema, () => ({
+    resources: resources.filter((one) => !isTemplate(one)).map((one) => ({ ...told(one), uri: one.uri })),
+  }));
+  server.setRequestHandler(ListResourceTemplatesRequestSchema, () => ({
+    resourceTemplates: resources.filter(isTemplate).map((one) => ({ ...told(one), uriTemplate: one.uri })),
+  }));
+  server.setRequestHandler(ReadResourceRequestSchema, async ({ params: { uri } }) => {
+    for (const resource of resources) {
+      const [before, after] = resource.uri.split('{id}') as [string, string?];
+      const isMeant = after === undefined ? uri === before : uri.startsWith(before) && uri.endsWith(after);
+      if (!isMeant) continue;
+      const id = decodeURIComponent(uri.slice(before.length, uri.length - (after?.length ?? 0)));
+      return { contents: [{ uri, mimeType, text: JSON.stringify(await resource.read(id)) }] };
+    }
+    throw new McpError(ErrorCode.InvalidParams, `There is no resource ${uri}.`);
+  });
+}
+
 function withUnderscores(text: string, tools: readonly Tool[]): string {
   return tools.reduce((words, { name }) => words.replaceAll(name, name.replaceAll('.', '_')), text);
 }
 
-/** Each fault with the input that it is about, in the words of a sentence. */
+/** Each fault with the input that it is about; a wrong name first, since it explains the missing one. */
 function inputProblem({ issues }: z.ZodError): string {
   return issues
+    .toSorted((a, b) => Number(b.code === 'unrecognized_keys') - Number(a.code === 'unrecognized_keys'))
     .map(({ message, path }) => (path.length ? `${path.map(String).join('.')}: ${message}` : message))
     .join('. ');
 }
 
 function partsOf(answer: ToolAnswer): ToolPart[] {
-  if (Array.isArray(answer)) return answer as ToolPart[];
+  if (typeof answer === 'object' && 'parts' in answer) return answer.parts;
   return [{ type: 'text', text: typeof answer === 'string' ? answer : JSON.stringify(answer) }];
 }
 

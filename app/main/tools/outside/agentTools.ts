@@ -1,0 +1,137 @@
+import { pickEngine } from '@vantora/agent-runtime/agents/checks/engineList.ts';
+import { readRequestDetails } from '@vantora/agent-runtime/runs/readRequest.ts';
+import { type Detail, jobAnswer, jobsAnswer } from '@vantora/agent-runtime/tools/jobBrief.ts';
+import { type ToolCall, type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
+import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { z } from 'zod';
+import type { AgentService } from '../../agents/agentService.ts';
+import { heldAs } from '@vantora/agent-runtime/projects/projectHolds.ts';
+
+export const waitingNote =
+  "Waiting for the person: nothing runs until they address it in the project's chat. agent.wait follows it from there.";
+
+const longestWait = 300;
+const detail = z
+  .enum(['short', 'full'])
+  .default('short')
+  .describe('short: state, message and changed files. full: every field and the step log.');
+const jobId = z.string().min(1).describe('From agent.run or agent.jobs');
+
+/** Handing work to the app's own agents. Nothing that an outside program asks for runs by itself. */
+export function buildAgentTools(agents: AgentService, linkTo: (project: Folder) => string) {
+  const { chatStore, choice, engines, table } = agents;
+
+  async function ask({ project, caller = 'another app' }: ToolCall, instruction: string, engine?: string) {
+    const held = heldAs(project);
+    if (held) throw new Refusal(`This project is being ${held}. Try again when that's done.`);
+    await agents.open(project);
+    const last = table.list(project).find(({ kind }) => kind === 'run')?.engine;
+    const [rows, { engine: usual, own, picks }, chatStart] = await Promise.all([
+      engines.rows(),
+      choice.read(),
+      chatStore.current(project),
+    ]);
+    const picked = pickEngine(rows, engine, [last, usual]);
+    const program = own.find(({ id }) => id === picked);
+    const request = {
+      ...readRequestDetails(picks[picked] ?? {}),
+      projectPath: project,
+      instruction,
+      engine: picked,
+      from: caller,
+    };
+    const id = table.enqueue({ ...request, ...(chatStart && { chatStart }), ...(program && { program }) });
+    return { jobId: id, status: 'waiting', note: waitingNote, browserUrl: linkTo(project) };
+  }
+
+  function find(id: string, problem: string): AgentJob {
+    const job = table.show(id);
+    if (!job) throw new Refusal(problem);
+    return job;
+  }
+
+  /** When it has ended, or the time is up. */
+  async function settled(id: string, seconds: number, signal: AbortSignal): Promise<AgentJob> {
+    const job = find(
+      id,
+      `No agent job ${JSON.stringify(id)} in this app session. If agent.run or comments.post gave it before the app restarted, the request was not run: send it again. An export's jobId (from render.start) is followed with render.wait; an agent run's comes from agent.run or agent.jobs.`,
+    );
+    if (!isLive(job)) return job;
+    const over = new AbortController();
+    await new Promise<void>((settle) => {
+      const limit = setTimeout(settle, seconds * 1000).unref();
+      const deaf = table.onEvent((event) => {
+        if (event.job.id === id && !isLive(event.job)) settle();
+      });
+      signal.addEventListener('abort', () => settle(), { signal: over.signal });
+      over.signal.addEventListener('abort', () => {
+        clearTimeout(limit);
+        deaf();
+      });
+    }).finally(() => over.abort());
+    return table.show(id) ?? job;
+  }
+
+  const inProject: ToolFamily = {
+    tools: [
+      tool({
+        name: 'agent.run',
+        teaches:
+          "Hand an instruction to the app's own agent as a separate run that the person sees. It waits in the project's chat until they address it; follow it with agent.wait. Leave `engine` unset to use the agent they chose. To make an edit yourself, use file.read and file.write.",
+        looksOnly: false,
+        input: {
+          instruction: z.string().trim().min(1).max(20_000),
+          engine: z.string().optional(),
+        },
+        use: ({ instruction, engine }, call) => ask(call, instruction, engine),
+      }),
+      tool({
+        name: 'agent.jobs',
+        teaches:
+          'The agent runs of a film, newest first: the latest 20 with state and message. `since` keeps only those that started later.',
+        input: { limit: z.int().min(1).optional(), since: z.number().min(0).default(0), detail },
+        async use({ detail: much, limit, since }, { project }) {
+          await agents.open(project);
+          return jobsAnswer(table.list(project), { since, detail: much as Detail, ...(limit && { limit }) });
+        },
+      }),
+    ],
+  };
+  const anywhere: ToolFamily = {
+    tools: [
+      tool({
+        name: 'agent.wait',
+        teaches:
+          'Wait until an agent job finishes (done, failed or cancelled), up to timeoutSec. Call again while it still waits for the person or runs.',
+        input: { jobId, timeoutSec: z.number().min(1).max(longestWait).default(longestWait), detail },
+        use: async ({ jobId: id, timeoutSec, detail: much }, { signal }) =>
+          jobAnswer(await settled(id, timeoutSec, signal), much as Detail),
+      }),
+      tool({
+        name: 'agent.steer',
+        teaches:
+          "Ask for a correction to an agent job. Like agent.run it waits in the project's chat until the person addresses it, then it follows the job; use agent.wait on the job id that you get.",
+        looksOnly: false,
+        input: { jobId, text: z.string().trim().min(1).max(20_000) },
+        use({ jobId: id, text }, call) {
+          const { engine, projectPath: project } = find(
+            id,
+            `No job with id ${JSON.stringify(id)}. Use an id from agent.jobs.`,
+          );
+          return ask({ ...call, project }, text, engine);
+        },
+      }),
+      tool({
+        name: 'agent.cancel',
+        teaches: 'Cancel a queued or running agent job.',
+        looksOnly: false,
+        input: { jobId },
+        use: async ({ jobId: id }) => ({ cancelled: table.cancel(id, { by: 'outside' }) }),
+      }),
+    ],
+  };
+  return { inProject, anywhere };
+}

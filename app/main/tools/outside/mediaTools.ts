@@ -1,0 +1,65 @@
+import { readHandover } from '@vantora/agent-runtime/media/readHandover.ts';
+import { type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { inDialog } from '@vantora/system/reports/inDialog.ts';
+import { lstat, realpath } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { z } from 'zod';
+import type { ListProjectMedia } from '../../media/mediaList.ts';
+import type { MediaService } from '../../media/mediaService.ts';
+import type { Host } from '../../start/host.ts';
+
+interface MediaToolParts {
+  media: Pick<MediaService, 'importInto'>;
+  list: ListProjectMedia;
+  shell: Pick<Host['shell'], 'dialogs' | 'can'>;
+}
+
+/** Material of films: what there is, and what the person lets in. */
+export function buildMediaTools({ media, list, shell }: MediaToolParts): ToolFamily {
+  /** A program may name any file of this computer; only the person's own yes brings one into a film. */
+  async function ask(path: string, project: Folder, caller: string): Promise<string> {
+    const refusal = new Refusal(`${JSON.stringify(basename(path))} was not imported: the person has not allowed it.`);
+    const facts = await lstat(path).catch(() => undefined);
+    if (!facts || facts.isSymbolicLink() || !shell.can('dialogs')) throw refusal;
+    const real = await realpath(path);
+    const { button } = await inDialog(() =>
+      shell.dialogs.message({
+        kind: 'question',
+        message: `Let ${caller} copy ${facts.isDirectory() ? 'this folder' : 'this file'} into “${basename(project)}”?`,
+        detail: real,
+        buttons: ['Cancel', 'Copy'],
+        cancel: 0,
+      }),
+    );
+    // It must still be what the person has read.
+    const now = await lstat(path).catch(() => undefined);
+    if (button !== 1 || !now || now.isSymbolicLink() || (await realpath(path)) !== real) throw refusal;
+    return real;
+  }
+
+  return {
+    tools: [
+      tool({
+        name: 'media.list',
+        teaches:
+          "List an open project's media; usedCount counts only what the video plays. `missing` true: the video uses the file but it is gone. Prefer what is there to new material.",
+        input: {},
+        use: async (_input, { project }) => list(project),
+      }),
+      tool({
+        name: 'media.import',
+        teaches: "Copy files the person chose or dropped into a project's assets folder. They are asked first.",
+        looksOnly: false,
+        input: { filePaths: z.array(z.string().min(1).max(4000)).min(1).max(50).describe('Absolute paths') },
+        async use({ filePaths }, { project, signal, caller = 'another app' }) {
+          const paths: string[] = [];
+          for (const path of filePaths) paths.push(await ask(path, project, caller));
+          const { files } = await readHandover(paths);
+          return media.importInto({ project, files, signal, step: {}, onProgress: () => undefined });
+        },
+      }),
+    ],
+  };
+}

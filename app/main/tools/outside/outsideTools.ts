@@ -1,0 +1,61 @@
+import { forAnyProject, type Tool, type ToolFamily } from '@vantora/agent-runtime/tools/tool.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { join } from 'node:path';
+import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
+import { createMediaList } from '../../media/mediaList.ts';
+import { mediaOf } from '../../media/mediaService.ts';
+import { projectsOf } from '../../projects/projectService.ts';
+import { rendersOf } from '../../render/renderService.ts';
+import type { Host } from '../../start/host.ts';
+import type { ToolParts } from '../toolParts.ts';
+import { buildAgentTools } from './agentTools.ts';
+import { buildGuideTools } from './guideTools.ts';
+import { buildMediaTools } from './mediaTools.ts';
+import { buildPlaceTools } from './placeTools.ts';
+import { buildProjectTools } from './projectTools.ts';
+import { buildRenderTools } from './renderTools.ts';
+
+/** What programs of the person's own choice may do. `shared` are the tools that running agents have as well. */
+export function buildOutsideTools(host: Host, parts: ToolParts, shared: readonly ToolFamily[]) {
+  const { emit, links, mainWindow, paths, server, shell } = host;
+  const { agents, studio } = parts;
+  const projects = projectsOf(host);
+  const list = createMediaList({
+    media: studio.media,
+    keptIn: join(paths.data, 'tool-media-facts.json'),
+    onLearned: () => undefined,
+  });
+  const linkTo = (dir: Folder, at = 0) => links.toProject(projects.open.register(dir), at);
+
+  async function find(projectId: string): Promise<Folder> {
+    const project = await projects.open.byId(projectId);
+    if (!project) throw new Refusal(`No project with id ${JSON.stringify(projectId)}. projects.list has the ids.`);
+    return project.dir;
+  }
+  async function show(project: Folder, at: number) {
+    const address = `${server.baseUrl}?host=1&project=${projectIdOf(project)}&t=${Math.max(0, Math.floor(at))}`;
+    if (shell.can('windows') && (await mainWindow.show())) emit('ui:navigate', address);
+    return { browserUrl: linkTo(project, at) };
+  }
+
+  const files = buildProjectTools(projects, studio);
+  const work = buildAgentTools(agents, linkTo);
+  const films = buildRenderTools(rendersOf(host), async (project) => projects.describe(project));
+  const anywhere = [files.anywhere, work.anywhere, films.anywhere, buildGuideTools(join(paths.resources, 'skills'))];
+  const inProject = [
+    files.inProject,
+    ...shared,
+    buildMediaTools({ media: mediaOf(host), list, shell }),
+    work.inProject,
+    films.inProject,
+    buildPlaceTools(studio, show),
+  ];
+  const tools: Tool[] = [
+    ...anywhere.flatMap((family) => family.tools),
+    ...inProject.flatMap((family) => family.tools).map((tool) => forAnyProject(tool, find)),
+  ];
+  return { tools, list, find, recent: () => projects.home.list() };
+}
+
+export type OutsideTools = ReturnType<typeof buildOutsideTools>;

@@ -1,0 +1,100 @@
+import { type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { isProtected, listFiles } from '@vantora/studio-server/files/projectFiles.ts';
+import { readInside } from '@vantora/system/files/insideProject.ts';
+import { contentVersion } from '@vantora/system/files/contentVersion.ts';
+import { z } from 'zod';
+import type { ProjectService } from '../../projects/projectService.ts';
+import type { StudioService } from '../../studio/studioService.ts';
+
+const mostText = 400_000;
+const file = z.string().min(1).max(1000).describe('Path in the project, as in "index.html"');
+
+/** Finding the person's films, and reading and writing their files. */
+export function buildProjectTools(
+  projects: Pick<ProjectService, 'home'>,
+  { writes }: Pick<StudioService, 'writes'>,
+): {
+  anywhere: ToolFamily;
+  inProject: ToolFamily;
+} {
+  async function checkFile(project: Folder, path: string) {
+    const bytes = await readInside(project, path).catch(() => undefined);
+    if (!bytes)
+      throw new Refusal(`There is no file ${JSON.stringify(path)} in this project. file.list names them all.`);
+    if (bytes.includes(0) || bytes.length > mostText) throw new Refusal(`${JSON.stringify(path)} is no text to read.`);
+    return bytes.toString('utf8');
+  }
+  return {
+    anywhere: {
+      tools: [
+        tool({
+          name: 'projects.list',
+          teaches:
+            "The person's films, the last opened first, each with the id that every other tool wants. Match the words of the request with a name; when two could be meant, ask.",
+          input: { search: z.string().max(200).optional().describe('A part of the name') },
+          async use({ search = '' }) {
+            const list = await projects.home.list();
+            const found = list.filter(({ name }) => name.toLowerCase().includes(search.toLowerCase()));
+            return found.slice(0, 50).map(({ id, name, openedAt, path }) => ({ id, name, openedAt, path }));
+          },
+        }),
+      ],
+    },
+    inProject: {
+      tools: [
+        tool({
+          name: 'file.list',
+          teaches: 'The files of a film. index.html is the film itself, compositions/ holds its scenes.',
+          input: {},
+          use: async (_input, { project }) =>
+            (await listFiles(project))
+              .slice(0, 2000)
+              .map(({ path, size }) => `${path} (${size} bytes)`)
+              .join('\n'),
+        }),
+        tool({
+          name: 'file.read',
+          teaches:
+            'Read a text file of a film, with the version that file.write wants. Read skill.read once before you change a film for the first time.',
+          input: { file },
+          async use({ file: path }, { project }) {
+            const text = await checkFile(project, path);
+            const facts = JSON.stringify({ file: path, version: contentVersion(text) });
+            return { parts: [facts, text].map((part) => ({ type: 'text', text: part })) };
+          },
+        }),
+        tool({
+          name: 'file.write',
+          teaches:
+            'Change a text file of a film. The person sees it at once and can take it back as one step. Prefer `replace` with a piece of the file that stands there exactly once; `text` writes the whole file. Change only what was asked for, then look at it with preview.frame.',
+          looksOnly: false,
+          input: {
+            file,
+            version: z.string().optional().describe('From file.read; refuses when somebody has changed the file since'),
+            replace: z.strictObject({ old: z.string().min(1), new: z.string() }).optional(),
+            text: z.string().max(mostText).optional(),
+            label: z.string().min(1).max(80).describe('What changes, in a few words for the person: "Larger title"'),
+          },
+          async use({ file: path, version, replace, text, label }, { project, caller }) {
+            if (isProtected(path)) throw new Refusal(`${JSON.stringify(path)} belongs to Vantora and stays as it is.`);
+            if ((replace === undefined) === (text === undefined)) throw new Refusal('Give either `replace` or `text`.');
+            const before = replace
+              ? await checkFile(project, path)
+              : await readInside(project, path).then(String, () => null);
+            if (version !== undefined && version !== (before === null ? undefined : contentVersion(before)))
+              throw new Refusal(`${JSON.stringify(path)} has changed since you read it. Read it again.`);
+            if (replace && before!.split(replace.old).length !== 2)
+              throw new Refusal('`old` must stand in the file exactly once, letter for letter.');
+            const after = replace ? before!.replace(replace.old, () => replace.new) : text!;
+            const who = { kind: 'outside' as const, ...(caller && { name: caller }) };
+            const written = await writes.write(project, { label }, [{ path, before, after }], { who });
+            if (!written.ok) throw new Refusal(`${JSON.stringify(path)} has just been changed. Read it again.`);
+            return { changed: written.files[0]!.changed, version: written.files[0]!.version };
+          },
+        }),
+      ],
+    },
+  };
+}

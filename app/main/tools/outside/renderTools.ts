@@ -1,0 +1,77 @@
+import { type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { z } from 'zod';
+import { readOrder, usualOrder } from '../../render/renderOrders.ts';
+import type { RenderService } from '../../render/renderService.ts';
+
+const longestWait = 300;
+
+/** Films as files. */
+export function buildRenderTools(
+  service: RenderService,
+  describe: (project: Folder) => Promise<{ id: string; name: string }>,
+): { inProject: ToolFamily; anywhere: ToolFamily } {
+  const { renders } = service;
+  return {
+    inProject: {
+      tools: [
+        tool({
+          name: 'render.start',
+          teaches:
+            "Export a film to the person's export folder. Without settings it gets those of the last export, which is nearly always what they want. Check the film first: an export takes minutes. Follow it with render.wait.",
+          looksOnly: false,
+          input: {
+            settings: z
+              .strictObject({
+                format: z.enum(['mp4', 'webm', 'mov']),
+                fps: z.number().min(1).max(120),
+                quality: z.enum(['draft', 'standard', 'high']),
+              })
+              .optional(),
+          },
+          async use({ settings }, { project }) {
+            const film = { ...(await describe(project)), dir: project };
+            const order = settings
+              ? await readOrder(film, { ...settings, entry: 'mcp' })
+              : await usualOrder(service, film, 'mcp');
+            return { jobId: renders.start(order), status: 'rendering' };
+          },
+        }),
+      ],
+    },
+    anywhere: {
+      tools: [
+        tool({
+          name: 'render.wait',
+          teaches: 'Wait until an export is done, up to timeoutSec; then it answers the path of the saved film.',
+          input: {
+            jobId: z.string().min(1).describe('From render.start'),
+            timeoutSec: z.number().min(1).max(longestWait).default(longestWait),
+          },
+          async use({ jobId, timeoutSec }, { signal }) {
+            const state = () => renders.stateOf(jobId);
+            if (!state() && !renders.endOf(jobId)) throw new Refusal(`No export with id ${JSON.stringify(jobId)}.`);
+            await new Promise<void>((settle) => {
+              const deaf = renders.watch(jobId, () => renders.endOf(jobId) && over());
+              const limit = setTimeout(over, timeoutSec * 1000).unref();
+              function over() {
+                clearTimeout(limit);
+                deaf();
+                signal.removeEventListener('abort', over);
+                settle();
+              }
+              signal.addEventListener('abort', over);
+              if (renders.endOf(jobId)) over();
+            });
+            const end = renders.endOf(jobId);
+            const { error, progress, stage } = state() ?? {};
+            return end
+              ? { status: end.status, ...(end.path && { path: end.path }), ...(error && { error }) }
+              : { status: 'rendering', progress, stage };
+          },
+        }),
+      ],
+    },
+  };
+}
