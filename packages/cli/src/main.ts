@@ -4,6 +4,7 @@ import { parseArgs } from 'node:util';
 import { failureLine } from '@vantora/studio-contracts/render/toolLines.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 
+import { isAppStep, runAppStep } from './appStep.ts';
 import { browserCommand } from './commands/browser.ts';
 import { checkCommand } from './commands/check.ts';
 import { type Command, helpOf, parserOptions } from './commands/command.ts';
@@ -45,6 +46,7 @@ async function main([word = '--help', ...rest]: string[]): Promise<number> {
     process.stdout.write(`${asked ? helpOf(asked) : overview}\n`);
     return 0;
   }
+  if (isAppStep(name) && !rest.some((arg) => arg === '--help' || arg === '-h')) return runAppStep(name, rest);
   const command = commands[name];
   if (!command) throw new Refusal(`There is no command "${word}". "vantora --help" lists them all.`);
   const help = { type: 'boolean', short: 'h' } as const;

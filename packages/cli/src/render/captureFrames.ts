@@ -97,11 +97,17 @@ export async function captureFrames(parts: CaptureParts): Promise<void> {
     await add();
   }
 
-  async function add() {
-    const lane = await openLane();
-    lanes.push(lane);
-    if (isOver()) return;
-    start(lane);
+  async function add(tries = 3): Promise<void> {
+    try {
+      const lane = await openLane();
+      lanes.push(lane);
+      if (!isOver()) start(lane);
+    } catch (reason) {
+      if (isOver()) return;
+      if (tries > 1) return add(tries - 1);
+      const sentence = 'The browser keeps stopping while it loads the film. Close other programs, then render again.';
+      throw new RenderFailure('browser_failed', sentence, { cause: reason });
+    }
   }
 
   function start(lane: Lane) {

@@ -40,8 +40,11 @@ export function checkPictures(session: FilmSession, { frames, rate, pixels }: Ch
     [...chosen].map((frame) => [frame, new Promise<Uint8Array>((done) => drawn.set(frame, done))] as const),
   );
   let failure: unknown;
-  const passed = compare();
-  passed.catch((reason: unknown) => (failure = reason));
+  const passed = compare().catch((reason: unknown) => {
+    // A check that could not be made, for instance since its page has crashed, holds up nothing.
+    if (reason instanceof PicturesDiffer) throw (failure = reason);
+  });
+  passed.catch(() => {}); // told by `note`, or at the end
   return {
     passed,
     /** Takes every picture, and fails as soon as one was found wrong. */

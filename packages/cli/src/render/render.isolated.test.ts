@@ -1,0 +1,180 @@
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
+import { type ProcessRow, listProcesses, treeOf } from '@vantora/system/process/processTable.ts';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+import { type RenderRequest, renderFilm } from './renderFilm.ts';
+
+const place = mkdtempSync(join(tmpdir(), 'vantora-render-'));
+const film = join(place, 'film');
+const rate = { num: 30, den: 1 };
+const bits = 8;
+
+/** Each clip shows its frame's number as eight squares, the lowest bit at the left; so does the page, in its first row. */
+const clips = [
+  { name: '25', fps: 25, attributes: 'data-start="0" data-duration="2"', at: (t: number) => t },
+  { name: '30', fps: 30, attributes: 'data-start="0.5" data-duration="1" data-media-start="1.3"', at: (t: number) => t - 0.5 + 1.3 }, // prettier-ignore
+  { name: '60000/1001', fps: 60_000 / 1001, attributes: 'data-start="0" data-duration="2" data-media-start="1"', at: (t: number) => t + 1 }, // prettier-ignore
+  { name: '30', fps: 30, attributes: 'data-start="0" data-duration="2" data-playback-rate="0.5"', at: (t: number) => t / 2 }, // prettier-ignore
+  { name: '30', fps: 30, attributes: 'data-start="0" data-duration="2" data-media-start="2.5" loop', at: (t: number) => 2.5 + (t % 0.5) }, // prettier-ignore
+];
+
+beforeAll(async () => {
+  mkdirSync(film);
+  for (const fps of new Set(clips.map(({ name }) => name))) {
+    const squares = Array.from(
+      { length: bits },
+      (_, bit) => `drawbox=x=${bit * 20}:y=0:w=20:h=20:color=white:t=fill:enable='mod(floor(n/${2 ** bit}),2)'`,
+    );
+    const inputs = [
+      '-f',
+      'lavfi',
+      '-i',
+      `color=black:s=160x20:r=${fps}:d=3`,
+      '-f',
+      'lavfi',
+      '-i',
+      "aevalsrc='sin(6283*t)*between(t,1,1.1)':d=3",
+    ];
+    const filters = ['-vf', squares.join()];
+    const coding = ['-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p', '-g', '12'];
+    await runFfmpeg([...inputs, ...filters, ...coding, join(film, `${fps.replace('/', '-')}.mp4`)]);
+  }
+  const videos = clips.map(
+    ({ name, attributes }, row) =>
+      `<video style="top:${20 + row * 20}px" src="${name.replace('/', '-')}.mp4" ${attributes} ${row ? 'muted' : ''}></video>`,
+  );
+  writeFileSync(
+    join(film, 'index.html'),
+    `<style>body { background: black } video, i { position: absolute; left: 0; height: 20px } i { width: 20px; background: white }</style>
+    <div data-composition-id="film" data-width="160" data-height="120" data-duration="2">${videos.join('')}
+      ${Array.from({ length: bits }, (_, bit) => `<i style="left:${bit * 20}px"></i>`).join('')}</div>
+    <script>
+      const squares = [...document.querySelectorAll('i')];
+      // From its second second on the page stands still.
+      const show = (time) => squares.forEach((square, bit) => (square.style.opacity = (Math.min(30, Math.round(time * 30)) >> bit) & 1));
+      window.__timelines = { film: { duration: () => 2, seek: show, pause() {} } };
+    </script>`,
+  );
+});
+afterAll(() => rmSync(place, { recursive: true }));
+
+function render(options: Partial<RenderRequest> = {}) {
+  return renderFilm({
+    folder: film,
+    output: join(place, 'film.mp4'),
+    rate,
+    encoding: { format: 'mp4', quality: 'standard', proresProfile: 'standard' },
+    signal: new AbortController().signal,
+    tell: () => {},
+    warn: () => {},
+    ...options,
+  });
+}
+
+/** For each frame the page's number and those of the clips; and a mark of all its pixels. */
+async function numbersIn(file: string) {
+  const { output } = await runFfmpeg(['-i', file, '-f', 'rawvideo', '-pix_fmt', 'gray', 'pipe:1']);
+  const size = 160 * 120;
+  const numbers = Array.from({ length: output.length / size }, (_, frame) =>
+    Array.from({ length: clips.length + 1 }, (_row, row) => {
+      const pixel = frame * size + (row * 20 + 10) * 160 + 10;
+      return Array.from({ length: bits }, (_bit, bit) => (output[pixel + bit * 20]! > 128 ? 2 ** bit : 0)).reduce(
+        (sum, value) => sum + value,
+      );
+    }),
+  );
+  return { numbers, mark: createHash('sha1').update(output).digest('hex') };
+}
+
+const commandsBelow = (rows: ProcessRow[]) =>
+  treeOf(process.pid, rows).flatMap(({ pid }) => {
+    const { stdout } = spawnSync('ps', ['-o', 'args=', '-p', String(pid)], { encoding: 'utf8' });
+    return stdout && !stdout.includes('<defunct>') ? [{ pid, command: stdout }] : [];
+  });
+
+const expected = Array.from({ length: 60 }, (_, frame) => {
+  const t = frame / 30;
+  const seen = clips.map(({ fps, at, attributes }) => {
+    const isOn = !attributes.includes('"0.5" data-duration="1"') || (t >= 0.5 && t < 1.5);
+    return isOn ? Math.floor(at(t) * fps + 1e-3) : 0;
+  });
+  return [Math.min(30, frame), ...seen];
+});
+
+test('every frame shows its moment, however many pages draw, and the sound is in step', async () => {
+  await render({ workers: 1 });
+  const alone = await numbersIn(join(place, 'film.mp4'));
+  expect(alone.numbers).toEqual(expected);
+  await render({ workers: 4 });
+  expect((await numbersIn(join(place, 'film.mp4'))).mark).toBe(alone.mark);
+
+  const { output } = await runFfmpeg([
+    '-i',
+    join(place, 'film.mp4'),
+    '-f',
+    's16le',
+    '-ac',
+    '1',
+    '-ar',
+    '8000',
+    'pipe:1',
+  ]);
+  const samples = new Int16Array(output.buffer, output.byteOffset, output.length / 2);
+  expect(samples.findIndex((sample) => Math.abs(sample) > 1000) / 8000).toBeCloseTo(1, 2);
+}, 90_000);
+
+test('a page that crashes is replaced, and no frame is lost', async () => {
+  let crashed = false;
+  await render({
+    workers: 2,
+    tell({ code, done }) {
+      if (code !== 'capture' || done! < 10 || crashed) return;
+      crashed = true;
+      void listProcesses().then((rows) => {
+        const pages = commandsBelow(rows).filter(({ command }) => command.includes('--type=renderer'));
+        process.kill(pages.at(-1)!.pid, 'SIGKILL');
+      });
+    },
+  });
+  expect(crashed).toBe(true);
+  expect((await numbersIn(join(place, 'film.mp4'))).numbers).toEqual(expected);
+}, 90_000);
+
+test('a render that is stopped leaves neither files nor processes', async () => {
+  const folder = join(place, 'stopped');
+  const stop = new AbortController();
+  const reason = new Error('enough');
+  const ended = render({
+    output: join(folder, 'film.mp4'),
+    signal: stop.signal,
+    tell: ({ code }) => code === 'capture' && stop.abort(reason),
+  });
+  await expect(ended).rejects.toBe(reason);
+  expect(readdirSync(folder)).toEqual([]);
+  const left = commandsBelow(await listProcesses()).map(({ command }) => command);
+  expect(left.filter((command) => /chrom|ffmpeg/.test(command))).toEqual([]);
+}, 90_000);
+
+test.each([
+  { why: 'a missing video', body: '<video src="gone.mp4" data-start="0" data-duration="1"></video>', code: 'source_missing', sentence: 'The video gone.mp4 is missing.' }, // prettier-ignore
+  { why: 'a missing picture', body: '<img src="gone.png">', code: 'IMAGE_MISSING_FROM_FRAME', sentence: 'Frame 0 shows gone.png, which failed to load, so the render stopped' }, // prettier-ignore
+  { why: 'a broken script', body: '<script>let x = ;</script>', code: 'broken_film', sentence: 'The script of index.html does not run: unexpected token in line 1.' }, // prettier-ignore
+])(
+  '$why ends the render with a sentence',
+  async ({ body, code, sentence }) => {
+    const folder = join(place, code);
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(
+      join(folder, 'index.html'),
+      `<div data-composition-id="film" data-width="160" data-height="120" data-duration="1">${body}</div>`,
+    );
+    await expect(render({ folder })).rejects.toMatchObject({ code, message: sentence });
+  },
+  60_000,
+);
