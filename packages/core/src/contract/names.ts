@@ -61,6 +61,9 @@ export const COMPOSITION_ATTRIBUTES = {
   motionBlur: 'data-motion-blur',
   motionBlurEvents: 'data-motion-blur-events',
   motionBlurShutter: 'data-motion-blur-shutter',
+  motionBlurPhase: 'data-motion-blur-phase',
+  motionBlurSamples: 'data-motion-blur-samples',
+  motionBlurTier: 'data-motion-blur-tier',
 
   /** Stable across versions of a file: {@link freshEditId}. */
   editId: 'data-vna-id',

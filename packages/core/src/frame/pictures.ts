@@ -30,6 +30,11 @@ export function pictureRequests({ page, runtime, handles }: { page: Document; ru
         element instanceof HTMLCanvasElement;
       return isPicture ? createImageBitmap(element) : null;
     },
+    grade(handle, grade, effect) {
+      const element = handles.element(handle);
+      if (element) runtime.tryGrade(element, grade, effect);
+      return element ? (true as const) : null;
+    },
     'stage-elements'() {
       const keys = new Map<Element, string>();
       const all = [...page.body.querySelectorAll<HTMLElement>('*')].filter((element) => !element.closest(SKIPPED));

@@ -15,7 +15,7 @@ import { authoredAttributes, createTargetFinder, fileScope, sourceOf } from './s
 
 const LONGEST_TEXT = 2_000;
 const NO_LAYER =
-  'script, style, link, meta, template, source, track, br, defs, defs *, vna-audio-group, vna-color-group, audio';
+  'script, style, link, meta, template, source, track, br, defs, defs *, vna-audio-group, vna-color-group, vna-picture, vna-picture *, audio';
 const PART_OF_TEXT = new Set(['B', 'I', 'U', 'S', 'EM', 'STRONG', 'SMALL', 'MARK', 'SUB', 'SUP', 'A', 'WBR']);
 
 interface Parts {

@@ -101,8 +101,10 @@ const counts = (value: number) => Math.abs(value) > COUNTS;
 
 /** Whether a grade changes any pixel. */
 export function isVnaColorGradingActive(grade: ColorGrading | null): boolean {
-  if (!grade) return false;
-  if (spatialStagesOf(grade).length > 0) return true;
+  return grade !== null && (spatialStagesOf(grade).length > 0 || changesColors(grade));
+}
+
+export function changesColors(grade: ColorGrading): boolean {
   if (grade.intensity === 0) return false;
   return (
     (grade.lut !== null && grade.lut.intensity !== 0) ||

@@ -1,3 +1,10 @@
+import { PAGE_GLOBALS } from '../marks.ts';
+
+/** What a film's script draws by itself, listed in the page for whoever moves it. */
+interface SeekableAnimation {
+  seek: (milliseconds: number) => unknown;
+}
+
 /**
  * CSS and Web animations, held paused and moved with the film. `clipStartOf` tells when the clip that an element belongs
  * to enters, from where its animations count.
@@ -27,6 +34,9 @@ export function createAnimations(page: Document, clipStartOf: (element: Element)
     }
   };
 
+  const others = () =>
+    (page.defaultView as unknown as { [PAGE_GLOBALS.anime]?: SeekableAnimation[] })[PAGE_GLOBALS.anime];
+
   return {
     /** The document has changed, so that new animations may run in it. */
     begun,
@@ -36,6 +46,7 @@ export function createAnimations(page: Document, clipStartOf: (element: Element)
         if (!targetOf(animation)?.isConnected || animation.playState === 'idle') held.delete(animation);
         else animation.currentTime = (time - start) * 1000;
       }
+      for (const other of others() ?? []) other.seek(time * 1000);
     },
     stop() {
       page.removeEventListener('animationstart', begun, true);

@@ -55,6 +55,8 @@ export function createDiagnostics(page: Window, post: Post, rescue: (element: HT
   page.addEventListener('error', failed, true);
   page.addEventListener('unhandledrejection', rejected);
   return {
+    /** A look that cannot be shown, and why. */
+    tell: (sentence: string) => tell('runtime_look_failed', sentence),
     callbackFailed(prefix: string, failure: unknown) {
       const message = `A callback of this film has failed: ${sentence(failure)}`;
       if (!told.has(`scene_callback_error${message}`)) console.error(prefix, failure);

@@ -5,6 +5,8 @@ export interface TimelineLike {
   totalDuration?: () => number;
   time?: () => number;
   pause?: () => unknown;
+  /** Its parts, nested ones too. */
+  getChildren?: () => { targets?: () => unknown[] }[];
   /** Set by the library when the timeline was put into another one. */
   parent?: unknown;
 }

@@ -25,6 +25,7 @@ export function offerGlobals(page: CompositionPage, runtime: Runtime) {
   const globals: [string, unknown][] = [
     [PAGE_GLOBALS.player, player],
     [PAGE_GLOBALS.timeline, timeline],
+    [PAGE_GLOBALS.motionBlur, { report: runtime.motionBlur }],
     [PAGE_GLOBALS.runtime, { seek: runtime.seek, redraw: runtime.redraw, data: runtime.data }],
   ];
   runtime.registry();

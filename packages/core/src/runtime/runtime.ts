@@ -1,11 +1,13 @@
 import { PREVIEW_PROTOCOL, type PreviewCommand } from '@vantora/studio-contracts/preview/messages.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
-import { CAPTURE_MODE, PAGE_MODE_META } from '../marks.ts';
+import { CAPTURE_MODE, PAGE_DEVICE_SCALE_GLOBAL, PAGE_MODE_META, PAGE_MOTION_BLUR_OFF_GLOBAL } from '../marks.ts';
 import { createAnimations } from './animations.ts';
 import { createPost, hearCommands } from './bridge.ts';
 import { createDiagnostics } from './diagnostics.ts';
 import { filmSeconds } from './filmSeconds.ts';
 import { createHealth } from './health.ts';
+import { createGrading } from './looks/grading.ts';
+import { createMotionBlur } from './looks/motionBlur.ts';
 import { createMedia } from './media.ts';
 import { holdBack } from './mediaLoading.ts';
 import { quantizeSeekTime } from './mediaElementTime.ts';
@@ -30,6 +32,9 @@ export interface CompositionPage extends Window {
   /** It takes commands; and its first picture is whole, files included. */
   __playerReady?: boolean;
   __renderReady?: boolean;
+  /** Set by captures that are taken larger than the film. */
+  [PAGE_DEVICE_SCALE_GLOBAL]?: number;
+  [PAGE_MOTION_BLUR_OFF_GLOBAL]?: boolean;
 }
 
 export function createRuntime(page: CompositionPage) {
@@ -53,11 +58,27 @@ export function createRuntime(page: CompositionPage) {
       post('autoplay-blocked', {});
     },
   });
+  const grading = createGrading({
+    page: document,
+    isOn: stage.isOn,
+    scale: () => (isCapture() ? (page[PAGE_DEVICE_SCALE_GLOBAL] ?? 1) : state.displayScale * state.previewQuality),
+    tell: diagnostics.tell,
+    redraw: () => redraw(),
+  });
   const registry = () => (page.__timelines ??= {});
   const timelines = createTimelines({
     registry,
     startOf: stage.startOfComposition,
     report: diagnostics.callbackFailed,
+  });
+
+  const motionBlur = createMotionBlur({
+    page: document,
+    root: stage.root,
+    targets: timelines.targets,
+    seek: timelines.seek,
+    framesPerSecond: () => state.canonicalFps,
+    isOff: () => page[PAGE_MOTION_BLUR_OFF_GLOBAL] === true || state.previewQuality < 1,
   });
 
   let duration = 0;
@@ -78,6 +99,8 @@ export function createRuntime(page: CompositionPage) {
     media.setClips(stage.resolve(registry()));
     timelines.resolve();
     animations.begun();
+    motionBlur.resolve();
+    grading.resolve();
     duration = filmSeconds(stage, registry());
     for (const listener of changeListeners) listener();
   };
@@ -85,11 +108,14 @@ export function createRuntime(page: CompositionPage) {
   /** Puts everything in the page to one moment of the film. */
   const draw = (time: number) => {
     refresh();
+    motionBlur.measure(time);
     timelines.seek(time);
     stage.show(time, duration);
     animations.seek(time, state.isPlaying);
     media.sync(duration > 0 ? Math.min(time, duration - 1e-4) : time);
+    motionBlur.apply();
   };
+  const frameAt = (time: number) => Math.round(time * state.canonicalFps);
   const still = () => quantizeSeekTime(state.currentTime, state.canonicalFps, duration);
 
   const postState = () => {
@@ -110,6 +136,7 @@ export function createRuntime(page: CompositionPage) {
     health.frame(now, waiting);
     if (duration > 0 && state.currentTime >= duration) return end();
     draw(state.currentTime);
+    grading.draw(state.currentTime, frameAt(state.currentTime));
     if (now - state.bridgeLastPostedAt >= state.bridgeMaxPostIntervalMs) postState();
   };
 
@@ -135,6 +162,7 @@ export function createRuntime(page: CompositionPage) {
     state.isPlaying = false;
     page.cancelAnimationFrame(frameRequest);
     draw(still());
+    void finish();
     postState();
     const reading =
       wasPlaying && health.reading(media.leaderTime(state.currentTime) === undefined ? 'monotonic' : 'audio');
@@ -152,7 +180,20 @@ export function createRuntime(page: CompositionPage) {
     state.currentTime = Number.isFinite(seconds) ? Math.max(0, seconds) : 0;
     draw(still());
     postState();
-    return media.settled(still());
+    return finish();
+  };
+  /**
+   * What is made from the pictures of footage follows when they are there. Renders put theirs into canvases only after a
+   * seek, before the next frame.
+   */
+  const finish = async () => {
+    const time = still();
+    await media.settled(time);
+    if (state.isPlaying || time !== still() || grading.isIdle()) return;
+    grading.draw(time, frameAt(time), 'footage');
+    page.requestAnimationFrame(() => {
+      if (!state.isPlaying && time === still()) grading.draw(time, frameAt(time), 'canvases');
+    });
   };
 
   let seeks = 0;
@@ -204,14 +245,19 @@ export function createRuntime(page: CompositionPage) {
     'clear-runtime-data': runtimeData.clear,
   };
 
+  const redraw = () => {
+    stale = true;
+    draw(state.isPlaying ? state.currentTime : still());
+    if (!state.isPlaying) void finish();
+  };
+
   let heartbeat = 0;
   const startHeartbeat = (everyMs: number) => {
     page.clearInterval(heartbeat);
     // Timelines may be registered at any time, for instance when a font has arrived.
     heartbeat = page.setInterval(() => {
       if (!state.isPlaying && (timelines.changed() || stale)) {
-        stale = true;
-        draw(still());
+        redraw();
         postState();
       }
     }, everyMs);
@@ -244,7 +290,8 @@ export function createRuntime(page: CompositionPage) {
     );
     stale = true;
     draw(state.isPlaying ? state.currentTime : still());
-    await media.settled(still());
+    await grading.settled();
+    await finish();
     page.__renderReady = true;
     post('timeline-ready', { duration, assetsReady: true });
   };
@@ -261,21 +308,29 @@ export function createRuntime(page: CompositionPage) {
     registry,
     duration: () => duration,
     /** Something else has changed the page and wants it drawn again at the present moment. */
-    redraw() {
-      stale = true;
-      draw(state.isPlaying ? state.currentTime : still());
-    },
+    redraw,
+    tryGrade: grading.tryOut,
     onChange(listener: () => void) {
       changeListeners.add(listener);
     },
     data: runtimeData.values,
     levels: sound.levels,
+    motionBlur: motionBlur.report,
     tearDown() {
       state.tornDown = true;
       state.isPlaying = false;
       page.clearInterval(heartbeat);
       page.cancelAnimationFrame(frameRequest);
-      for (const stop of [...stops, animations.stop, media.stop, sound.stop, diagnostics.stop]) stop();
+      for (const stop of [
+        ...stops,
+        animations.stop,
+        motionBlur.stop,
+        grading.stop,
+        media.stop,
+        sound.stop,
+        diagnostics.stop,
+      ])
+        stop();
     },
   };
 }

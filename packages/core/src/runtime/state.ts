@@ -13,6 +13,10 @@ export interface RuntimeState {
   webAudioMediaDisabled: boolean;
   mediaAutoplayBlockedPosted: boolean;
   playbackRate: number;
+  /** 1 is full quality; below it the preview saves work where it is seen least. */
+  previewQuality: number;
+  /** Screen pixels to one pixel of the composition. */
+  displayScale: number;
   /** Milliseconds of the page's monotonic clock. */
   bridgeLastPostedAt: number;
   bridgeMaxPostIntervalMs: number;
@@ -31,6 +35,8 @@ export function createRuntimeState(): RuntimeState {
     webAudioMediaDisabled: false,
     mediaAutoplayBlockedPosted: false,
     playbackRate: 1,
+    previewQuality: 1,
+    displayScale: devicePixelRatio,
     bridgeLastPostedAt: 0,
     bridgeMaxPostIntervalMs: 80,
     tornDown: false,

@@ -20,6 +20,7 @@ interface Driven {
 /** Drives every registered timeline on its own composition's clock. */
 export function createTimelines({ registry, startOf, report }: Parts) {
   let driven: Driven[] = [];
+  const begun = new WeakSet<TimelineLike>();
   let known: [string, TimelineLike | undefined][] = [];
 
   const changed = () => {
@@ -34,6 +35,15 @@ export function createTimelines({ registry, startOf, report }: Parts) {
     return true;
   };
 
+  /**
+   * A new timeline that is sent to its start does nothing, since it is there: what its callbacks draw at 0 would be missing
+   * until it has been somewhere else.
+   */
+  const wake = (timeline: TimelineLike) => {
+    begun.add(timeline);
+    silently(() => timeline.seek(Math.min(1e-4, timelineSeconds(timeline)), false));
+  };
+
   return {
     /** Whether timelines have come, gone or been replaced since the last call. */
     changed,
@@ -44,14 +54,21 @@ export function createTimelines({ registry, startOf, report }: Parts) {
         // A timeline that the composition itself put into another one is moved by that one.
         if (typeof timeline?.seek !== 'function' || isInside(timeline, all)) continue;
         timeline.pause?.();
+        if (!begun.has(timeline)) wake(timeline);
         driven.push({ id, timeline, start: startOf(id), seconds: timelineSeconds(timeline) });
       }
     },
-    seek(time: number) {
+    /** Whatever the timelines move at some time. */
+    targets(): Set<unknown> {
+      const parts = driven.flatMap(({ timeline }) => timeline.getChildren?.() ?? []);
+      return new Set(parts.flatMap((part) => part.targets?.() ?? []));
+    },
+    /** `quietly`: without the film's own callbacks. */
+    seek(time: number, quietly = false) {
       for (const { id, timeline, start, seconds } of driven) {
         const at = Math.min(Math.max(0, time - start), seconds);
         try {
-          timeline.seek(at, false);
+          timeline.seek(at, quietly);
         } catch (failure) {
           report(`${SCENE_CALLBACK_ERROR_PREFIX} ${id}`, failure);
           silently(() => timeline.seek(at, true)); // the callback failed, the picture need not

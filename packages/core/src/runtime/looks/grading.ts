@@ -1,0 +1,201 @@
+import { COLOR_GROUP_TAG, COMPOSITION_ATTRIBUTES as names } from '../../contract/names.ts';
+import type { EffectKey } from '../../grading/gradingKeys.data.ts';
+import { isVnaColorGradingActive, normalizeVnaColorGrading } from '../../grading/normalizeGrading.ts';
+import { addVisualEffects } from '../../grading/visualEffects.ts';
+import { createOverlay, type Overlay, type Picture } from './overlay.ts';
+import { createPainter, loadLut, sizeOf, type Look, type Painter } from './painter.ts';
+
+interface Parts {
+  page: Document;
+  /** Whether the element's clip is on screen at that time. */
+  isOn: (element: Element, time: number) => boolean;
+  /** Screen pixels to one of the page. */
+  scale: () => number;
+  tell: (sentence: string) => void;
+  redraw: () => void;
+}
+
+interface Graded {
+  overlay: Overlay;
+  look: Look;
+  /** What its canvas holds, where that can be told. */
+  drawn?: string;
+}
+
+const GRADED = `[${names.colorGrading}], [${names.colorGroup}], [${names.visualEffects}]`;
+/** An effect that is tried out comes and goes once in this many milliseconds. */
+const TRIAL_MS = 1_800;
+
+/**
+ * Grades videos, pictures and canvases. Each is drawn anew in a canvas that lies in its place, after all else of a moment
+ * has been put in order; in a render, after the pictures of its footage have been.
+ */
+export function createGrading({ page, isOn, scale, tell, redraw }: Parts) {
+  const graded = new Map<Picture, Graded>();
+  const tried = new Map<Element, unknown>();
+  const looks = new Map<string, Look | null>();
+  const luts = new Map<string, Promise<void>>();
+  let painter: Painter | null | undefined;
+  let trial = 0;
+
+  const lookOf = (element: Element): Look | null => {
+    const groupId = element.getAttribute(names.colorGroup);
+    const group = groupId && page.querySelector(`${COLOR_GROUP_TAG}#${CSS.escape(groupId)}`);
+    const source = element.hasAttribute(names.colorGrading) ? element : group;
+    const given = tried.get(element);
+    const text = given !== undefined ? JSON.stringify(given) : source && withVariables(source);
+    const effects = element.getAttribute(names.visualEffects);
+    const key = `${text}\n${effects}`;
+    let look = looks.get(key);
+    if (look === undefined) {
+      const grade = addVisualEffects(normalizeVnaColorGrading(text), effects);
+      look = grade && isVnaColorGradingActive(grade) ? { grade, lut: null } : null;
+      looks.set(key, look);
+      if (look?.grade.lut && look.grade.lut.intensity > 0) addLut(key, look, look.grade.lut.src);
+    }
+    return look;
+  };
+  const addLut = (key: string, look: Look, src: string) => {
+    const loaded = loadLut(new URL(src, page.baseURI).href).then(
+      (lut) => {
+        looks.set(key, { ...look, lut });
+        redraw();
+      },
+      (failure: unknown) => tell(`The colour table "${src}" is not applied: ${(failure as Error).message}`),
+    );
+    luts.set(key, loaded);
+  };
+
+  const drop = (element: Picture) => {
+    graded.get(element)?.overlay.remove();
+    graded.delete(element);
+  };
+
+  const paint = (element: Picture, own: Graded, frame: number) => {
+    const place = own.overlay.follow();
+    const size = sizeOf(element);
+    const isThere = !(element instanceof HTMLVideoElement) || element.readyState >= 2;
+    if (!isThere || !(size.width * size.height * place.width * place.height > 0)) return;
+    const shown = element.getBoundingClientRect().width / Math.max(1, element.offsetWidth);
+    // In steps, so that a picture that grows does not need a new canvas with every frame.
+    const grown = 2 ** (Math.ceil(Math.log2(Math.max(1, shown)) * 2) / 2);
+    const share = Math.min(1, Math.max(place.width / size.width, place.height / size.height) * grown * scale());
+    const width = Math.max(1, Math.round(size.width * share));
+    const height = Math.max(1, Math.round(size.height * share));
+    const { canvas } = own.overlay;
+    const seed = own.look.grade.details.grain > 0 ? frame % 977 : 0;
+    const drawn = element instanceof HTMLImageElement ? [element.currentSrc, width, height, seed].join() : undefined;
+    if (drawn !== undefined && own.drawn === drawn) return;
+    own.drawn = drawn;
+    if (canvas.width !== width) canvas.width = width;
+    if (canvas.height !== height) canvas.height = height;
+    painter!.paint(element, canvas, own.look, seed);
+  };
+
+  return {
+    /** Reads anew what is graded, and how. */
+    resolve() {
+      const found = new Set<Picture>();
+      for (const element of page.querySelectorAll(GRADED)) {
+        if (!isPicture(element)) continue;
+        const look = lookOf(element);
+        if (!look) continue;
+        painter ??= createPainter();
+        if (!painter) return tell('This computer cannot show colour grades: the browser has no WebGL.');
+        found.add(element);
+        if (element instanceof HTMLImageElement) letRead(element);
+        const own = graded.get(element);
+        if (!own) graded.set(element, { overlay: createOverlay(element), look });
+        else if (own.look !== look) Object.assign(own, { look, drawn: undefined });
+      }
+      for (const element of graded.keys()) if (!found.has(element)) drop(element);
+    },
+    /** Draws what is graded as it is now. `frame` moves the grain. */
+    draw(time: number, frame: number, which?: 'footage' | 'canvases') {
+      if (graded.size === 0) return;
+      if (painter?.isLost()) {
+        painter = createPainter();
+        for (const own of graded.values()) own.drawn = undefined;
+        if (!painter) return;
+      }
+      for (const [element, own] of graded) {
+        const isCanvas = element instanceof HTMLCanvasElement;
+        if (!isOn(element, time) || (which && isCanvas !== (which === 'canvases'))) continue;
+        try {
+          paint(element, own, frame);
+        } catch {
+          drop(element);
+          tell(`A ${element.localName} is shown without its colour grade: its server does not let the film read it.`);
+        }
+      }
+    },
+    has: (element: Element) => graded.has(element as Picture),
+    isIdle: () => graded.size === 0,
+    /** Resolves when the colour tables that the film names have been read, or could not be. */
+    settled: () => Promise.all(luts.values()),
+    /** Shows another grade until the next call; null: the written one again. `effect` comes and goes meanwhile. */
+    tryOut(element: Element, grade: Record<string, unknown> | null, effect?: string) {
+      cancelAnimationFrame(trial);
+      const show = (given: unknown) => {
+        if (given === null) tried.delete(element);
+        else tried.set(element, given);
+        redraw();
+      };
+      show(grade);
+      const full = normalizeVnaColorGrading(grade)?.effects[effect as EffectKey];
+      if (!grade || !full) return;
+      const began = performance.now();
+      const step = (now: number) => {
+        const amount = (1 - Math.cos(((now - began) / TRIAL_MS) * 2 * Math.PI)) / 2;
+        const effects = { ...(grade.effects as object), [effect!]: Math.round(amount * full * 50) / 50 };
+        show({ ...grade, effects });
+        trial = requestAnimationFrame(step);
+      };
+      trial = requestAnimationFrame(step);
+    },
+    stop() {
+      cancelAnimationFrame(trial);
+      for (const element of [...graded.keys()]) drop(element);
+      painter?.stop();
+    },
+  };
+}
+
+export type Grading = ReturnType<typeof createGrading>;
+
+function isPicture(element: Element): element is Picture {
+  return (
+    element instanceof HTMLVideoElement || element instanceof HTMLImageElement || element instanceof HTMLCanvasElement
+  );
+}
+
+/** A sealed frame may only read pictures that were asked for with this. Changing it loads the picture anew. */
+function letRead(image: HTMLImageElement) {
+  const address = image.getAttribute('src');
+  if (address === null || image.crossOrigin !== null) return;
+  const { host, protocol } = new URL(address, image.baseURI);
+  if (host === location.host && protocol !== 'data:') image.crossOrigin = 'anonymous';
+}
+
+/** A value may be that of a variable, as `$accent`, `var(--accent)` or `{"var": "accent"}`. */
+function withVariables(element: Element): string {
+  const text = element.getAttribute(names.colorGrading) ?? '';
+  if (!/\$|var/.test(text)) return text;
+  const styles = getComputedStyle(element);
+  const valueOf = (name: string) => {
+    const value = styles.getPropertyValue(`--${name}`).trim();
+    return value !== '' && Number.isFinite(Number(value)) ? Number(value) : value.replaceAll(/^"|"$/g, '');
+  };
+  try {
+    const filled: unknown = JSON.parse(text, (_key, value: unknown) => {
+      const name =
+        typeof value === 'string'
+          ? /^(?:\$([\w-]+)|var\(--([\w-]+)\))$/.exec(value)?.slice(1).find(Boolean)
+          : (value as { var?: unknown } | null)?.var;
+      return typeof name === 'string' ? valueOf(name) : value;
+    });
+    return JSON.stringify(filled);
+  } catch {
+    return text;
+  }
+}
