@@ -11,7 +11,7 @@ import { createRuntimeData } from './runtimeData.ts';
 /** The frame says nothing to a seek it is too busy for; the next one is sent all the same. Milliseconds. */
 const LONGEST_SEEK = 300;
 const MOST_FAILURES = 50;
-const NO_ANSWER = 'The film does not answer. One of its scripts may never come to an end.';
+export const NO_ANSWER = 'The film does not answer. One of its scripts may never come to an end.';
 
 /** Steers one composition in its sealed frame. Made by whoever shows it; `CompositionPlayer` gives it the frame. */
 export function createPlayer() {

@@ -3,6 +3,7 @@ import { Loader } from '@vantora/kit/marks/Loader.tsx';
 import { ChromeIsland } from '@vantora/kit/popups/ChromeIsland.tsx';
 import { useEffect, useRef, useState, type ReactNode } from 'react';
 import { CompositionPlayer } from '../player/CompositionPlayer.tsx';
+import { NO_ANSWER } from '../player/player.ts';
 import { useFilm, useFilmState, usePlayer } from '../studio/FilmContext.ts';
 import { useFilmAddress } from '../studio/frameToken.ts';
 import { PreviewBar } from './PreviewBar.tsx';
@@ -43,7 +44,11 @@ export function PreviewStage({ top }: { top?: ReactNode }) {
           {src && <CompositionPlayer player={film.player} src={src} version={version} className="rounded-[2px]" />}
           <StageHold />
           <StageOverlay />
-          {failed || silent ? <FilmFailure /> : late && <Opening />}
+          {failed || silent ? (
+            <FilmFailure words={silent ? NO_ANSWER : 'The film could not be opened.'} />
+          ) : (
+            late && <Opening />
+          )}
           {over && <i className="pointer-events-none absolute inset-0 rounded-[2px] ring-2 ring-accent" />}
         </div>
       </div>
@@ -55,19 +60,24 @@ export function PreviewStage({ top }: { top?: ReactNode }) {
   );
 }
 
-/** Whether the film's page does not answer. It is asked for twice: a computer at its limits may only have been slow. */
+/**
+ * Whether no film is on the screen because its page does not answer. It is asked for twice: a computer at its limits may only
+ * have been slow. A changed film that does not answer leaves the one before it there, and the person is told.
+ */
 function useSilence(): boolean {
-  const { player, picture } = useFilm();
+  const { player, picture, edits } = useFilm();
   const [times, setTimes] = useState(0);
   useEffect(() => {
     let silent = 0;
     return player.store.subscribe(({ at, failures }, before) => {
-      if (at !== 'empty' || before.at === at || failures.length === 0) return;
+      if (!failures.includes(NO_ANSWER) || before.failures.includes(NO_ANSWER)) return;
+      if (at !== 'empty')
+        return edits.onNotice(`You see the film as it was before the last change. ${NO_ANSWER}`, 'error');
       silent += 1;
       if (silent === 1) picture.reload();
       setTimes(silent);
     });
-  }, [player, picture]);
+  }, [player, picture, edits]);
   return usePlayer(({ at }) => at === 'empty') && times > 1;
 }
 
@@ -79,14 +89,14 @@ function Opening() {
   );
 }
 
-function FilmFailure() {
+function FilmFailure({ words }: { words: string }) {
   const { picture } = useFilm();
   return (
     <div
       role="alert"
       className="absolute inset-0 grid place-content-center justify-items-center gap-3 text-read text-ink-2"
     >
-      The film could not be opened.
+      {words}
       <Button kind="line" onClick={picture.reload}>
         Try again
       </Button>
