@@ -33,6 +33,10 @@ export async function play(words: string, stage: Stage): Promise<string> {
   if (film) return writeFilm(film, stage);
   const call = /\bcall ([\w.]+)\s*(\{.*\})?/.exec(words);
   if (call) return useTool(call[1]!, call[2], stage);
+  const command = /\brun `([^`]+)`/.exec(words)?.[1];
+  if (command) return runCommand(command, stage);
+  if (/\bbreak\b/i.test(words)) return editPage(stage, (page) => page.replace('</body>', `${mistake}</body>`));
+  if (/errors your change brought in/.test(words)) return editPage(stage, (page) => page.replace(mistake, ''));
   if (/\blist tools\b/i.test(words)) return `Tools: ${(await listTools(stage.args)).join(', ')}`;
   if (/\bask\b/i.test(words)) {
     if (!voice.ask) return 'I cannot ask here.';
@@ -53,6 +57,25 @@ export async function play(words: string, stage: Stage): Promise<string> {
     return `The title is ${colour} now.`;
   }
   return `You said: ${words.trim()}`;
+}
+
+const mistake = '<script>const const;</script>';
+
+async function editPage({ project }: Stage, change: (page: string) => string) {
+  const file = join(project, 'index.html');
+  await writeFile(file, change(await readFile(file, 'utf8')));
+  return 'Done.';
+}
+
+/** In a shell, with the variables that the agent was given. */
+async function runCommand(command: string, { voice, project }: Stage) {
+  let said = '';
+  await voice.use({ name: 'Bash', input: { command } }, async () => {
+    const shell = spawn('/bin/sh', ['-c', `${command} 2>&1`], { cwd: project, stdio: ['ignore', 'pipe', 'inherit'] });
+    for await (const piece of shell.stdout) said += String(piece);
+    return said;
+  });
+  return said;
 }
 
 /** The first heading of the film, from its opening tag to the next. */

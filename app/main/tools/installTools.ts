@@ -9,6 +9,7 @@ import { installOutsideRoute, type OutsideState } from './outside/outsideRoute.t
 import { buildOutsideTools } from './outside/outsideTools.ts';
 import { createPluginWarnings } from './pluginWarnings.ts';
 import { installRunRoutes } from './runRoutes.ts';
+import { createAgentSteps } from './steps/agentSteps.ts';
 import { buildToolFamilies } from './toolFamilies.ts';
 import { createToolParts } from './toolParts.ts';
 import { createToolUses } from './toolUses.ts';
@@ -21,8 +22,15 @@ export function installTools(host: Host): void {
   const families = buildToolFamilies(parts);
 
   const rights = createRunRights(() => server.baseUrl);
+  const steps = createAgentSteps(parts);
   parts.agents.bind({
-    tools: { open: async (key, run) => rights.open(key, run), close: rights.close },
+    tools: {
+      open: async (key, run) => ({ ...rights.open(key, run), ...(await steps.begin(key, run.projectPath)) }),
+      close(key) {
+        rights.close(key);
+        steps.end(key);
+      },
+    },
     afterTurn: parts.checks.afterTurn,
     async toolNames({ engine, projectPath: project }) {
       const names = (tools: readonly Tool[]) => tools.map(({ name }) => toolNameFor(engine, name));

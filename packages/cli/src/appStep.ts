@@ -76,7 +76,11 @@ export async function runAppStep(step: AppStep, args: readonly string[], env = p
     await wait(lookEveryMs);
   }
   rmSync(file('alive'), { force: true });
-  const { stdout = '', stderr = '', code = 1 } = JSON.parse(readFileSync(file('answer'), 'utf8')) as Partial<StepAnswer>;
+  const {
+    stdout = '',
+    stderr = '',
+    code = 1,
+  } = JSON.parse(readFileSync(file('answer'), 'utf8')) as Partial<StepAnswer>;
   relay();
   for (const kind of ['answer', 'progress', 'queue'] as const) rmSync(file(kind), { force: true });
   process.stdout.write(stdout);
@@ -107,9 +111,7 @@ export function sayWaiting(
   waiting.spoke = now;
   if (first) {
     const end = limit ? `; if nothing ahead of it starts for ${limit} s, the app gives up waiting` : '';
-    return say(
-      `${step}: waiting for ${names} to finish. The app runs one check or snapshot at a time${end}.\n`,
-    );
+    return say(`${step}: waiting for ${names} to finish. The app runs one check or snapshot at a time${end}.\n`);
   }
   const end = limit ? ` (the app gives up if nothing ahead starts for ${limit} s)` : '';
   say(`${step}: still waiting for ${names}, ${Math.floor((now - waiting.since) / 1000)} s so far${end}.\n`);

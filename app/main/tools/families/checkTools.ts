@@ -1,11 +1,10 @@
-import { type Finding, markTurn, turnLine, type TurnMark } from '@vantora/agent-runtime/tools/check/markTurn.ts';
+import { reportText } from '@vantora/agent-runtime/tools/check/findingText.ts';
+import { markTurn } from '@vantora/agent-runtime/tools/check/markTurn.ts';
 import { type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
-import type { LintFinding, LintResult } from '@vantora/core/lint/finding.ts';
+import type { LintResult } from '@vantora/core/lint/finding.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
 import type { TurnChecks } from '../check/turnChecks.ts';
-
-const most = 30;
 
 interface CheckParts {
   lint: (project: Folder, signal: AbortSignal) => Promise<LintResult>;
@@ -24,23 +23,9 @@ export function buildCheckTools({ lint, baselineOf }: CheckParts): ToolFamily {
         async use({ warnings }, { job, project, signal }) {
           const [result, baseline] = await Promise.all([lint(project, signal), baselineOf(job)]);
           const marked = markTurn(job ? baseline : { unknown: 'no turn of an agent' }, { ...result }, [project]);
-          const findings = (marked.findings as (LintFinding & Finding)[])
-            .filter(({ severity }) => severity === 'error' || warnings)
-            .toSorted((a, b) => rank(a) - rank(b));
-          if (!findings.length) return 'No mistakes found. Look at the moments that you changed, too.';
-          const more = findings.length > most ? [`… and ${findings.length - most} more.`] : [];
-          return [turnLine(marked.turn as TurnMark), ...findings.slice(0, most).map(findingText), ...more].join('\n');
+          return reportText(marked, { warnings });
         },
       }),
     ],
   };
-}
-
-const rank = ({ severity, turn }: Finding) =>
-  ['error', 'warning', 'info'].indexOf(severity ?? 'error') + Number(turn === 'before') / 2;
-
-function findingText({ severity, turn, file, line, message, fixHint }: LintFinding & Finding): string {
-  const place = [file, line].filter((part) => part !== undefined).join(':');
-  const when = turn === 'new' ? ', new' : turn === 'before' ? ', there before' : '';
-  return `${severity}${when} ${place}\n  ${message}\n  ${fixHint}`;
 }

@@ -101,7 +101,7 @@ export function planTurn(
       const endpoints = onboarding ? undefined : await tools?.open(toolsKey, { engine, projectPath: project });
       const given = { ...options, ...(endpoints && { tools: endpoints }) };
       const proof = endpoints && { [tokenVariable]: endpoints.token, [addressVariable]: endpoints.url };
-      const ownEnv = { ...runEnv, ...proof };
+      const ownEnv = { ...runEnv, ...proof, ...endpoints?.env };
       const prepared = await prepareEngine(engine, { project, program, prompt: words, options: given, env: ownEnv });
       made.push(...(prepared.folders ?? []));
       const start = {

@@ -2,6 +2,8 @@
 export interface RunEndpoints {
   url: string;
   token: string;
+  /** Further variables for the agent and its shells. */
+  env?: Record<string, string>;
 }
 
 /** The variable in which an agent finds the token of its run. */

@@ -1,0 +1,23 @@
+import type { LintFinding } from '@vantora/core/lint/finding.ts';
+import { type CheckReport, type Finding, turnLine, type TurnMark } from './markTurn.ts';
+
+const most = 30;
+
+const rank = ({ severity, turn }: Finding) =>
+  ['error', 'warning', 'info'].indexOf(severity ?? 'error') + Number(turn === 'before') / 2;
+
+/** A marked report as agents read it: what is new and worst comes first. */
+export function reportText(report: CheckReport, { warnings = true } = {}): string {
+  const findings = (report.findings as (LintFinding & Finding)[])
+    .filter(({ severity }) => severity === 'error' || warnings)
+    .toSorted((a, b) => rank(a) - rank(b));
+  if (!findings.length) return 'No mistakes found. Look at the moments that you changed, too.';
+  const more = findings.length > most ? [`… and ${findings.length - most} more.`] : [];
+  return [turnLine(report.turn as TurnMark), ...findings.slice(0, most).map(findingText), ...more].join('\n');
+}
+
+function findingText({ severity, turn, file, line, message, fixHint }: LintFinding & Finding): string {
+  const place = [file, line].filter((part) => part !== undefined).join(':');
+  const when = turn === 'new' ? ', new' : turn === 'before' ? ', there before' : '';
+  return `${severity}${when} ${place}\n  ${message}\n  ${fixHint}`;
+}
