@@ -26,8 +26,9 @@ import { lintOf } from '../lint/lintService.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { frameTokenAdmits } from '../server/frameToken.ts';
 import type { Host } from '../start/host.ts';
+import { installCatalogRoutes } from './catalogRoutes.ts';
 import { buildHoverFrameHandlers } from './hoverFrames.ts';
-import { installLibrary, isLibraryRequest, libraryBase } from './librarySource.ts';
+import { installLibrary, isLibraryRequest, libraryBase, libraryFolder } from './librarySource.ts';
 import { previewSecret } from './previewSecret.ts';
 import { buildPreviewTierHandlers, watchPreviewTier } from './previewTier.ts';
 import { installThumbnailRoute } from './thumbnailRoute.ts';
@@ -118,6 +119,13 @@ export function installStudio(host: Host): void {
     installThumbnailRoute(api, { ...parts, pages, pictures: studio.pictures, media: studio.media });
     routes.route('/api', api);
   });
+  server.slot('catalog', (routes) =>
+    installCatalogRoutes(routes, {
+      items: () => studio.catalogItems,
+      files,
+      buildAlone: (folder) => builds.alone(folder, libraryFolder),
+    }),
+  );
   server.admit(isLibraryRequest);
   server.admit((request) => frameTokenAdmits(request, async (id) => tokens.currentOf(id)));
 

@@ -10,6 +10,7 @@ import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { join } from 'node:path';
 import { createPastProjects } from '../history/pastProjects.ts';
 import { createProjectHistories } from '../history/projectHistories.ts';
+import type { CatalogItems } from './catalogRoutes.ts';
 import { createFilmPages } from './captures/filmPages.ts';
 import { createFilmPictures } from './filmPictures.ts';
 import { createFilmStills } from './filmStills.ts';
@@ -73,6 +74,8 @@ function createStudioService({ paths, emit, server, shell }: ServiceHost) {
           .map(({ token }) => token),
       ),
     ],
+    /** Bound by the catalogue; its previews are served with the films. */
+    catalogItems: undefined as CatalogItems | undefined,
     onHistoryChanged: (hear: (project: Folder) => void) => void hearers.add(hear),
   };
 }

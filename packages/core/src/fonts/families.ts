@@ -71,6 +71,14 @@ export function fontFaceFamilies(css: string): Set<string> {
   return new Set(names.map(familyKey).filter(Boolean));
 }
 
+/** In "italic 700 80px/1.2 Inter, serif" the families follow the size; a keyword such as "caption" has none. */
+function afterSize(font: string): string {
+  const size =
+    /(?:^|\s)(?:[\d.]+(?:%|[a-z]+)|(?:xx?-)?(?:small|large)|medium|smaller|larger|\w+\([^)]*\))(?:\s*\/\s*[^\s,]+)?\s+(?=["'a-z])/i;
+  const found = size.exec(font);
+  return found ? font.slice(found.index + found[0].length) : '';
+}
+
 export interface FontFamilyDeclaration {
   surface: 'style element' | 'style attribute' | 'data-font-family';
   declaration: string;
@@ -91,11 +99,11 @@ export function fontFamilyDeclarations(page: HtmlDocument): FontFamilyDeclaratio
       return set === null || depth > 4 ? [] : follow(set, depth + 1);
     });
   const read = (surface: FontFamilyDeclaration['surface'], css: string) =>
-    [...css.replaceAll(/@font-face\s*\{[^}]*\}/gi, '').matchAll(/(?<![\w-])font-family\s*:\s*([^;}]+)/gi)].map(
-      ([declaration, value]) => ({
+    [...css.replaceAll(/@font-face\s*\{[^}]*\}/gi, '').matchAll(/(?<![\w-])font(-family)?\s*:\s*([^;}]+)/gi)].map(
+      ([declaration, alone, value]) => ({
         surface,
         declaration: declaration!,
-        families: follow(value!.replace(/!\s*important/i, '')),
+        families: follow((alone ? value! : afterSize(value!)).replace(/!\s*important/i, '')),
       }),
     );
 

@@ -1,7 +1,8 @@
+import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { expect, test, vi } from 'vitest';
 import { FONTS_MISSED } from '../marks.ts';
 import { embedFonts, embedPreviewFonts } from './embedFonts.ts';
-import { parseCssVarReference, splitFontFamilyList } from './families.ts';
+import { fontFamilyDeclarations, parseCssVarReference, splitFontFamilyList } from './families.ts';
 import type { FontContext } from './fontFetch.ts';
 
 test.each([
@@ -19,6 +20,16 @@ test.each([
   ['var(--x', null],
 ])('%s', (value, reference) => {
   expect(parseCssVarReference(value)).toEqual(reference);
+});
+
+test.each([
+  ["font: italic 700 80px/1.2 'Young Serif', serif", ['Young Serif', 'serif']],
+  ['font: 700 clamp(1rem, 2vw, 3rem) Inter !important', ['Inter']],
+  ['font: large var(--display, Archivo)', ['Archivo']],
+  ['font: caption; font-size: 12px; font-weight: 700', []],
+])('the families of "%s"', (css, families) => {
+  const found = fontFamilyDeclarations(new HtmlDocument(`<p style="${css}">x</p>`));
+  expect(found.flatMap((declaration) => declaration.families)).toEqual(families);
 });
 
 const face = (family: string) =>

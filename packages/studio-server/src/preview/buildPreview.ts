@@ -30,12 +30,12 @@ export interface PreviewBuildParts {
 
 const videoFile = /\.(?:mp4|m4v|mov|webm|mkv)$/i;
 
-/** Null where the project has no such page. */
-export async function buildPreview(
-  { mediaFacts, prepareCopy, secondsOf, libraryBase }: PreviewBuildParts,
+/** The page with its scenes, variables and runtime in it, and the files of the project that it may name. */
+async function compileWithFiles(
+  { secondsOf, libraryBase }: Pick<PreviewBuildParts, 'secondsOf' | 'libraryBase'>,
   project: Folder,
   { path, variables, capture }: PreviewRequest,
-): Promise<string | null> {
+): Promise<{ html: string; paths: ReadonlySet<ProjectPath> } | null> {
   const readText = (file: ProjectPath) =>
     readInside(project, file).then(
       (bytes) => bytes.toString('utf8'),
@@ -64,6 +64,23 @@ export async function buildPreview(
       ...(variables && { variables }),
     },
   );
+  return { html, paths };
+}
+
+/** Null where the project has no such page. */
+export const compileFilm = async (...given: Parameters<typeof compileWithFiles>): Promise<string | null> =>
+  (await compileWithFiles(...given))?.html ?? null;
+
+/** The same with what a preview needs to know of its media. */
+export async function buildPreview(
+  parts: PreviewBuildParts,
+  project: Folder,
+  request: PreviewRequest,
+): Promise<string | null> {
+  const compiled = await compileWithFiles(parts, project, request);
+  if (!compiled) return null;
+  const { html, paths } = compiled;
+  const { mediaFacts, prepareCopy, libraryBase } = parts;
   const isNamed = (name: string) => html.includes(name) || html.includes(encodeURI(name));
   const used = [...paths].filter((file) => videoFile.test(file) && isNamed(file.slice(file.lastIndexOf('/') + 1)));
   const media = await mediaFacts(project, used).catch(() => ({ codecs: {} as CodecMap, facts: {} }));

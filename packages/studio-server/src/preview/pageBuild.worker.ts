@@ -1,18 +1,30 @@
 import { request } from '@vantora/system/http/request.ts';
 import { answerRequests } from '@vantora/system/process/workerThread.ts';
+import { createInstalledFaces } from '../fonts/installedFaces.ts';
+import { createInstalledFonts } from '../fonts/installedFonts.ts';
 import { createMediaFacts } from '../media/mediaFacts.ts';
 import { buildPreview } from './buildPreview.ts';
 import type { PageBuildNote, PageBuildRequest } from './pageBuilds.ts';
-import { createFontStep, type FontStep } from './previewFonts.ts';
+import { createFontCache, createFontStep, type FontStep } from './previewFonts.ts';
+import { buildStandalonePage } from './standalonePage.ts';
 
 const media = createMediaFacts();
 let addFonts: FontStep | undefined;
 
+const fetchFont = request as unknown as typeof fetch; // the same, through the person's proxy
+const installed = createInstalledFonts();
+
 answerRequests<PageBuildRequest, string | null, PageBuildNote>(async (asked, note) => {
+  const warn = (message: string) => note({ warn: message });
   if ('html' in asked) {
-    const warn = (message: string) => note({ warn: message });
-    addFonts ??= createFontStep({ cacheFolder: asked.cacheFolder, fetch: request as unknown as typeof fetch, warn });
+    addFonts ??= createFontStep({ cacheFolder: asked.cacheFolder, fetch: fetchFont, warn });
     return addFonts(asked.html, () => note('slow'));
+  }
+  if ('alone' in asked) {
+    const { alone, cacheFolder, libraryFolder } = asked;
+    const faces = createInstalledFaces({ installed, cacheFolder });
+    const fonts = { fetch: fetchFont, cache: createFontCache(cacheFolder), warn, installed: faces };
+    return buildStandalonePage({ secondsOf: media.secondsOf, libraryFolder, fonts }, alone);
   }
   const { project, page, libraryBase } = asked;
   const parts = {

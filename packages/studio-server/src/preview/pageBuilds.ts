@@ -8,7 +8,8 @@ import { createFontStep, type FontStepParts } from './previewFonts.ts';
 
 export type PageBuildRequest =
   | { project: Folder; page: PreviewRequest; libraryBase: string }
-  | { html: string; cacheFolder: string };
+  | { html: string; cacheFolder: string }
+  | { alone: Folder; cacheFolder: string; libraryFolder: string };
 export type PageBuildNote = 'slow' | { warn: string } | { copy: ProjectPath; variant: CodecMapEntry['variant'] };
 
 /** Milliseconds of work after which the process has been noticeably away, twice in a row: the first build of all is slow. */
@@ -50,6 +51,11 @@ export function createPageBuilds(parts: PageBuildParts) {
       });
       return page!;
     },
+    /** The film as one file that needs nothing beside it. */
+    alone: (project: Folder, libraryFolder: string): Promise<string | null> =>
+      thread.ask({ alone: project, cacheFolder: parts.cacheFolder, libraryFolder }, (note) => {
+        if (typeof note === 'object' && 'warn' in note) parts.warn(note.warn);
+      }),
     end: thread.end,
   };
 }

@@ -34,12 +34,15 @@ const styleOf = (html: string) => /<style data-vna-fonts="true">([^]*?)<\/style>
 /** Puts fonts into a page; one that misses some ends with a mark. `onSlow` tells that they are long in coming. */
 export type FontStep = (html: string, onSlow?: () => void) => Promise<string>;
 
+/** Font files that were fetched before. */
+export const createFontCache = (cacheFolder: string): FontCache => ({
+  read: async (key) => (await unlessMissing(readFile(join(cacheFolder, key)))) ?? null,
+  write: (key, bytes) => writeWhole(join(cacheFolder, key), bytes),
+});
+
 export function createFontStep({ cacheFolder, fetch, warn }: FontStepParts): FontStep {
   const lost = new Map<string, number>();
-  const cache: FontCache = {
-    read: async (key) => (await unlessMissing(readFile(join(cacheFolder, key)))) ?? null,
-    write: (key, bytes) => writeWhole(join(cacheFolder, key), bytes),
-  };
+  const cache = createFontCache(cacheFolder);
 
   /** Without a network, every change of the film would wait for the same fonts anew. */
   const fetchOnce: typeof fetch = async (address, options) => {

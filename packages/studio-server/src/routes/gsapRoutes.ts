@@ -18,8 +18,6 @@ import {
   writableProjectOf,
 } from './projectRequest.ts';
 
-/** Written into pages that had no timeline; a preview takes it from the app's own copy. */
-const libraryAddress = 'https://cdn.jsdelivr.net/npm/gsap@3.15.1/dist/gsap.min.js';
 const emptyParse = { animations: [], timelineVar: 'tl', preamble: '', postamble: '' };
 const onlyMoves = new Set(['shift-positions', 'shift-positions-batch', 'scale-positions']);
 const makesTimeline = new Set(['add', 'add-with-keyframes']);
@@ -39,9 +37,7 @@ function readMutations(list: readonly unknown[]): GsapMutation[] {
 
 /** Nothing where there is no script that the mutations could change. */
 function mutate(html: string, mutations: readonly GsapMutation[]): string {
-  const page = mutations.some(({ type }) => makesTimeline.has(type))
-    ? ensureTimelineScript(html, libraryAddress)
-    : html;
+  const page = mutations.some(({ type }) => makesTimeline.has(type)) ? ensureTimelineScript(html) : html;
   if (!findTimelineScript(page)) {
     if (mutations.every(({ type }) => onlyMoves.has(type))) return html;
     throw new Refused(400, 'no GSAP script found in file');

@@ -1,0 +1,40 @@
+import type { FontFace } from '@vantora/core/fonts/googleFonts.ts';
+import { contentHash } from '@vantora/system/files/contentVersion.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { writeWhole } from '@vantora/system/files/writeWhole.ts';
+import { createWorkerThread, openWorker } from '@vantora/system/process/workerThread.ts';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { readInstalledFace, type InstalledFonts } from './installedFonts.ts';
+
+export interface InstalledFaceParts {
+  installed: Pick<InstalledFonts, 'facesOf'>;
+  /** Keeps compressed fonts between launches: a large one takes many seconds. */
+  cacheFolder: string;
+}
+
+/** Fonts of this computer as parts of a page that is to look the same elsewhere. */
+export function createInstalledFaces({ installed, cacheFolder }: InstalledFaceParts) {
+  const thread = createWorkerThread<Uint8Array, Uint8Array>(() => openWorker(import.meta.url, 'compressFont'));
+
+  async function compressed(font: Uint8Array): Promise<Uint8Array> {
+    const file = join(cacheFolder, `${contentHash(font)}.woff2`);
+    const kept = await unlessMissing(readFile(file));
+    if (kept?.length) return kept;
+    const small = await thread.ask(font);
+    await writeWhole(file, small).catch(() => undefined); // it is compressed again next time
+    return small;
+  }
+
+  return async function facesFor(family: string): Promise<FontFace[] | null> {
+    const faces: FontFace[] = [];
+    for (const face of await installed.facesOf(family)) {
+      const font = await readInstalledFace(face).catch(() => null);
+      if (!font) continue;
+      const bytes = await compressed(font.bytes);
+      const dataUri = `data:font/woff2;base64,${Buffer.from(bytes).toString('base64')}`;
+      faces.push({ weight: face.weight, style: face.style, dataUri });
+    }
+    return faces.length ? faces : null;
+  };
+}
