@@ -7,7 +7,7 @@ export const guideTexts = {
 - A small wish gets a small edit: change the lines concerned, and nothing that was not asked for.
 - What the person changed by hand is theirs. Read a file anew before you edit it, build on what you find, and keep ids, inline styles and data-vna-… attributes.
 - Write a new film scene by scene, each one playable, so that they see it grow.
-- project.json, README.md, .vantora/, boards/ and references/ belong to the project: never remove them.
+- project.json, README.md, .vantora/, references/ and boards/ (storyboards go there) belong to the project: never remove them.
 - Install nothing, start no servers, leave nothing running.`,
   check:
     'After the last edit, check the film and look at the moments you changed before you say that it is done: with your preview tools, or with "vantora lint ." and "vantora snapshot . --at 1.5,4 -o /tmp/still.png".',

@@ -122,5 +122,5 @@ async function keptText(plugins: readonly Folder[]): Promise<string> {
 function pickedText(picked: readonly Skill[]): string {
   if (picked.length === 0) return '';
   const files = picked.map(({ folder, name }) => `${name} (${join(folder, skillFileName)})`);
-  return `The person picked ${picked.length === 1 ? 'this guide' : 'these guides'} for the film: ${files.join(', ')}. Read and follow ${picked.length === 1 ? 'it' : 'them'}.`;
+  return `The person wants this film made after ${files.join(' and ')}. Read that before larger work on it; a small edit does not need it.`;
 }
