@@ -9,7 +9,6 @@ import { isListed, listFiles, sideFolder } from '@vantora/studio-server/files/pr
 import type { ProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
 import { createSlots } from '@vantora/studio-server/media/slots.ts';
 import { mkdirInside, removeInside } from '@vantora/system/files/insideProject.ts';
-import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { randomUUID } from 'node:crypto';
@@ -33,6 +32,8 @@ const assetsFolder = 'assets';
 const incoming = `${sideFolder}/incoming`;
 /** Each photograph of a telephone takes a second and some hundred megabytes. */
 const atOnce = 3;
+/** Each waits for the disk, and the disk takes many in one go. */
+const placedAtOnce = 32;
 const leftoverMs = 24 * 60 * 60_000;
 
 /**
@@ -88,32 +89,34 @@ export async function importAssets(writes: ProjectWrites, request: ImportRequest
     const below = (path: ProjectPath) => isListed(path) && `${path}/`.startsWith(`${folder.split('/')[0]}/`);
     const there = await listFiles(project, below);
     const same = createSameContent(there.map(({ path, size }) => ({ path: join(project, path), size })));
-    const equals: (string | undefined)[] = [];
-    for (const one of taken) equals.push('own' in one ? join(project, one.own) : await same.find(one.staged));
+    /** For each file the one that is kept: itself, an equal one before it, or one of the project. */
+    const kept: string[] = [];
+    for (const one of taken) kept.push('own' in one ? join(project, one.own) : await same.find(one.staged));
     signal?.throwIfAborted();
 
-    const made = new Map<string, ProjectPath>();
+    const places = new Map<string, ProjectPath>();
+    const inSlot = createSlots(placedAtOnce);
     const work = async () => {
-      const results: ImportedFile[] = [];
-      for (const [index, { name, seconds, ...one }] of taken.entries()) {
-        const equal = equals[index];
-        let path = equal === undefined ? undefined : (made.get(equal) ?? pathInside(project, equal));
-        // It may have gone since it was found.
-        if (path !== undefined && !(await unlessMissing(stat(join(project, path))))) path = undefined;
-        const existing = path !== undefined && !made.has(equal!);
-        if (path === undefined && 'staged' in one) {
-          path = await placeFree(project, posix.join(folder, name), one.staged);
-          made.set(one.staged, path);
-        }
-        results.push({ relPath: path!, kind: kindOf(path!), durationSeconds: seconds, ...(existing && { existing }) });
-      }
-      return { result: results, paths: [...made.values()] };
+      const placing = taken.map(async (one, index) => {
+        if ('own' in one || kept[index] !== one.staged) return;
+        const wanted = posix.join(folder, one.name);
+        places.set(one.staged, await inSlot(() => placeFree(project, wanted, one.staged)));
+      });
+      const failed = (await Promise.allSettled(placing)).find((end) => end.status === 'rejected');
+      if (failed) throw failed.reason;
+      const result = taken.map(({ seconds }, index): ImportedFile => {
+        const place = places.get(kept[index]!);
+        const relPath = place ?? pathInside(project, kept[index]!);
+        const file = { relPath, kind: kindOf(relPath), durationSeconds: seconds };
+        return place === undefined ? { ...file, existing: true } : file;
+      });
+      return { result, paths: [...places.values()] };
     };
     try {
       const { result } = await writes.change(project, { label: 'Imported media', ...step }, [], work);
       return { files: result, notes };
     } catch (failure) {
-      for (const path of made.values()) await removeInside(project, path);
+      for (const path of places.values()) await removeInside(project, path);
       throw failure;
     }
   }

@@ -10,7 +10,6 @@ import { buildImportHandlers } from './importHandlers.ts';
 import { createImportKeeper } from './keepImported.ts';
 import { installLibraryRoutes } from './libraryRoutes.ts';
 import { buildMediaHandlers } from './mediaHandlers.ts';
-import { createMediaList } from './mediaList.ts';
 import { mediaOf } from './mediaService.ts';
 import { createProjectPaste } from './projectPaste.ts';
 import { buildTextureHandlers } from './textureHandlers.ts';
@@ -35,9 +34,8 @@ export function installMedia(host: Host): void {
   const paste = createProjectPaste(clipboard.read);
   mainWindow.onInput(paste.hear);
 
-  const list = createMediaList({ media: facts, keptIn: join(paths.data, 'media-facts.json') });
   handlers.add(buildImportHandlers(parts));
-  handlers.add(buildMediaHandlers({ ...parts, library, list, writes }));
+  handlers.add(buildMediaHandlers({ ...parts, library, writes }));
   handlers.add(buildTextureHandlers({ ...parts, writes, dataFolder: paths.data }));
   handlers.add(buildClipboardHandlers({ ...parts, paste, clipboard }));
   server.slot('mediaGuards', (routes) => {

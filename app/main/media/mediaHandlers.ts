@@ -17,7 +17,6 @@ import { readHandedPaths } from '../projects/handedPaths.ts';
 import type { ProjectService } from '../projects/projectService.ts';
 import { readImportOptions } from './importHandlers.ts';
 import { createMediaFolder, listMediaFolders } from './mediaFolders.ts';
-import type { ListProjectMedia } from './mediaList.ts';
 import type { MediaService } from './mediaService.ts';
 
 type MediaHandlers = Pick<
@@ -36,7 +35,6 @@ export interface MediaHandlerParts {
   projects: Pick<ProjectService, 'open' | 'recents' | 'folder'>;
   media: MediaService;
   library: MediaLibrary;
-  list: ListProjectMedia;
   writes: ProjectWrites;
 }
 
@@ -48,7 +46,7 @@ async function checkFile(file: string, kind: MediaKind | undefined): Promise<Che
   return facts.isFile() && (kind === undefined || kindOf(file) === kind) ? 'ready' : 'not-a-file';
 }
 
-export function buildMediaHandlers({ projects, media, library, list, writes }: MediaHandlerParts): MediaHandlers {
+export function buildMediaHandlers({ projects, media, library, writes }: MediaHandlerParts): MediaHandlers {
   /** A file elsewhere on the disk, to take the place of one in the film. */
   async function checkHanded(event: CallEvent, path: unknown, kind: MediaKind | undefined): Promise<CheckAnswer> {
     if (kind !== undefined && kind !== 'image' && kind !== 'video') return 'not-a-file';
@@ -66,7 +64,7 @@ export function buildMediaHandlers({ projects, media, library, list, writes }: M
 
   return {
     'media:list': async (_event, folder, options) =>
-      list(await projects.open.check(folder), {
+      media.list(await projects.open.check(folder), {
         pages: options?.pages === true,
         allFiles: options?.allFiles === true,
       }),

@@ -25,7 +25,11 @@ test('the list counts what the film names, wherever it does, and tells what is m
   put('scenes/end.html', '<img src="../assets/sky.png"><img src="../assets/gone.jpg"><video src="assets/my clip.mp4">');
   for (const path of ['assets/my clip.mp4', 'assets/click.wav', 'assets/sky.png', 'assets/spare.png', 'renders/a.mp4'])
     put(path);
-  const list = createMediaList({ media: { secondsOf: async () => 2 }, keptIn: join(base, 'facts.json') });
+  const list = createMediaList({
+    media: { secondsOf: async () => 2 },
+    keptIn: join(base, 'facts.json'),
+    onLearned: () => {},
+  });
   const rows = (await list(project)).map(({ path, usedCount, missing }) => [path, usedCount, missing ?? false]);
   expect(Object.fromEntries(rows.map(([path, ...rest]) => [path, rest]))).toEqual({
     'assets/my clip.mp4': [2, false],

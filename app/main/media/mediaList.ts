@@ -8,6 +8,7 @@ import { listFiles, type FileFacts } from '@vantora/studio-server/files/projectF
 import type { ProjectMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { basename, join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { brotliDecompress } from 'node:zlib';
 import { createKeptFacts } from './keptFacts.ts';
@@ -24,6 +25,8 @@ type Learned = Pick<ListedMedia, 'durationSeconds' | 'font'>;
 const film = 'index.html';
 const largestText = 4 * 1024 * 1024;
 const keptTexts = 500;
+/** Nobody waits longer for the lengths of films than for their names. */
+const patienceMs = 250;
 const isPage = (path: ProjectPath) => /\.html?$/i.test(path);
 const unpack = promisify(brotliDecompress);
 
@@ -31,9 +34,11 @@ export interface MediaListParts {
   media: Pick<ProjectMediaFacts, 'secondsOf'>;
   /** Lengths of films take a process each to find out, so they are kept from launch to launch. */
   keptIn: string;
+  /** The list is the same, but more is known of its files now. */
+  onLearned?: (project: Folder) => void;
 }
 
-export function createMediaList({ media, keptIn }: MediaListParts) {
+export function createMediaList({ media, keptIn, onLearned }: MediaListParts) {
   const known = createKeptFacts<Learned>(keptIn);
   const texts = new Map<string, { key: string; found: References }>();
 
@@ -69,6 +74,14 @@ export function createMediaList({ media, keptIn }: MediaListParts) {
     const isShown = (path: ProjectPath) =>
       !hiddenFromMedia(path) && (isMedia(path) || (options.pages === true && isPage(path)));
     const listed = files.filter(({ path }) => options.allFiles || isShown(path));
+    const late: Promise<Learned>[] = [];
+    const patience = wait(patienceMs);
+    const learnSoon = async (file: FileFacts): Promise<Learned> => {
+      const learning = learn(project, file);
+      const learned = await Promise.race([learning, patience]);
+      if (!learned) late.push(learning);
+      return learned ?? { durationSeconds: null };
+    };
     const rows = await Promise.all(
       listed.map(async (file): Promise<ListedMedia> => {
         const { path, size, modifiedAtMs } = file;
@@ -79,11 +92,12 @@ export function createMediaList({ media, keptIn }: MediaListParts) {
           kind: kindOf(path),
           sizeBytes: size,
           modifiedAtMs,
-          ...(await learn(project, file)),
+          ...(await learnSoon(file)),
         };
         return { ...facts, usedCount: uses.get(path) ?? 0, ...made, ...(!isShown(path) && { folderOnly: true }) };
       }),
     );
+    if (late.length) void Promise.allSettled(late).then(() => onLearned?.(project));
     const gone = [...uses].filter(([path]) => !has(path) && !path.startsWith('renders/'));
     for (const [path, usedCount] of gone)
       rows.push({

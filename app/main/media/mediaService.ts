@@ -4,8 +4,10 @@ import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import type { ImportAnswer, ImportOptions, OneUndo } from '@vantora/studio-contracts/media/importRecords.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { join } from 'node:path';
 import type { Host } from '../start/host.ts';
 import { studioOf } from '../studio/studioService.ts';
+import { createMediaList } from './mediaList.ts';
 import { importAssets, type ImportRequest } from './importAssets.ts';
 
 const keyPattern = /^(?:[\w-]+:)*one-undo:[\w-]{1,64}$/;
@@ -32,7 +34,7 @@ interface Running {
 const askedAfterMs = 2000;
 
 function createMediaService(host: Host) {
-  const { writes } = studioOf(host);
+  const { media, writes } = studioOf(host);
   const running = new Set<Running>();
   const named = new Map<string, AbortController>();
   const hearers: ((project: Folder, answer: ImportAnswer) => void)[] = [];
@@ -68,6 +70,11 @@ function createMediaService(host: Host) {
 
   return {
     importInto,
+    list: createMediaList({
+      media,
+      keptIn: join(host.paths.data, 'media-facts.json'),
+      onLearned: (project) => host.emit('media:learned', { projectPath: project }),
+    }),
 
     /** What a page asks for: told about while it runs, and stopped with `stop` or when the page goes. */
     async importFor(

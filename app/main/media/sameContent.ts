@@ -12,13 +12,13 @@ export function createSameContent(files: readonly Pick<KnownFile, 'path' | 'size
   const known: KnownFile[] = [...files];
   const hashOf = (file: KnownFile) => (file.hash ??= hashFile(file.path, file.size));
   return {
-    /** The path of a known file that holds the same; else this one is known from now on. */
-    async find(path: string): Promise<string | undefined> {
+    /** The first file that holds the same; a new one itself, which is known from now on. */
+    async find(path: string): Promise<string> {
       const file: KnownFile = { path, size: (await stat(path)).size };
       for (const other of known)
         if (other.size === file.size && (await hashOf(other)) === (await hashOf(file))) return other.path;
       known.push(file);
-      return undefined;
+      return path;
     },
   };
 }

@@ -26,9 +26,11 @@ export function useShelf({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
   );
   useEffect(() => {
     void refresh();
-    return desktop.watcher.onChange(({ projectPath }) => {
+    const hear = ({ projectPath }: { projectPath: string }) => {
       if (projectPath === path) void refresh();
-    });
+    };
+    const stops = [desktop.watcher.onChange(hear), desktop.media.onLearned(hear)];
+    return () => stops.forEach((stop) => stop());
   }, [refresh, path]);
 
   useEffect(() => {

@@ -13,8 +13,9 @@ export interface References {
   texts: ProjectPath[];
 }
 
+/** A limit on the length, or the text of an embedded picture would take minutes. */
 const mediaInScript = new RegExp(
-  `["'\`]([^"'\`\\s]+\\.(?:${extensionsOf('video', 'audio', 'image', 'font').join('|')}))["'\`]`,
+  `["'\`]([^"'\`\\s]{1,300}\\.(?:${extensionsOf('video', 'audio', 'image', 'font').join('|')}))["'\`]`,
   'gi',
 );
 const isText = (path: string) => /\.(?:html?|css|m?js)$/i.test(path) && !/\.min\.m?js$/i.test(path);

@@ -11,6 +11,8 @@ export const mediaBridge = {
   'media:list': call<(project: Folder, options?: { pages?: boolean; allFiles?: boolean }) => ListedMedia[]>({
     tab: true,
   }),
+  /** Lengths and fonts that a list before has left out are known now. */
+  'media:learned': event<{ projectPath: Folder }>({ tab: true }),
   'media:folders': call<(project: Folder) => ProjectPath[]>({ tab: true }),
   'media:createFolder': call<(project: Folder, folder: ProjectPath) => void>({ tab: true }),
   'media:remove': call<(project: Folder, path: ProjectPath) => boolean>({ tab: true }),
