@@ -3,6 +3,7 @@ import { createStore } from 'zustand/vanilla';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
 import { createPlayer } from '../player/player.ts';
 import { FILM_PAGE } from './clipKey.ts';
+import { createAnimationEdits } from './animation/animationEdits.ts';
 import { createHandEdits } from './animation/handEdits.ts';
 import { createClipboardEdits } from './edits/clipboardEdits.ts';
 import { createDropEdits } from './edits/dropEdits.ts';
@@ -89,6 +90,7 @@ export function createFilm({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
       ...createDropEdits({ ...clipParts, blockReason }),
       ...createClipboardEdits({ ...clipParts, read: picture.read }),
     },
+    animation: createAnimationEdits({ edit, player, picture }),
     /** Takes hold of things of the picture, with their animations. */
     hold: createHandEdits({ edit, picture }),
     history: createHistorySteps({ path, picture, queue, store, tell: showNotice }),

@@ -120,8 +120,8 @@ function underWay({ tweens }: LayerMotion, wanted: (tween: LiveTween) => boolean
 /** The call that a running tween comes from. */
 export function sourceOf(live: LiveTween, tweens: readonly LayerTween[]): LayerTween | undefined {
   return tweens.find((tween) => {
-    if (tween.method === 'set' || ![...valuesNamedBy(tween)].some((name) => live.properties.includes(name)))
-      return false;
+    const names = [...valuesNamedBy(tween), ...(tween.arcPath ? ['motionPath'] : [])];
+    if (tween.method === 'set' || !names.some((name) => live.properties.includes(name))) return false;
     const { resolvedStart, inspectionTiming } = tween;
     return resolvedStart === undefined || Math.abs(resolvedStart + (inspectionTiming?.delay ?? 0) - live.start) < 2e-3;
   });

@@ -21,6 +21,7 @@ import {
 import {
   insertArcWaypoint,
   moveArcWaypoint,
+  removeArcWaypoint,
   removeMotionPath,
   setMotionPath,
   updateArcSegment,
@@ -124,6 +125,7 @@ const gsapMutation = z.discriminatedUnion('type', [
   z.object({ type: z.literal('update-arc-segment'), animationId, segmentIndex: z.int().min(0), ...segment.shape }),
   z.object({ type: z.literal('move-arc-waypoint'), animationId, index: z.int().min(0), ...point.shape }),
   z.object({ type: z.literal('add-arc-waypoint'), animationId, index: z.int().min(1), ...point.shape }),
+  z.object({ type: z.literal('remove-arc-waypoint'), animationId, index: z.int().min(1) }),
   z.object({ type: z.literal('remove-arc-path'), animationId }),
   z.object({ type: z.literal('split-into-property-groups'), animationId }),
   z.object({ type: z.literal('split-animations'), originalId: text, newId: text, splitTime: z.number() }),
@@ -221,6 +223,8 @@ export function applyGsapMutation(script: string, mutation: GsapMutation, page?:
       return moveArcWaypoint(script, mutation.animationId, mutation.index, { x: mutation.x, y: mutation.y });
     case 'add-arc-waypoint':
       return insertArcWaypoint(script, mutation.animationId, mutation.index, { x: mutation.x, y: mutation.y });
+    case 'remove-arc-waypoint':
+      return removeArcWaypoint(script, mutation.animationId, mutation.index);
     case 'remove-arc-path':
       return removeMotionPath(script, mutation.animationId);
     case 'split-into-property-groups':

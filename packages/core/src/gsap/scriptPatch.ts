@@ -32,9 +32,11 @@ export function parseForWrite(script: string): GsapWriteParse | null {
 
 /** By its id; one that has since become a "to" tween is found by its old id as well. */
 export function findTween({ located }: GsapWriteParse, id: string): LocatedTween | null {
-  const converted = id.replace(/-(?:from|fromTo)-(?=\d+$)/, '-to-');
-  return located.find((tween) => tween.id === id) ?? located.find((tween) => tween.id === converted) ?? null;
+  return located.find((tween) => tween.id === id) ?? located.find((tween) => tween.id === idWithKeyframes(id)) ?? null;
 }
+
+/** What a tween is called once it has keyframes. */
+export const idWithKeyframes = (id: string): string => id.replace(/-(?:from|fromTo|set)-(?=\d+$)/, '-to-');
 
 /** A change of one tween, given by its id. */
 export function patchTween(

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import {
   insertArcWaypoint,
   moveArcWaypoint,
+  removeArcWaypoint,
   removeMotionPath,
   setMotionPath,
   updateArcSegment,
@@ -36,6 +37,13 @@ test.each([
     (s: string) => insertArcWaypoint(s, '#a-to-1', 1, { x: 7, y: 8 }),
     PATH.replace('{x: 100', '{x: 7, y: 8}, {x: 100'),
   ],
+  [
+    'a point less',
+    PATH.replace('{x: 100', '{x: 7, y: 8}, {x: 100'),
+    (s: string) => removeArcWaypoint(s, '#a-to-1', 1),
+    PATH,
+  ],
+  ['an end stays', PATH, (s: string) => removeArcWaypoint(s, '#a-to-1', 1), PATH],
 ])('motion path: %s', (_, before, edit, after) => {
   expect(edit(`const tl = gsap.timeline(); ${before}`)).toBe(`const tl = gsap.timeline(); ${after}`);
 });

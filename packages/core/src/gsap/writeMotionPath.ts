@@ -74,6 +74,14 @@ export function insertArcWaypoint(script: string, id: string, index: number, poi
   });
 }
 
+/** Both ends stay. */
+export function removeArcWaypoint(script: string, id: string, index: number): string {
+  return editArc(script, id, ({ waypoints, segments }) => {
+    if (index < 1 || index >= waypoints.length - 1 || segments.some((segment) => segment.cp1)) return null;
+    return { waypoints: waypoints.toSpliced(index, 1), segments: segments.toSpliced(index, 1) };
+  });
+}
+
 interface Arc {
   waypoints: Point[];
   segments: ArcSegment[];

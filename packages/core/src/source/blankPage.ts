@@ -1,4 +1,5 @@
 /** The page that every new film begins with. */
+import { TIMELINE_LIBRARY } from './timelineScript.ts';
 
 export interface BlankFilm {
   name: string;
@@ -10,16 +11,13 @@ export interface BlankFilm {
   elements?: readonly string[];
 }
 
-/** The timeline library's address in a page; the app serves its own copy for it, so no network is needed. */
-const timelineLibrary = 'https://cdn.jsdelivr.net/npm/gsap@3.15.1/dist/gsap.min.js';
-
 export function blankPage({ name, width = 1920, height = 1080, duration = 5, elements = [] }: BlankFilm): string {
   return `<!doctype html>
 <html lang="en">
   <head>
     <meta charset="utf-8" />
     <title>${name.replace(/[&<]/g, (character) => (character === '&' ? '&amp;' : '&lt;'))}</title>
-    <script src="${timelineLibrary}"></script>
+    <script src="${TIMELINE_LIBRARY}"></script>
     <style>
       body { margin: 0; background: #000; }
       #film { position: relative; width: ${width}px; height: ${height}px; overflow: hidden; background: #000; }

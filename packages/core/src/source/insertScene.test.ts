@@ -44,8 +44,8 @@ test.each([
   ['<template><div data-composition-id="b"></div></template>', 'window.__timelines["b"] = tl;\n</script>\n</template>'],
   ['<p>', 'window.__timelines["main"] = tl;\n</script>'],
 ])('%s gets a timeline', (html, end) => {
-  const made = ensureTimelineScript(html, '/gsap/gsap.min.js');
+  const made = ensureTimelineScript(html);
   expect(made.endsWith(end)).toBe(true);
   expect(findTimelineScript(made)).not.toBeNull();
-  expect(ensureTimelineScript(made, '')).toBe(made);
+  expect(ensureTimelineScript(made)).toBe(made);
 });

@@ -1,6 +1,7 @@
 /** The script of a page that builds its timeline, and its place in the text. */
 import { parseHtmlFragment } from '@vantora/parsers/html/document.ts';
 import { scanHtmlTags } from '@vantora/parsers/html/scanTags.ts';
+import { gsapScriptUsesMotionPath } from '../gsap/parseScript.ts';
 import { textLiteral } from '../gsap/writtenForms.ts';
 
 export interface InlineScript {
@@ -28,15 +29,18 @@ export function findTimelineScript(html: string): InlineScript | null {
   return makers.find(({ text }) => text.includes('__timelines')) ?? makers[0] ?? null;
 }
 
+/** Written into pages that had no timeline; a preview takes it from the app's own copy. */
+export const TIMELINE_LIBRARY = 'https://cdn.jsdelivr.net/npm/gsap@3.15.1/dist/gsap.min.js';
+
 /** The page with a timeline to put tweens on: unchanged where it has one. */
-export function ensureTimelineScript(html: string, libraryAddress: string): string {
+export function ensureTimelineScript(html: string): string {
   if (findTimelineScript(html)) return html;
   const root = scanHtmlTags(html).flatMap((tag) =>
     tag.attributes.filter(({ name }) => name === 'data-composition-id'),
   )[0];
   const id = textLiteral(decodeText(root?.value ?? 'main'));
   const script = [
-    `<script src="${libraryAddress}"></script>`,
+    `<script src="${TIMELINE_LIBRARY}"></script>`,
     '<script>',
     'window.__timelines = window.__timelines || {};',
     'const tl = gsap.timeline({ paused: true });',
@@ -48,6 +52,21 @@ export function ensureTimelineScript(html: string, libraryAddress: string): stri
   const [body, template] = place as [number, number];
   const at = template !== -1 && !/<body[\s>][^]*data-composition-id[^]*<template/i.test(html) ? template : body;
   return at === -1 ? `${html}\n${script}` : `${html.slice(0, at)}${script}\n${html.slice(at)}`;
+}
+
+/** A page whose script moves things along paths needs the library's plugin for it, behind the library itself. */
+export function ensurePathPlugin(html: string): string {
+  const script = findTimelineScript(html);
+  if (!script || !gsapScriptUsesMotionPath(script.text) || /MotionPathPlugin[^"'>]*\.js/.test(html)) return html;
+  for (const { name, attributes, rawTextEnd, end } of scanHtmlTags(html)) {
+    const address = name === 'script' ? attributes.find((attribute) => attribute.name === 'src')?.value : undefined;
+    const file = address && /\/gsap(?:\.min)?\.js/.exec(address);
+    if (!file) continue;
+    const at = html.indexOf('>', rawTextEnd ?? end) + 1;
+    const plugin = address.replace(/\/gsap((?:\.min)?\.js)/, '/MotionPathPlugin$1');
+    return `${html.slice(0, at)}\n<script src="${plugin}"></script>${html.slice(at)}`;
+  }
+  return html;
 }
 
 function decodeText(markup: string): string {

@@ -1,0 +1,182 @@
+import type { GsapMutation } from '@vantora/core/gsap/mutations.ts';
+import { idWithKeyframes } from '@vantora/core/gsap/scriptPatch.ts';
+import { openSource } from '@vantora/core/source/openSource.ts';
+import { patchElements } from '@vantora/core/source/patchElement.ts';
+import { ensurePathPlugin, ensureTimelineScript } from '@vantora/core/source/timelineScript.ts';
+import type { Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
+import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
+import type { Handle } from '@vantora/studio-contracts/preview/handle.ts';
+import type { LayerMotion } from '@vantora/studio-contracts/preview/requests.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
+import type { Point, Seconds } from '@vantora/studio-contracts/units.ts';
+import type { Player } from '../../player/player.ts';
+import { FILM_PAGE } from '../clipKey.ts';
+import type { EditRoad } from '../edits/editRoad.ts';
+import { stepFor } from '../edits/stageEdits.ts';
+import type { FilmPicture } from '../preview/filmPicture.ts';
+import { REASONS } from './handEditRules.data.ts';
+import { mutateScript } from './handEditText.ts';
+import { planKeyframeDrop } from './keyframeDrop.ts';
+import { readLayerAnimations, type LayerAnimation } from './layerAnimations.ts';
+import { readLayerTweens } from './layerTweens.ts';
+import { newAnimations, type NewAnimation } from './newAnimations.data.ts';
+import { planValues, type AnimatedValues } from './planValues.ts';
+import { toggleKeyframe } from './toggleKeyframe.ts';
+
+/** An element with animations: what is chosen on the picture, or a clip's element with the clip's name. */
+export interface AnimatedLayer extends PatchTarget {
+  label: string;
+  handle?: Handle;
+}
+
+interface AnimationEditParts {
+  edit: EditRoad;
+  player: Pick<Player, 'link' | 'playhead'>;
+  picture: Pick<FilmPicture, 'read'>;
+}
+
+const STILL: LayerMotion = { time: 0, tweens: [], values: {} };
+
+/** Changes of animations by command: each is one edit, shown at once, and one step of the history. */
+export function createAnimationEdits({ edit, player, picture }: AnimationEditParts) {
+  const fileOf = ({ sourceFile }: PatchTarget) => sourceFile ?? FILM_PAGE;
+
+  const write = (of: AnimatedLayer, label: string, change: (html: string) => string): Saved =>
+    edit({ ...stepFor(label, [of]), files: new Map([[fileOf(of), change]]) });
+
+  const mutate = (of: AnimatedLayer, label: string, ...mutations: GsapMutation[]): Saved =>
+    write(of, label, (html) => mutateScript(html, mutations));
+
+  async function motionOf(of: AnimatedLayer): Promise<LayerMotion> {
+    const link = player.link();
+    const selector = of.vnaId ? `[data-vna-id="${CSS.escape(of.vnaId)}"]` : of.selector;
+    const matches = of.handle || !selector ? [] : ((await link?.request('query', selector))?.matches ?? []);
+    const handle = of.handle ?? matches.find(({ source }) => source === fileOf(of))?.handle;
+    const live = (handle !== undefined && (await link?.request('layer-motion', handle))) || STILL;
+    // A film without a timeline has no clock of its own.
+    return fileOf(of) === FILM_PAGE ? { ...live, time: player.playhead.time() } : live;
+  }
+
+  return {
+    /** What moves a layer, for lanes and inspectors. */
+    read: async (of: PatchTarget): Promise<LayerAnimation[]> => readLayerAnimations(await picture.read(fileOf(of)), of),
+
+    /** Adds a keyframe at the playhead, or removes the one that is there. */
+    async toggleKeyframe(of: AnimatedLayer): Saved {
+      const live = await motionOf(of);
+      const plan = (html: string) =>
+        toggleKeyframe({
+          label: of.label,
+          selector: selectorIn(html, of),
+          tweens: readLayerTweens(html, of),
+          live,
+          time: live.time,
+        });
+      let label = 'Enable keyframes';
+      try {
+        ({ label } = plan(await picture.read(fileOf(of))));
+      } catch (failure) {
+        if (!(failure instanceof Refusal)) throw failure; // told on the road of every edit
+      }
+      return write(of, label, (html) => mutateScript(ensureTimelineScript(html), plan(html).mutations));
+    },
+
+    removeKeyframe: (of: AnimatedLayer, animationId: string, percentage: number): Saved =>
+      mutate(of, 'Remove keyframe', { type: 'remove-keyframe', animationId, percentage }),
+
+    /** A keyframe was dropped at another time; beyond its tween it draws that along, and the others keep their times. */
+    dropKeyframe: (of: AnimatedLayer, animationId: string, percentage: number, time: Seconds): Saved =>
+      write(of, 'Move keyframe', (html) => {
+        const animation = readLayerAnimations(html, of).find(({ id }) => id === animationId);
+        const mutation = animation && planKeyframeDrop(animation, percentage, time);
+        return mutation ? mutateScript(html, [mutation]) : html;
+      }),
+
+    /** How the layer comes to these keyframes, each from the one before. */
+    easeTo: (of: AnimatedLayer, places: readonly { animationId: string; percentage: number }[], ease: string): Saved =>
+      mutate(
+        of,
+        places.length > 1 ? 'Update segment ease' : 'Update keyframe ease',
+        ...places.map((place) => ({ type: 'update-keyframe', ...place, properties: {}, ease }) as const),
+      ),
+
+    /** The same ease everywhere in an animation. */
+    easeAll: (of: AnimatedLayer, { id: animationId, isKeyframed }: LayerAnimation, ease: string): Saved =>
+      mutate(of, 'Apply ease to all segments', {
+        type: 'update-meta',
+        animationId,
+        updates: isKeyframed ? { easeEach: ease, resetKeyframeEases: true } : { ease },
+      }),
+
+    /** Lets a layer run on a curve through its keyframes, or from one straight to the next. */
+    curvePath: (of: AnimatedLayer, animationId: string, enabled: boolean): Saved =>
+      write(of, enabled ? 'Enable arc path' : 'Disable arc path', (html) => {
+        if (!enabled) return mutateScript(html, [{ type: 'remove-arc-path', animationId }]);
+        const keyed = mutateScript(html, [{ type: 'convert-to-keyframes', animationId }]);
+        const frames =
+          readLayerAnimations(keyed, of).find(({ id }) => id === idWithKeyframes(animationId))?.keyframes ?? [];
+        // A curve needs both of its coordinates everywhere.
+        const filled = frames.map(({ percentage, properties: { x = 0, y = 0 } }) => {
+          return { type: 'update-keyframe', animationId, percentage, properties: { x, y } } as const;
+        });
+        return ensurePathPlugin(mutateScript(keyed, [...filled, { type: 'set-arc-path', animationId, enabled }]));
+      }),
+
+    bendPath: (of: AnimatedLayer, animationId: string, segmentIndex: number, curviness: number): Saved =>
+      mutate(of, 'Update arc segment', { type: 'update-arc-segment', animationId, segmentIndex, curviness }),
+
+    /** Moves one point of what a layer runs along: a point of a drawn path, or a keyframe of its place. */
+    movePathPoint: (
+      of: AnimatedLayer,
+      { id: animationId, path, keyframes }: LayerAnimation,
+      index: number,
+      to: Point,
+    ): Saved => {
+      const point = { x: roundForSource(to.x), y: roundForSource(to.y) };
+      return mutate(
+        of,
+        'Move path point',
+        path
+          ? { type: 'move-arc-waypoint', animationId, index, ...point }
+          : { type: 'update-keyframe', animationId, percentage: keyframes[index]?.percentage ?? 0, properties: point },
+      );
+    },
+
+    /** Values that were typed in, for the moment at the playhead. */
+    async setValues(of: AnimatedLayer, values: AnimatedValues): Saved {
+      const live = await motionOf(of);
+      return write(of, `Animate ${of.label}`, (html) => {
+        const plan = planValues(readLayerTweens(html, of), live, values, selectorIn(html, of));
+        if (typeof plan === 'string') throw new Refusal(`“${of.label}” ${REASONS[plan]}. Ask the agent to change it.`);
+        const styled = plan.changes.length
+          ? patchElements(html, [{ target: of, operations: plan.changes }]).html
+          : html;
+        return mutateScript(plan.mutations.length ? ensureTimelineScript(styled) : styled, plan.mutations);
+      });
+    },
+
+    /** A new animation at the playhead. */
+    async add(of: AnimatedLayer, kind: NewAnimation): Saved {
+      const { time } = await motionOf(of);
+      const { label, ...spec } = newAnimations[kind];
+      return write(of, `${label} ${of.label}`, (html) =>
+        mutateScript(ensureTimelineScript(html), [
+          { type: 'add', targetSelector: selectorIn(html, of), position: roundForSource(time), ...spec },
+        ]),
+      );
+    },
+
+    remove: (of: AnimatedLayer, animationId: string): Saved =>
+      mutate(of, `Remove animation of ${of.label}`, { type: 'delete', animationId }),
+  };
+}
+
+export type AnimationEdits = ReturnType<typeof createAnimationEdits>;
+
+/** What a script calls an element. */
+function selectorIn(html: string, of: AnimatedLayer): string {
+  const element = openSource(html).find(of);
+  if (!element) throw new Refusal(`“${of.label}” is made by the film’s script. Ask the agent to change it.`);
+  return element.id ? `#${CSS.escape(element.id)}` : `[data-vna-id="${element.getAttribute('data-vna-id')}"]`;
+}

@@ -1,0 +1,70 @@
+import { gsapTweenProps } from '@vantora/core/gsap/tweenValues.ts';
+import { DEFAULT_TWEEN_SECONDS, type ArcPath, type GsapKeyframe, type TweenMethod } from '@vantora/core/gsap/types.ts';
+import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
+import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import { REASONS } from './handEditRules.data.ts';
+import { whyNoKeyframe } from './keyframeAtMoment.ts';
+import { readLayerTweens, valuesNamedBy, type LayerTween } from './layerTweens.ts';
+import { readRunEase } from './runEase.ts';
+
+export interface AnimationKeyframe extends GsapKeyframe {
+  /** On the clock of the file that the animation is written in. */
+  time: Seconds;
+}
+
+/** One animation of a layer, as lanes and inspectors show it. */
+export interface LayerAnimation {
+  id: string;
+  method: TweenMethod;
+  /** Null where the script alone knows. */
+  start: Seconds | null;
+  duration: Seconds;
+  ease?: string;
+  /** What it changes: `x`, `opacity` … */
+  values: string[];
+  /** A plain tween shows its two ends; the first edit between them makes them real. */
+  keyframes: AnimationKeyframe[];
+  isKeyframed: boolean;
+  path?: ArcPath;
+  /** Why its keyframes stay as they are, to follow the layer's name; null where they can be changed. */
+  fixed: string | null;
+}
+
+/** What moves an element, in the order of the script. */
+export function readLayerAnimations(html: string, of: PatchTarget): LayerAnimation[] {
+  return readLayerTweens(html, of).map(describeTween);
+}
+
+export function describeTween(tween: LayerTween): LayerAnimation {
+  const { id, method, ease, arcPath, keyframes, resolvedStart } = tween;
+  const values = [...valuesNamedBy(tween)];
+  const duration = method === 'set' ? 0 : (tween.duration ?? DEFAULT_TWEEN_SECONDS);
+  const run = readRunEase(keyframes && !keyframes.fromMotionPath ? (keyframes.ease ?? ease) : undefined);
+  const start = resolvedStart ?? null;
+  const reason = whyNoKeyframe(tween, []);
+  return {
+    id,
+    method,
+    start,
+    duration,
+    ...(ease !== undefined && { ease }),
+    values,
+    keyframes: (keyframes?.keyframes ?? endsOf(tween)).map((frame) => ({
+      ...frame,
+      time: roundForSource((start ?? 0) + run.time(frame.percentage / 100) * duration),
+    })),
+    isKeyframed: keyframes !== undefined,
+    ...(arcPath && { path: arcPath }),
+    fixed: reason && REASONS[reason],
+  };
+}
+
+function endsOf(tween: LayerTween): GsapKeyframe[] {
+  const { from, to } = gsapTweenProps(tween);
+  if (tween.method === 'set') return [{ percentage: 0, properties: to }];
+  return [
+    { percentage: 0, properties: from },
+    { percentage: 100, properties: to },
+  ];
+}
