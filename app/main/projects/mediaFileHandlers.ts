@@ -1,6 +1,6 @@
 import type { mediaBridge } from '@vantora/studio-contracts/bridge/areas/media.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
-import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
+import { hiddenFromMedia, isMedia, kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
@@ -37,7 +37,8 @@ export function buildMediaFileHandlers({ projects, histories, shell }: MediaFile
     },
     async 'media:remove'(_event, project, path) {
       const { folder, file } = await find(project, path);
-      if (kindOf(path) === 'other') throw new Refusal('Only media can be removed here.');
+      if (!isMedia(path) || hiddenFromMedia(path))
+        throw new Refusal('Only a file the media list shows can be removed here.');
       const remove = async () => ({ result: await shell.desktop.trash(file) });
       const history = await histories.historyOrNone(folder);
       if (history) await history.record({ kind: 'person' }, { label: 'Removed media' }, [path], remove);

@@ -3,6 +3,7 @@ import { memo } from 'react';
 import { writeMediaDragPayload } from '../../frame/mediaDrag.ts';
 import { FindMissing } from '../../media/FindMissing.tsx';
 import { MediaPicture } from '../../media/MediaPicture.tsx';
+import { ShelfMenu } from './ShelfMenu.tsx';
 
 interface ShelfTileProps {
   item: ListedMedia;
@@ -15,7 +16,7 @@ interface ShelfTileProps {
 export const ShelfTile = memo(function ShelfTile({ item, projectId, projectPath, arrived }: ShelfTileProps) {
   const { path, name, kind, missing, description } = item;
   const picture = <MediaPicture item={item} projectId={projectId} chosen={arrived} className="mb-[3px] aspect-16/10" />;
-  return (
+  const tile = (
     <li
       draggable={!missing}
       title={missing ? `${path} is not there. Press to find it.` : [name, description].filter(Boolean).join('\n')}
@@ -34,4 +35,5 @@ export const ShelfTile = memo(function ShelfTile({ item, projectId, projectPath,
       <span className="block truncate leading-[15px]">{name}</span>
     </li>
   );
+  return missing ? tile : <ShelfMenu item={item} trigger={tile} />;
 });
