@@ -1,3 +1,4 @@
+import type { Registry } from '@vantora/studio-server/routes/registryRoutes.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
@@ -11,6 +12,8 @@ export interface CatalogItems {
   still: (name: string, key: string) => Promise<string | undefined>;
   /** Where an item lies that has been fetched. */
   installed: (name: string) => Promise<Folder | undefined>;
+  /** For agents and other programs. */
+  registry: Registry;
 }
 
 export interface CatalogRouteParts {

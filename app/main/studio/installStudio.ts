@@ -13,6 +13,7 @@ import { installMediaRoutes } from '@vantora/studio-server/routes/mediaRoutes.ts
 import { installMutationRoutes } from '@vantora/studio-server/routes/mutationRoutes.ts';
 import type { StudioParts } from '@vantora/studio-server/routes/parts.ts';
 import { installPreviewRoutes } from '@vantora/studio-server/routes/previewRoutes.ts';
+import { installRegistryRoutes } from '@vantora/studio-server/routes/registryRoutes.ts';
 import { installSelectionRoutes } from '@vantora/studio-server/routes/selectionRoutes.ts';
 import { installDraftRoutes } from '@vantora/studio-server/routes/draftRoutes.ts';
 import { createProjectRoutes } from '@vantora/studio-server/routes/projectRoutes.ts';
@@ -27,6 +28,7 @@ import { projectsOf } from '../projects/projectService.ts';
 import { frameTokenAdmits } from '../server/frameToken.ts';
 import type { Host } from '../start/host.ts';
 import { installCatalogRoutes } from './catalogRoutes.ts';
+import { nameRequests, watchHangs } from './hangReports.ts';
 import { buildHoverFrameHandlers } from './hoverFrames.ts';
 import { installLibrary, isLibraryRequest, libraryBase, libraryFolder } from './librarySource.ts';
 import { previewSecret } from './previewSecret.ts';
@@ -102,6 +104,13 @@ export function installStudio(host: Host): void {
   cleanup.add(tier.stop);
   host.handlers.add(buildPreviewTierHandlers(tier));
 
+  server.slot('diagnostics', (routes) => void routes.use('/api/projects/*', nameRequests));
+  const shownProject = () => projects.open.all().find(({ dir }) => projects.watches.isWatched(dir))?.dir;
+  void host.mainWindow.opened.then(() => {
+    const window = host.mainWindow.current;
+    if (window) watchHangs(window, shownProject, host.log);
+  });
+
   server.slot('projectApi', (routes) => {
     installLibrary(routes, files);
     const api = createProjectRoutes({ ...parts, signatureOf, tokens });
@@ -114,6 +123,7 @@ export function installStudio(host: Host): void {
     const lintProject = (project: Folder, signal: AbortSignal) => lintOf(host).lint({ project }, signal);
     installLintRoutes(api, { ...parts, signatureOf, lintProject });
     installSelectionRoutes(api, parts);
+    installRegistryRoutes(api, { ...parts, registry: () => studio.catalogItems?.registry });
     installDraftRoutes(api, parts);
     installPreviewRoutes(api, { ...parts, pages, tokens, libraryBase, copies, fonts, media: studio.media });
     installThumbnailRoute(api, { ...parts, pages, pictures: studio.pictures, media: studio.media });
