@@ -119,6 +119,16 @@ export function createTimelineEdits(edit: EditRoad): TimelineEdits {
     });
   }
 
+  function splitAt(clips: readonly TimelineElement[], time: Seconds) {
+    const { elements, setElements } = useStudio.getState();
+    setElements(elements.flatMap((clip) => (clips.includes(clip) ? halvesOf(clip, time) : [clip])));
+    return edit({
+      label: nameStep('Split', clips),
+      files: byFile(clips, (html, own) => own.reduce((text, clip) => split(text, clip, time), html)),
+      revert: () => setElements(elements),
+    });
+  }
+
   return {
     onMoveElement: (element, updates) => move([{ element, updates }]),
     onMoveElements: (moves, coalesceKey) => move(moves, coalesceKey),
@@ -135,19 +145,11 @@ export function createTimelineEdits(edit: EditRoad): TimelineEdits {
       if (chosen.length) void remove(withLinked(chosen));
       return chosen.length > 0;
     },
-    onSplitElement: (clip, time) =>
-      edit({ label: `Split ${clip.label}`, files: byFile([clip], (html) => split(html, clip, time)) }),
-
+    onSplitElement: (clip, time) => splitAt([clip], time),
     onSplitAll(time) {
-      const clips = useStudio
-        .getState()
-        .elements.filter(
-          ({ start, duration, timelineLocked }) => !timelineLocked && start < time && time < start + duration,
-        );
-      return edit({
-        label: nameStep('Split', clips),
-        files: byFile(clips, (html, own) => own.reduce((text, clip) => split(text, clip, time), html)),
-      });
+      const { elements } = useStudio.getState();
+      const clips = elements.filter((clip) => !clip.timelineLocked && halvesOf(clip, time).length > 1);
+      return splitAt(clips, time);
     },
 
     onToggleLocked: (clips, locked) =>
@@ -212,6 +214,20 @@ function setAttributes(html: string, clips: readonly TimelineElement[], values: 
     for (const [name, value] of Object.entries(values)) source.setAttribute(element, name, value);
   }
   return source.text();
+}
+
+/** Both halves as the timeline shows them until the film has told of the new one. No edit finds that one before. */
+function halvesOf(clip: TimelineElement, time: Seconds): TimelineElement[] {
+  const first = time - clip.start;
+  if (first <= 0 || first >= clip.duration) return [clip];
+  const { domId: _id, vnaId: _vnaId, selector: _selector, ...second } = clip;
+  const played = clip.playbackStart !== undefined && {
+    playbackStart: clip.playbackStart + first * (clip.playbackRate ?? 1),
+  };
+  return [
+    { ...clip, duration: first },
+    { ...second, key: `${keyOf(clip)} (second half)`, start: time, duration: clip.duration - first, ...played },
+  ];
 }
 
 function split(html: string, clip: TimelineElement, time: Seconds): string {
