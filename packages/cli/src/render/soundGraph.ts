@@ -1,5 +1,7 @@
 /** How the film's sounds are put together, as a filter graph for FFmpeg. */
 import { laneValueAt, type Lane } from '@vantora/core/lanes/automation.ts';
+import { readChain, type EffectNode } from '@vantora/core/lanes/effectChain.ts';
+import type { EffectType } from '@vantora/core/lanes/effectTypes.data.ts';
 import { sourceTimeAt } from '@vantora/core/lanes/rateLane.ts';
 import type { Level, SoundClip } from '../page/messages.ts';
 
@@ -110,53 +112,31 @@ function laneExpression(lane: Lane): string {
   return `max(0,${values[0]!.toFixed(6)}${bends.join('')})`;
 }
 
-interface EffectNode {
-  type?: string;
-  enabled?: boolean;
-  params?: Record<string, unknown>;
-}
-
 const decibels = (value: number) => 10 ** (value / 20);
 
-/** The same effects as in the preview, with the defaults of the browser's audio graph. */
-const filterOf: Record<string, (read: (name: string, usual: number) => number) => string> = {
-  gain: (read) => `volume=${read('gain', 0)}dB`,
-  lowshelf: (read) => `lowshelf=f=${read('frequency', 350)}:g=${read('gain', 0)}`,
-  highshelf: (read) => `highshelf=f=${read('frequency', 350)}:g=${read('gain', 0)}`,
-  peaking: (read) => `equalizer=f=${read('frequency', 350)}:t=q:w=${read('q', 1)}:g=${read('gain', 0)}`,
-  lowpass: (read) => `lowpass=f=${read('frequency', 350)}:t=q:w=${decibels(read('q', 1))}`,
-  highpass: (read) => `highpass=f=${read('frequency', 350)}:t=q:w=${decibels(read('q', 1))}`,
-  compressor: (read) => dynamics(read, { threshold: -24, ratio: 12, attack: 0.003, release: 0.25, knee: 30 }),
-  limiter: (read) => dynamics(read, { threshold: -1, ratio: 20, attack: 0.001, release: 0.1, knee: 0 }),
+/** The same effects as in the preview. */
+const filterOf: Record<EffectType, (params: EffectNode['params']) => string> = {
+  gain: ({ gain }) => `volume=${gain}dB`,
+  lowshelf: ({ frequency, gain }) => `lowshelf=f=${frequency}:g=${gain}`,
+  highshelf: ({ frequency, gain }) => `highshelf=f=${frequency}:g=${gain}`,
+  peaking: ({ frequency, gain, q }) => `equalizer=f=${frequency}:t=q:w=${q}:g=${gain}`,
+  lowpass: ({ frequency, q }) => `lowpass=f=${frequency}:t=q:w=${decibels(q!)}`,
+  highpass: ({ frequency, q }) => `highpass=f=${frequency}:t=q:w=${decibels(q!)}`,
+  compressor: dynamics,
+  limiter: dynamics,
 };
 
 /** Seconds become milliseconds, decibels factors; each within what the filter takes. */
-function dynamics(read: (name: string, usual: number) => number, usual: Record<string, number>): string {
+function dynamics(params: EffectNode['params']): string {
   const within = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));
-  const value = (name: string) => read(name, usual[name]!);
   return [
-    `acompressor=threshold=${within(decibels(value('threshold')), 0.001, 1)}`,
-    `ratio=${within(value('ratio'), 1, 20)}`,
-    `attack=${within(value('attack') * 1000, 0.01, 2000)}`,
-    `release=${within(value('release') * 1000, 0.01, 9000)}`,
-    `knee=${within(decibels(value('knee')), 1, 8)}`,
+    `acompressor=threshold=${within(decibels(params.threshold!), 0.001, 1)}`,
+    `ratio=${within(params.ratio!, 1, 20)}`,
+    `attack=${within(params.attack! * 1000, 0.01, 2000)}`,
+    `release=${within(params.release! * 1000, 0.01, 9000)}`,
+    `knee=${within(decibels(params.knee!), 1, 8)}`,
   ].join(':');
 }
 
-/** What cannot be read, or is not known, leaves the sound as it is. */
-function effectFilters(text: string | null): string[] {
-  let nodes: unknown;
-  try {
-    nodes = (JSON.parse(text ?? 'null') as { nodes?: unknown } | null)?.nodes;
-  } catch {
-    return [];
-  }
-  return (Array.isArray(nodes) ? (nodes as EffectNode[]) : []).flatMap(({ type = '', enabled, params = {} }) => {
-    if (enabled === false || !Object.hasOwn(filterOf, type)) return [];
-    const read = (name: string, usual: number) => {
-      const value = Number(params[name] ?? NaN);
-      return Number.isFinite(value) ? value : usual;
-    };
-    return [filterOf[type]!(read)];
-  });
-}
+const effectFilters = (text: string | null) =>
+  readChain(text).nodes.flatMap(({ type, enabled, params }) => (enabled ? [filterOf[type](params)] : []));

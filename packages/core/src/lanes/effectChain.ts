@@ -1,17 +1,5 @@
 /** The JSON of `data-fx-chain`: the effects that a sound passes through, in their order. */
-
-/** Those that both the preview and the film can make. */
-const EFFECT_TYPES = [
-  'gain',
-  'lowshelf',
-  'highshelf',
-  'peaking',
-  'lowpass',
-  'highpass',
-  'compressor',
-  'limiter',
-] as const;
-type EffectType = (typeof EFFECT_TYPES)[number];
+import { EFFECT_TYPES, type EffectParameter, type EffectType } from './effectTypes.data.ts';
 
 export interface EffectNode {
   type: EffectType;
@@ -19,7 +7,14 @@ export interface EffectNode {
   id?: string;
   label?: string;
   enabled: boolean;
-  params: Record<string, unknown>;
+  /** Every parameter of the type, each in its range. */
+  params: Record<string, number>;
+  /** Who wrote the node, and may write it anew: a preset, an equaliser, the leveller, or what makes room for a voice. */
+  fromPreset?: string;
+  presetAmount?: number;
+  fromEq?: string;
+  fromLeveller?: true;
+  fromCarve?: true;
 }
 
 export interface ChainFile {
@@ -44,18 +39,84 @@ export function parseChainFile(text: string): ChainFile {
   return { version: 1, nodes: file.nodes.map(readNode) };
 }
 
+/** A chain that cannot be read leaves the sound as it is; the linter tells of it. */
+export function readChain(text: string | null): ChainFile {
+  try {
+    if (text) return parseChainFile(text);
+  } catch {
+    // told by the linter
+  }
+  return { version: 1, nodes: [] };
+}
+
 function readNode(node: unknown, index: number): EffectNode {
   if (!isRecord(node)) throw new ChainFileError(`Node ${index} is not an object.`);
-  const type = EFFECT_TYPES.find((name) => name === node.type);
-  if (!type) throw new ChainFileError(`Node ${index} has unknown effect type: ${String(node.type)}`);
-  const { id, label, enabled, params } = node;
+  const { type } = node;
+  if (typeof type !== 'string' || !isEffectType(type))
+    throw new ChainFileError(`Node ${index} has unknown effect type: ${String(type)}`);
+  const texts = (['id', 'label', 'fromPreset', 'fromEq'] as const).flatMap((key) => {
+    const value = node[key];
+    return typeof value === 'string' && value !== '' ? [[key, value] as const] : [];
+  });
   return {
     type,
-    ...(typeof id === 'string' ? { id } : {}),
-    ...(typeof label === 'string' ? { label } : {}),
-    enabled: enabled !== false,
-    params: isRecord(params) ? params : {},
+    ...Object.fromEntries(texts),
+    enabled: node.enabled !== false,
+    params: normalizeEffectParams(type, isRecord(node.params) ? node.params : {}),
+    ...(Number.isFinite(node.presetAmount) && { presetAmount: node.presetAmount as number }),
+    ...(node.fromLeveller === true && { fromLeveller: true }),
+    ...(node.fromCarve === true && { fromCarve: true }),
   };
+}
+
+const isEffectType = (type: string): type is EffectType => Object.hasOwn(EFFECT_TYPES, type);
+
+export function parametersOf(type: EffectType): readonly EffectParameter[] {
+  return EFFECT_TYPES[type].params;
+}
+
+export function normalizeEffectParams(type: EffectType, given: Record<string, unknown>): Record<string, number> {
+  return Object.fromEntries(
+    parametersOf(type).map(({ key, min, max, default: usual }) => {
+      const value = given[key];
+      const number = typeof value === 'string' && value.trim() !== '' ? Number(value) : value;
+      return [key, Number.isFinite(number) ? Math.min(max, Math.max(min, number as number)) : usual];
+    }),
+  );
+}
+
+/** An id that no node of the chain has. */
+export function freshNodeId({ nodes }: ChainFile, type: EffectType): string {
+  const taken = new Set(nodes.map(({ id }) => id));
+  let number = 1;
+  while (taken.has(`${type}-${number}`)) number += 1;
+  return `${type}-${number}`;
+}
+
+/** The bands that an equaliser wrote, in their order. */
+export function readEqBands({ nodes }: ChainFile, eq: string) {
+  return nodes
+    .filter(({ fromEq, type }) => fromEq === eq && ['lowshelf', 'peaking', 'highshelf'].includes(type))
+    .map(({ label, type, params }) => ({
+      name: label ?? type,
+      frequency: params.frequency!,
+      gain: params.gain!,
+      q: params.q!,
+      kind: type,
+    }));
+}
+
+/** Puts a preset's nodes into a chain; where they stood before, they stand again. */
+export function applyEffectPreset(
+  chain: ChainFile,
+  preset: { id: string; nodes: (chain: ChainFile) => EffectNode[] },
+  { replaceChain = false } = {},
+): ChainFile {
+  const isOwn = ({ fromPreset }: EffectNode) => fromPreset === preset.id;
+  const first = chain.nodes.findIndex(isOwn);
+  const others = replaceChain ? [] : chain.nodes.filter((node) => !isOwn(node));
+  const made = preset.nodes({ version: 1, nodes: others }).map((node) => ({ ...node, fromPreset: preset.id }));
+  return { version: 1, nodes: others.toSpliced(first === -1 ? others.length : first, 0, ...made) };
 }
 
 function isRecord(value: unknown): value is Record<string, unknown> {

@@ -1,9 +1,11 @@
 /** The effects of `data-fx-chain`, as the browser makes them. */
 import { laneValueAt, nodeParameterTarget, type Lane } from '../lanes/automation.ts';
-import { parseChainFile, type EffectNode } from '../lanes/effectChain.ts';
+import { readChain, type EffectNode } from '../lanes/effectChain.ts';
 
 interface Made {
   node: AudioNode;
+  /** Where its sound comes out, if not at `node`. */
+  output?: AudioNode;
   parameters: Record<string, AudioParam>;
 }
 
@@ -14,13 +16,17 @@ function filter(context: AudioContext, type: BiquadFilterType): Made {
   return { node, parameters: { frequency: node.frequency, gain: node.gain, q: node.Q } };
 }
 
-function dynamics(context: AudioContext, options: DynamicsCompressorOptions): Made {
-  const node = new DynamicsCompressorNode(context, options);
+/** The browser makes up for what a compressor takes away; a film does not, so this is taken back. */
+function dynamics(context: AudioContext, params: EffectNode['params']): Made {
+  const node = new DynamicsCompressorNode(context);
   const { threshold, ratio, attack, release, knee } = node;
-  return { node, parameters: { threshold, ratio, attack, release, knee } };
+  const madeUp = -0.6 * params.threshold! * (1 - 1 / params.ratio!);
+  const output = new GainNode(context, { gain: decibels(-madeUp) });
+  node.connect(output);
+  return { node, output, parameters: { threshold, ratio, attack, release, knee } };
 }
 
-const effects: Record<EffectNode['type'], (context: AudioContext) => Made> = {
+const effects: Record<EffectNode['type'], (context: AudioContext, params: EffectNode['params']) => Made> = {
   gain(context) {
     const node = new GainNode(context);
     return { node, parameters: { gain: node.gain } };
@@ -30,8 +36,8 @@ const effects: Record<EffectNode['type'], (context: AudioContext) => Made> = {
   peaking: (context) => filter(context, 'peaking'),
   lowpass: (context) => filter(context, 'lowpass'),
   highpass: (context) => filter(context, 'highpass'),
-  compressor: (context) => dynamics(context, {}),
-  limiter: (context) => dynamics(context, { threshold: -1, ratio: 20, attack: 0.001, release: 0.1, knee: 0 }),
+  compressor: dynamics,
+  limiter: dynamics,
 };
 
 export interface EffectChain {
@@ -41,24 +47,22 @@ export interface EffectChain {
   follow: (time: number) => void;
 }
 
-/** A chain that cannot be read leaves the sound as it is; the linter tells of it. */
 export function buildEffects(context: AudioContext, text: string | null, lanes: Lane[]): EffectChain {
   const input = new GainNode(context);
   const automated: { parameter: AudioParam; lane: Lane; convert: (value: number) => number }[] = [];
   let output: AudioNode = input;
-  for (const { type, id, enabled, params } of readNodes(text)) {
+  for (const { type, id, enabled, params } of readChain(text).nodes) {
     if (!enabled) continue;
-    const { node, parameters } = effects[type](context);
+    const { node, parameters, output: end = node } = effects[type](context, params);
     // A gain effect is written in decibels; filters take them as they are.
     const convert = type === 'gain' ? decibels : (value: number) => value;
     for (const [name, parameter] of Object.entries(parameters)) {
-      const value = Number(params[name] ?? NaN);
-      if (Number.isFinite(value)) parameter.value = convert(value);
+      if (params[name] !== undefined) parameter.value = convert(params[name]);
       const lane = id === undefined ? undefined : lanes.find(({ target }) => target === nodeParameterTarget(id, name));
       if (lane) automated.push({ parameter, lane, convert });
     }
     output.connect(node);
-    output = node;
+    output = end;
   }
   return {
     input,
@@ -70,13 +74,4 @@ export function buildEffects(context: AudioContext, text: string | null, lanes: 
       }
     },
   };
-}
-
-function readNodes(text: string | null): EffectNode[] {
-  if (!text) return [];
-  try {
-    return parseChainFile(text).nodes;
-  } catch {
-    return [];
-  }
 }
