@@ -2,6 +2,7 @@ import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import { MenuGroup } from '@vantora/kit/popups/MenuGroup.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import type { GoneMedia } from '@vantora/studio-contracts/media/importRecords.ts';
+import { extensionsOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import { useRef, useState, type ReactElement } from 'react';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
@@ -59,7 +60,13 @@ export function FindMissing({ item, project, children }: FindMissingProps) {
         ref={picker}
         type="file"
         hidden
-        accept={item.kind === 'font' ? '.ttf,.otf,.woff,.woff2' : `${item.kind}/*`}
+        accept={
+          item.kind === 'other'
+            ? undefined
+            : extensionsOf(item.kind)
+                .map((ending) => `.${ending}`)
+                .join()
+        }
         onChange={({ currentTarget }) => {
           void bring([...(currentTarget.files ?? [])]);
           currentTarget.value = '';

@@ -3,12 +3,18 @@ import { Field } from '@vantora/kit/controls/Field.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
+import { extensionsOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { useRef, useState, type DragEvent } from 'react';
 import { LibraryShelf } from './LibraryShelf.tsx';
 import { shelfGrid } from './shelfGrid.ts';
 import { ShelfTile } from './ShelfTile.tsx';
 import { useShelf } from './useShelf.ts';
+
+/** By their endings: systems do not know the kind of every camera's files. */
+const mediaFiles = extensionsOf('video', 'audio', 'image', 'font')
+  .map((ending) => `.${ending}`)
+  .join();
 
 /** The project's own files, as pictures. Files dropped anywhere on it come into the project. */
 export function MediaShelf({ project, onFold }: { project: RecentProject; onFold: () => void }) {
@@ -70,7 +76,7 @@ export function MediaShelf({ project, onFold }: { project: RecentProject; onFold
           type="file"
           multiple
           hidden
-          accept="video/*,audio/*,image/*,.ttf,.otf,.woff,.woff2"
+          accept={mediaFiles}
           onChange={({ currentTarget }) => {
             shelf.add([...(currentTarget.files ?? [])]);
             // The same file can be chosen again.
