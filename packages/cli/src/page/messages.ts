@@ -29,6 +29,17 @@ export interface FootageClip extends Clip {
   height: number;
 }
 
+/** How the footage's pictures reach the pages: small, unless they can be seen through. */
+export interface FootagePixels {
+  index: number;
+  width: number;
+  height: number;
+  pixels: 'yuv420p' | 'rgba';
+}
+
+export const footageBytes = ({ width, height, pixels }: Omit<FootagePixels, 'index'>) =>
+  width * height * (pixels === 'yuv420p' ? 1.5 : 4);
+
 export interface Level {
   gain: number;
   lanes: Lane[];
@@ -95,7 +106,7 @@ export interface LaneSetup {
   /** How the pixels are handed over; null: the page only shows its frames, and the renderer takes pictures of it. */
   pixels: Pixels | null;
   /** The file with the footage's pictures, and the size that each clip has there. */
-  footage?: { file: string; clips: Pick<FootageClip, 'index' | 'width' | 'height'>[] };
+  footage?: { file: string; clips: FootagePixels[] };
 }
 
 /** Bytes at the start of a private file, where its name stands. */

@@ -4,13 +4,14 @@
  */
 import {
   type FootagePicture,
+  type FootagePixels,
   type FrameAnswer,
   type FrameRequest,
   type LaneSetup,
   MARK_BYTES,
   pictureBytes,
 } from './messages.ts';
-import { toI420Code } from './toI420.data.ts';
+import { pixelsCode } from './pixels.data.ts';
 
 interface PrivateFile {
   read(into: Uint8Array, options: { at: number }): number;
@@ -31,28 +32,42 @@ async function openPrivateFile(name: string, mode?: string): Promise<PrivateFile
   return file.createSyncAccessHandle(mode === undefined ? undefined : { mode });
 }
 
-async function converter({ width, height, pixels: wanted }: LaneSetup) {
-  if (wanted !== 'yuv420p') return (pixels: ArrayBuffer) => new Uint8Array(pixels);
-  const from = 1024; // the routine's own data lie below
-  const to = from + width * height * 4;
-  const size = (width * height * 3) / 2;
-  const memory = new WebAssembly.Memory({ initial: Math.ceil((to + size) / 65_536) });
-  const code = Uint8Array.from(atob(toI420Code), (letter) => letter.charCodeAt(0));
+/** The routines' own data lie below. */
+const FREE_MEMORY = 1024;
+
+type Convert = (from: number, to: number, width: number, height: number) => void;
+
+/** Both directions work in one memory, one after the other. */
+async function createConverters(setup: LaneSetup) {
+  const areas = [setup, ...(setup.footage?.clips ?? [])].map(({ width, height }) => width * height * 5.5);
+  const memory = new WebAssembly.Memory({ initial: Math.ceil((FREE_MEMORY + Math.max(...areas)) / 65_536) });
+  const code = Uint8Array.from(atob(pixelsCode), (letter) => letter.charCodeAt(0));
   const { instance } = await WebAssembly.instantiate(code, { env: { memory } });
-  const toI420 = instance.exports.toI420 as (from: number, to: number, width: number, height: number) => void;
-  const input = new Uint8Array(memory.buffer, from, width * height * 4);
-  const output = new Uint8Array(memory.buffer, to, size);
-  return (pixels: ArrayBuffer) => {
-    input.set(new Uint8Array(pixels));
-    toI420(from, to, width, height);
-    return output;
+  const { toI420, toRGBA } = instance.exports as unknown as Record<'toI420' | 'toRGBA', Convert>;
+  const area = (at: number, size: number) => new Uint8Array(memory.buffer, FREE_MEMORY + at, size);
+  return {
+    /** The answer holds until the next call. */
+    toFilm(pixels: ArrayBuffer): Uint8Array {
+      if (setup.pixels !== 'yuv420p') return new Uint8Array(pixels);
+      const { width, height } = setup;
+      area(0, pixels.byteLength).set(new Uint8Array(pixels));
+      toI420(FREE_MEMORY, FREE_MEMORY + pixels.byteLength, width, height);
+      return area(pixels.byteLength, pictureBytes(setup, 'yuv420p'));
+    },
+    /** `read` fills the picture as it lies in the file. */
+    toPage({ width, height }: FootagePixels, read: (into: Uint8Array) => void, pixels: ArrayBuffer) {
+      const size = width * height * 1.5;
+      read(area(0, size));
+      toRGBA(FREE_MEMORY, FREE_MEMORY + size, width, height);
+      new Uint8Array(pixels).set(area(size, width * height * 4));
+    },
   };
 }
 
 async function begin(setup: LaneSetup) {
-  const [file, convert, footage] = await Promise.all([
+  const [file, converters, footage] = await Promise.all([
     openPrivateFile(setup.file),
-    converter(setup),
+    createConverters(setup),
     setup.footage && openPrivateFile(setup.footage.file, 'readwrite-unsafe'),
   ]);
   const size = pictureBytes(setup, setup.pixels ?? 'yuv420p');
@@ -64,9 +79,11 @@ async function begin(setup: LaneSetup) {
   const spare: ArrayBuffer[][] = [];
 
   const readFootage = (index: number, at: number): FootagePicture => {
-    const { width, height } = setup.footage!.clips.find((clip) => clip.index === index)!;
-    const pixels = spare[index]?.pop() ?? new ArrayBuffer(width * height * 4);
-    footage!.read(new Uint8Array(pixels), { at });
+    const clip = setup.footage!.clips.find((one) => one.index === index)!;
+    const pixels = spare[index]?.pop() ?? new ArrayBuffer(clip.width * clip.height * 4);
+    const read = (into: Uint8Array) => void footage!.read(into, { at });
+    if (clip.pixels === 'yuv420p') converters.toPage(clip, read, pixels);
+    else read(new Uint8Array(pixels));
     return { index, pixels };
   };
 
@@ -86,7 +103,7 @@ async function begin(setup: LaneSetup) {
   scope.onmessage = ({ data }: MessageEvent<FrameAnswer>) => {
     for (const { index, pixels } of data.footage) (spare[index] ??= []).push(pixels);
     if (!data.pixels) return socket.send(`${data.frame} same`);
-    file.write(convert(data.pixels), { at: MARK_BYTES + data.slot * size });
+    file.write(converters.toFilm(data.pixels), { at: MARK_BYTES + data.slot * size });
     socket.send(`${data.frame}`);
     scope.postMessage(data.pixels, [data.pixels]);
   };

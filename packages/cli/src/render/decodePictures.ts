@@ -4,7 +4,7 @@ import { pictureDecoder, toneMap } from '@vantora/ffmpeg/pictures.ts';
 import type { MediaFacts } from '@vantora/ffmpeg/probe.ts';
 import { startPictures } from '@vantora/ffmpeg/readPictures.ts';
 import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
-import type { FootageClip } from '../page/messages.ts';
+import { type FootageClip, type FootagePixels, footageBytes } from '../page/messages.ts';
 
 /** Seconds by which a moment may miss a picture's start and still show it. */
 const TOLERANCE = 1e-4;
@@ -60,14 +60,14 @@ export interface DecodeOptions {
 }
 
 /**
- * The pictures of a clip as RGBA, one for each frame of the film that shows it: always the last one of the file at or
+ * The pictures of a clip, one for each frame of the film that shows it: always the last one of the file at or
  * before that moment. Each is only there until the next is asked for.
  */
 export async function* decodePictures(
-  clip: FootageClip,
+  clip: FootageClip & FootagePixels,
   { from, file, facts, rate, signal }: DecodeOptions,
 ): AsyncGenerator<Uint8Array> {
-  const picture = new Uint8Array(clip.width * clip.height * 4);
+  const picture = new Uint8Array(footageBytes(clip));
   const seconds = facts.video?.seconds ?? facts.seconds ?? Infinity;
   const fixed = typeof clip.rate === 'number' ? clip.rate : undefined;
   // Where the speed changes, all pictures are read at the file's own pace, and the right ones kept.
@@ -80,13 +80,15 @@ export async function* decodePictures(
       `setpts=(PTS-${begin.toFixed(6)}/TB)/${fixed ?? 1}`,
       // Rounding up shows the picture before a moment, never the one after.
       `fps=${pace.num}/${pace.den}:round=up:start_time=0`,
-      `scale=${clip.width}:${clip.height}${matrixOf(facts.video)}`,
+      `scale=${clip.width}:${clip.height}:out_color_matrix=bt709:out_range=tv${matrixOf(facts.video)}`,
       ...tones,
-      'format=rgba',
+      `format=${clip.pixels}`,
     ];
     // Seeking to the very moment would lose its first picture.
-    const seek = ['-ss', Math.max(0, begin - 1).toFixed(6), '-copyts', ...pictureDecoder(facts.video)];
-    const output = ['-map', '0:V:0', '-vf', filters.join(','), '-f', 'rawvideo', 'pipe:1'];
+    const threads = ['-threads', threadsFor(facts.video)];
+    const seek = [...threads, '-ss', Math.max(0, begin - 1).toFixed(6), '-copyts', ...pictureDecoder(facts.video)];
+    const count = fixed === undefined ? [] : ['-frames:v', String(frames[1] - frames[0])];
+    const output = ['-map', '0:V:0', '-vf', filters.join(','), ...count, '-f', 'rawvideo', 'pipe:1'];
     const run = await startPictures([...fileInput(file, ...seek), ...output], { signal, silenceMs: 600_000 });
     const [first, end] = frames;
     let read = 0;
@@ -98,7 +100,7 @@ export async function* decodePictures(
       if (read === 0) await run.done; // says why there is none
       yield picture;
     }
-    await run.end();
+    if (fixed === undefined) await run.end();
   }
 }
 
@@ -106,4 +108,9 @@ export async function* decodePictures(
 function matrixOf(video: MediaFacts['video']): string {
   if (!video || !/^(unknown)?$/.test(video.colour.space) || /rgb|gbr/.test(video.pixelFormat)) return '';
   return `:in_color_matrix=${video.codedWidth > 720 || video.codedHeight > 576 ? 'bt709' : 'bt601'}`;
+}
+
+/** More than it needs to keep up would only cost memory: each holds pictures of its own. */
+function threadsFor(video: MediaFacts['video']): string {
+  return String(Math.min(4, Math.ceil(((video?.codedWidth ?? 0) * (video?.codedHeight ?? 0)) / 1e6) || 1));
 }

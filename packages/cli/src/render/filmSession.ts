@@ -1,11 +1,12 @@
 import type { Page } from '@vantora/browser/page.ts';
 import { type Browser, startBrowser } from '@vantora/browser/startBrowser.ts';
+import type { VideoFacts } from '@vantora/ffmpeg/probe.ts';
 import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
 import type { RenderEvent } from '@vantora/studio-contracts/render/toolLines.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
 import { randomUUID } from 'node:crypto';
 import { type OpenFilm, openFilm } from '../film/openFilm.ts';
-import { type FilmFacts, type FootageClip, type Pixels, pictureBytes } from '../page/messages.ts';
+import { type FilmFacts, type FootageClip, type FootagePixels, type Pixels, pictureBytes } from '../page/messages.ts';
 import { type Footage, createFootage } from './footage.ts';
 import { type Lane, loadFilm, startLane } from './lane.ts';
 import { createPictures, type Pictures } from './pictures.ts';
@@ -119,7 +120,14 @@ export async function openStudio(session: FilmSession, request: StudioRequest): 
   const ending = new AbortController();
   const signal = AbortSignal.any([session.signal, ending.signal]);
   const { rate, facts, pages, pixels, transparent, from = 0, ahead } = request;
-  const clips = facts.footage;
+  const factsOf = async (clip: FootageClip) => {
+    const media = await film.factsOf(clip);
+    if (media?.video) return media;
+    throw new RenderFailure('source_missing', `The video ${film.pathOf(clip)} could not be read.`);
+  };
+  const clips = await Promise.all(
+    facts.footage.map(async (clip) => ({ ...clip, pixels: footagePixels(clip, (await factsOf(clip)).video!) })),
+  );
   const pictures = createPictures(pixels ? pictureBytes(size, pixels) : 0);
   const file = randomUUID();
   const setup = {
@@ -132,11 +140,6 @@ export async function openStudio(session: FilmSession, request: StudioRequest): 
   const parts = { browser, server: film.server, pictures, setup };
   const lanes = await Promise.all(pages.map((page) => startLane(page, parts)));
   const shared = clips.length > 0 ? await openPrivateFile(browser.profile, file, 'r+') : undefined;
-  const factsOf = async (clip: FootageClip) => {
-    const media = await film.factsOf(clip);
-    if (media?.video) return media;
-    throw new RenderFailure('source_missing', `The video ${film.pathOf(clip)} could not be read.`);
-  };
   return {
     lanes,
     openLane: async () => startLane(await loadPage(session, { drawsItself: pixels !== null, transparent }), parts),
@@ -148,4 +151,9 @@ export async function openStudio(session: FilmSession, request: StudioRequest): 
       await shared?.close();
     },
   };
+}
+
+/** Colours are shared by squares of two by two, which needs even sizes, and nothing can be seen through them. */
+function footagePixels({ width, height }: Size, { hasAlpha }: VideoFacts): FootagePixels['pixels'] {
+  return hasAlpha || width % 2 || height % 2 || width < 8 ? 'rgba' : 'yuv420p';
 }

@@ -1,11 +1,11 @@
 import type { MediaFacts } from '@vantora/ffmpeg/probe.ts';
 import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
 import type { FileHandle } from 'node:fs/promises';
-import { type FootageClip, MARK_BYTES } from '../page/messages.ts';
+import { type FootageClip, type FootagePixels, MARK_BYTES, footageBytes } from '../page/messages.ts';
 import { decodePictures, framesOf } from './decodePictures.ts';
 
 export interface FootageParts {
-  clips: FootageClip[];
+  clips: (FootageClip & FootagePixels)[];
   rate: FrameRate;
   fileOf: (clip: FootageClip) => string;
   factsOf: (clip: FootageClip) => Promise<MediaFacts>;
@@ -20,7 +20,7 @@ export interface FootageParts {
 
 /** Decodes each clip once for all lanes, into a file that they share. */
 export function createFootage({ clips, rate, fileOf, factsOf, from, shared, ahead, signal }: FootageParts) {
-  const size = Math.max(0, ...clips.map(({ width, height }) => width * height * 4));
+  const size = Math.max(0, ...clips.map(footageBytes));
   const free: number[] = [];
   let places = 0;
   let horizon = from + ahead;
@@ -36,7 +36,7 @@ export function createFootage({ clips, rate, fileOf, factsOf, from, shared, ahea
     if (failure) throw failure;
   };
 
-  async function decode(clip: FootageClip) {
+  async function decode(clip: FootageParts['clips'][number]) {
     const [first, end] = framesOf(clip, rate);
     let frame = Math.max(first, from);
     if (frame >= end) return;

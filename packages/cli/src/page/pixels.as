@@ -1,4 +1,4 @@
-// The picture as the encoder takes it: BGRX pixels to I420, BT.709, limited range. Sizes are even.
+// Between the pixels of the browser and those of films: I420 of BT.709, limited range. Sizes are even, from 8 on.
 
 /** 14 bits for brightness, 16 for the colours of four pixels together. */
 const toY = i16x8(1016, 10064, 2992, 0, 1016, 10064, 2992, 0);
@@ -46,7 +46,7 @@ function bytes(first: v128, second: v128): v128 {
   return i8x16.narrow_i16x8_u(words, words);
 }
 
-/** Eight pixels of two rows at once; of a width that eight does not divide, the last eight are done again. */
+/** From BGRX. Eight pixels of two rows at once; of a width that eight does not divide, the last eight are done again. */
 export function toI420(from: usize, to: usize, width: i32, height: i32): void {
   const u = to + width * height;
   const v = u + ((width * height) >> 2);
@@ -69,6 +69,57 @@ export function toI420(from: usize, to: usize, width: i32, height: i32): void {
       const vs = colour(first, second, toV);
       v128.store32_lane(u + at, bytes(us, us), 0);
       v128.store32_lane(v + at, bytes(vs, vs), 0);
+    }
+  }
+}
+
+/** Six bits behind the point, as far as sixteen hold them; what goes beyond is white or black anyway. */
+// @ts-ignore: decorator
+@inline
+function scaled(value: v128, factor: i16): v128 {
+  return i16x8.q15mulr_sat_s(i16x8.shl(value, 7), i16x8.splat(factor));
+}
+
+/** Eight pixels of one channel. */
+// @ts-ignore: decorator
+@inline
+function channel(light: v128, tint: v128): v128 {
+  const value = i16x8.shr_s(i16x8.add_sat_s(i16x8.add_sat_s(light, tint), i16x8.splat(32)), 6);
+  return i8x16.narrow_i16x8_u(value, value);
+}
+
+/** Four values, each for two pixels. */
+// @ts-ignore: decorator
+@inline
+function tints(at: usize): v128 {
+  const four = v128.load32_zero(at);
+  const eight = i8x16.shuffle(four, four, 0, 0, 1, 1, 2, 2, 3, 3, 0, 0, 0, 0, 0, 0, 0, 0);
+  return i16x8.sub(i16x8.extend_low_i8x16_u(eight), i16x8.splat(128));
+}
+
+/** To RGBA, opaque. */
+export function toRGBA(from: usize, to: usize, width: i32, height: i32): void {
+  const us = from + width * height;
+  const vs = us + ((width * height) >> 2);
+  const opaque = i8x16.splat(-1);
+  for (let y = 0; y < height; y += 2) {
+    for (let step = 0; step < width; step += 8) {
+      const x = min(step, width - 8);
+      const at = (y >> 1) * (width >> 1) + (x >> 1);
+      const u = tints(us + at);
+      const v = tints(vs + at);
+      const red = scaled(v, 29372);
+      const green = i16x8.neg(i16x8.add(scaled(u, 3494), scaled(v, 8731)));
+      const blue = i16x8.add_sat_s(i16x8.shl(u, 6), scaled(u, 18226));
+      for (let row = y; row < y + 2; row += 1) {
+        const lights = i16x8.extend_low_i8x16_u(v128.load64_zero(from + row * width + x));
+        const light = scaled(i16x8.sub(lights, i16x8.splat(16)), 19077);
+        const rg = i8x16.shuffle(channel(light, red), channel(light, green), 0, 16, 1, 17, 2, 18, 3, 19, 4, 20, 5, 21, 6, 22, 7, 23);
+        const ba = i8x16.shuffle(channel(light, blue), opaque, 0, 16, 1, 17, 2, 18, 3, 19, 4, 20, 5, 21, 6, 22, 7, 23);
+        const pixels = to + ((row * width + x) << 2);
+        v128.store(pixels, v128.shuffle<i16>(rg, ba, 0, 8, 1, 9, 2, 10, 3, 11));
+        v128.store(pixels, v128.shuffle<i16>(rg, ba, 4, 12, 5, 13, 6, 14, 7, 15), 16);
+      }
     }
   }
 }
