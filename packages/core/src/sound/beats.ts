@@ -113,10 +113,11 @@ function trackBeats(envelope: number[]): { times: number[]; confidence: number }
 
 /** The distance at which the rises repeat best, in frames, and how much of them does. */
 function periodOf(envelope: number[], shortest: number, longest: number): { period: number; clarity: number } {
+  const middle = envelope.reduce((sum, value) => sum + value, 0) / envelope.length;
   const likeness = (lag: number) => {
     let sum = 0;
     for (let at = lag; at < envelope.length; at += 1) sum += envelope[at]! * blurredAt(envelope, at - lag);
-    return sum / (envelope.length - lag);
+    return sum / (envelope.length - lag) - middle ** 2; // so much alike is any noise
   };
   const whole = Math.max(1e-9, likeness(0));
   const usual = (60 * FPS) / TEMPO.usual;
@@ -129,7 +130,10 @@ function periodOf(envelope: number[], shortest: number, longest: number): { peri
   const [before, after] = [likeness(best.lag - 1), likeness(best.lag + 1)];
   const bend = before - 2 * best.like + after;
   const nudge = bend < 0 ? (0.5 * (before - after)) / bend : 0;
-  return { period: best.lag + Math.max(-0.5, Math.min(0.5, nudge)), clarity: Math.min(1, best.like / whole) };
+  return {
+    period: best.lag + Math.max(-0.5, Math.min(0.5, nudge)),
+    clarity: Math.min(1, Math.max(0, best.like / whole)),
+  };
 }
 
 /** Beats do not fall on whole frames. */

@@ -79,6 +79,10 @@ test('a click track: its tempo, its beats, and nothing where there is no music',
   expect(Math.max(...late)).toBeLessThan(0.03);
   expect(beatTimes.length).toBeGreaterThanOrEqual(beats.length - 1);
 
-  const silence = analyzeBeats({ channels: [new Float32Array(length)], sampleRate: BEAT_RATE });
-  expect(silence).toEqual({ beatTimes: [], beatStrengths: [], bpm: null, bpmConfidence: 'uncertain' });
+  let seed = 7;
+  const hiss = Float32Array.from(clicks, () => (seed = (seed * 16_807) % 2_147_483_647) / 2 ** 30 - 1);
+  for (const sound of [new Float32Array(length), hiss]) {
+    const heard = analyzeBeats({ channels: [sound], sampleRate: BEAT_RATE });
+    expect(heard).toEqual({ beatTimes: [], beatStrengths: [], bpm: null, bpmConfidence: 'uncertain' });
+  }
 });
