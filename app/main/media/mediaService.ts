@@ -8,6 +8,7 @@ import { join } from 'node:path';
 import type { Host } from '../start/host.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { createMediaList } from './mediaList.ts';
+import { createReceivedFiles } from './receivedFiles.ts';
 import { importAssets, type ImportRequest } from './importAssets.ts';
 
 const keyPattern = /^(?:[\w-]+:)*one-undo:[\w-]{1,64}$/;
@@ -103,6 +104,8 @@ function createMediaService(host: Host) {
         named.delete(key);
       }
     },
+    /** What came from elsewhere with a project. */
+    received: createReceivedFiles(join(host.paths.data, 'received.jsonl')),
     stop: (project: Folder, id: string) => named.get(`${project}\n${id}`)?.abort(),
 
     /** After files have come in: time to write down what is said in them, and the like. */
