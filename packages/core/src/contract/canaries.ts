@@ -1,0 +1,38 @@
+/** Features that are switched on for a part of all installations first, always the same part. */
+export interface CanaryInput {
+  feature: string;
+  /** From 0 to 100; its whole part counts. */
+  percentage: number;
+  override?: boolean;
+  exclude: boolean;
+  /** Of the installation or the person. */
+  unitId: string;
+}
+
+export interface CanaryDecision {
+  enabled: boolean;
+  reason: 'forced_on' | 'forced_off' | 'in_cohort' | 'out_of_cohort' | 'excluded' | 'no_unit_id';
+  bucket?: number;
+}
+
+export function evaluateCanary({ feature, percentage, override, exclude, unitId }: CanaryInput): CanaryDecision {
+  if (override !== undefined) return { enabled: override, reason: override ? 'forced_on' : 'forced_off' };
+  const share = Math.min(100, Math.max(0, Math.trunc(percentage)));
+  if (share === 0) return { enabled: false, reason: 'out_of_cohort' };
+  if (share === 100) return { enabled: true, reason: 'in_cohort' };
+  if (exclude) return { enabled: false, reason: 'excluded' };
+  const id = unitId.trim();
+  if (id === '') return { enabled: false, reason: 'no_unit_id' };
+  const bucket = canaryBucket(feature, id);
+  const enabled = bucket < share;
+  return { enabled, reason: enabled ? 'in_cohort' : 'out_of_cohort', bucket };
+}
+
+/** From 0 to 99, the same for the same pair on every computer. */
+export function canaryBucket(feature: string, unitId: string): number {
+  let hash = 0x811c9dc5;
+  for (const byte of new TextEncoder().encode(`${feature}\0${unitId}`)) hash = Math.imul(hash ^ byte, 0x01000193);
+  // The low bits of such a sum alone are uneven.
+  hash = Math.imul(hash ^ (hash >>> 15), 0x2c1b3c6d);
+  return ((hash ^ (hash >>> 12)) >>> 0) % 100;
+}
