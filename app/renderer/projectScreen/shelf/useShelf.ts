@@ -13,7 +13,8 @@ const MARKED = 4_000;
 export function useShelf({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
   const [items, setItems] = useState<ListedMedia[]>();
   const [arrived, setArrived] = useState<ProjectPath[]>([]);
-  const [importing, setImporting] = useState(false);
+  /** More can be dropped while some still come in. */
+  const [running, setRunning] = useState(0);
   const [error, setError] = useState('');
   const [note, setNote] = useState('');
 
@@ -40,10 +41,9 @@ export function useShelf({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
   }, [arrived]);
 
   async function bring(work: () => Promise<Imported>) {
-    if (importing) return;
     setError('');
     setNote('');
-    setImporting(true);
+    setRunning((count) => count + 1);
     try {
       const { files, note: left } = await work();
       await refresh();
@@ -54,14 +54,14 @@ export function useShelf({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
     } catch (failure) {
       setError(failureSentence(failure, 'Could not add those files'));
     } finally {
-      setImporting(false);
+      setRunning((count) => count - 1);
     }
   }
 
   return {
     items,
     arrived,
-    importing,
+    importing: running > 0,
     error,
     note,
     add: (files: readonly File[]) => files.length > 0 && void bring(() => importFiles(id, files)),

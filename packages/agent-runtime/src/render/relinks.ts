@@ -1,7 +1,7 @@
 import { isMedia, kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { insideProject, readInside, writeJsonInside } from '@vantora/system/files/insideProject.ts';
+import { insideProject, readInside, writeInside, writeJsonInside } from '@vantora/system/files/insideProject.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -30,8 +30,20 @@ export async function setRelink(project: Folder, from: ProjectPath, to: ProjectP
   if (!isMedia(from) || !isThere || !(await insideProject(project, from).catch(() => undefined)))
     throw new Refusal('That file is not in this project.');
   await withFileLock(join(project, record), async () => {
+    await setDamagedAside(project);
     await writeJsonInside(project, record, { ...(await readRelinks(project)), [from]: to ?? '' });
   });
+}
+
+/** What cannot be read counts as empty, but the next choice must not write the loss down. */
+async function setDamagedAside(project: Folder): Promise<void> {
+  const text = await readInside(project, record).catch(() => undefined);
+  if (!text) return;
+  try {
+    JSON.parse(text.toString('utf8'));
+  } catch {
+    await writeInside(project, record.replace('.json', '.damaged.json'), text);
+  }
 }
 
 export async function hasMedia(project: Folder, path: ProjectPath): Promise<boolean> {

@@ -1,0 +1,57 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
+
+const source = mkdtempSync(join(tmpdir(), 'media-e2e-'));
+let app: AppInTab;
+beforeAll(async () => {
+  app = await openAppInTab({ Ferry: 'launch' });
+});
+afterAll(async () => {
+  await app.close();
+  rmSync(source, { recursive: true });
+});
+
+test('media are added, shown, placed in the film and taken back; what is broken says so', async () => {
+  const clip = join(source, 'walk.avi');
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=25:d=2', clip]);
+  writeFileSync(join(source, 'torn.mp4'), 'no film');
+  const page = app.page();
+  const assets = () => readdirSync(join(app.projects, 'Ferry/assets')).sort();
+  const before = assets();
+  await page
+    .getByRole('button', { name: /First boat to Holm/ })
+    .first()
+    .click();
+  const shelf = page.getByRole('region', { name: 'Media' });
+  await shelf.getByText('harbour.webp').waitFor();
+
+  await shelf.locator('input[type=file]').setInputFiles([clip, join(source, 'torn.mp4')]);
+  await shelf.getByText('walk.mp4').waitFor({ timeout: 30_000 });
+  await shelf.getByText("torn.mp4 can't be read. It may be damaged, or not finished copying.").waitFor();
+
+  await shelf.getByText('walk.mp4').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Add at the playhead' }).click();
+  await page.getByRole('gridcell', { name: /^walk/ }).waitFor();
+  const frame = page.frameLocator('iframe').first();
+  await expect
+    .poll(
+      () =>
+        frame
+          .locator('video')
+          .first()
+          .evaluate((video: HTMLVideoElement) => video.videoWidth),
+      { timeout: 15_000 },
+    )
+    .toBe(320);
+
+  const undo = page.getByRole('button', { name: 'Undo' });
+  await undo.click();
+  await page.getByRole('gridcell', { name: /^walk/ }).waitFor({ state: 'detached' });
+  expect(assets()).toContain('walk.mp4');
+  await undo.click();
+  await expect.poll(assets).toEqual(before);
+});
