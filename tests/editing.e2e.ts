@@ -54,8 +54,9 @@ test('what is dragged and retyped stands in the file and in the picture, and is 
   await settled(/data-start="(?!0\.8")/);
   expect(texts[1], 'its tweens go along').not.toContain('ease: "power3.out" }, 0.8)');
 
+  // Where the title rests: while it moves, a hand would change its animation.
   await page.getByRole('slider', { name: 'Seek playhead' }).press('Home');
-  for (let second = 0; second < 3; second += 1) await page.keyboard.press('Shift+ArrowRight');
+  for (let second = 0; second < 5; second += 1) await page.keyboard.press('Shift+ArrowRight');
   await drag(page, await pointOf(page, 500, 280), [60, 40]);
   await settled(/style="[^"]*(?:translate|left): [\d.]+px/);
 
