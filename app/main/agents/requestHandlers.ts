@@ -41,6 +41,13 @@ export function buildRequestHandlers(agents: AgentService, emit: Emit): Requests
     await agents.open(project);
   }
 
+  /** A link for one project reaches no request of another. */
+  function assertOwn({ sender }: CallEvent, id: string) {
+    const only = sender.kind === 'tab' ? sender.projectPath : undefined;
+    if (only !== undefined && table.find(id)?.projectPath !== only)
+      throw new Refusal('This link opens one project only.');
+  }
+
   function assertRoom(project: Folder) {
     const waiting = table.list(project).filter(({ status }) => status === 'queued' || status === 'waiting');
     if (waiting.length >= mostOpen) {
@@ -87,15 +94,28 @@ export function buildRequestHandlers(agents: AgentService, emit: Emit): Requests
       await open(project);
       return table.list(project);
     },
-    'agent:steer': (_event, id, text, details, pick, mode) => {
+    'agent:steer': (event, id, text, details, pick, mode) => {
+      assertOwn(event, id);
       const playhead = details?.playhead;
       return controls.steer(id, { text, mode, ...(pick && { pick }), ...(playhead !== undefined && { playhead }) });
     },
-    'agent:answer': (_event, id, questionId, answers) => controls.answer(id, questionId, answers),
-    'agent:cancel': (_event, id) => table.cancel(id),
+    'agent:answer': (event, id, questionId, answers) => {
+      assertOwn(event, id);
+      return controls.answer(id, questionId, answers);
+    },
+    'agent:cancel': (event, id) => {
+      assertOwn(event, id);
+      return table.cancel(id);
+    },
     // What another program has asked for begins with the person's yes.
-    'agent:promote': (_event, id) => table.address(id) || table.promote(id),
-    'agent:unqueue': (_event, id) => table.unqueue(id),
+    'agent:promote': (event, id) => {
+      assertOwn(event, id);
+      return table.address(id) || table.promote(id);
+    },
+    'agent:unqueue': (event, id) => {
+      assertOwn(event, id);
+      return table.unqueue(id);
+    },
 
     async 'agent:chatState'(_event, project) {
       await checkProject(project);

@@ -11,13 +11,16 @@ const withoutProject = new Set([
   'watcher:stop',
 ]);
 
+/** These name a request first; their handlers look whose it is. */
+const aboutRequests = new Set(['agent:answer', 'agent:cancel', 'agent:promote', 'agent:steer', 'agent:unqueue']);
+
 /**
  * A link for one project reaches that project alone. The bridge's calls name their project first; a handler that takes
  * other paths beside it checks these itself.
  */
 export function mayCall(session: TabSession, channel: string, args: unknown[]): boolean {
   if (session.projectPath === undefined) return true;
-  return args[0] === session.projectPath || withoutProject.has(channel);
+  return args[0] === session.projectPath || withoutProject.has(channel) || aboutRequests.has(channel);
 }
 
 function projectOf(payload: unknown): unknown {

@@ -5,6 +5,7 @@ import { installProjects } from '../projects/installProjects.ts';
 import { installMedia } from '../media/installMedia.ts';
 import { installRender } from '../render/installRender.ts';
 import { installShell } from '../shell/installShell.ts';
+import { installComments } from '../comments/installComments.ts';
 import { installFonts } from '../fonts/installFonts.ts';
 import { installHistory } from '../history/installHistory.ts';
 import { installStudio } from '../studio/installStudio.ts';
@@ -36,6 +37,7 @@ export const installSteps: InstallStep[] = [
   { name: 'fonts', install: installFonts },
   { name: 'media', install: installMedia },
   { name: 'agents', install: installAgents },
+  { name: 'comments', install: installComments },
   { name: 'tools', install: installTools },
   { name: 'render', install: installRender },
   { name: 'posters', install: installPosters },

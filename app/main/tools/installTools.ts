@@ -10,7 +10,7 @@ import { buildOutsideTools } from './outside/outsideTools.ts';
 import { createPluginWarnings } from './pluginWarnings.ts';
 import { installRunRoutes } from './runRoutes.ts';
 import { createAgentSteps } from './steps/agentSteps.ts';
-import { buildToolFamilies } from './toolFamilies.ts';
+import { buildRunFamilies, buildToolFamilies } from './toolFamilies.ts';
 import { createToolParts } from './toolParts.ts';
 import { createToolUses } from './toolUses.ts';
 
@@ -19,7 +19,8 @@ export function installTools(host: Host): void {
   const { handlers, server } = host;
   const parts = createToolParts(host);
   const uses = createToolUses();
-  const families = buildToolFamilies(parts);
+  const shared = buildToolFamilies(parts);
+  const families = [...shared, ...buildRunFamilies(parts)];
 
   const rights = createRunRights(() => server.baseUrl);
   const steps = createAgentSteps(parts);
@@ -43,7 +44,7 @@ export function installTools(host: Host): void {
   // `vantora mcp` reads it from its file.
   void host.mainWindow.opened.then(key.current).catch((failure: unknown) => noteError(failure, 'endpointKey'));
   const state: OutsideState = { lastUsedAt: null, seen: new Map() };
-  const outside = buildOutsideTools(host, parts, families);
+  const outside = buildOutsideTools(host, parts, shared);
   handlers.add(buildConnectHandlers({ host, key, state, toolCount: outside.tools.length }));
 
   // The routes ask for the proof themselves.

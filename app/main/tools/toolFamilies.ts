@@ -2,11 +2,15 @@ import type { ToolFamily } from '@vantora/agent-runtime/tools/tool.ts';
 import { buildCheckTools } from './families/checkTools.ts';
 import { buildInspectTools } from './families/inspectTools.ts';
 import { buildLookTools } from './families/lookTools.ts';
+import { buildMessageTools } from './families/messageTools.ts';
 import type { ToolParts } from './toolParts.ts';
 
-/** Everything that agents can ask the app for: one file for each family, one line here. */
+/** What agents and other programs can ask of any film: one file for each family, one line here. */
 export const buildToolFamilies = (parts: ToolParts): ToolFamily[] => [
   buildLookTools(parts.previews),
   buildInspectTools(parts.questions),
   buildCheckTools(parts),
 ];
+
+/** What only an agent has that works on a request of the person. */
+export const buildRunFamilies = (parts: ToolParts): ToolFamily[] => [buildMessageTools(parts.agents)];

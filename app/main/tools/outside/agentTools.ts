@@ -1,5 +1,3 @@
-import { pickEngine } from '@vantora/agent-runtime/agents/checks/engineList.ts';
-import { readRequestDetails } from '@vantora/agent-runtime/runs/readRequest.ts';
 import { type Detail, jobAnswer, jobsAnswer } from '@vantora/agent-runtime/tools/jobBrief.ts';
 import { type ToolCall, type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
@@ -8,6 +6,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
 import type { AgentService } from '../../agents/agentService.ts';
+import { resolveRun } from '../../agents/resolveRun.ts';
 import { heldAs } from '@vantora/agent-runtime/projects/projectHolds.ts';
 
 export const waitingNote =
@@ -22,28 +21,13 @@ const jobId = z.string().min(1).describe('From agent.run or agent.jobs');
 
 /** Handing work to the app's own agents. Nothing that an outside program asks for runs by itself. */
 export function buildAgentTools(agents: AgentService, linkTo: (project: Folder) => string) {
-  const { chatStore, choice, engines, table } = agents;
+  const { table } = agents;
 
   async function ask({ project, caller = 'another app' }: ToolCall, instruction: string, engine?: string) {
     const held = heldAs(project);
     if (held) throw new Refusal(`This project is being ${held}. Try again when that's done.`);
-    await agents.open(project);
-    const last = table.list(project).find(({ kind }) => kind === 'run')?.engine;
-    const [rows, { engine: usual, own, picks }, chatStart] = await Promise.all([
-      engines.rows(),
-      choice.read(),
-      chatStore.current(project),
-    ]);
-    const picked = pickEngine(rows, engine, [last, usual]);
-    const program = own.find(({ id }) => id === picked);
-    const request = {
-      ...readRequestDetails(picks[picked] ?? {}),
-      projectPath: project,
-      instruction,
-      engine: picked,
-      from: caller,
-    };
-    const id = table.enqueue({ ...request, ...(chatStart && { chatStart }), ...(program && { program }) });
+    const run = await resolveRun(agents, project, engine === undefined ? {} : { engine });
+    const id = table.enqueue({ ...run, projectPath: project, instruction, from: caller });
     return { jobId: id, status: 'waiting', note: waitingNote, browserUrl: linkTo(project) };
   }
 

@@ -28,7 +28,7 @@ export function installOutsideRoute(
   { key, outside, uses }: OutsideRouteParts,
   state: OutsideState,
 ): void {
-  const { find, list, recent, tools } = outside;
+  const { comments, find, list, recent, tools } = outside;
   const resources = [
     { name: 'projects', uri: 'vna://projects', description: 'Recent Vantora projects.', read: recent },
     {
@@ -36,6 +36,12 @@ export function installOutsideRoute(
       uri: 'vna://project/{id}/media',
       description: "A project's media files.",
       read: async (id: string) => list(await find(id)),
+    },
+    {
+      name: 'project-comments',
+      uri: 'vna://project/{id}/comments',
+      description: "A project's comment threads.",
+      read: async (id: string) => [...(await comments.threads(await find(id))).values()],
     },
   ];
 

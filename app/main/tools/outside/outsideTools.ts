@@ -9,7 +9,9 @@ import { projectsOf } from '../../projects/projectService.ts';
 import { rendersOf } from '../../render/renderService.ts';
 import type { Host } from '../../start/host.ts';
 import type { ToolParts } from '../toolParts.ts';
+import { commentsOf } from '../../comments/commentService.ts';
 import { buildAgentTools } from './agentTools.ts';
+import { buildCommentTools } from './commentTools.ts';
 import { buildGuideTools } from './guideTools.ts';
 import { buildMediaTools } from './mediaTools.ts';
 import { buildPlaceTools } from './placeTools.ts';
@@ -39,6 +41,7 @@ export function buildOutsideTools(host: Host, parts: ToolParts, shared: readonly
     return { browserUrl: linkTo(project, at) };
   }
 
+  const comments = commentsOf(host);
   const files = buildProjectTools(projects, studio);
   const work = buildAgentTools(agents, linkTo);
   const films = buildRenderTools(rendersOf(host), async (project) => projects.describe(project));
@@ -47,6 +50,7 @@ export function buildOutsideTools(host: Host, parts: ToolParts, shared: readonly
     files.inProject,
     ...shared,
     buildMediaTools({ media: mediaOf(host), list, shell }),
+    buildCommentTools(comments, linkTo),
     work.inProject,
     films.inProject,
     buildPlaceTools(studio, show),
@@ -55,7 +59,7 @@ export function buildOutsideTools(host: Host, parts: ToolParts, shared: readonly
     ...anywhere.flatMap((family) => family.tools),
     ...inProject.flatMap((family) => family.tools).map((tool) => forAnyProject(tool, find)),
   ];
-  return { tools, list, find, recent: () => projects.home.list() };
+  return { tools, list, find, comments, recent: () => projects.home.list() };
 }
 
 export type OutsideTools = ReturnType<typeof buildOutsideTools>;

@@ -136,6 +136,9 @@ const isWithin = (folder: Folder, path: string) => {
 async function writePicture(project: Folder, file: string, picture: Uint8Array): Promise<void> {
   for (const place of [project, tmpdir()])
     for (const root of new Set([place, await realpath(place)]))
-      if (isWithin(root, file)) return void (await writeInside(root, relative(root, file), picture));
+      if (isWithin(root, file)) {
+        await writeInside(root, relative(root, file), picture);
+        return;
+      }
   throw new Refusal(`A snapshot goes into the project or ${tmpdir()}, not to ${file}.`);
 }

@@ -3,6 +3,7 @@ import { isLive, jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
 import { memo } from 'react';
 import { editRequest } from '../../composer/draft/editRequest.ts';
 import { useRuns } from '../runs/runList.ts';
+import { AgentMessages } from './AgentMessages.tsx';
 import { EndedRun } from './EndedRun.tsx';
 import { RequestBubble } from './RequestBubble.tsx';
 import { SteerBubbles } from './SteerBubbles.tsx';
@@ -16,6 +17,7 @@ export const RunCard = memo(function RunCard({ runKey, isLast }: { runKey: strin
   return (
     <article data-run-id={job.id} data-state={jobState(job)} className="flex flex-col gap-3.5 text-read">
       {!job.continues && <RequestBubble job={job} onEdit={canEdit(job) ? () => editRequest(job) : undefined} />}
+      <AgentMessages messages={job.messages} />
       {live ? (
         <>
           <WorkingRun job={job} />

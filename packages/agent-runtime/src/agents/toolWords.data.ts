@@ -1,3 +1,5 @@
+import { ownToolWords } from '@vantora/studio-contracts/runs/ownToolWords.ts';
+
 /** What the person reads while a tool of the agent runs. */
 const doing: Record<string, string> = {
   Bash: 'Running a command',
@@ -25,6 +27,8 @@ const doing: Record<string, string> = {
 /** Tools of MCP servers are named "mcp__SERVER__TOOL", the app's own with "_" or "." between their words. */
 export function toolWords(name: string): string {
   const tool = /^mcp__.+?__(.+)$/.exec(name)?.[1];
+  const own = tool && ownToolWords(tool);
+  if (own) return own[0];
   if (tool) return `Using ${tool.replace(/[._]+/g, ' ')}`;
   return doing[name] ?? 'Working';
 }

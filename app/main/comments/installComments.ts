@@ -1,0 +1,69 @@
+import { readRequestDetails } from '@vantora/agent-runtime/runs/readRequest.ts';
+import type { commentsBridge } from '@vantora/studio-contracts/bridge/areas/comments.ts';
+import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { z } from 'zod';
+import { agentsOf } from '../agents/agentService.ts';
+import { projectsOf } from '../projects/projectService.ts';
+import type { Host } from '../start/host.ts';
+import { commentsOf } from './commentService.ts';
+
+const text = z.string();
+const posted = z.object({
+  anchor: z.unknown(),
+  body: text,
+  images: z.array(text).optional(),
+  elementText: text.nullish(),
+  tools: z.array(text).optional(),
+  staged: z.boolean().optional(),
+  replyTo: text.optional(),
+  engine: text.optional(),
+  model: text.optional(),
+  effort: text.optional(),
+});
+const status = z.enum(['open', 'resolved']);
+
+/** What the person notes on their films, kept beside each of them. */
+export function installComments(host: Host): void {
+  const agents = agentsOf(host);
+  const projects = projectsOf(host);
+  const comments = commentsOf(host);
+
+  /** Which comments were sent already, the project's jobs tell. */
+  async function open(folder: Folder): Promise<Folder> {
+    const project = await projects.open.check(folder);
+    await agents.open(project);
+    return project;
+  }
+
+  host.handlers.add({
+    'comments:list': async (_event, project) => comments.list(await open(project)),
+    'comments:number': async (_event, project) => comments.number(await open(project)),
+    'comments:post': async (_event, project, comment) =>
+      comments.post(await open(project), posted.parse(comment) as typeof comment),
+    async 'comments:send'(_event, project, sent) {
+      const { threadIds, instruction, notes, engine } = z
+        .object({
+          threadIds: z.array(text).max(200),
+          instruction: text,
+          notes: z.record(text, text).optional(),
+          engine: text.optional(),
+        })
+        .parse(sent);
+      const details = readRequestDetails(sent);
+      return comments.send(await open(project), {
+        ...details,
+        threadIds,
+        instruction,
+        ...(notes && { notes }),
+        ...(engine && { engine }),
+      });
+    },
+    'comments:edit': async (_event, project, id, body, tools) =>
+      comments.edit(await open(project), id, String(body), tools),
+    'comments:setStatus': async (_event, project, id, next) =>
+      comments.setStatus(await open(project), id, status.parse(next)),
+    'comments:reopen': async (_event, project, id) => comments.reopen(await open(project), id),
+  } satisfies Handlers<typeof commentsBridge>);
+  host.cleanup.add(agents.table.onEvent(({ job }) => comments.follow(job)));
+}

@@ -1,0 +1,18 @@
+/** What the app's own tools do, in the person's words: while it happens, and after. */
+const words: Record<string, [now: string, done: string]> = {
+  'preview.frame': ['Looking at the film', 'Looked at the film'],
+  'preview.strip': ['Watching how the film moves', 'Watched how the film moves'],
+  'preview.inspect': ['Measuring the picture', 'Measured the picture'],
+  'preview.timeline': ['Reading the timeline', 'Read the timeline'],
+  'preview.check': ['Checking the film', 'Checked the film'],
+  'app.sendMessage': ['Writing to you', 'Wrote to you'],
+  'repo.list': ['Looking at your code', 'Looked at your code'],
+  'repo.read': ['Reading your code', 'Read your code'],
+  'repo.search': ['Searching your code', 'Searched your code'],
+};
+
+/** `name` as an agent tells it, with "." or "_" between its words; nothing for other tools. */
+export function ownToolWords(name: string): [now: string, done: string] | undefined {
+  const known = Object.keys(words).find((own) => own === name || own.replaceAll('.', '_') === name);
+  return known === undefined ? undefined : words[known];
+}
