@@ -1,5 +1,9 @@
-import { STEP_HEADER, type StepInfo } from '@vantora/studio-contracts/history/write.ts';
-import type { ImportAnswer, ImportProgress, OneUndo } from '@vantora/studio-contracts/media/importRecords.ts';
+import type {
+  ImportAnswer,
+  ImportOptions,
+  ImportProgress,
+  OneUndo,
+} from '@vantora/studio-contracts/media/importRecords.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { progressNotice } from '../../frame/notices/noticeStore.ts';
 
@@ -41,9 +45,10 @@ export async function importFiles(projectId: string, files: readonly File[], und
   try {
     const paths = await Promise.all(files.map((file) => desktop.assets.pathOf(file)));
     const onDisk = project !== null && paths.every((path) => path !== '');
+    const options = { id, ...(undo && { undo }) };
     const answer = onDisk
-      ? await desktop.assets.importDropped(project, paths, { id, ...(undo && { undo }) })
-      : await upload(projectId, files, undo, stop.signal);
+      ? await desktop.assets.importDropped(project, paths, options)
+      : await upload(projectId, files, options, stop.signal);
     return { files: answer.files.map(({ relPath }) => relPath), note: answer.notes.join(' ') };
   } catch (failure) {
     if (stop.signal.aborted) return { files: [], note: '' };
@@ -56,16 +61,12 @@ export async function importFiles(projectId: string, files: readonly File[], und
 }
 
 /** Files that this page alone can read: pasted pictures, and everything in a browser tab. */
-async function upload(projectId: string, files: readonly File[], undo: OneUndo | undefined, signal: AbortSignal) {
+async function upload(projectId: string, files: readonly File[], options: ImportOptions, signal: AbortSignal) {
   const form = new FormData();
   for (const file of files) form.append('file', file, file.name);
-  const step: Partial<StepInfo> | undefined = undo && { label: undo.label, coalesceKey: undo.key, coalesceMs: null };
-  const answer = await fetch(`/api/projects/${encodeURIComponent(projectId)}/import`, {
-    method: 'POST',
-    body: form,
-    signal,
-    ...(step && { headers: { [STEP_HEADER]: encodeURIComponent(JSON.stringify(step)) } }),
-  });
+  const query = new URLSearchParams({ options: JSON.stringify(options) });
+  const address = `/api/projects/${encodeURIComponent(projectId)}/import?${query}`;
+  const answer = await fetch(address, { method: 'POST', body: form, signal });
   const read = (await answer.json()) as ImportAnswer | { error: string };
   if ('error' in read) throw new Error(read.error);
   return read;
