@@ -11,13 +11,13 @@ ${call}
 </script>`;
 
 /** A tween from second 1 to 3, with the playhead at 2. */
-const running = (properties: string[], at: number | null = 50): LiveTween => ({
+const running = (properties: string[], at: number | null = 50, x = 100): LiveTween => ({
   start: 1,
   duration: 2,
   at,
   properties: [...properties, 'duration'],
   from: { x: 0, rotation: 0 },
-  to: { x: 100, rotation: 40 },
+  to: { x, rotation: 40 },
 });
 const beneath = [{ type: 'inline-style', property: 'left', value: '40px' } as const];
 
@@ -45,12 +45,7 @@ const cases: Case[] = [
   },
   { why: 'Alt takes the whole animation', call: TO, tweens: [running(['x'])], whole: true, placed: true },
   { why: 'it rests', call: TO, tweens: [running(['x'], null)], placed: true },
-  {
-    why: 'at the end of a plain tween its own end is written',
-    call: TO,
-    tweens: [running(['x'], 100)],
-    becomes: 'tl.to("#a", { x: 90, duration: 2, ease: "none", y: 20 }, 1);',
-  },
+  { why: 'it has all but arrived, so it stands', call: TO, tweens: [running(['x'], 97, 50.4)], placed: true },
   { why: 'it was put there', call: 'tl.set("#a", { x: 50 }, 0);', becomes: 'tl.set("#a", { x: 90, y: 20 }, 0);' },
   {
     why: 'others are put there too',

@@ -40,11 +40,18 @@ export function planHandEdit(tweens: readonly LayerTween[], live: LayerMotion, e
 
 export function stateOf(tweens: readonly LayerTween[], live: LayerMotion, motion: Motion): LayerState {
   const moves = live.tweens.filter((tween) => tween.duration > 0 && changes(tween, motion));
-  const underWay = moves.filter(({ at }) => at !== null);
+  const underWay = moves.filter((tween) => tween.at !== null && !stands(tween, live, motion));
   if (underWay.some(({ properties }) => properties.includes('motionPath'))) return 'on-path';
   if (underWay.length > 0) return 'moving';
   if (moves.length > 0) return 'resting';
   return setInForce(tweens, live, motion) ? 'placed' : 'still';
+}
+
+/** A tween that has only just begun, or has all but ended, shows a layer that stands still: nobody means a moment of it. */
+function stands({ from, to }: LiveTween, { values }: LayerMotion, motion: Motion): boolean {
+  const names = MOTION_VALUES[motion].filter((name) => name in from && name in to);
+  const isAt = (end: Record<string, number>) => names.every((name) => Math.abs(end[name]! - (values[name] ?? 0)) < 1);
+  return names.length > 0 && (isAt(from) || isAt(to));
 }
 
 function changes({ properties }: LiveTween, motion: Motion): boolean {
