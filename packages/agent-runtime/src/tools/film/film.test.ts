@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest';
+import { mergeSnippets, snippetsOf } from './snippets.ts';
+import { type SourcedEvent, timelineReport } from './timelineReport.ts';
+
+const page = `<style>
+.card { color: red }
+h1 { margin: 0 }
+.other { color: blue }
+</style>
+<div data-composition-id="film">
+  <h1 id="title" class="card">One</h1>
+  <p>Two</p>
+</div>
+<script>
+const tl = gsap.timeline({ paused: true });
+tl.from("#title", { y: 10 }, 0)
+  .to("p", { x: 1 }, 1)
+  .to("#title", { y: 0 }, 2);
+</script>`;
+const read = async (file: string) => (file === 'index.html' ? page : null);
+
+test('an element comes with the lines that shape it, letter for letter, and with no others', async () => {
+  const found = await snippetsOf({ id: 'title' }, 1, { read, descendants: false });
+  const merged = await mergeSnippets(found, read);
+  expect(merged.map(({ id, kind }) => [id, kind])).toEqual([
+    ['index.html:2-3', ['style']],
+    ['index.html:7-7', ['markup']],
+    ['index.html:12-12', ['animation']],
+    ['index.html:14-14', ['animation']],
+  ]);
+  for (const { code, uniqueInFile } of merged) expect(page.split(code).length === 2).toBe(uniqueInFile);
+});
+
+const event = (tween: string, start: number, end: number, id = 'title'): SourcedEvent => ({
+  kind: 'animation',
+  tween,
+  composition: 'film',
+  start,
+  end,
+  values: { y: 0 },
+  element: { tag: 'h1', classes: [], target: { id, selector: `#${id}`, selectorIndex: 0, sourceFile: 'index.html' } },
+});
+const film = { generation: 'g', seconds: 10 };
+
+test.each([
+  { why: 'two moves that meet', b: 2, boundary: 2, told: 'touch at an endpoint only, no positive-duration overlap' },
+  { why: 'two moves at once', b: 1.5, boundary: 1.8, told: 'intervals overlap' },
+  { why: 'what comes next, handed over', b: 2, boundary: 1.5, told: 'endpoint handoff: NO duration overlap' },
+  { why: 'what comes next, after a gap', b: 3, boundary: 1.5, told: 'ends 2s; NO duration overlap on this target.' },
+])('the timeline tells of $why', ({ b, boundary, told }) => {
+  const { text } = timelineReport([event('a', 1, 2), event('b', b, b + 1)], { boundary }, film);
+  expect(text).toContain(told);
+});
+
+test('repeats of one call are one line, and long answers go on', () => {
+  const repeated = [1, 2, 3].map((start) => event('a', start, start + 0.5, `n${start}`));
+  const { text, groupCount } = timelineReport(repeated, {}, film);
+  expect([groupCount, text]).toEqual([
+    1,
+    expect.stringContaining('3 events; span is not continuous activity; each 0.5s; approx. start spacing 1s'),
+  ]);
+  const many = Array.from({ length: 90 }, (_, at) => event(`t${at}`, at, at + 1, `n${at}`));
+  const pages = [0, 40, 80].map((offset) => timelineReport(many, { offset, generation: 'g' }, film).nextOffset);
+  expect(pages).toEqual([40, 80, null]);
+});

@@ -1,0 +1,68 @@
+import { createStepGate } from '@vantora/agent-runtime/tools/steps/stepGate.ts';
+import { serveStepFolder } from '@vantora/agent-runtime/tools/steps/stepFolder.ts';
+import { stepFolderVariable, stepTokenVariable, type StepRequest } from '@vantora/studio-contracts/runs/stepFiles.ts';
+import { existsSync } from 'node:fs';
+import { mkdtemp, readdir, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { runAppStep } from './appStep.ts';
+
+let base: string;
+let said: string;
+const folder = () => join(base, 'run');
+beforeEach(async () => {
+  base = await mkdtemp(join(tmpdir(), 'vna-steps-'));
+  said = '';
+  for (const stream of [process.stdout, process.stderr])
+    vi.spyOn(stream, 'write').mockImplementation((text) => Boolean((said += String(text))));
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await rm(base, { recursive: true, force: true });
+});
+
+const ask = (step: 'check' | 'snapshot', token = 'right') =>
+  runAppStep(step, ['--json'], { [stepFolderVariable]: folder(), [stepTokenVariable]: token });
+
+test('the app answers each request once, in its turn, and only with the run’s token', async () => {
+  const asked: StepRequest[] = [];
+  let finish = () => {};
+  const stop = await serveStepFolder({
+    folder: folder(),
+    token: 'right',
+    gate: createStepGate(),
+    async perform(request) {
+      asked.push(request);
+      if (asked.length === 1) await new Promise<void>((settle) => (finish = settle));
+      return { stdout: `${request.step} done\n`, stderr: '', code: asked.length - 1 };
+    },
+  });
+  const first = ask('check');
+  await vi.waitFor(() => expect(asked).toHaveLength(1), { timeout: 5000 });
+  const second = ask('snapshot');
+  await vi.waitFor(() => expect(said).toContain('snapshot: waiting for check to finish.'), { timeout: 5000 });
+  finish();
+  expect([await first, await second]).toEqual([0, 1]);
+  expect(said).toMatch(/check done[^]*snapshot done/);
+  expect(asked.map(({ args, cwd }) => [args, cwd])).toEqual(Array(2).fill([['--json'], process.cwd()]));
+  expect(await ask('check', 'wrong')).toBe(1);
+  expect(asked).toHaveLength(2);
+  expect(await readdir(folder())).toEqual([]);
+  await stop();
+});
+
+test('whoever waits when the run ends goes away, and leaves nothing', async () => {
+  const stop = await serveStepFolder({
+    folder: folder(),
+    token: 'right',
+    gate: createStepGate(),
+    perform: (_request, signal) =>
+      new Promise((_settle, fail) => signal.addEventListener('abort', () => fail(signal.reason as Error))),
+  });
+  const waiting = ask('check');
+  await vi.waitFor(async () => expect((await readdir(folder())).join()).toMatch(/^[^,]+alive$/), { timeout: 5000 });
+  await stop();
+  expect(await waiting).toBe(1);
+  expect([said, existsSync(folder())]).toEqual([expect.stringContaining('the run that asked has ended'), false]);
+});
