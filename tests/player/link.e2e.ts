@@ -11,6 +11,7 @@ afterEach(async () => {
 const scene = `
   <section style="position:absolute;left:100px;top:150px;width:400px;height:200px;transform:scale(0.5);transform-origin:0 0">
     <h1 id="title" style="position:absolute;margin:0;left:20px;top:10px;color:rgb(200, 0, 0)">Hello</h1>
+    <b id="centred" style="position:absolute;left:50%;top:50%;translate:-50% calc(-50% - 4px)">Hello</b>
   </section>
   <div id="mover" style="position:absolute;left:300px;top:250px;width:50px;height:50px;background:blue"></div>`;
 const animation = (vars: string) => `timeline.to('#mover', { ${vars}, duration: 2, ease: 'none' }, 0);`;
@@ -21,8 +22,8 @@ test('an element follows the hand, tells what to write, and goes back when the g
     const link = player.link()!;
     const [[title]] = (await link.request('at', [[115, 160]])) as [string[]];
     const box = async () => (await link.request('probe', [title!]))!.elements[0]!.rect;
-    const drag = async (to: { x: number; y: number }, keep: boolean) => {
-      const { token } = (await link.request('gesture-begin', [title!], 'path-offset'))!;
+    const drag = async (to: { x: number; y: number }, keep: boolean, handle = title!) => {
+      const { token } = (await link.request('gesture-begin', [handle], 'path-offset'))!;
       await link.request('gesture-move', token, to);
       return (await link.request('gesture-end', token, keep))![0]!.changes;
     };
@@ -30,11 +31,14 @@ test('an element follows the hand, tells what to write, and goes back when the g
     const written = await drag({ x: 30, y: -20 }, true);
     const moved = await box();
     const dropped = await drag({ x: 100, y: 100 }, false);
-    return { written, dropped, way: [moved.x - start.x, moved.y - start.y], back: (await box()).x === moved.x };
+    const [centred] = (await link.request('query', '#centred'))!.matches;
+    const [{ value: kept }] = (await drag({ x: 5, y: 5 }, true, centred!.handle)) as [{ value: string | null }];
+    return { written, dropped, kept, way: [moved.x - start.x, moved.y - start.y], back: (await box()).x === moved.x };
   });
   expect(seen).toEqual({
     written: [{ type: 'inline-style', property: 'translate', value: '60px -40px' }],
     dropped: [],
+    kept: 'calc(-50% + 10px) calc(-50% + 6px)',
     way: [30, -20],
     back: true,
   });

@@ -30,7 +30,7 @@ interface Held {
   inline: [string, string | null][];
   /** Composition pixels that one pixel of `translate` moves the element by, along each axis. */
   perPixel: DOMMatrix;
-  translate: { x: number; y: number };
+  translate: Translate;
   /** Pixels of the sides that place it, where its transform is the animation's own. */
   sides?: Partial<Record<Side, number>>;
   scale: number;
@@ -58,12 +58,12 @@ export function gestureRequests({ page, runtime, handles, geometry }: Parts) {
 
   const hold = (element: HTMLElement): Held => {
     const styles = getComputedStyle(element);
-    const [x = 0, y = 0] = styles.translate === 'none' ? [] : styles.translate.split(' ').map(Number.parseFloat);
+    const translate = readTranslate(styles.translate);
     return {
       element,
       inline: readInline(element, TOUCHED),
-      perPixel: measureMovement(element, geometry, x, y),
-      translate: { x, y },
+      perPixel: measureMovement(element, geometry, translate),
+      translate,
       ...(ownsTransform(page, element) && { sides: sidesOf(element, styles) }),
       scale: styles.scale === 'none' ? 1 : Number.parseFloat(styles.scale),
       angle: angleOf(element),
@@ -89,7 +89,7 @@ export function gestureRequests({ page, runtime, handles, geometry }: Parts) {
           const animated = animatedProperties(page, element);
           return {
             layout: { width: element.offsetWidth, height: element.offsetHeight, angle, scale },
-            move: translate,
+            move: { x: translate.x.pixels, y: translate.y.pixels },
             gsap: MOVED_BY.some((name) => animated.has(name)),
             gsapRotation: TURNED_BY.some((name) => animated.has(name)),
           };
@@ -128,7 +128,7 @@ function follow(held: Held, to: GestureChange) {
     const own = perPixel.inverse().transformPoint({ x: to.x ?? 0, y: to.y ?? 0 });
     held.by = { ...held.by, x: own.x, y: own.y };
     if (held.sides) styles.push(...placed(held, held.sides, own));
-    else styles.push(['translate', `${round(translate.x + own.x)}px ${round(translate.y + own.y)}px`]);
+    else styles.push(['translate', translateText(translate, own)]);
   }
   if (to.angle !== undefined) {
     held.by = { ...held.by, angle: to.angle - held.angle };
@@ -193,14 +193,36 @@ function sized({ isInline, isFlexItem }: Held, side: 'width' | 'height', pixels:
   ];
 }
 
+/** Per cent of the element's own size, which follows its words, and pixels beside them. */
+type Translate = Record<'x' | 'y', { percent: number; pixels: number }>;
+
+/** Reads "10px 20px", "-50%" and "calc(-50% + 10px) 0px", the forms in which a browser tells a `translate`. */
+function readTranslate(text: string): Translate {
+  const axes = text === 'none' ? [] : (text.match(/calc\([^)]*\)|[^\s]+/g) ?? []);
+  const read = (axis = '') => {
+    const [, sign = '', pixels = '0'] = /(-?)\s*([\d.]+)px/.exec(axis) ?? [];
+    return { percent: Number(/(-?[\d.]+)%/.exec(axis)?.[1] ?? 0), pixels: Number(sign + pixels) };
+  };
+  return { x: read(axes[0]), y: read(axes[1]) };
+}
+
+function translateText(translate: Translate, by: { x: number; y: number }): string {
+  const written = (axis: 'x' | 'y') => {
+    const { percent, pixels } = translate[axis];
+    const whole = `${round(pixels + by[axis])}px`;
+    return percent === 0 ? whole : `calc(${percent}% + ${whole})`;
+  };
+  return `${written('x')} ${written('y')}`;
+}
+
 const round = (value: number) => Math.round(value * 100) / 100;
 
 /** Parents may be scaled, turned or mirrored, so the way is measured, not computed. */
-function measureMovement(element: HTMLElement, geometry: Geometry, x: number, y: number): DOMMatrix {
+function measureMovement(element: HTMLElement, geometry: Geometry, translate: Translate): DOMMatrix {
   const before = readInline(element, ['translate', 'transition']);
-  const middle = (dx: number, dy: number) => {
+  const middle = (x: number, y: number) => {
     writeInline(element, [
-      ['translate', `${x + dx}px ${y + dy}px`],
+      ['translate', translateText(translate, { x, y })],
       ['transition', 'none'],
     ]);
     const box = geometry.boxOf(element);
