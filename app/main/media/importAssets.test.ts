@@ -38,6 +38,7 @@ beforeAll(async () => {
   await runFfmpeg([...film, '-c:v', 'libx264', join(base, 'clip.mp4')]);
   await runFfmpeg([...film, '-c:v', 'mpeg4', join(base, 'old.avi')]);
   await runFfmpeg([...film, '-c:v', 'libvpx', join(base, 'sized.webm')]);
+  await runFfmpeg(['-f', 'lavfi', '-i', 'sine=d=1', join(base, 'horn.aiff')]);
   // As a page records it: nobody goes back to write the length.
   const recorded = await runFfmpeg([...fileInput(join(base, 'sized.webm')), '-c', 'copy', '-f', 'webm', 'pipe:1']);
   writeFileSync(join(base, 'recorded.webm'), recorded.output);
@@ -61,7 +62,7 @@ const importNamed = (names: string[], more: Partial<ImportRequest> = {}) =>
 const assets = () => (existsSync(join(project, 'assets')) ? readdirSync(join(project, 'assets')).sort() : []);
 
 test('files of all kinds come in as one step: converted where pages need it, equal ones once, broken ones told', async () => {
-  const names = ['clip.mp4', 'twin.mp4', 'photo.heic', 'old.avi', 'recorded.webm', 'cut.mp4', 'notes.pdf'];
+  const names = ['clip.mp4', 'twin.mp4', 'photo.heic', 'old.avi', 'recorded.webm', 'horn.aiff', 'cut.mp4', 'notes.pdf'];
   const { files, notes } = await importNamed(names);
   expect(files.map(({ relPath, durationSeconds, existing }) => [relPath, durationSeconds, existing])).toEqual([
     ['assets/clip.mp4', 1, undefined],
@@ -69,6 +70,7 @@ test('files of all kinds come in as one step: converted where pages need it, equ
     ['assets/photo.jpg', null, undefined],
     ['assets/old.mp4', 1, undefined],
     ['assets/recorded.webm', expect.closeTo(1, 1), undefined],
+    ['assets/horn.flac', 1, undefined],
     ['assets/notes.pdf', null, undefined],
   ]);
   expect(notes).toEqual(["cut.mp4 can't be read. It may be damaged, or not finished copying."]);
@@ -79,7 +81,7 @@ test('files of all kinds come in as one step: converted where pages need it, equ
   await history.step('undo', PERSON);
   expect(assets()).toEqual([]);
   await history.step('redo', PERSON);
-  expect(assets()).toHaveLength(5);
+  expect(assets()).toHaveLength(6);
 });
 
 test('what the project has is found again under any name, and nothing is ever replaced', async () => {

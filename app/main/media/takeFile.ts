@@ -1,6 +1,7 @@
 import { checkMedia } from '@vantora/agent-runtime/media/checkMedia.ts';
 import { photoForPages } from '@vantora/agent-runtime/media/photoForPages.ts';
 import type { HandedFile } from '@vantora/agent-runtime/media/readHandover.ts';
+import { soundForPages } from '@vantora/agent-runtime/media/soundForPages.ts';
 import { statedWebm } from '@vantora/agent-runtime/media/statedWebm.ts';
 import { takeCopy, type CopyOptions } from '@vantora/agent-runtime/media/takeCopy.ts';
 import { isConvertedVideo, videoAsMp4 } from '@vantora/agent-runtime/media/videoAsMp4.ts';
@@ -72,6 +73,8 @@ export async function takeFile(
         note(`${basename(name)} could not be converted, so the film may not show it.`);
         return undefined;
       });
+    if (kindOf(from) === 'audio')
+      return soundForPages(from, to, { signal, onProgress: (done) => tell('converting', done) });
     return statedWebm(from, to, signal);
   }
 }

@@ -1,4 +1,5 @@
 import type { CodecMap, MediaSourceFacts } from '@vantora/core/marks.ts';
+import { opensInBrowser, showsInBrowser, soundsInBrowser } from '@vantora/ffmpeg/playable.ts';
 import { probe, type MediaFacts } from '@vantora/ffmpeg/probe.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { join } from 'node:path';
@@ -8,16 +9,12 @@ import { createSlots } from './slots.ts';
 const kept = 2000;
 const probedAtOnce = 4;
 
-/** What Chromium decodes in every build. */
-const playable = new Set(['h264', 'vp8', 'vp9', 'av1']);
-/** By one of the names that FFmpeg gives each. */
-const opened = new Set(['mp4', 'webm', 'ogg']);
-
 /** Why a browser could not show the film as it is; nothing where it can. */
-export function whyConverted({ containers, video }: MediaFacts): CodecMap[string] | undefined {
+export function whyConverted(media: MediaFacts): CodecMap[string] | undefined {
+  const { video } = media;
   if (!video) return undefined;
   const variant = video.hasAlpha ? 'vp8' : 'h264';
-  if (!playable.has(video.codec) || !containers.some((name) => opened.has(name))) return { variant, why: 'codec' };
+  if (!showsInBrowser(media) || !soundsInBrowser(media) || !opensInBrowser(media)) return { variant, why: 'codec' };
   // Other than 4:2:0 or with more than 8 bits, H.264 is left to professional decoders.
   if (video.codec === 'h264' && !/^yuvj?420p$/.test(video.pixelFormat)) return { variant, why: 'codec' };
   return video.hdr ? { variant, why: 'hdr' } : undefined;
