@@ -14,7 +14,7 @@ export interface MemoryFacts {
   stalledPercent?: number;
 }
 
-export function tierFor({ freePercent = 100, stalledPercent = 0 }: MemoryFacts): PreviewTier {
+function tierFor({ freePercent = 100, stalledPercent = 0 }: MemoryFacts): PreviewTier {
   if (freePercent < 5 || stalledPercent > 40) return 'still';
   return freePercent < 15 || stalledPercent > 10 ? 'light' : 'full';
 }

@@ -26,7 +26,7 @@ const readAtOnce = 16;
 const largestFont = 64 * 1024 * 1024;
 const fontFile = /\.(?:ttf|otf|ttc|otc)$/i;
 
-export function systemFontFolders(platform = process.platform, env = process.env, home = homedir()): string[] {
+function systemFontFolders(platform = process.platform, env = process.env, home = homedir()): string[] {
   switch (platform) {
     case 'darwin':
       return [

@@ -120,5 +120,3 @@ export function createProjectFonts(parts: ProjectFontParts) {
     },
   };
 }
-
-export type ProjectFonts = ReturnType<typeof createProjectFonts>;

@@ -37,7 +37,7 @@ export async function measureLoudness(
   return readLoudness(log);
 }
 
-export function readLoudness(log: string): Loudness {
+function readLoudness(log: string): Loudness {
   const summary = log.slice(Math.max(0, log.lastIndexOf('Summary:')));
   const read = (pattern: RegExp, missing: string) => {
     const value = Number(pattern.exec(summary)?.[1]?.replace('-inf', '-Infinity') ?? NaN);
