@@ -36,7 +36,8 @@ export async function play(words: string, stage: Stage): Promise<string> {
   const command = /\brun `([^`]+)`/.exec(words)?.[1];
   if (command) return runCommand(command, stage);
   if (/\bbreak\b/i.test(words)) return editPage(stage, (page) => page.replace('</body>', `${mistake}</body>`));
-  if (/errors your change brought in/.test(words)) return editPage(stage, (page) => page.replace(mistake, ''));
+  if (/errors your change brought in|problems? the check found/.test(words))
+    return editPage(stage, (page) => page.replace(mistake, ''));
   if (/\blist tools\b/i.test(words)) return `Tools: ${(await listTools(stage.args)).join(', ')}`;
   if (/\bask\b/i.test(words)) {
     if (!voice.ask) return 'I cannot ask here.';

@@ -1,0 +1,61 @@
+import { Client } from '@modelcontextprotocol/sdk/client/index.js';
+import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js';
+import { readFile } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { AppInTab } from './appInTab.testkit.ts';
+
+let app: AppInTab;
+beforeAll(async () => {
+  process.env.PATH = `${resolve('dev/agent/bin')}:${process.env.PATH}`;
+  app = await (await import('./appInTab.testkit.ts')).openAppInTab({ Ferry: 'launch' });
+  await app
+    .page()
+    .getByRole('button', { name: /First boat to Holm/ })
+    .first()
+    .click();
+});
+afterAll(() => app.close());
+
+const card = () => app.page().locator('[data-run-id]').last();
+
+/** Sends words to the agent and answers what its card says in the end. */
+async function say(words: string): Promise<string> {
+  const page = app.page();
+  const before = await page.locator('[data-run-id]').count();
+  await page.getByRole('textbox', { name: 'Message' }).click();
+  await page.keyboard.type(words);
+  await page.keyboard.press('Enter');
+  await expect.poll(() => page.locator('[data-run-id]').count(), { timeout: 10_000 }).toBe(before + 1);
+  await expect.poll(() => card().getAttribute('data-state'), { timeout: 60_000 }).toBe('done');
+  return card().innerText();
+}
+
+test('an agent looks at the film, and what it breaks is told in its card and mended from there', async () => {
+  expect(await say('call preview.frame {"time":2}')).toContain('"mimeType":"image/jpeg"');
+  expect(await say('call preview.inspect {"selectors":["#first-boat"]}')).toContain('First boat');
+  expect(await say('run `vantora lint .`')).toContain('No mistakes found');
+  await say('break');
+  await expect.poll(() => card().innerText(), { timeout: 20_000 }).toContain('1 new problem');
+  await card().getByRole('button', { name: 'Fix' }).click();
+  await expect
+    .poll(() => readFile(join(app.projects, 'Ferry/index.html'), 'utf8'), { timeout: 30_000 })
+    .not.toContain('const const');
+});
+
+test('what a chat app asks for waits until the person lets it run', async () => {
+  const client = new Client({ name: 'claude-ai', version: '1' });
+  const command = join(app.projects, '../data/bin/vantora');
+  await client.connect(new StdioClientTransport({ command, args: ['mcp'] }));
+  const ask = async (name: string, input: object) => {
+    const { content } = await client.callTool({ name, arguments: { ...input } });
+    return JSON.parse((content as { text: string }[])[0]!.text) as unknown;
+  };
+  const [{ id: projectId }] = (await ask('projects.list', {})) as [{ id: string }];
+  const { jobId } = (await ask('agent.run', { projectId, instruction: 'title "From afar"' })) as { jobId: string };
+  expect(await ask('agent.wait', { jobId, timeoutSec: 1 })).toMatchObject({ status: 'waiting', from: 'Claude' });
+  const done = ask('agent.wait', { jobId });
+  await card().getByRole('button', { name: 'Let it run' }).click();
+  expect(await done).toMatchObject({ status: 'done', changedFiles: ['index.html'] });
+  await client.close();
+});
