@@ -77,6 +77,7 @@ const shapes: { [Name in keyof PreviewRequests]: z.ZodType } = {
     ),
     values: numbers,
   }),
+  'path-frame': z.object({ a: z.number(), b: z.number(), c: z.number(), d: z.number(), e: z.number(), f: z.number() }),
   'stage-elements': z.array(record),
   'edit-element': z.object({ applied: z.boolean(), before: record }),
   'gesture-begin': z.object({

@@ -4,6 +4,7 @@ import { useRef, useState, type MouseEvent, type PointerEvent } from 'react';
 import { keyOf } from '../studio/clipKey.ts';
 import { useFilm, usePlayer } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
+import { MotionPathOverlay } from './MotionPathOverlay.tsx';
 import { SelectionBox } from './SelectionBox.tsx';
 import { SelectionTools } from './SelectionTools.tsx';
 import { canRetype, elementAt } from './selectElement.ts';
@@ -135,6 +136,7 @@ export function StageOverlay() {
       onDoubleClick={retype}
     >
       {hovered && !drawing && idle && <i className={outline} style={onScreen(hovered)} />}
+      {selection && shown && idle && !drawing && <MotionPathOverlay scale={scale} />}
       {selection && shown && idle && <SelectionBox {...onScreen(shown.box)} angle={shown.angle} onGrip={grip} />}
       {selection && shown && idle && !drawing && (
         <SelectionTools

@@ -17,10 +17,13 @@ import { stepFor } from '../edits/stageEdits.ts';
 import type { FilmPicture } from '../preview/filmPicture.ts';
 import { REASONS } from './handEditRules.data.ts';
 import { mutateScript } from './handEditText.ts';
+import { setAtMoment } from './keyframeAtMoment.ts';
 import { planKeyframeDrop } from './keyframeDrop.ts';
 import { readLayerAnimations, type LayerAnimation } from './layerAnimations.ts';
-import { readLayerTweens } from './layerTweens.ts';
+import { readLayerTweens, valuesNamedBy } from './layerTweens.ts';
+import { motionPathOf } from './motionPath.ts';
 import { newAnimations, type NewAnimation } from './newAnimations.data.ts';
+import { sourceOf } from './planHandEdit.ts';
 import { planValues, type AnimatedValues } from './planValues.ts';
 import { toggleKeyframe } from './toggleKeyframe.ts';
 
@@ -126,21 +129,38 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
     bendPath: (of: AnimatedLayer, animationId: string, segmentIndex: number, curviness: number): Saved =>
       mutate(of, 'Update arc segment', { type: 'update-arc-segment', animationId, segmentIndex, curviness }),
 
+    /** The way that a layer moves on, with the matrix that takes it into the film; null for one that stands. */
+    async pathOf(of: AnimatedLayer & { handle: Handle }) {
+      const link = player.link();
+      const animations = readLayerAnimations(await picture.read(fileOf(of)), of);
+      if (!link || animations.length === 0) return null;
+      const [live, frame] = await Promise.all([
+        link.request('layer-motion', of.handle),
+        link.request('path-frame', of.handle),
+      ]);
+      const path = live && motionPathOf(animations, live);
+      return path && frame ? { path, ...frame } : null;
+    },
+
     /** Moves one point of what a layer runs along: a point of a drawn path, or a keyframe of its place. */
-    movePathPoint: (
-      of: AnimatedLayer,
-      { id: animationId, path, keyframes }: LayerAnimation,
-      index: number,
-      to: Point,
-    ): Saved => {
+    async movePathPoint(of: AnimatedLayer, { id: animationId, path }: LayerAnimation, index: number, to: Point): Saved {
       const point = { x: roundForSource(to.x), y: roundForSource(to.y) };
-      return mutate(
-        of,
-        'Move path point',
-        path
-          ? { type: 'move-arc-waypoint', animationId, index, ...point }
-          : { type: 'update-keyframe', animationId, percentage: keyframes[index]?.percentage ?? 0, properties: point },
-      );
+      const live = await motionOf(of);
+      return write(of, `Move path of ${of.label}`, (html) => {
+        const tween = readLayerTweens(html, of).find(({ id }) => id === animationId);
+        if (!tween) return html;
+        if (path) return mutateScript(html, [{ type: 'move-arc-waypoint', animationId, index, ...point }]);
+        const running = live.tweens.find((one) => sourceOf(one, [tween]) !== undefined);
+        const at = (tween.keyframes?.keyframes ?? [{ percentage: 0 }, { percentage: 100 }])[index]?.percentage ?? 0;
+        const known = running ?? { start: 0, duration: 1, properties: [], from: {}, to: {} };
+        // An axis on which nothing moves stays out of the script.
+        const moved = Object.fromEntries(
+          Object.entries(point).filter(
+            ([name, value]) => valuesNamedBy(tween).has(name) || Math.abs(value - (live.values[name] ?? 0)) >= 0.5,
+          ),
+        );
+        return mutateScript(html, setAtMoment(tween, { ...known, at }, moved, live.values));
+      });
     },
 
     /** Values that were typed in, for the moment at the playhead. */

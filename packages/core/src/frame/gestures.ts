@@ -7,6 +7,7 @@ import { angleOf, isVisible, type Geometry } from './geometry.ts';
 import type { Handles } from './handles.ts';
 import { readInline, writeInline } from './inlineStyle.ts';
 import { ownsTransform } from './layerMotion.ts';
+import { measureMovement, readTranslate, round, translateText, type Translate } from './movement.ts';
 import type { Answers } from './reading.ts';
 
 interface Parts {
@@ -191,50 +192,6 @@ function sized({ isInline, isFlexItem }: Held, side: 'width' | 'height', pixels:
       : []),
     ...(isInline ? ([['display', 'inline-block']] as [string, string][]) : []),
   ];
-}
-
-/** Per cent of the element's own size, which follows its words, and pixels beside them. */
-type Translate = Record<'x' | 'y', { percent: number; pixels: number }>;
-
-/** Reads "10px 20px", "-50%" and "calc(-50% + 10px) 0px", the forms in which a browser tells a `translate`. */
-function readTranslate(text: string): Translate {
-  const axes = text === 'none' ? [] : (text.match(/calc\([^)]*\)|[^\s]+/g) ?? []);
-  const read = (axis = '') => {
-    const [, sign = '', pixels = '0'] = /(-?)\s*([\d.]+)px/.exec(axis) ?? [];
-    return { percent: Number(/(-?[\d.]+)%/.exec(axis)?.[1] ?? 0), pixels: Number(sign + pixels) };
-  };
-  return { x: read(axes[0]), y: read(axes[1]) };
-}
-
-function translateText(translate: Translate, by: { x: number; y: number }): string {
-  const written = (axis: 'x' | 'y') => {
-    const { percent, pixels } = translate[axis];
-    const whole = `${round(pixels + by[axis])}px`;
-    return percent === 0 ? whole : `calc(${percent}% + ${whole})`;
-  };
-  return `${written('x')} ${written('y')}`;
-}
-
-const round = (value: number) => Math.round(value * 100) / 100;
-
-/** Parents may be scaled, turned or mirrored, so the way is measured, not computed. */
-function measureMovement(element: HTMLElement, geometry: Geometry, translate: Translate): DOMMatrix {
-  const before = readInline(element, ['translate', 'transition']);
-  const middle = (x: number, y: number) => {
-    writeInline(element, [
-      ['translate', translateText(translate, { x, y })],
-      ['transition', 'none'],
-    ]);
-    const box = geometry.boxOf(element);
-    return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
-  };
-  const [from, right, down] = [middle(0, 0), middle(100, 0), middle(0, 100)];
-  writeInline(element, before);
-  const matrix = new DOMMatrix([
-    (right.x - from.x) / 100, (right.y - from.y) / 100, (down.x - from.x) / 100, (down.y - from.y) / 100, 0, 0,
-  ]); // prettier-ignore
-  // An inline box does not move by `translate`, nor one that is squeezed flat.
-  return Math.abs(matrix.a * matrix.d - matrix.b * matrix.c) > 1e-6 ? matrix : new DOMMatrix();
 }
 
 /** What the moving elements may line up with: the film's frame, and everything seen that is neither in nor around them. */

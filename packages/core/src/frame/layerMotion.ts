@@ -2,7 +2,9 @@ import type { LiveTween } from '@vantora/studio-contracts/preview/requests.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import { PAGE_GLOBALS } from '../marks.ts';
 import { animatedProperties } from './animationScript.ts';
+import type { Geometry } from './geometry.ts';
 import type { Handles } from './handles.ts';
+import { measureMovement, readTranslate } from './movement.ts';
 import type { Answers } from './reading.ts';
 
 /** A tween of the animation library; what begins with "_" is its own bookkeeping, which nothing public tells. */
@@ -44,13 +46,13 @@ export function ownsTransform(page: Document, element: Element): boolean {
   return known?.x !== undefined || [...animatedProperties(page, element)].some((name) => TRANSFORMS.has(name));
 }
 
-export function layerMotionRequests({
-  page,
-  handles,
-}: {
+interface Parts {
   page: Document;
   handles: Handles;
-}): Pick<Answers, 'layer-motion'> {
+  geometry: Geometry;
+}
+
+export function layerMotionRequests({ page, handles, geometry }: Parts): Pick<Answers, 'layer-motion' | 'path-frame'> {
   const library = () => (page.defaultView as unknown as { gsap?: Library } | null)?.gsap;
   const clockOf = (element: Element) => {
     const root = element.parentElement?.closest(`[${names.compositionId}]`);
@@ -76,6 +78,15 @@ export function layerMotionRequests({
         tweens: tweens.map(read),
         values: Object.fromEntries(values.filter(([, value]) => Number.isFinite(value))),
       };
+    },
+    'path-frame'(handle) {
+      const element = handles.element(handle);
+      if (!element || !ownsTransform(page, element)) return null;
+      const { a, b, c, d } = measureMovement(element, geometry, readTranslate(getComputedStyle(element).translate));
+      const [x, y] = ['x', 'y'].map((name) => Number(library()?.getProperty(element, name)) || 0) as [number, number];
+      const box = geometry.boxOf(element);
+      const [left, top] = [box.x + box.width / 2, box.y + box.height / 2];
+      return { a, b, c, d, e: left - a * x - c * y, f: top - b * x - d * y };
     },
   };
 }

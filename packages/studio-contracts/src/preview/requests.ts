@@ -126,6 +126,8 @@ export interface PreviewRequests {
   'gsap-snapshot'(): Record<string, unknown>;
   'live-values'(handle: Handle, properties: string[]): Record<string, number>;
   'layer-motion'(handle: Handle): LayerMotion;
+  /** The matrix that takes the `x` and `y` of a script to where they put the element's middle in the film. */
+  'path-frame'(handle: Handle): { a: number; b: number; c: number; d: number; e: number; f: number };
   'stage-elements'(): Record<string, unknown>[];
 
   /** A null value removes. A later restyle of a property keeps the value from before the first one. */
