@@ -2,6 +2,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { writeJson } from '@vantora/system/files/jsonFile.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
+import { noteHomeQueue } from '@vantora/system/reports/noteHomeQueue.ts';
 import { pathKey, projectNameKey } from '@vantora/system/paths/pathKey.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { access, lstat } from 'node:fs/promises';
@@ -87,7 +88,7 @@ export function createRenames({ recents, moves, isBusy, onNamed, onMoved, pollMs
       const record = await recents.find(path);
       if (!record) throw new Refusal('This project is no longer in your list.');
       if (name === record.name) return;
-      await withFileLock(dirname(record.path), async () => {
+      const turn = async () => {
         await assertFree(record, name);
         // A folder that somebody else keeps elsewhere is theirs to name.
         const follows = !record.importedFrom && basename(record.path) !== name;
@@ -96,7 +97,8 @@ export function createRenames({ recents, moves, isBusy, onNamed, onMoved, pollMs
           name,
           ...(follows && { folderFollows: true }),
         }));
-      });
+      };
+      await withFileLock(dirname(record.path), turn, { kind: 'rename', onWait: noteHomeQueue });
       await nameManifest(record.path, name);
       onNamed(record.path, name);
       follow(record.path);

@@ -1,6 +1,7 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { codeOf, retryWhileBusy, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
+import { noteHomeQueue } from '@vantora/system/reports/noteHomeQueue.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { lstat, rename } from 'node:fs/promises';
@@ -50,25 +51,29 @@ export function createFolderMoves() {
      */
     async move(from: string, to: string, record: () => Promise<void>): Promise<void> {
       await holdProjects([from, to], 'renamed', () =>
-        withFileLock(dirname(to), async () => {
-          const identity = await folderIdentity(from);
-          // On disks that ignore case, a name that changes only its case is there already: it is the folder itself.
-          const isSame = pathKey(from) === pathKey(to);
-          if (identity === undefined || (!isSame && (await unlessMissing(lstat(to))))) throw new Refusal(replanned);
-          await whileFree(from, async (lies) => {
-            await retryWhileBusy(() => rename(from, to)).catch((failure) => {
-              throw ['EEXIST', 'ENOTEMPTY'].includes(codeOf(failure) ?? '') ? new Refusal(replanned) : failure;
+        withFileLock(
+          dirname(to),
+          async () => {
+            const identity = await folderIdentity(from);
+            // On disks that ignore case, a name that changes only its case is there already: it is the folder itself.
+            const isSame = pathKey(from) === pathKey(to);
+            if (identity === undefined || (!isSame && (await unlessMissing(lstat(to))))) throw new Refusal(replanned);
+            await whileFree(from, async (lies) => {
+              await retryWhileBusy(() => rename(from, to)).catch((failure) => {
+                throw ['EEXIST', 'ENOTEMPTY'].includes(codeOf(failure) ?? '') ? new Refusal(replanned) : failure;
+              });
+              lies(to);
+              try {
+                await record();
+              } catch (failure) {
+                await rename(to, from);
+                lies(from);
+                throw failure;
+              }
             });
-            lies(to);
-            try {
-              await record();
-            } catch (failure) {
-              await rename(to, from);
-              lies(from);
-              throw failure;
-            }
-          });
-        }),
+          },
+          { kind: 'relocate', onWait: noteHomeQueue },
+        ),
       );
     },
   };

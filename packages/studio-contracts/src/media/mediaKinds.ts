@@ -2,7 +2,7 @@ import type { MediaKind } from './mediaRecord.ts';
 
 const extensions: Record<Exclude<MediaKind, 'other'>, string> = {
   video: 'mp4 m4v mov webm mkv avi wmv mpg mpeg vob mts m2ts ts 3gp ogv',
-  audio: 'mp3 wav m4a aac flac ogg oga opus aif aiff caf wma',
+  audio: 'mp3 wav m4a aac flac ogg oga opus aif aiff caf wma amr ac3',
   image: 'jpg jpeg png gif webp avif svg bmp tif tiff heic heif ico',
   font: 'ttf otf woff woff2 ttc',
 };

@@ -5,6 +5,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 
 import { marksOf } from './markFailure.ts';
 import { noteError } from './noteError.ts';
+import type { ReportFields } from './record.ts';
 
 /** What one call of a page or one background job asks of services belongs together under one trace. */
 export interface ApiOperation {
@@ -14,6 +15,8 @@ export interface ApiOperation {
   traceId: string;
   began: number;
   requests: number;
+  /** What it had to wait for, and the like; they go with its report. */
+  fields: ReportFields;
 }
 
 const operations = new AsyncLocalStorage<ApiOperation>();
@@ -23,19 +26,20 @@ export function currentApiOperation(): ApiOperation | undefined {
 }
 
 export async function withApiOperation<Result>(name: string, work: () => Result | Promise<Result>): Promise<Result> {
-  const operation = {
+  const operation: ApiOperation = {
     name,
     attemptId: randomUUID(),
     traceId: randomBytes(16).toString('hex'),
     began: performance.now(),
     requests: 0,
+    fields: {},
   };
   try {
     return await operations.run(operation, work);
   } catch (failure) {
     // A refusal or a cancelled call went as it should.
     const expected = failure instanceof Refusal || (failure as Error | undefined)?.name === 'AbortError';
-    if (!expected) noteError(failure, name, marksOf(failure));
+    if (!expected) noteError(failure, name, { ...operation.fields, ...marksOf(failure) });
     throw failure;
   }
 }
