@@ -3,6 +3,7 @@ import { buildCheckTools } from './families/checkTools.ts';
 import { buildInspectTools } from './families/inspectTools.ts';
 import { buildLookTools } from './families/lookTools.ts';
 import { buildMessageTools } from './families/messageTools.ts';
+import { buildRepoTools } from './families/repoTools.ts';
 import type { ToolParts } from './toolParts.ts';
 
 /** What agents and other programs can ask of any film: one file for each family, one line here. */
@@ -13,4 +14,7 @@ export const buildToolFamilies = (parts: ToolParts): ToolFamily[] => [
 ];
 
 /** What only an agent has that works on a request of the person. */
-export const buildRunFamilies = (parts: ToolParts): ToolFamily[] => [buildMessageTools(parts.agents)];
+export const buildRunFamilies = (parts: ToolParts): ToolFamily[] => [
+  buildMessageTools(parts.agents),
+  buildRepoTools(parts.agents),
+];

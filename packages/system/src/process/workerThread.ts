@@ -14,8 +14,8 @@ const fromSource =
   "import('tsx/esm/api').then((tsx) => { tsx.register(); return import(workerData.file); });";
 
 /** `here` is the caller's `import.meta.url`. Beside the built program lie the built workers; from source it is read as it is. */
-export function openWorker(here: string, name: string): Worker {
-  const options = { name, execArgv: [] };
+export function openWorker(here: string, name: string, { heapMb }: { heapMb?: number } = {}): Worker {
+  const options = { name, execArgv: [], ...(heapMb && { resourceLimits: { maxOldGenerationSizeMb: heapMb } }) };
   if (!here.endsWith('.ts')) return new Worker(new URL(`./${name}.worker.mjs`, here), options);
   const file = new URL(`./${name}.worker.ts`, here).href;
   return new Worker(fromSource, { ...options, eval: true, workerData: { file } });
