@@ -1,6 +1,6 @@
 import type { ParseArgsConfig } from 'node:util';
 
-export interface Option {
+interface Option {
   type: 'string' | 'boolean';
   short?: string;
   /** What stands for the value in the help: "FILE". */

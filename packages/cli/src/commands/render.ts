@@ -93,7 +93,7 @@ function numberOf(option: string, given: string | undefined, least: number, most
   throw new Refusal(`--${option} is a whole number from ${least} to ${most}, not "${given}".`);
 }
 
-export function readRate(text: string): FrameRate {
+function readRate(text: string): FrameRate {
   const [, num, den] = /^(\d+)\/(\d+)$/.exec(text) ?? [];
   const rate = num ? { num: Number(num), den: Number(den) } : toRational(Number(text));
   const fps = rate.num / rate.den;

@@ -28,22 +28,15 @@ export function capturePage(html: string, { width, height, script, sizeOf, draws
     if (box.length > 0) styles.push(`:where([${FOOTAGE_ATTR}-box="${index}"]) { ${box.join('; ')} }`);
     const source = sourceOf(video);
     const { width: pictureWidth, height: pictureHeight } = sizeOf(source);
-    const canvas = page.createElement('canvas', {
-      ...Object.fromEntries(video.attrs.map(({ name, value }) => [name, value])),
+    standIn(page, video, {
       width: String(pictureWidth),
       height: String(pictureHeight),
       [FOOTAGE_ATTR]: source,
       [`${FOOTAGE_ATTR}-box`]: String(index),
     });
-    canvas.removeAttribute('src');
-    video.before(canvas);
-    video.remove();
   }
-  for (const sound of page.querySelectorAll('audio')) {
-    sound.setAttribute(SOUND_ATTR, sourceOf(sound));
-    sound.childNodes = [];
-    sound.setAttribute('src', ''); // fails at once, so that nobody waits for it
-  }
+  for (const sound of page.querySelectorAll('audio')) standIn(page, sound, { [SOUND_ATTR]: sourceOf(sound) });
+  styles.push(`canvas[${SOUND_ATTR}] { display: none !important }`);
   for (const style of page.querySelectorAll('style')) style.textContent = withStandIns(style.textContent);
 
   if (drawsItself) {
@@ -65,9 +58,18 @@ export function capturePage(html: string, { width, height, script, sizeOf, draws
   }
   // Before the film's own rules, which win over these.
   page.head.prepend(page.createElement('style', {}, styles.join('\n')));
-  page.head.prepend(page.createElement('script', {}, script));
+  page.head.prepend(page.createElement('script', { id: `${CAPTURE_ID}-script` }, script));
   page.head.prepend(page.createElement('meta', { charset: 'utf-8' }));
   return page.toString();
+}
+
+/** Puts a canvas in the place of a video or a sound, with all that it was written with. */
+function standIn(page: HtmlDocument, media: HtmlElement, attributes: Record<string, string>) {
+  const written = Object.fromEntries(media.attrs.map(({ name, value }) => [name, value]));
+  const canvas = page.createElement('canvas', { ...written, ...attributes });
+  canvas.removeAttribute('src');
+  media.before(canvas);
+  media.remove();
 }
 
 export function sourceOf(media: HtmlElement): string {

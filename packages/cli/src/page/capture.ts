@@ -3,7 +3,7 @@
  * Runs in every page that is rendered, before the film's own scripts.
  */
 import { readFilm } from './filmFacts.ts';
-import { standInForVideos } from './footage.ts';
+import { answerForMedia } from './answerForMedia.ts';
 import { FOOTAGE_ATTR, type FrameAnswer, type FrameRequest, type LaneSetup } from './messages.ts';
 import { nextFrame } from './nextFrame.ts';
 import { createPainter, showPicture } from './painter.ts';
@@ -57,5 +57,5 @@ function ready() {
   });
 }
 
-standInForVideos();
+answerForMedia();
 page.__vnaCapture = { ready, begin, read: () => readFilm(page.__player) };

@@ -1,10 +1,24 @@
 /** What only the running page knows for sure: when everything plays, and how large. */
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { parseNumeric } from '@vantora/core/contract/startExpression.ts';
+import type { LanePoint } from '@vantora/core/lanes/automation.ts';
+import { RUNTIME_BOOTSTRAP_ATTR } from '@vantora/core/marks.ts';
 import { groupOf, lanesOf } from '@vantora/core/runtime/mediaClips.ts';
 import { readElementPlaybackRate, readMediaStart } from '@vantora/core/timing/mediaTiming.ts';
 import { createRuntimeStartTimeResolver } from '@vantora/core/timing/startTimeResolver.ts';
-import { type Clip, type FilmFacts, type FootageClip, FOOTAGE_ATTR, type Level, SOUND_ATTR } from './messages.ts';
+import {
+  CAPTURE_ID,
+  type Clip,
+  type FilmFacts,
+  type FootageClip,
+  FOOTAGE_ATTR,
+  type Level,
+  SOUND_ATTR,
+} from './messages.ts';
+
+/** Seconds between two looks at how loud a script makes a sound; in films of more than a minute they are fewer. */
+const FADER_STEP = 1 / 30;
+const MOST_LOOKS = 2000;
 
 interface FilmPlayer {
   renderSeek(seconds: number): Promise<void>;
@@ -40,6 +54,7 @@ export async function readFilm(player: FilmPlayer): Promise<FilmFacts> {
   for (const { canvas, ...clip } of shown) footage.push({ ...clip, ...(await fitPictures(canvas, clip, player)) });
 
   const sounding = document.querySelectorAll<HTMLElement>(`[${SOUND_ATTR}], canvas[${FOOTAGE_ATTR}]`);
+  const faders = await readFaders([...sounding], seconds, player);
   const sounds = [...sounding].flatMap((element) => {
     const group = groupOf(element);
     const silent =
@@ -49,9 +64,11 @@ export async function readFilm(player: FilmPlayer): Promise<FilmFacts> {
       group?.hasAttribute(names.hidden) === true;
     const attribute = element.hasAttribute(SOUND_ATTR) ? SOUND_ATTR : FOOTAGE_ATTR;
     if (silent || !element.getAttribute(attribute)) return [];
+    const clip = clipOf(element, attribute);
     return {
-      ...clipOf(element, attribute),
+      ...clip,
       ...levelOf(element),
+      fader: faders?.get(element)?.map(({ t, v }) => ({ t: t - clip.start, v })) ?? null,
       fadeIn: parseNumeric(element.getAttribute(names.fadeIn)) ?? 0,
       fadeOut: parseNumeric(element.getAttribute(names.fadeOut)) ?? 0,
       group: group && { ...levelOf(group), id: group.id },
@@ -108,6 +125,24 @@ async function fitPictures(canvas: HTMLCanvasElement, { start, end }: Clip, play
   const fits = [canvas.offsetWidth, canvas.offsetHeight].join() === before;
   if (!fits) Object.assign(canvas, own);
   return fits ? fitted : own;
+}
+
+/** Steps through the film, if its script speaks of volume at all. */
+async function readFaders(sounding: Element[], seconds: number, player: FilmPlayer) {
+  const own = [...document.querySelectorAll(`script:not([${RUNTIME_BOOTSTRAP_ATTR}])`)];
+  if (!own.some(({ id, textContent }) => id !== `${CAPTURE_ID}-script` && /\bvolume\b/.test(textContent)))
+    return undefined;
+  const faders = new Map(sounding.map((element) => [element, [] as LanePoint[]]));
+  for (let t = 0; t < seconds; t += Math.max(FADER_STEP, seconds / MOST_LOOKS)) {
+    await player.renderSeek(t);
+    for (const [element, points] of faders) {
+      const v = (element as HTMLCanvasElement & { volume: number }).volume;
+      if (points.at(-1)?.v === v && points.at(-2)?.v === v) points.pop(); // only the ends of a level stretch count
+      points.push({ t, v });
+    }
+  }
+  for (const [element, points] of faders) if (points.every(({ v }) => v === 1)) faders.delete(element);
+  return faders;
 }
 
 function levelOf(element: Element): Level {

@@ -1,10 +1,10 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { REDRAWN_ATTR } from '@vantora/core/runtime/contract.ts';
 import { isTransparent } from './filmFacts.ts';
-import type { FootagePicture } from './messages.ts';
+import { type FootagePicture, SOUND_ATTR } from './messages.ts';
 
 const UNSEEN = 'data-vna-under';
-const NOT_DRAWN = new Set(['SCRIPT', 'STYLE', 'LINK', 'TEMPLATE', 'AUDIO', 'VNA-AUDIO-GROUP', 'VNA-COLOR-GROUP']);
+const NOT_DRAWN = new Set(['SCRIPT', 'STYLE', 'LINK', 'TEMPLATE', 'VNA-AUDIO-GROUP', 'VNA-COLOR-GROUP']);
 const OPAQUE = /^rgb\(/;
 
 /**
@@ -50,7 +50,9 @@ export function createGround(film: HTMLElement, videos: HTMLCanvasElement[], sca
 function liesLowest(video: HTMLCanvasElement, root: HTMLElement, videos: HTMLCanvasElement[]): boolean {
   if (video.hasAttribute(REDRAWN_ATTR)) return false; // its colours are graded in the page
   if (video.parentElement !== root || Number(getComputedStyle(video).zIndex || 0) > 0) return false;
-  const others = [...root.children].filter((element) => !NOT_DRAWN.has(element.tagName) && element !== video);
+  const others = [...root.children].filter(
+    (element) => !NOT_DRAWN.has(element.tagName) && !element.hasAttribute(SOUND_ATTR) && element !== video,
+  );
   return others.every((element) => {
     if (videos.includes(element as HTMLCanvasElement)) return true;
     const { position, zIndex } = getComputedStyle(element);

@@ -1,10 +1,10 @@
-import type { Lane } from '@vantora/core/lanes/automation.ts';
+import type { Lane, LanePoint } from '@vantora/core/lanes/automation.ts';
 import type { Rate } from '@vantora/core/lanes/rateLane.ts';
 import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
 
 /** On what stands in the place of a video: a canvas, which is given the video's pictures. The value is its address. */
 export const FOOTAGE_ATTR = 'data-vna-footage';
-/** On a sound: its address, taken away since sound is mixed without the browser. */
+/** The same for sounds, which are mixed without the browser. */
 export const SOUND_ATTR = 'data-vna-sound';
 /** The canvas that holds and draws all that the page shows. */
 export const CAPTURE_ID = 'vna-capture';
@@ -50,6 +50,8 @@ export interface Level {
 export interface SoundClip extends Clip, Level {
   fadeIn: number;
   fadeOut: number;
+  /** What the film's own script makes of its volume, over the clip's time; null where it leaves it alone. */
+  fader: LanePoint[] | null;
   group: (Level & { id: string }) | null;
 }
 

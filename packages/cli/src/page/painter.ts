@@ -1,6 +1,6 @@
 import { isTransparent } from './filmFacts.ts';
 import { createGround } from './ground.ts';
-import { CAPTURE_ID, FOOTAGE_ATTR, type FootagePicture } from './messages.ts';
+import { CAPTURE_ID, FOOTAGE_ATTR, type FootagePicture, SOUND_ATTR } from './messages.ts';
 import { nextFrame } from './nextFrame.ts';
 
 interface LayoutCanvas extends HTMLCanvasElement {
@@ -25,7 +25,8 @@ export function createPainter(width: number, height: number, videos: HTMLCanvasE
   const strips = createStrips(width, height);
   const ground = createGround(film, videos, width / film.offsetWidth);
   /** What draws without touching the page would be missed by the browser's own word on whether anything has changed. */
-  const tellsChanges = document.querySelector(`canvas:not(#${CAPTURE_ID}, [${FOOTAGE_ATTR}]), iframe`) === null;
+  const tellsChanges =
+    document.querySelector(`canvas:not(#${CAPTURE_ID}, [${FOOTAGE_ATTR}], [${SOUND_ATTR}]), iframe`) === null;
   let wasPainted = false;
   let hasPicture = false;
 

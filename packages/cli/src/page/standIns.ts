@@ -1,9 +1,12 @@
-import { FOOTAGE_ATTR } from './messages.ts';
+import { FOOTAGE_ATTR, SOUND_ATTR } from './messages.ts';
 
-/** The word "video" where it means the element. */
-const videoInSelector = /(^|[\s>+~,({}])video(?![\w-])/g;
+/** The words "video" and "audio" where they mean the element. */
+const mediaInSelector = /(^|[\s>+~,({}])(video|audio)(?![\w-])/g;
 
-/** As special as "video" itself is in a style sheet. */
+/** As special as the element's own name is in a style sheet. */
 export function withStandIns(selectors: string): string {
-  return selectors.replace(videoInSelector, `$1:is(video, canvas:where([${FOOTAGE_ATTR}]))`);
+  return selectors.replace(mediaInSelector, (_, before: string, name: string) => {
+    const attribute = name === 'video' ? FOOTAGE_ATTR : SOUND_ATTR;
+    return `${before}:is(${name}, canvas:where([${attribute}]))`;
+  });
 }

@@ -73,9 +73,7 @@ export async function* decodePictures(
   // Where the speed changes, all pictures are read at the file's own pace, and the right ones kept.
   const pace = fixed === undefined ? (facts.video?.frameRate ?? rate) : rate;
   const tones = await toneMap(facts.video);
-  for (const { begin: wish, frames } of stretchesOf(clip, from, seconds, rate)) {
-    const begin =
-      fixed === undefined ? (Math.floor((wish * pace.num) / pace.den + TOLERANCE) * pace.den) / pace.num : wish;
+  const start = async ({ begin, frames }: Stretch) => {
     const filters = [
       `setpts=(PTS-${begin.toFixed(6)}/TB)/${fixed ?? 1}`,
       // Rounding up shows the picture before a moment, never the one after.
@@ -89,7 +87,20 @@ export async function* decodePictures(
     const seek = [...threads, '-ss', Math.max(0, begin - 1).toFixed(6), '-copyts', ...pictureDecoder(facts.video)];
     const count = fixed === undefined ? [] : ['-frames:v', String(frames[1] - frames[0])];
     const output = ['-map', '0:V:0', '-vf', filters.join(','), ...count, '-f', 'rawvideo', 'pipe:1'];
-    const run = await startPictures([...fileInput(file, ...seek), ...output], { signal, silenceMs: 600_000 });
+    return startPictures([...fileInput(file, ...seek), ...output], { signal, silenceMs: 600_000 });
+  };
+
+  const lastMoment = Math.max(0, seconds - pace.den / pace.num);
+  const stretches = stretchesOf(clip, from, seconds, rate).map(({ begin, frames }) => {
+    const wish = Math.min(begin, lastMoment);
+    const onPace = (Math.floor((wish * pace.num) / pace.den + TOLERANCE) * pace.den) / pace.num;
+    return { begin: fixed === undefined ? onPace : wish, wish, frames };
+  });
+  let starting = stretches[0] && start(stretches[0]);
+  for (const [index, { begin, wish, frames }] of stretches.entries()) {
+    const run = await starting!;
+    const next = stretches[index + 1];
+    starting = next && start(next); // a short loop would wait for each of its turns
     const [first, end] = frames;
     let read = 0;
     for (let frame = first; frame < end; frame += 1) {

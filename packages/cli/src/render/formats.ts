@@ -5,10 +5,10 @@ import type { Pixels } from '../page/messages.ts';
 export const FORMATS = ['mp4', 'webm', 'mov', 'gif', 'png'] as const;
 export type Format = (typeof FORMATS)[number];
 export const QUALITIES = ['draft', 'standard', 'high'] as const;
-export type Quality = (typeof QUALITIES)[number];
+type Quality = (typeof QUALITIES)[number];
 /** As FFmpeg counts them. */
 export const PRORES = { proxy: 0, lt: 1, standard: 2, hq: 3, '4444': 4 } as const;
-export type ProresProfile = keyof typeof PRORES;
+type ProresProfile = keyof typeof PRORES;
 
 export interface Encoding {
   format: Format;

@@ -16,11 +16,6 @@ export interface Lane {
   close(options?: { keepsPage?: boolean }): Promise<void>;
 }
 
-export interface FilmPage {
-  page: Page;
-  address: string;
-}
-
 export interface LaneParts {
   browser: Browser;
   server: FilmServer;

@@ -8,7 +8,7 @@ import { join } from 'node:path';
 import { type Encoding, pictureInput, videoArguments } from './formats.ts';
 import { renderFilm } from './renderFilm.ts';
 
-export interface RenderSpeed {
+interface RenderSpeed {
   frames: number;
   /** From the call to the finished file. */
   seconds: number;

@@ -1,11 +1,11 @@
 /** How the film's sounds are put together, as a filter graph for FFmpeg. */
-import { laneValueAt, type Lane } from '@vantora/core/lanes/automation.ts';
+import { laneValueAt, type LanePoint } from '@vantora/core/lanes/automation.ts';
 import { readChain, type EffectNode } from '@vantora/core/lanes/effectChain.ts';
 import type { EffectType } from '@vantora/core/lanes/effectTypes.data.ts';
 import { sourceTimeAt } from '@vantora/core/lanes/rateLane.ts';
 import type { Level, SoundClip } from '../page/messages.ts';
 
-export const SOUND_RATE = 48_000;
+const SOUND_RATE = 48_000;
 
 const LIMITER_SECONDS = 0.005;
 /** Loudness follows its lane in steps of this many samples: 5 ms. */
@@ -52,6 +52,7 @@ function clipChains(clip: HeardClip, input: number, label: string): string[] {
   const { start, end, fadeIn, fadeOut } = clip;
   const length = end - start;
   const filters = [`atrim=duration=${time(length)}`, ...levelFilters(clip)];
+  if (clip.fader) filters.push(...follow(1, clip.fader));
   if (fadeIn > 0) filters.push(`afade=t=in:d=${time(fadeIn)}`);
   if (fadeOut > 0) filters.push(`afade=t=out:st=${time(Math.max(0, length - fadeOut))}:d=${time(fadeOut)}`);
   filters.push(`adelay=delays=${Math.round(start * SOUND_RATE)}S:all=1`);
@@ -87,20 +88,23 @@ function tempo(rate: number): string[] {
 
 function levelFilters({ gain, lanes, effects }: Level): string[] {
   const lane = lanes.find(({ target, points }) => target === 'volume' && points.length > 0);
-  const volume = lane
-    ? [`asetnsamples=${STEP_SAMPLES}:p=0`, `volume='${gain}*(${laneExpression(lane)})':eval=frame`]
-    : [`volume=${gain}`];
+  const volume = lane ? follow(gain, lane.points) : [`volume=${gain}`];
   return [...effectFilters(effects), ...(gain === 1 && !lane ? [] : volume)];
 }
 
+const follow = (gain: number, points: LanePoint[]) => [
+  `asetnsamples=${STEP_SAMPLES}:p=0`,
+  `volume='${gain}*(${laneExpression(points)})':eval=frame`,
+];
+
 /** A line through the lane's points: the first value, and after each point its change of slope. */
-function laneExpression(lane: Lane): string {
-  const times = lane.points.flatMap(({ t, curve, viaX }, index) => {
-    const next = lane.points[index + 1];
+function laneExpression(points: LanePoint[]): string {
+  const times = points.flatMap(({ t, curve, viaX }, index) => {
+    const next = points[index + 1];
     const steps = next && (curve !== undefined || viaX !== undefined) ? 12 : 1;
     return Array.from({ length: steps }, (_, step) => t + (step / steps) * ((next?.t ?? t) - t));
   });
-  const values = times.map((at) => Math.max(0, laneValueAt(lane, at) ?? 1));
+  const values = times.map((at) => Math.max(0, laneValueAt({ points }, at) ?? 1));
   let slope = 0;
   const bends = times.map((at, index) => {
     const span = (times[index + 1] ?? at) - at;

@@ -1,7 +1,7 @@
 import { withStandIns } from './standIns.ts';
 
-/** A film's scripts look for its videos, and may start and stop them; the canvases in their place answer to both. */
-export function standInForVideos() {
+/** A film's scripts look for its media, start and stop them and change how loud they are; the stand-ins answer to it all. */
+export function answerForMedia() {
   for (const { prototype } of [Document, DocumentFragment, Element]) {
     const { querySelector, querySelectorAll } = prototype;
     prototype.querySelector = function (this: Document, selector: string) {
@@ -11,5 +11,5 @@ export function standInForVideos() {
       return querySelectorAll.call(this, withStandIns(selector));
     } as typeof querySelectorAll;
   }
-  Object.assign(HTMLCanvasElement.prototype, { play: () => Promise.resolve(), pause() {}, load() {} });
+  Object.assign(HTMLCanvasElement.prototype, { play: () => Promise.resolve(), pause() {}, load() {}, volume: 1 });
 }
