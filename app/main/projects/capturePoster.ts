@@ -26,11 +26,11 @@ export interface PosterCapture {
 
 /** Takes a project's still and the pictures that run when the pointer is over it. */
 export async function capturePoster(capture: PosterCapture): Promise<PosterOutcome> {
-  const { address, size, filmPages, posterFile, hoverFile, onPoster } = capture;
-  const signal = AbortSignal.any([capture.signal, AbortSignal.timeout(longestMs)]);
+  const { address, size, filmPages, posterFile, hoverFile, onPoster, signal } = capture;
   const scale = Math.min(1, posterWidth / size.width);
   const page = await filmPages.open({ address, size, scale, lane: 'background', signal });
   const { seconds } = page;
+  const limit = setTimeout(() => void page.close(), longestMs);
   try {
     if (!(seconds > 0)) return { at: 'empty' };
     for (const part of posterMoments) {
@@ -40,11 +40,12 @@ export async function capturePoster(capture: PosterCapture): Promise<PosterOutco
       await onPoster({ at: 'made', seconds, hoverFrames: 0 });
       // Without them the poster stands still when the pointer is over it; it is no failure.
       const isMoving = await takeHoverFrames(page, hoverFile).catch(() => false);
-      capture.signal.throwIfAborted();
+      signal.throwIfAborted();
       return { at: 'made', seconds, hoverFrames: isMoving ? hoverFrames : 0 };
     }
     return { at: 'empty' };
   } finally {
+    clearTimeout(limit);
     await page.close();
   }
 }

@@ -10,10 +10,10 @@ const headers = { 'cache-control': 'private, max-age=31536000, immutable' };
 export function installPosters(host: Host): void {
   const { cleanup, emit, files, server, shell } = host;
   const projects = projectsOf(host);
-  const { addressOf, filmPages } = studioOf(host);
+  const { addressOf, filmPages, firstPicture } = studioOf(host);
   const { stills } = projects;
 
-  const posters = createPosters({ projects, filmPages, addressOf, emit, shell });
+  const posters = createPosters({ projects, filmPages, whenSeen: firstPicture.shown, addressOf, emit, shell });
   projects.bind({ posters });
   cleanup.add(posters.stop);
   cleanup.add(

@@ -19,12 +19,14 @@ const mostTries = 10;
 export interface PosterParts extends Pick<Host, 'emit' | 'shell'> {
   projects: Pick<ProjectService, 'describe' | 'isBusy' | 'recents' | 'stills'>;
   filmPages: PosterCapture['filmPages'];
+  /** Settles when the person sees the film that is being opened, if one is. */
+  whenSeen: () => Promise<void>;
   /** The film's page for captures. */
   addressOf: (id: string) => string;
 }
 
 /** Keeps the pictures on Home as the films are. One capture at a time; a film that an agent works on waits for its end. */
-export function createPosters({ projects, filmPages, addressOf, emit, shell }: PosterParts) {
+export function createPosters({ projects, filmPages, whenSeen, addressOf, emit, shell }: PosterParts) {
   const { recents, stills } = projects;
   const waiting = new Set<Folder>();
   const tries = new Map<Folder, number>();
@@ -83,6 +85,7 @@ export function createPosters({ projects, filmPages, addressOf, emit, shell }: P
     for (const path of waiting) {
       if (life.signal.aborted) break;
       waiting.delete(path);
+      await whenSeen();
       await refresh(path).catch((failure: unknown) => noteError(failure, 'poster'));
     }
     running = false;

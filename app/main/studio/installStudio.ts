@@ -100,6 +100,7 @@ export function installStudio(host: Host): void {
   };
 
   host.handlers.add(buildHoverFrameHandlers({ pictures: studio.pictures, check: projects.open.check }));
+  host.handlers.add(studio.firstPicture.handlers);
   const tier = watchPreviewTier();
   cleanup.add(tier.stop);
   host.handlers.add(buildPreviewTierHandlers(tier));

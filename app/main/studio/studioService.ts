@@ -13,6 +13,7 @@ import { createProjectHistories } from '../history/projectHistories.ts';
 import type { CatalogItems } from './catalogRoutes.ts';
 import { createFilmPages } from './captures/filmPages.ts';
 import { createFilmPictures } from './filmPictures.ts';
+import { createFirstPicture } from './firstPicture.ts';
 import { createFilmStills } from './filmStills.ts';
 import type { Host } from '../start/host.ts';
 
@@ -62,6 +63,7 @@ function createStudioService({ paths, emit, server, shell }: ServiceHost) {
     filmPages,
     /** Pictures of a film at an address, as of its past. */
     stills,
+    firstPicture: createFirstPicture(),
     /** A picture of a project's film as it is now. */
     pictures: createFilmPictures({ stills, signatureOf, addressOf }),
     /** What a project's media files hold, asked once for each state of a file. */
