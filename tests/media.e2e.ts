@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process';
+import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -17,7 +17,7 @@ afterAll(async () => {
 
 test('media are added, shown, placed in the film and taken back; what is broken says so', async () => {
   const clip = join(source, 'walk.avi');
-  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=25:d=2', clip]);
+  await runFfmpeg(['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=25:d=2', clip]);
   writeFileSync(join(source, 'torn.mp4'), 'no film');
   const page = app.page();
   const assets = () => readdirSync(join(app.projects, 'Ferry/assets')).sort();
