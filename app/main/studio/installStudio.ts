@@ -68,7 +68,11 @@ export function installStudio(host: Host): void {
     ...fontParts,
     libraryBase,
     mediaFacts: studio.media.forPreview,
-    prepareCopy: copies.prepare,
+    prepareCopy(project, path, variant) {
+      const home = past.homeOf(project, path);
+      // Beside a look at the past a copy would be gone before it is done.
+      if (home !== project || !past.has(project)) copies.prepare(home, path, variant);
+    },
     secondsOf: studio.media.secondsOf,
   });
   cleanup.add(builds.end);
@@ -126,7 +130,16 @@ export function installStudio(host: Host): void {
     installSelectionRoutes(api, parts);
     installRegistryRoutes(api, { ...parts, registry: () => studio.catalogItems?.registry });
     installDraftRoutes(api, parts);
-    installPreviewRoutes(api, { ...parts, pages, tokens, libraryBase, copies, fonts, media: studio.media });
+    installPreviewRoutes(api, {
+      ...parts,
+      pages,
+      tokens,
+      libraryBase,
+      copies,
+      fonts,
+      media: studio.media,
+      homeOf: past.homeOf,
+    });
     installThumbnailRoute(api, { ...parts, pages, pictures: studio.pictures, media: studio.media });
     routes.route('/api', api);
   });

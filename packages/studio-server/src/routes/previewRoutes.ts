@@ -7,6 +7,7 @@ import {
   VARIABLES_PARAM,
 } from '@vantora/core/marks.ts';
 import { escapeAttribute } from '@vantora/parsers/html/patchTag.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { Context, Hono } from 'hono';
 import { basename } from 'node:path';
 import { isListed, readFacts } from '../files/projectFiles.ts';
@@ -69,10 +70,12 @@ export interface PreviewRouteParts extends StudioParts {
   fonts: Pick<PreviewFonts, 'sheet'>;
   copies: Pick<PlayableCopies, 'copyOf'>;
   media: Pick<ProjectMediaFacts, 'factsOf'>;
+  /** The folder beside which copies of this file are kept. */
+  homeOf?: (project: Folder, path: ProjectPath) => Folder;
 }
 
 export function installPreviewRoutes(routes: Hono, parts: PreviewRouteParts): void {
-  const { pages, tokens, libraryBase, copies, fonts, media } = parts;
+  const { pages, tokens, libraryBase, copies, fonts, media, homeOf = (project) => project } = parts;
 
   async function servePage(context: Context, project: ServedProject, path: string, base: string): Promise<Response> {
     const variables = readVariables(context.req.query(VARIABLES_PARAM));
@@ -104,23 +107,26 @@ export function installPreviewRoutes(routes: Hono, parts: PreviewRouteParts): vo
     const again = context.req.query(PREVIEW_PROXY_RETRY_PARAM) !== undefined;
     const isLight = context.req.query(PREVIEW_PROXY_LIGHT_PARAM) !== undefined;
     const box = copyBox(context.req.query(PREVIEW_PROXY_BOX_PARAM), isLight);
-    return copies.copyOf(dir, path, variant, context.req.raw.signal, { again, box }).catch((failure: unknown) => {
-      if (!context.req.raw.signal.aborted) parts.onError(failure);
-      return undefined;
-    });
+    return copies
+      .copyOf(homeOf(dir, path), path, variant, context.req.raw.signal, { again, box })
+      .catch((failure: unknown) => {
+        if (!context.req.raw.signal.aborted) parts.onError(failure);
+        return undefined;
+      });
   }
 
   async function serveFile(context: Context, project: ServedProject, named: string): Promise<Response> {
     const wanted = await checkPath(project, named);
     if (!isListed(wanted)) return new Response('not found', { status: 404 });
     const path = await playablePath(context, project, wanted);
-    const facts = path === undefined ? undefined : await readFacts(project.dir, path);
+    const home = path === wanted ? project.dir : homeOf(project.dir, wanted);
+    const facts = path === undefined ? undefined : await readFacts(home, path);
     if (!facts || path === undefined) return new Response('not found', { status: 404 });
     // A copy's name stands for its content; its time only tells when it was last used.
     const etag = path === wanted ? `"${facts.size}-${facts.modifiedAtMs}"` : `"${basename(path)}"`;
     const headers = { ...caching, etag };
     if (context.req.header('if-none-match') === etag) return new Response(null, { status: 304, headers });
-    const answer = await parts.serveFile(context.req.raw, project.dir, path, headers);
+    const answer = await parts.serveFile(context.req.raw, home, path, headers);
     return answer ?? new Response('not found', { status: 404 });
   }
 
