@@ -2,6 +2,7 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { ReactNode } from 'react';
 import { chatByPath } from './chat/chatByPath.ts';
 import { followProjectRuns } from './chat/runs/projectRuns.ts';
+import { commentDraftByPath } from './comments/commentDraft.ts';
 import { followEditMenu } from './frame/effects/editMenu.ts';
 import { syncGuideLook } from './frame/effects/guideLook.ts';
 import { trackPaintPending } from './frame/effects/paintPending.ts';
@@ -40,7 +41,7 @@ export const appParts: AppParts = {
     trackPaintPending,
     followEditMenu,
   ],
-  pathKeyed: [chatByPath],
+  pathKeyed: [chatByPath, commentDraftByPath],
 };
 
 function command(

@@ -7,6 +7,7 @@ import { agentsOf } from '../agents/agentService.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../start/host.ts';
 import { commentsOf } from './commentService.ts';
+import { installPictureRoutes } from './pictureRoutes.ts';
 
 const text = z.string();
 const posted = z.object({
@@ -65,5 +66,6 @@ export function installComments(host: Host): void {
       comments.setStatus(await open(project), id, status.parse(next)),
     'comments:reopen': async (_event, project, id) => comments.reopen(await open(project), id),
   } satisfies Handlers<typeof commentsBridge>);
+  host.server.slot('mediaGuards', (routes) => installPictureRoutes(routes, { projects, files: host.files }));
   host.cleanup.add(agents.table.onEvent(({ job }) => comments.follow(job)));
 }

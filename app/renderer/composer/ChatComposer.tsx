@@ -13,6 +13,7 @@ import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
 import { useChatPlace } from '../chat/reply/ReplyContext.ts';
 import { useRuns } from '../chat/runs/runList.ts';
+import { removeRow } from '../comments/stageComment.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { attachFiles } from './draft/attachFiles.ts';
 import { draftOf, isEmptyDraft } from './draft/draftStore.ts';
@@ -92,7 +93,7 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
               size="tool"
               label={`Remove ${row.label}`}
               hint={false}
-              onClick={() => store.setState({ rows: rows.filter(({ id }) => id !== row.id) })}
+              onClick={() => removeRow(path, row)}
             >
               <Icon name="close" size={13} />
             </IconButton>

@@ -1,6 +1,7 @@
 import { hasWritten, isActive, jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { askRuns } from '../chat/runs/runList.ts';
+import { followComments } from '../comments/commentThreads.ts';
 import { fileOf, FILM_PAGE } from '../studio/clipKey.ts';
 import type { Film } from '../studio/film.ts';
 import { runLockState, type RunLockInputs } from '../studio/runLocks.ts';
@@ -10,7 +11,14 @@ import { publishSelection } from './publishSelection.ts';
 
 /** Keeps the page's picture of the film true while it is open: its clips, its files, its history, and who works on it. */
 export function followFilm(film: Film): () => void {
-  const stops = [followClips(film), followFiles(film), followRuns(film), followHistory(film), publishSelection(film)];
+  const stops = [
+    followClips(film),
+    followFiles(film),
+    followRuns(film),
+    followHistory(film),
+    followComments(film),
+    publishSelection(film),
+  ];
   return () => {
     for (const stop of stops) stop();
     // The next film must not begin with these clips.

@@ -3,6 +3,7 @@ import type { KeyActionId } from '@vantora/kit/keys/keyActions.data.ts';
 import { studioKeyMap } from '@vantora/kit/keys/studioKeyMap.ts';
 import { keyboardTaken } from '@vantora/kit/surfaces/openSurfaces.ts';
 import { useEffect } from 'react';
+import { commentOnChosen, dropEmptyDraft } from '../comments/pointAt.ts';
 import { pasteIntoFilm } from '../media/pasteIntoFilm.ts';
 import { stepTimeForKey } from '../stage/stepTime.ts';
 import { togglePlay } from '../stage/togglePlay.ts';
@@ -74,18 +75,27 @@ const actions: Partial<Record<KeyActionId, (film: Film) => unknown>> = {
   playPause: ({ player }) => togglePlay(player),
   fullscreen: () => document.querySelector<HTMLElement>('[data-stage-fullscreen]')?.click(),
   /** Lets go of one thing at a time: the tool, what is chosen, the scene. */
-  cancel({ show }) {
+  cancel(film) {
+    if (dropEmptyDraft(film)) return;
     const { setTool, selectOnStage, activeTool, selectedElementId, stageSelection, rangeSelection } =
       useStudio.getState();
     if (activeTool !== 'select') setTool('select');
     else if (selectedElementId !== null || stageSelection || rangeSelection) selectOnStage(null, null);
-    else show(null);
+    else film.show(null);
   },
   copy: ({ edits }) => edits.onCopyClip(),
   cut: ({ edits }) => edits.onCopyClip() && edits.onDeleteSelection(),
   paste: pasteIntoFilm,
   duplicate: ({ edits }) => edits.onDuplicateClip(),
   select: () => useStudio.getState().setTool('select'),
+  /** With something chosen, or pressed again, it needs no pointer. */
+  comment(film) {
+    const { activeTool, rangeSelection, setTool, stageSelection } = useStudio.getState();
+    setTool('comment');
+    if (activeTool === 'comment' || stageSelection || rangeSelection) commentOnChosen(film);
+  },
+  draw: () => useStudio.getState().setTool('draw'),
+  promptToEdit: () => document.querySelector<HTMLElement>('.chat-input')?.focus(),
   razor: () => useStudio.getState().setTool('razor'),
   deleteLinked({ edits }) {
     const { elements, selectedElementId } = useStudio.getState();

@@ -9,6 +9,7 @@ import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import { MenuRadioGroup } from '@vantora/kit/popups/MenuRadioGroup.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import { useEffect, useRef, type RefObject } from 'react';
+import { PointTools } from '../comments/PointTools.tsx';
 import { useFilm, usePlayer } from '../studio/FilmContext.ts';
 import { togglePlay } from './togglePlay.ts';
 import { useFullscreen } from './useFullscreen.ts';
@@ -22,7 +23,7 @@ export function PreviewBar({ stage }: { stage: RefObject<HTMLElement | null> }) 
   return (
     <div className="@container -mx-1.5 mt-0.5" role="toolbar" aria-label="Playback">
       <div className="grid h-9 grid-cols-[1fr_auto_1fr] items-center">
-        <span />
+        <PointTools />
         <div className="flex items-center gap-2">
           <IconButton
             size="row"

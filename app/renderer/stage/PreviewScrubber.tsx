@@ -2,13 +2,19 @@ import { followPointer } from '@vantora/kit/controls/followPointer.ts';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { ScrubBar } from '@vantora/kit/pieces/ScrubBar.tsx';
 import { useEffect, useRef, type KeyboardEvent } from 'react';
+import { BarPins } from '../comments/BarPins.tsx';
+import { drawStretch } from '../comments/drawStretch.ts';
 import { useFilm, usePlayer } from '../studio/FilmContext.ts';
+import { useStudio } from '../studio/store/studioStore.ts';
 import { stepTimeForKey } from './stepTime.ts';
+import { useWidth } from './useWidth.ts';
 
 /** The film's length under the picture. It follows the film past React. */
 export function PreviewScrubber() {
-  const { player } = useFilm();
+  const film = useFilm();
+  const { player } = film;
   const bar = useRef<HTMLDivElement>(null);
+  const width = useWidth(bar);
   const duration = usePlayer((state) => state.duration);
 
   useEffect(
@@ -31,23 +37,27 @@ export function PreviewScrubber() {
   }
 
   return (
-    <ScrubBar
-      ref={bar}
-      role="slider"
-      tabIndex={duration > 0 ? 0 : -1}
-      aria-label="Seek playhead"
-      aria-valuemin={0}
-      aria-valuemax={duration}
-      aria-disabled={duration === 0}
-      data-scrubber-seek
-      onKeyDown={press}
-      onPointerDown={(event) => {
-        if (event.button !== 0 || !(duration > 0)) return;
-        const { left, width } = event.currentTarget.getBoundingClientRect();
-        const seek = (clientX: number) => player.seek(Math.min(Math.max((clientX - left) / width, 0), 1) * duration);
-        seek(event.clientX);
-        followPointer(event, { onMove: (_, moved) => seek(moved.clientX), onEnd: () => {} });
-      }}
-    />
+    <div className="relative">
+      <ScrubBar
+        ref={bar}
+        role="slider"
+        tabIndex={duration > 0 ? 0 : -1}
+        aria-label="Seek playhead"
+        aria-valuemin={0}
+        aria-valuemax={duration}
+        aria-disabled={duration === 0}
+        data-scrubber-seek
+        onKeyDown={press}
+        onPointerDown={(event) => {
+          if (event.button !== 0 || !(duration > 0)) return;
+          const { left, width: length } = event.currentTarget.getBoundingClientRect();
+          const timeAt = (clientX: number) => Math.min(Math.max((clientX - left) / length, 0), 1) * duration;
+          if (useStudio.getState().activeTool === 'comment') return drawStretch(event, film, timeAt);
+          player.seek(timeAt(event.clientX));
+          followPointer(event, { onMove: (_, moved) => player.seek(timeAt(moved.clientX)), onEnd: () => {} });
+        }}
+      />
+      <BarPins width={width} />
+    </div>
   );
 }

@@ -2,6 +2,7 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Loader } from '@vantora/kit/marks/Loader.tsx';
 import { ChromeIsland } from '@vantora/kit/popups/ChromeIsland.tsx';
 import { useEffect, useRef, useState, type ReactNode } from 'react';
+import { CommentLayer } from '../comments/CommentLayer.tsx';
 import { CompositionPlayer } from '../player/CompositionPlayer.tsx';
 import { NO_ANSWER } from '../player/player.ts';
 import { useFilm, useFilmState, usePlayer } from '../studio/FilmContext.ts';
@@ -44,6 +45,7 @@ export function PreviewStage({ top }: { top?: ReactNode }) {
           {src && <CompositionPlayer player={film.player} src={src} version={version} className="rounded-[2px]" />}
           <StageHold />
           <StageOverlay />
+          <CommentLayer />
           {failed || silent ? (
             <FilmFailure words={silent ? NO_ANSWER : 'The film could not be opened.'} />
           ) : (

@@ -9,7 +9,8 @@ export function editRequest({ ask, id, instruction, projectPath, sent }: AgentJo
   const aside = editing?.aside ?? { words, rows };
   draft.setState({
     words: sent?.words ?? ask ?? instruction,
-    rows: (sent?.rows ?? []).map((row) => ({ ...row, id: crypto.randomUUID() })),
+    // Its comments have been dealt with: what they said and showed is asked anew.
+    rows: (sent?.rows ?? []).map(({ comment: _comment, ...row }) => ({ ...row, id: crypto.randomUUID() })),
     editing: { jobId: id, aside },
   });
   document.querySelector<HTMLElement>('.chat-input')?.focus();

@@ -14,6 +14,7 @@ const kept = [
   'still',
   'playhead',
   'gestures',
+  'threadIds',
   'steers',
   'sent',
   'scene',

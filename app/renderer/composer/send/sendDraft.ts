@@ -2,6 +2,7 @@ import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
 import { isAtWork, jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 import { useRuns } from '../../chat/runs/runList.ts';
+import { withFacts } from '../../comments/stageComment.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { draftOf, isEmptyDraft, putBack, takeDraft } from '../draft/draftStore.ts';
@@ -39,7 +40,7 @@ export async function sendDraft(project: Folder, { about, playhead, more, steer 
     }
     return true;
   } catch (failure) {
-    putBack(project, taken);
+    putBack(project, { ...taken, rows: taken.rows.map(withFacts) });
     noticeChannel('agent').showNotice(failureSentence(failure), 'error');
     return false;
   }

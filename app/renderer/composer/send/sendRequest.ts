@@ -5,6 +5,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { requestAgent } from '../agents/agentChoice.ts';
+import { isPreparing, settleComments } from '../../comments/stageComment.ts';
 import { isCopying, settleCopies } from '../draft/fileCopies.ts';
 import { plainWords, referencesIn } from '../references/promptReference.ts';
 import { buildInstruction, sentRow } from './buildInstruction.ts';
@@ -20,10 +21,11 @@ export interface ChatRequest {
 
 /** One request to the project's agent, made of words and of what was picked beside them. Answers the job's id. */
 export function sendRequest(request: ChatRequest): Promise<string> {
+  const { rows = [], words } = request;
   return startRun(
     runRequest(request),
-    isCopying(request.words)
-      ? async () => runRequest({ ...request, words: await settleCopies(request.words) })
+    isCopying(words) || isPreparing(rows)
+      ? async () => runRequest({ ...request, words: await settleCopies(words), rows: await settleComments(rows) })
       : undefined,
   );
 }
@@ -40,6 +42,7 @@ export async function sendOrTell(request: ChatRequest): Promise<void> {
 function runRequest({ project, words, rows = [], more = {} }: ChatRequest): RunRequest {
   const { engine, pick } = requestAgent(project);
   const plain = plainWords(words);
+  const threadIds = rows.flatMap(({ comment }) => comment?.threadId ?? []);
   const { instruction, target, details } = buildInstruction(plain, rows);
   const attachments = attachmentsOf(words, rows);
   const { moment } = details;
@@ -55,6 +58,7 @@ function runRequest({ project, words, rows = [], more = {} }: ChatRequest): RunR
       // Something that was shown at another time says more than where the film stands now.
       ...(moment !== undefined && moment !== more.playhead && { playhead: moment }),
       ask: plain.trim(),
+      ...(threadIds.length > 0 && { threadIds }),
       ...(attachments.length > 0 && { attachments }),
       // With its pills; only the chat reads them.
       ...((rows.length > 0 || plain !== words) && { sent: { rows: rows.map(sentRow), words: words.trim() } }),
@@ -68,6 +72,9 @@ function attachmentsOf(words: string, rows: readonly EditRow[]): Attachment[] {
     if (reference.t !== 'project') return [];
     return [{ path: `reference:${reference.path}`, kind: 'project', name: reference.name, readOnly: true }];
   });
-  const staged = rows.flatMap(({ file }) => (file ? [{ path: file.path, kind: file.kind, name: file.name }] : []));
+  const staged = rows.flatMap(({ file, still }): Attachment[] => {
+    if (file) return [{ path: file.path, kind: file.kind, name: file.name }];
+    return still ? [{ path: still.path, kind: 'image' }] : [];
+  });
   return [...new Map([...named, ...staged].map((file) => [file.path, file])).values()];
 }

@@ -2,16 +2,17 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { IconName } from '@vantora/kit/icons/icons.data.ts';
 import type { SentRow } from '@vantora/studio-contracts/chat/editRow.ts';
 import { useChatPlace } from '../../chat/reply/ReplyContext.ts';
+import { stillAddress } from '../../comments/pointedStill.ts';
 import { placeWords } from './placeWords.ts';
 
 /** What was picked, drawn or cut for a message, in one line with its picture. */
 export function StagedLine({ row }: { row: SentRow }) {
-  const { fileAddress } = useChatPlace();
+  const { fileAddress, project } = useChatPlace();
   const { instruction, label, note, still } = row;
   const place = placeWords(row);
   const where = place.startsWith(label) ? place.slice(label.length).trim() : place;
   const rest = [instruction !== label && instruction, note, where].filter(Boolean).join(', ');
-  const picture = still && fileAddress(still.path);
+  const picture = still && (stillAddress(project.id, still.path) ?? fileAddress(still.path));
   return (
     <>
       {picture ? (

@@ -1,7 +1,8 @@
 import type { SetSlice } from './setSlice.ts';
 
 export interface ToolsSlice {
-  activeTool: 'select' | 'razor';
+  /** `comment` and `draw` point at things for the agent. */
+  activeTool: 'select' | 'razor' | 'comment' | 'draw';
   snapping: boolean;
   /** Trims close the gap that they leave. */
   rippleEditEnabled: boolean;

@@ -265,8 +265,8 @@ export function createComments({ log, table, resolveRun }: CommentParts) {
 
     /** Hears of every change of a job. */
     follow(job: AgentJob) {
-      const { id, kind, status, threadIds = [] } = job;
-      if (kind !== 'comment') return;
+      const { id, status, threadIds = [] } = job;
+      if (threadIds.length === 0) return;
       if (status !== 'queued') batches.delete(id);
       const begins = isAtWork(job) && !working.has(id);
       // What never began has changed nothing: its comments can be sent again.

@@ -23,7 +23,8 @@ export function createJobControls(table: JobTable) {
     const { id: continues, sessionId, _requestHeld, _editPaths, _program } = job;
     const { kind, projectPath, instruction, engine, target, model, effort, fast, ask, number } = job;
     const { chatStart, attachments, mark, moment, playhead, gestures, sent, abilities, noGeneration, scene } = job;
-    const shown = { mark, moment, playhead, gestures, sent, abilities, noGeneration, scene, attachments };
+    const { threadIds } = job;
+    const shown = { mark, moment, playhead, gestures, sent, abilities, noGeneration, scene, attachments, threadIds };
     const request = {
       kind,
       projectPath,

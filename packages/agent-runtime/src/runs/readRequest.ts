@@ -29,6 +29,7 @@ const readers: { [Key in keyof Required<RequestDetails>]: Read } = {
   still: record,
   gestures: (value) => (listOf(value).length ? listOf(value).map(cutLabel) : undefined),
   sent: record,
+  threadIds: texts,
   steers: texts,
   brandKit: (value) => (value === null ? null : text(value) || undefined),
   abilities: texts,

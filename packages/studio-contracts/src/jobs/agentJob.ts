@@ -36,7 +36,6 @@ export interface AgentJob extends RequestDetails {
   chatTurn?: boolean;
   /** The job this one carries on. */
   continues?: string;
-  threadIds?: string[];
   /** What sending it again names as `retryOf`. */
   resend?: string;
 

@@ -17,6 +17,8 @@ export interface RequestDetails extends Shown {
   /** Two or more; a single gesture lies in the request itself. */
   gestures?: (Shown & { label: string; target: RequestTarget | null; number?: number })[];
   sent?: { rows: SentRow[]; words: string };
+  /** Comments of the project that it is about: each follows what becomes of the request. */
+  threadIds?: string[];
   /** Corrections sent while the job waited or ran, oldest first. */
   steers?: string[];
   /** Null: the person chose to use no kit. */

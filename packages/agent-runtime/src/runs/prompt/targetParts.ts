@@ -118,13 +118,15 @@ function gestureList(gestures: readonly Gesture[], frame: Frame): string {
   if (!gestures.length) return '';
   const lines = gestures.map((gesture, index) => {
     const { label, moment, still, mark, target } = gesture;
-    const own = still ? { width: still.width, height: still.height, still } : frame;
+    // A still of the film shows a moment of it: what was drawn there is in the film's own pixels.
+    const isFilm = moment !== undefined;
+    const own = still && !isFilm ? { width: still.width, height: still.height, still } : frame;
     const items = [
       label && quote(label),
       moment === undefined ? '' : `at ${seconds(moment)} in the video`,
       still && `on the still ${quote(still.path)}`,
       markWords(mark, own),
-      !still && target ? describeTarget(target) : '',
+      target && (isFilm || !still) ? describeTarget(target) : '',
     ];
     return `${gesture.number ?? index + 1}. ${items.filter(Boolean).join('; ')}`;
   });

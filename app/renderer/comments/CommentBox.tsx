@@ -1,0 +1,116 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { filmTime } from '@vantora/kit/marks/filmTime.ts';
+import { useLayoutEffect, useRef, type KeyboardEvent } from 'react';
+import { useFilm, usePlayer } from '../studio/FilmContext.ts';
+import { isEmptyComment, type CommentDraft } from './commentDraft.ts';
+import { changeDraft, dropDraft } from './pointAt.ts';
+import { stageComment } from './stageComment.ts';
+
+/** Screen pixels. */
+const WIDTH = 272;
+const GAP = 16;
+const EDGE = 6;
+
+/** Two words about what was pointed at. It stands beside it, never on it where there is room. */
+export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: number }) {
+  const film = useFilm();
+  const box = useRef<HTMLDivElement>(null);
+  const field = useRef<HTMLTextAreaElement>(null);
+  const duration = usePlayer((player) => player.duration);
+  const { element, end, id, strokes, time, words } = draft;
+
+  useLayoutEffect(() => {
+    const { style, offsetHeight, offsetParent } = box.current!;
+    const picture = offsetParent!.getBoundingClientRect();
+    const stage = offsetParent!.closest('[data-stage]')!.getBoundingClientRect();
+    const { left, right, top, bottom } = placeOf(draft, scale, picture, duration);
+    const room = { left: stage.left - picture.left + EDGE, right: stage.right - picture.left - EDGE };
+    const fits = right + GAP + WIDTH <= room.right;
+    const beside = fits ? right + GAP : left - GAP - WIDTH;
+    const wanted = beside >= room.left ? beside : (left + right - WIDTH) / 2;
+    const isBeside = beside >= room.left;
+    const down = isBeside ? top - 8 : bottom + GAP;
+    const lowest = picture.height - offsetHeight;
+    style.left = `${Math.max(room.left, Math.min(wanted, room.right - WIDTH))}px`;
+    style.top = `${Math.max(0, !isBeside && down > lowest ? top - GAP - offsetHeight : Math.min(down, lowest))}px`;
+  });
+  // A page that was loaded anew brings it back, and the person may be somewhere else in it.
+  useLayoutEffect(() => {
+    if (words === '') field.current!.focus({ preventScroll: true });
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- once for each comment
+  }, [id]);
+
+  function press(event: KeyboardEvent) {
+    if (event.nativeEvent.isComposing) return;
+    const { key, shiftKey } = event;
+    if (key === 'Enter' && !shiftKey) {
+      event.preventDefault();
+      stageComment(film);
+    } else if (key === 'Escape') {
+      event.stopPropagation();
+      event.preventDefault();
+      // Words and drawings stay until they are thrown away on purpose.
+      if (isEmptyComment(draft)) dropDraft(film);
+      else field.current!.blur();
+    } else if (key === 'Backspace' && words === '' && strokes.length > 0) {
+      event.preventDefault();
+      changeDraft(film, id, { strokes: strokes.slice(0, -1) });
+    }
+  }
+
+  const when = end === undefined ? filmTime(time) : `${filmTime(time)} to ${filmTime(end)}`;
+  return (
+    <div
+      ref={box}
+      role="group"
+      aria-label="Comment"
+      data-comment-box
+      className="pointer-events-auto absolute z-3 rounded-panel bg-raised p-2 text-tool text-ink shadow-pop"
+      style={{ width: WIDTH }}
+      onPointerDown={(event) => event.stopPropagation()}
+    >
+      <div className="flex h-tool items-center gap-1.5 pl-1.5 text-ink-3">
+        <span className="figures flex-none">{when}</span>
+        {element && <span className="min-w-0 truncate text-ink-2">{element.label}</span>}
+        <span className="flex-1" />
+        <IconButton size="tool" label="Discard" onClick={() => dropDraft(film)}>
+          <Icon name="close" size={13} />
+        </IconButton>
+      </div>
+      <textarea
+        ref={field}
+        aria-label="Comment"
+        rows={2}
+        placeholder={strokes.length > 0 ? 'What should happen here?' : 'What should change?'}
+        value={words}
+        onChange={({ target }) => changeDraft(film, id, { words: target.value })}
+        onKeyDown={press}
+        className="field-sizing-content max-h-32 min-h-[42px] w-full resize-none bg-transparent px-1.5 py-1 text-read outline-none placeholder:text-ink-3"
+      />
+      <div className="flex items-center justify-between pl-1.5 text-micro text-ink-3">
+        Sent with your next message
+        <Button size="tool" kind="solid" disabled={isEmptyComment(draft)} onClick={() => stageComment(film)}>
+          Add
+        </Button>
+      </div>
+    </div>
+  );
+}
+
+/** What it is about, in screen pixels from the picture's corner; a moment or a stretch stands at the picture's foot. */
+function placeOf({ end, point, strokes, time }: CommentDraft, scale: number, picture: DOMRect, duration: number) {
+  const all = strokes.length > 0 ? strokes.flat() : point ? [point] : [];
+  if (all.length === 0) {
+    const along = duration > 0 ? ((time + (end ?? time)) / 2 / duration) * picture.width : picture.width / 2;
+    return {
+      left: along - GAP - WIDTH / 2,
+      right: along - GAP - WIDTH / 2,
+      top: picture.height,
+      bottom: picture.height,
+    };
+  }
+  const [xs, ys] = [all.map(([x]) => x * scale), all.map(([, y]) => y * scale)];
+  return { left: Math.min(...xs), right: Math.max(...xs), top: Math.min(...ys), bottom: Math.max(...ys) };
+}

@@ -1,0 +1,125 @@
+import { followPointer } from '@vantora/kit/controls/followPointer.ts';
+import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
+import { useEffect, useRef, useState, type PointerEvent } from 'react';
+import { useStore } from 'zustand';
+import { useWidth } from '../stage/useWidth.ts';
+import { useFilm, useFilmState, usePlayer } from '../studio/FilmContext.ts';
+import { useStudio } from '../studio/store/studioStore.ts';
+import { CommentBox } from './CommentBox.tsx';
+import { commentDraftOf } from './commentDraft.ts';
+import type { CommentMark } from './commentMarks.ts';
+import { useComments } from './commentThreads.ts';
+import { DrawnLines } from './DrawnLines.tsx';
+import { addStroke, commentAtPoint } from './pointAt.ts';
+import { useCommentMarks } from './useCommentMarks.ts';
+
+/** Screen pixels: a hand that moves less has pressed. */
+const THRESHOLD = 4;
+/** A comment shows on the picture that it is about, and shortly before and after. */
+const NEAR = 0.4;
+
+/** What the person points at and draws on the picture, and what they have said there before. */
+export function CommentLayer() {
+  const film = useFilm();
+  const area = useRef<HTMLDivElement>(null);
+  const width = useWidth(area);
+  const size = usePlayer((player) => player.size);
+  const scale = width / size.width;
+  const tool = useStudio(({ activeTool }) => activeTool);
+  const draft = useStore(commentDraftOf(film.path), (state) => state.draft);
+  const inScene = useFilmState(({ scene }) => scene !== null);
+  const near = useMarksNearby();
+  const [line, setLine] = useState<Points>([]);
+  const points = tool === 'comment' || tool === 'draw';
+
+  function press(event: PointerEvent<HTMLDivElement>) {
+    if (event.button !== 0) return;
+    film.player.pause();
+    const { left, top } = event.currentTarget.getBoundingClientRect();
+    const at = ({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>): Points[number] => [
+      (clientX - left) / scale,
+      (clientY - top) / scale,
+    ];
+    const stroke: Points = [at(event)];
+    let drawn = tool === 'draw';
+    followPointer(event, {
+      onMove({ x, y }, moved) {
+        drawn ||= Math.hypot(x, y) > THRESHOLD;
+        // The system tells of several steps of the hand at once.
+        const steps = moved.getCoalescedEvents?.() ?? [];
+        stroke.push(...(steps.length > 0 ? steps : [moved]).map(at));
+        if (drawn) setLine([...stroke]);
+      },
+      onEnd(kept) {
+        setLine([]);
+        if (!kept) return;
+        void (drawn ? addStroke(film, stroke) : commentAtPoint(film, stroke[0]!));
+      },
+    });
+  }
+
+  return (
+    <div ref={area} data-comment-layer className="pointer-events-none absolute inset-0 z-2">
+      {points && (
+        <div
+          data-comment-surface={tool}
+          className="pointer-events-auto absolute inset-0 cursor-crosshair touch-none"
+          onPointerDown={press}
+        />
+      )}
+      {!inScene &&
+        near.map(({ key, live, number, point, strokes }) => (
+          <div key={key}>
+            {strokes.length > 0 && <DrawnLines film={size} strokes={strokes} quiet={!live} />}
+            {point && <Pin at={point} scale={scale} number={number} live={live} />}
+          </div>
+        ))}
+      {draft && draft.strokes.length > 0 && <DrawnLines film={size} strokes={draft.strokes} />}
+      {line.length > 0 && <DrawnLines film={size} strokes={[line]} />}
+      {draft?.point && draft.strokes.length === 0 && <Pin at={draft.point} scale={scale} />}
+      {draft && width > 0 && <CommentBox key={draft.id} draft={draft} scale={scale} />}
+    </div>
+  );
+}
+
+function Pin({
+  at: [x, y],
+  live,
+  number,
+  scale,
+}: {
+  at: Points[number];
+  scale: number;
+  number?: number;
+  live?: boolean;
+}) {
+  return (
+    <i
+      data-comment-pin={number ?? 'new'}
+      className={`figures absolute grid size-5 -translate-y-full place-items-center rounded-full rounded-bl-[3px] text-[11px] leading-none font-title not-italic shadow-pop ${live || number === undefined ? 'bg-accent text-on-accent' : 'bg-solid text-on-solid'}`}
+      style={{ left: x * scale, top: y * scale }}
+    >
+      {number}
+    </i>
+  );
+}
+
+/** Redraws only when a comment comes near or leaves, not with every frame. */
+function useMarksNearby(): CommentMark[] {
+  const { player } = useFilm();
+  const marks = useCommentMarks();
+  const open = useComments((comments) => comments.open);
+  const [near, setNear] = useState<CommentMark[]>([]);
+  useEffect(
+    () =>
+      player.playhead.follow((time) => {
+        const isNear = ({ at, end = at, key }: CommentMark) => key === open || (time > at - NEAR && time < end + NEAR);
+        const now = marks.filter(isNear);
+        setNear((before) =>
+          before.length === now.length && before.every((mark, place) => mark === now[place]) ? before : now,
+        );
+      }),
+    [player, marks, open],
+  );
+  return near;
+}

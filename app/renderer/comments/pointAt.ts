@@ -1,0 +1,98 @@
+import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
+import type { Seconds, Span } from '@vantora/studio-contracts/units.ts';
+import { elementAt, type Found } from '../stage/selectElement.ts';
+import { FILM_PAGE } from '../studio/clipKey.ts';
+import type { Film } from '../studio/film.ts';
+import { useStudio } from '../studio/store/studioStore.ts';
+import { commentDraftOf, isEmptyComment, type CommentDraft, type PointedElement } from './commentDraft.ts';
+import { stageComment } from './stageComment.ts';
+
+type Place = Pick<CommentDraft, 'point' | 'end'> & { time?: Seconds; strokes?: Points[] };
+
+/** Begins a comment. What was said elsewhere before goes into the list of the next request first. */
+export function beginComment(
+  film: Film,
+  { time = film.player.playhead.time(), strokes = [], ...place }: Place,
+): string {
+  film.player.pause();
+  stageComment(film);
+  const { scene } = film.store.getState();
+  const id = crypto.randomUUID();
+  const shown = scene && { scene: { path: scene.path, start: scene.start } };
+  commentDraftOf(film.path).setState({ draft: { id, time, words: '', strokes, ...place, ...shown } });
+  return id;
+}
+
+/** At a point of the picture: what lies on top there is what it is about. */
+export async function commentAtPoint(film: Film, [x, y]: Points[number]): Promise<void> {
+  const id = beginComment(film, { point: [x, y] });
+  const link = film.player.link();
+  const found = link && (await elementAt(link, { x, y }, useStudio.getState().elements));
+  if (found) changeDraft(film, id, { element: pointed(found) });
+}
+
+/** Strokes that follow one another at the same moment are one drawing. */
+export async function addStroke(film: Film, stroke: Points): Promise<void> {
+  const { draft } = commentDraftOf(film.path).getState();
+  const isSame = draft && draft.strokes.length > 0 && Math.abs(draft.time - film.player.playhead.time()) < 0.01;
+  const id = isSame ? draft.id : beginComment(film, { strokes: [stroke] });
+  if (isSame) changeDraft(film, id, { strokes: [...draft.strokes, stroke] });
+  if (isSame && draft.element) return;
+  const link = film.player.link();
+  const [xs, ys] = [stroke.map(([x]) => x), stroke.map(([, y]) => y)];
+  const middle = { x: (Math.min(...xs) + Math.max(...xs)) / 2, y: (Math.min(...ys) + Math.max(...ys)) / 2 };
+  const found = link && (await elementAt(link, middle, useStudio.getState().elements));
+  if (!found) return;
+  // A line over the picture's ground is about a place rather than about the ground.
+  const { height, width } = found.selection.boundingBox;
+  const { size } = film.player.store.getState();
+  if (width * height < size.width * size.height * 0.9) changeDraft(film, id, { element: pointed(found) });
+}
+
+export function commentOnStretch(film: Film, { start, end }: Span): void {
+  film.player.seek(start);
+  beginComment(film, { time: start, end });
+}
+
+/** With the keyboard alone: about what is chosen, else about this moment. */
+export function commentOnChosen(film: Film): void {
+  const { elements, rangeSelection, stageClip, stageSelection } = useStudio.getState();
+  if (rangeSelection) return commentOnStretch(film, rangeSelection);
+  if (!stageSelection) return void beginComment(film, {});
+  const { height, width, x, y } = stageSelection.boundingBox;
+  const id = beginComment(film, { point: [x + width / 2, y + height / 2] });
+  const clip = elements.find((element) => (element.key || element.id) === stageClip);
+  changeDraft(film, id, { element: pointed({ selection: stageSelection, clip }) });
+}
+
+/** Only while it is still the one that is being written. */
+export function changeDraft({ path }: Pick<Film, 'path'>, id: string, change: Partial<CommentDraft>): void {
+  commentDraftOf(path).setState(({ draft }) => (draft?.id === id ? { draft: { ...draft, ...change } } : {}));
+}
+
+export function dropDraft({ path }: Pick<Film, 'path'>): void {
+  commentDraftOf(path).setState({ draft: null });
+}
+
+/** Whether there was an empty one to take away. */
+export function dropEmptyDraft(film: Pick<Film, 'path'>): boolean {
+  const { draft } = commentDraftOf(film.path).getState();
+  if (!draft || !isEmptyComment(draft)) return false;
+  dropDraft(film);
+  return true;
+}
+
+function pointed({ clip, selection }: Found): PointedElement {
+  const { id, label, selector, sourceFile = FILM_PAGE, tagName, textContent, vnaId } = selection;
+  const isNameless = label.toLowerCase() === tagName.toLowerCase();
+  return {
+    label: (isNameless && clip?.label) || label,
+    // An edit id outlives what an agent does around it; a path of tags does not.
+    selector: id ? `#${CSS.escape(id)}` : vnaId ? `[data-vna-id="${CSS.escape(vnaId)}"]` : selector!,
+    ...(id && { id }),
+    ...(vnaId && { vnaId }),
+    sourceFile,
+    ...(clip && { start: clip.start }),
+    ...(textContent && { text: textContent }),
+  };
+}

@@ -1,0 +1,23 @@
+import { useEffect, useMemo, useState } from 'react';
+import { useStore } from 'zustand';
+import { draftOf } from '../composer/draft/draftStore.ts';
+import { useFilm } from '../studio/FilmContext.ts';
+import { commentMarks, SETTLED_STAYS, type CommentMark } from './commentMarks.ts';
+import { useComments } from './commentThreads.ts';
+
+/** The comments of the open film that still ask for something, in its order. */
+export function useCommentMarks(): CommentMark[] {
+  const { path } = useFilm();
+  const threads = useComments((comments) => comments.threads);
+  const rows = useStore(draftOf(path), (draft) => draft.rows);
+  const [left, setLeft] = useState(() => Date.now() - SETTLED_STAYS);
+
+  useEffect(() => {
+    const last = Math.max(0, ...threads.filter(({ status }) => status === 'addressed').map(({ statusAt }) => statusAt));
+    if (last <= left) return;
+    const timer = setTimeout(() => setLeft(last), last + SETTLED_STAYS - Date.now());
+    return () => clearTimeout(timer);
+  }, [threads, left]);
+
+  return useMemo(() => commentMarks(threads, rows, left), [threads, rows, left]);
+}
