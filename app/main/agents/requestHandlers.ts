@@ -10,6 +10,7 @@ import { noteError } from '@vantora/system/reports/noteError.ts';
 import { readHandedPaths } from '../projects/handedPaths.ts';
 import type { Emit } from '../start/host.ts';
 import type { AgentService } from './agentService.ts';
+import { assertOwnRequest } from './ownRequest.ts';
 
 type AgentHandlers = Handlers<typeof agentBridge>;
 type Requests = Pick<
@@ -39,13 +40,6 @@ export function buildRequestHandlers(agents: AgentService, emit: Emit): Requests
   async function open(project: Folder) {
     await checkProject(project);
     await agents.open(project);
-  }
-
-  /** A link for one project reaches no request of another. */
-  function assertOwn({ sender }: CallEvent, id: string) {
-    const only = sender.kind === 'tab' ? sender.projectPath : undefined;
-    if (only !== undefined && table.find(id)?.projectPath !== only)
-      throw new Refusal('This link opens one project only.');
   }
 
   function assertRoom(project: Folder) {
@@ -95,25 +89,25 @@ export function buildRequestHandlers(agents: AgentService, emit: Emit): Requests
       return table.list(project);
     },
     'agent:steer': (event, id, text, details, pick, mode) => {
-      assertOwn(event, id);
+      assertOwnRequest(table, event, id);
       const playhead = details?.playhead;
       return controls.steer(id, { text, mode, ...(pick && { pick }), ...(playhead !== undefined && { playhead }) });
     },
     'agent:answer': (event, id, questionId, answers) => {
-      assertOwn(event, id);
+      assertOwnRequest(table, event, id);
       return controls.answer(id, questionId, answers);
     },
     'agent:cancel': (event, id) => {
-      assertOwn(event, id);
+      assertOwnRequest(table, event, id);
       return table.cancel(id);
     },
     // What another program has asked for begins with the person's yes.
     'agent:promote': (event, id) => {
-      assertOwn(event, id);
+      assertOwnRequest(table, event, id);
       return table.address(id) || table.promote(id);
     },
     'agent:unqueue': (event, id) => {
-      assertOwn(event, id);
+      assertOwnRequest(table, event, id);
       return table.unqueue(id);
     },
 

@@ -12,7 +12,15 @@ const withoutProject = new Set([
 ]);
 
 /** These name a request first; their handlers look whose it is. */
-const aboutRequests = new Set(['agent:answer', 'agent:cancel', 'agent:promote', 'agent:steer', 'agent:unqueue']);
+const aboutRequests = new Set([
+  'agent:answer',
+  'agent:cancel',
+  'agent:promote',
+  'agent:redo',
+  'agent:steer',
+  'agent:undo',
+  'agent:unqueue',
+]);
 
 /**
  * A link for one project reaches that project alone. The bridge's calls name their project first; a handler that takes

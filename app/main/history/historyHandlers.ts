@@ -1,6 +1,6 @@
 import type { Dialogs } from '@vantora/shell/types.ts';
 import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.ts';
-import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { createStepStills } from './stepStills.ts';
@@ -20,6 +20,8 @@ type HistoryCalls = Pick<
 >;
 
 export interface HistoryHandlerParts {
+  /** Refuses a request that the sender's link does not reach. */
+  assertOwn: (event: CallEvent, jobId: string) => void;
   steps: ProjectSteps;
   stepStill: ReturnType<typeof createStepStills>;
   /** The project's latest run that has ended, with the name under which the person knows the project. */
@@ -32,6 +34,7 @@ export interface HistoryHandlerParts {
 }
 
 export function buildHistoryHandlers({
+  assertOwn,
   steps,
   stepStill,
   lastRunOf,
@@ -54,8 +57,14 @@ export function buildHistoryHandlers({
       return steps.goTo(await check(project), id, side);
     },
     'agent:historySteps': async (_event, project) => steps.rows(await check(project)),
-    'agent:undo': (_event, jobId) => steps.stepRun(jobId, 'undo'),
-    'agent:redo': (_event, jobId) => steps.stepRun(jobId, 'redo'),
+    'agent:undo': (event, jobId) => {
+      assertOwn(event, jobId);
+      return steps.stepRun(jobId, 'undo');
+    },
+    'agent:redo': (event, jobId) => {
+      assertOwn(event, jobId);
+      return steps.stepRun(jobId, 'redo');
+    },
     'agent:undoChange': async (_event, project, id) => steps.undoOne(await check(project), id),
     /** From Home, for a project that does not open any more. */
     async 'agent:undoLastRun'(_event, path) {

@@ -2,6 +2,7 @@ import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { agentsOf } from '../agents/agentService.ts';
+import { assertOwnRequest } from '../agents/ownRequest.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../start/host.ts';
 import { studioOf } from '../studio/studioService.ts';
@@ -30,6 +31,7 @@ export function installHistory(host: Host): void {
   const refresh = (project: Folder) => refreshJobs(project, histories, agents.table, lengthAt);
   handlers.add(
     buildHistoryHandlers({
+      assertOwn: (event, jobId) => assertOwnRequest(agents.table, event, jobId),
       steps: createProjectSteps({ histories, isBusy: agents.table.hasActive, findJob: agents.table.find }),
       stepStill: createStepStills(studio),
       lastRunOf,

@@ -3,6 +3,7 @@ import { agentsOf } from '../agents/agentService.ts';
 import { lintOf } from '../lint/lintService.ts';
 import type { Host } from '../start/host.ts';
 import { studioOf } from '../studio/studioService.ts';
+import { asBefore } from './check/asBefore.ts';
 import { createTurnChecks } from './check/turnChecks.ts';
 import { createAgentPreviews } from './preview/agentPreviews.ts';
 import { createFilmQuestions } from './preview/askFilm.ts';
@@ -15,7 +16,12 @@ export function createToolParts(host: Host) {
   const lint = (project: Folder, signal: AbortSignal) => lintOf(host).lint({ project }, signal);
   const previews = createAgentPreviews(studio);
   cleanup.add(() => void previews.closeAll());
-  const checks = createTurnChecks({ lint, signatureOf: studio.signatureOf, table: agents.table });
+  const checks = createTurnChecks({
+    lint,
+    signatureOf: studio.signatureOf,
+    table: agents.table,
+    asBefore: (project, step, work) => asBefore(studio, project, step, work),
+  });
   cleanup.add(checks.end);
   cleanup.add(agents.table.onEvent(({ job }) => checks.follow(job)));
   return {

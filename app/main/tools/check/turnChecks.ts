@@ -12,6 +12,12 @@ export interface TurnCheckParts {
   table: Pick<JobTable, 'all' | 'find' | 'keep' | 'publish'>;
   lint: (project: Folder, signal: AbortSignal) => Promise<LintResult>;
   signatureOf: (project: Folder) => Promise<string>;
+  /** Puts the project as it was before a step into a folder for the time of the work; nothing where that is not kept. */
+  asBefore: <Result>(
+    project: Folder,
+    step: string,
+    work: (folder: Folder) => Promise<Result>,
+  ) => Promise<Result | undefined>;
 }
 
 interface OpenCheck {
@@ -25,7 +31,7 @@ interface OpenCheck {
 const hasGivenUp = ({ findings }: LintResult) => findings.some(({ code }) => code.startsWith('lint_'));
 
 /** Looks at the film before and after each turn, so that only what the turn broke counts against it. */
-export function createTurnChecks({ lint, signatureOf, table }: TurnCheckParts) {
+export function createTurnChecks({ asBefore, lint, signatureOf, table }: TurnCheckParts) {
   const open = new Map<string, OpenCheck>();
 
   async function readBaseline(project: Folder, signal: AbortSignal): Promise<Baseline> {
@@ -42,18 +48,35 @@ export function createTurnChecks({ lint, signatureOf, table }: TurnCheckParts) {
     }
   }
 
+  /** For an agent that was quicker than the look at what it found: its step knows how the film was. */
+  async function earlier(
+    { historyEntryId, projectPath }: AgentJob,
+    signal: AbortSignal,
+  ): Promise<Baseline | undefined> {
+    if (historyEntryId === undefined) return undefined;
+    return asBefore(projectPath, historyEntryId, async (folder): Promise<Baseline> => {
+      const result = await lint(folder, signal);
+      return hasGivenUp(result) ? { unknown: 'the check took too long' } : { errors: errorKeys(result.findings) };
+    });
+  }
+
   function begin({ id, projectPath }: AgentJob) {
     const ended = new AbortController();
     open.set(id, { ended, baseline: readBaseline(projectPath, ended.signal) });
   }
 
   /** The errors that are there now and were not before the turn. */
-  async function newErrors({ id, projectPath }: AgentJob): Promise<LintFinding[] | 'unknown' | 'timed-out'> {
+  async function newErrors(job: AgentJob): Promise<LintFinding[] | 'unknown' | 'timed-out'> {
+    const { id, projectPath } = job;
     const entry = open.get(id);
-    const baseline = await entry?.baseline;
-    if (!entry || !baseline || 'unknown' in baseline) return 'unknown';
-    const result = await lint(projectPath, entry.ended.signal);
+    if (!entry) return 'unknown';
+    const { signal } = entry.ended;
+    const result = await lint(projectPath, signal);
     if (hasGivenUp(result)) return 'timed-out';
+    if (result.ok) return [];
+    const read = await entry.baseline;
+    const baseline = 'unknown' in read ? await earlier(job, signal) : read;
+    if (!baseline || 'unknown' in baseline) return 'unknown';
     const keys = new Set(baseline.errors);
     return result.findings.filter((finding) => {
       const key = errorKey(finding);

@@ -14,6 +14,7 @@ import { buildAgentTools } from './agentTools.ts';
 import { buildCommentTools } from './commentTools.ts';
 import { buildGuideTools } from './guideTools.ts';
 import { buildMediaTools } from './mediaTools.ts';
+import { createOutsideRuns } from './outsideRuns.ts';
 import { buildPlaceTools } from './placeTools.ts';
 import { buildProjectTools } from './projectTools.ts';
 import { buildRenderTools } from './renderTools.ts';
@@ -42,7 +43,7 @@ export function buildOutsideTools(host: Host, parts: ToolParts, shared: readonly
   }
 
   const comments = commentsOf(host);
-  const files = buildProjectTools(projects, studio);
+  const files = buildProjectTools(projects, studio, createOutsideRuns(agents.table));
   const work = buildAgentTools(agents, linkTo);
   const films = buildRenderTools(rendersOf(host), async (project) => projects.describe(project));
   const anywhere = [files.anywhere, work.anywhere, films.anywhere, buildGuideTools(join(paths.resources, 'skills'))];

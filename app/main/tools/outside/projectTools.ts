@@ -3,10 +3,12 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { isProtected, listFiles } from '@vantora/studio-server/files/projectFiles.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
+import { admitWhile } from '@vantora/agent-runtime/projects/projectHolds.ts';
 import { contentVersion } from '@vantora/system/files/contentVersion.ts';
 import { z } from 'zod';
 import type { ProjectService } from '../../projects/projectService.ts';
 import type { StudioService } from '../../studio/studioService.ts';
+import type { OutsideRuns } from './outsideRuns.ts';
 
 const mostText = 400_000;
 const file = z.string().min(1).max(1000).describe('Path in the project, as in "index.html"');
@@ -15,6 +17,7 @@ const file = z.string().min(1).max(1000).describe('Path in the project, as in "i
 export function buildProjectTools(
   projects: Pick<ProjectService, 'home'>,
   { writes }: Pick<StudioService, 'writes'>,
+  runs: OutsideRuns,
 ): {
   anywhere: ToolFamily;
   inProject: ToolFamily;
@@ -77,21 +80,33 @@ export function buildProjectTools(
             text: z.string().max(mostText).optional(),
             label: z.string().min(1).max(80).describe('What changes, in a few words for the person: "Larger title"'),
           },
-          async use({ file: path, version, replace, text, label }, { project, caller }) {
+          async use({ file: path, version, replace, text, label }, { project, caller = 'another app' }) {
             if (isProtected(path)) throw new Refusal(`${JSON.stringify(path)} belongs to Vantora and stays as it is.`);
             if ((replace === undefined) === (text === undefined)) throw new Refusal('Give either `replace` or `text`.');
-            const before = replace
-              ? await checkFile(project, path)
-              : await readInside(project, path).then(String, () => null);
-            if (version !== undefined && version !== (before === null ? undefined : contentVersion(before)))
-              throw new Refusal(`${JSON.stringify(path)} has changed since you read it. Read it again.`);
-            if (replace && before!.split(replace.old).length !== 2)
-              throw new Refusal('`old` must stand in the file exactly once, letter for letter.');
-            const after = replace ? before!.replace(replace.old, () => replace.new) : text!;
-            const who = { kind: 'outside' as const, ...(caller && { name: caller }) };
-            const written = await writes.write(project, { label }, [{ path, before, after }], { who });
-            if (!written.ok) throw new Refusal(`${JSON.stringify(path)} has just been changed. Read it again.`);
-            return { changed: written.files[0]!.changed, version: written.files[0]!.version };
+            const who = { kind: 'outside' as const, name: caller };
+            for (let tries = 1; ; tries++) {
+              const before = replace
+                ? await checkFile(project, path)
+                : await readInside(project, path).then(String, () => null);
+              if (
+                version !== undefined &&
+                tries === 1 &&
+                version !== (before === null ? undefined : contentVersion(before))
+              )
+                throw new Refusal(`${JSON.stringify(path)} has changed since you read it. Read it again.`);
+              if (replace && before!.split(replace.old).length !== 2)
+                throw new Refusal('`old` must stand in the file exactly once, letter for letter.');
+              const after = replace ? before!.replace(replace.old, () => replace.new) : text!;
+              const written = await admitWhile(project, () =>
+                runs.change(project, caller, label, (info) =>
+                  writes.write(project, info, [{ path, before, after }], { who }),
+                ),
+              );
+              if (written.ok) return { changed: written.files[0]!.changed, version: written.files[0]!.version };
+              // A piece fits also into what somebody else has written in the same moment.
+              if (!replace || tries === 3)
+                throw new Refusal(`${JSON.stringify(path)} has just been changed. Read it again.`);
+            }
           },
         }),
       ],
