@@ -25,8 +25,6 @@ export interface NewJob extends RequestDetails {
   trigger?: 'notice';
   chatStart?: AgentJob['chatStart'];
   continues?: string;
-  /** The comments that it is about. */
-  threadIds?: string[];
   number?: number;
   editPaths?: string[];
   /** For an agent that the person has added. */
