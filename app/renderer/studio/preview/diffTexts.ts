@@ -13,7 +13,7 @@ export interface ElementChange {
 
 export interface PageDifference {
   elements: ElementChange[];
-  /** The timeline script; absent where it is as before. */
+  /** The timeline script; absent where it need not run anew. */
   script?: {
     before: string;
     after: string;
@@ -31,6 +31,8 @@ interface Authored {
 
 const TEXT_MARKUP = new Set('a b br em i mark small span strong sub sup u wbr'.split(' '));
 
+const TAKEN_IN = new Set(['translate', 'rotate', 'scale']);
+
 const MEDIA = new Set(['video', 'audio', 'source']);
 
 /**
@@ -42,7 +44,10 @@ export function diffTexts(before: string, after: string): PageDifference | null 
   const script = { before: findTimelineScript(before)?.text ?? '', after: findTimelineScript(after)?.text ?? '' };
   const page = new HtmlDocument(after);
   if (!compare(new HtmlDocument(before).documentElement, page.documentElement)) return null;
-  return { elements, ...(script.after !== script.before && { script: { ...script, authored: authoredIn(page) } }) };
+  // Scripts have taken these into a transform of their own, and must begin from the new ones.
+  const isTurned = elements.some(({ styles }) => styles.some(([name]) => TAKEN_IN.has(name)));
+  const runsAnew = script.after !== script.before || (script.after !== '' && isTurned);
+  return { elements, ...(runsAnew && { script: { ...script, authored: authoredIn(page) } }) };
 
   /** False: the trees differ in more than can be shown in place. */
   function compare(was: HtmlElement, now: HtmlElement): boolean {

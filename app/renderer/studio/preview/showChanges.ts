@@ -21,9 +21,10 @@ export async function showChanges(
     differences.push({ path, elements: difference.elements, script: difference.script });
   }
   const edits = differences.flatMap(({ path, elements }) => elements.map((change) => editElement(link, path, change)));
+  // A script begins from what the elements are.
+  const edited = await Promise.all(edits);
   const scripts = differences.flatMap(({ path, script }) => (script ? [showScript(link, path, script, time)] : []));
-  const shown = await Promise.all([...edits, ...scripts]);
-  return shown.every(Boolean);
+  return [...edited, ...(await Promise.all(scripts))].every(Boolean);
 }
 
 /** Handles found before, by the file and edit id of their element. A frame and its link end together. */
@@ -51,7 +52,7 @@ async function showScript(
   time: Seconds,
 ) {
   const isFilm = file === FILM_PAGE;
-  const retimed = isFilm && planRetime(before, after);
+  const retimed = isFilm && before !== after && planRetime(before, after);
   if (retimed && (await link.request('retime-tweens', retimed))?.applied) return true;
   const change = {
     script: after,

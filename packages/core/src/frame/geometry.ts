@@ -31,12 +31,17 @@ export function isVisible(element: Element): boolean {
 
 /** Degrees clockwise by which the element itself is turned. */
 export function angleOf(element: Element): number {
+  const { a, b } = ownMatrix(element);
+  return (Math.atan2(b, a) * 180) / Math.PI;
+}
+
+/** What the element's own styles make of it, without its place. */
+export function ownMatrix(element: Element): DOMMatrix {
   const { rotate, scale, transform } = getComputedStyle(element);
   const parts = [
     rotate !== 'none' && /^-?[\d.]+deg$/.test(rotate) && `rotate(${rotate})`,
     scale !== 'none' && `scale(${scale.split(' ').slice(0, 2).join(',')})`,
     transform !== 'none' && transform,
   ].filter(Boolean);
-  const { a, b } = new DOMMatrix(parts.join(' ') || 'none');
-  return (Math.atan2(b, a) * 180) / Math.PI;
+  return new DOMMatrix(parts.join(' ') || 'none');
 }

@@ -1,12 +1,12 @@
 import type { DomEditChange } from '@vantora/studio-contracts/edits/domEditChange.ts';
 import type { GestureChange, GestureEnd } from '@vantora/studio-contracts/preview/requests.ts';
-import type { Box } from '@vantora/studio-contracts/units.ts';
+import type { Box, Point, Size } from '@vantora/studio-contracts/units.ts';
 import type { Runtime } from '../runtime/runtime.ts';
 import { animatedProperties } from './animationScript.ts';
-import { angleOf, isVisible, type Geometry } from './geometry.ts';
+import { angleOf, isVisible, ownMatrix, type Geometry } from './geometry.ts';
 import type { Handles } from './handles.ts';
 import { readInline, writeInline } from './inlineStyle.ts';
-import { ownsTransform } from './layerMotion.ts';
+import { ownsTransform, setTurn, turnOf } from './layerMotion.ts';
 import { measureMovement, readTranslate, round, translateText, type Translate } from './movement.ts';
 import type { Answers } from './reading.ts';
 
@@ -34,8 +34,14 @@ interface Held {
   translate: Translate;
   /** Pixels of the sides that place it, where its transform is the animation's own. */
   sides?: Partial<Record<Side, number>>;
+  /** Degrees by which the animation's own transform turns it, where it has one. */
+  turn?: number;
   scale: number;
   angle: number;
+  /** Where its middle was, how large the layout has it, and how large it looks, were it not turned. */
+  middle: Point;
+  layout: Size;
+  size: Size;
   /** What `rotate` says now; the element's parents and transform may turn it further. */
   rotate: number;
   isInline: boolean;
@@ -57,15 +63,26 @@ export function gestureRequests({ page, runtime, handles, geometry }: Parts) {
   const gestures = new Map<string, Held[]>();
   let count = 0;
 
+  const middleOf = (element: HTMLElement): Point => {
+    const { x, y, width, height } = geometry.boxOf(element);
+    return { x: x + width / 2, y: y + height / 2 };
+  };
+
   const hold = (element: HTMLElement): Held => {
     const styles = getComputedStyle(element);
     const translate = readTranslate(styles.translate);
+    const perPixel = measureMovement(element, geometry, translate);
+    const { a, b, c, d } = perPixel.multiply(ownMatrix(element));
+    const { offsetWidth: width, offsetHeight: height } = element;
     return {
       element,
       inline: readInline(element, TOUCHED),
-      perPixel: measureMovement(element, geometry, translate),
+      perPixel,
       translate,
-      ...(ownsTransform(page, element) && { sides: sidesOf(element, styles) }),
+      ...(ownsTransform(page, element) && { sides: sidesOf(element, styles), turn: turnOf(page, element) }),
+      middle: middleOf(element),
+      layout: { width, height },
+      size: { width: width * Math.hypot(a, b), height: height * Math.hypot(c, d) },
       scale: styles.scale === 'none' ? 1 : Number.parseFloat(styles.scale),
       angle: angleOf(element),
       rotate: styles.rotate === 'none' ? 0 : Number.parseFloat(styles.rotate) || 0,
@@ -73,6 +90,17 @@ export function gestureRequests({ page, runtime, handles, geometry }: Parts) {
       isFlexItem: element.parentElement !== null && getComputedStyle(element.parentElement).display.endsWith('flex'),
       by: { x: 0, y: 0, angle: 0 },
     };
+  };
+
+  /** What grows elsewhere than to its lower right, by its layout or by its scale, is put where the hand wants it. */
+  const settle = (held: Held, { x = 0, y = 0, width, height }: GestureChange) => {
+    const { middle, size, by, perPixel, element } = held;
+    const now = middleOf(element);
+    const off = perPixel.inverse().transformPoint({
+      x: middle.x + x + ((width ?? size.width) - size.width) / 2 - now.x,
+      y: middle.y + y + ((height ?? size.height) - size.height) / 2 - now.y,
+    });
+    if (Math.hypot(off.x, off.y) >= 0.1) writeInline(element, movedBy(held, { x: by.x + off.x, y: by.y + off.y }));
   };
 
   return {
@@ -102,7 +130,11 @@ export function gestureRequests({ page, runtime, handles, geometry }: Parts) {
     'gesture-move'(token, to) {
       const held = gestures.get(token);
       if (!held) return null;
-      for (const one of held) follow(one, to);
+      for (const one of held) {
+        follow(one, to);
+        if (to.width !== undefined || to.height !== undefined) settle(one, to);
+        if (one.turn !== undefined && to.angle !== undefined) setTurn(page, one.element, one.turn + one.by.angle);
+      }
       return true as const;
     },
 
@@ -110,12 +142,16 @@ export function gestureRequests({ page, runtime, handles, geometry }: Parts) {
       const held = gestures.get(token);
       gestures.delete(token);
       if (!held) return null;
-      return held.map(({ element, inline, by }) => {
+      return held.map(({ element, inline, by, turn }) => {
         if (!keep) writeInline(element, inline);
+        if (!keep && turn !== undefined && by.angle !== 0) setTurn(page, element, turn);
         const now = readInline(element, TOUCHED);
         const changes = now
           .filter(([, value], index) => value !== inline[index]![1])
           .map(([property, value]): DomEditChange => ({ type: 'inline-style', property, value }));
+        // The library has taken the angle in; the file still says it as a style.
+        if (keep && turn !== undefined && by.angle !== 0)
+          changes.push({ type: 'inline-style', property: 'rotate', value: `${round(by.angle)}deg` });
         return { handle: handles.of(element), changes, by };
       });
     },
@@ -123,23 +159,21 @@ export function gestureRequests({ page, runtime, handles, geometry }: Parts) {
 }
 
 function follow(held: Held, to: GestureChange) {
-  const { element, perPixel, translate } = held;
+  const { element, perPixel, layout, size } = held;
   const styles: [string, string | null][] = [];
   if (to.x !== undefined || to.y !== undefined) {
     const own = perPixel.inverse().transformPoint({ x: to.x ?? 0, y: to.y ?? 0 });
-    held.by = { ...held.by, x: own.x, y: own.y };
-    if (held.sides) styles.push(...placed(held, held.sides, own));
-    else styles.push(['translate', translateText(translate, own)]);
+    styles.push(...movedBy(held, own));
   }
   if (to.angle !== undefined) {
     held.by = { ...held.by, angle: to.angle - held.angle };
-    styles.push(['rotate', `${round(held.rotate + held.by.angle)}deg`]);
+    if (held.turn === undefined) styles.push(['rotate', `${round(held.rotate + held.by.angle)}deg`]);
   }
   if (to.scale !== undefined) styles.push(['scale', String(round(held.scale * Math.max(0.01, to.scale)))]);
   if (held.isInline && styles.some(([name]) => name === 'translate' || name === 'rotate' || name === 'scale'))
     styles.push(['display', 'inline-block']); // inline boxes do not transform
-  if (to.width !== undefined) styles.push(...sized(held, 'width', to.width / Math.hypot(perPixel.a, perPixel.b)));
-  if (to.height !== undefined) styles.push(...sized(held, 'height', to.height / Math.hypot(perPixel.c, perPixel.d)));
+  if (to.width !== undefined) styles.push(...sized(held, 'width', (layout.width * to.width) / size.width));
+  if (to.height !== undefined) styles.push(...sized(held, 'height', (layout.height * to.height) / size.height));
   if (to.insets) {
     const { top, right, bottom, left } = to.insets;
     const isWhole = [top, right, bottom, left].every((inset) => Math.abs(inset) < 0.5);
@@ -155,7 +189,10 @@ function follow(held: Held, to: GestureChange) {
  * The library takes a `translate` into its own transform once, and forgets it with the next value that a tween sets. The
  * place in the layout lies beneath every tween, at all times.
  */
-function placed({ element }: Held, sides: Partial<Record<Side, number>>, { x, y }: DOMPoint): [string, string][] {
+function movedBy(held: Held, { x, y }: Point): [string, string][] {
+  const { element, sides, translate } = held;
+  held.by = { ...held.by, x, y };
+  if (!sides) return [['translate', translateText(translate, { x, y })]];
   const by = { left: x, top: y, right: -x, bottom: -y };
   const moved = SIDES.flatMap((side): [string, string][] =>
     sides[side] === undefined ? [] : [[side, `${round(sides[side] + by[side])}px`]],

@@ -1,6 +1,6 @@
 import type { LiveTween } from '@vantora/studio-contracts/preview/requests.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
-import { PAGE_GLOBALS } from '../marks.ts';
+import type { Runtime } from '../runtime/runtime.ts';
 import { animatedProperties } from './animationScript.ts';
 import type { Geometry } from './geometry.ts';
 import type { Handles } from './handles.ts';
@@ -48,24 +48,29 @@ export function ownsTransform(page: Document, element: Element): boolean {
 
 interface Parts {
   page: Document;
+  runtime: Runtime;
   handles: Handles;
   geometry: Geometry;
 }
 
-export function layerMotionRequests({ page, handles, geometry }: Parts): Pick<Answers, 'layer-motion' | 'path-frame'> {
-  const library = () => (page.defaultView as unknown as { gsap?: Library } | null)?.gsap;
-  const clockOf = (element: Element) => {
-    const root = element.parentElement?.closest(`[${names.compositionId}]`);
-    const timelines = (page.defaultView as unknown as Record<string, Record<string, Clock> | undefined>)[
-      PAGE_GLOBALS.timelines
-    ];
-    return timelines?.[root?.getAttribute(names.compositionId) ?? ''];
+export function layerMotionRequests({
+  page,
+  runtime,
+  handles,
+  geometry,
+}: Parts): Pick<Answers, 'layer-motion' | 'path-frame'> {
+  const library = () => libraryOf(page);
+  /** A timeline stops with its last tween; its composition goes on. */
+  const timeOf = (element: Element) => {
+    const id = element.parentElement?.closest(`[${names.compositionId}]`)?.getAttribute(names.compositionId) ?? '';
+    return { time: runtime.state.currentTime - runtime.stage.startOfComposition(id), timeline: runtime.registry()[id] };
   };
   return {
     'layer-motion'(handle) {
       const element = handles.element(handle);
       if (!element) return null;
       const tweens = library()?.getTweensOf(element) ?? [];
+      const { time, timeline } = timeOf(element);
       // Asking for a transform makes the library take it over, so only what it has already is read.
       const properties = new Set(animatedProperties(page, element));
       if (ownsTransform(page, element)) for (const name of ['x', 'y', 'rotation']) properties.add(name);
@@ -74,8 +79,10 @@ export function layerMotionRequests({ page, handles, geometry }: Parts): Pick<An
         Number.parseFloat(String(library()?.getProperty(element, name))),
       ]);
       return {
-        time: clockOf(element)?.time() ?? 0,
-        tweens: tweens.map(read),
+        time,
+        tweens: tweens.map((tween) =>
+          read(tween, (tween.parent as unknown) === timeline ? time : (tween.parent?.time() ?? 0)),
+        ),
         values: Object.fromEntries(values.filter(([, value]) => Number.isFinite(value))),
       };
     },
@@ -94,11 +101,22 @@ export function layerMotionRequests({ page, handles, geometry }: Parts): Pick<An
 interface Library {
   getTweensOf: (target: Element) => Tween[];
   getProperty: (target: Element, property: string) => unknown;
+  set: (target: Element, values: Record<string, unknown>) => unknown;
 }
 
-function read(tween: Tween): LiveTween {
+const libraryOf = (page: Document) => (page.defaultView as unknown as { gsap?: Library } | null)?.gsap;
+
+/** Degrees by which the library itself turns an element. */
+export const turnOf = (page: Document, element: Element): number =>
+  Number(libraryOf(page)?.getProperty(element, 'rotation')) || 0;
+
+export function setTurn(page: Document, element: Element, rotation: number): void {
+  libraryOf(page)?.set(element, { rotation, overwrite: false });
+}
+
+function read(tween: Tween, time: number): LiveTween {
   const start = tween.startTime();
-  const now = (tween.parent?.time() ?? 0) - start;
+  const now = time - start;
   // Times of the film are rounded to the millisecond on their way here.
   const isOn = now > -1e-3 && now < tween.totalDuration() + 1e-3;
   const clock = tween.timeline || tween;
