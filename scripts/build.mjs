@@ -1,8 +1,9 @@
 // Bundles the Node programs and the pages. Each state of the sources has folders of its own below `.build`, so a copy of
 // the app that is running never loses its files to a newer build.
 import { createHash, randomUUID } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 
 const root = join(import.meta.dirname, '..');
 const builds = join(root, '.build');
@@ -21,6 +22,9 @@ const outside = [
   /^gsap/,
   /^tsx/,
 ];
+
+/** What the programs put into pages, as paths below `packages`. */
+const pageScripts = ['core/src/runtime/entry.ts', 'cli/src/page/capture.ts', 'cli/src/page/worker.ts'];
 
 const leftOut = new Set(['node_modules', '.build', '.git']);
 
@@ -79,7 +83,11 @@ export function buildPrograms() {
     const workers = [...filesBelow(join(root, 'packages')), ...filesBelow(join(root, 'app/main'))].filter((file) =>
       /\.(worker|process)\.ts$/.test(file),
     );
-    const entries = { main: 'app/main/main.ts', vantora: 'packages/cli/src/main.ts' };
+    const entries = {
+      main: 'app/main/main.ts',
+      vantora: 'packages/cli/src/main.ts',
+      pageScript: 'packages/core/src/build/pageScript.ts',
+    };
     const input = Object.fromEntries([
       ...Object.entries(entries)
         .map(([name, file]) => [name, join(root, file)])
@@ -97,10 +105,12 @@ export function buildPrograms() {
         entryFileNames: '[name].mjs',
         chunkFileNames: 'shared-[hash].mjs',
         sourcemap: true,
-        banner:
-          "import { createRequire as __createRequire } from 'node:module'; const require = __createRequire(import.meta.url);",
       },
     });
+    const { builtScriptName, bundlePageScript } = await import(pathToFileURL(join(folder, 'pageScript.mjs')).href);
+    for (const entry of pageScripts) {
+      writeFileSync(join(folder, builtScriptName(entry)), await bundlePageScript(entry));
+    }
   });
 }
 

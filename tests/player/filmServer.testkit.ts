@@ -3,7 +3,12 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { extname, join } from 'node:path';
 
-const types: Record<string, string> = { '.mp4': 'video/mp4', '.js': 'text/javascript', '.wav': 'audio/wav' };
+const types: Record<string, string> = {
+  '.mp4': 'video/mp4',
+  '.js': 'text/javascript',
+  '.wav': 'audio/wav',
+  '.svg': 'image/svg+xml',
+};
 
 /** Serves pages given as text, and the files of one folder in byte ranges, which seeking in a video needs. */
 export async function serveFilm(folder: string, pages: Record<string, string>) {
@@ -12,7 +17,8 @@ export async function serveFilm(folder: string, pages: Record<string, string>) {
     response.setHeader('Access-Control-Allow-Origin', '*');
     response.setHeader('Cache-Control', 'no-store');
     const page = pages[path];
-    if (page !== undefined) return void response.setHeader('Content-Type', 'text/html; charset=utf-8').end(page);
+    if (page !== undefined)
+      return void response.setHeader('Content-Type', types[extname(path)] ?? 'text/html').end(page);
     const file = path === '/gsap.js' ? 'node_modules/gsap/dist/gsap.min.js' : join(folder, decodeURIComponent(path));
     const size = statSync(file, { throwIfNoEntry: false })?.size;
     if (size === undefined) return void response.writeHead(404).end();

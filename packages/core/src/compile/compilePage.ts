@@ -1,6 +1,7 @@
 import { elementsIn, HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import type { VariableValues } from '../contract/variables.ts';
+import { GENERATED_SCRIPT_ATTR } from '../marks.ts';
 import { folderOf, isRelativeReference, resolveProjectPath } from './assetPaths.ts';
 import { useLibraryFrom } from './libraryAddress.ts';
 import { resolveMediaDurations } from './mediaAttributes.ts';
@@ -67,6 +68,8 @@ export async function compilePage(html: string, project: ProjectFiles, options: 
   addMountScripts(page, mounts, values, budget);
 
   const root = page.querySelector(`[${ATTRIBUTE.compositionId}]`);
+  if (options.lottieScript && page.querySelector(`[${ATTRIBUTE.lottieSource}]`))
+    page.head.prepend(page.createElement('script', { [GENERATED_SCRIPT_ATTR]: '' }, await options.lottieScript()));
   addPageScripts(page, {
     values: { ...values.get(page.documentElement), ...(root && values.get(root)) },
     hasMounts: mounts.length > 0,
@@ -94,6 +97,8 @@ export interface CompileOptions {
   /** The page's own path. */
   path?: string;
   runtimeScript: string;
+  /** The player of Lottie animations, for pages that show any. */
+  lottieScript?: () => Promise<string>;
   /** Where the timeline library is served from; without it the page keeps the address it was written with. */
   libraryBase?: string;
   /** Values for the film's own variables. */

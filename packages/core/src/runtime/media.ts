@@ -248,8 +248,11 @@ function awaitPicture(clip: Played, element: HTMLVideoElement, target: number, b
 
 /** A file that never arrives must not hold a still or a render for ever. Milliseconds. */
 const LONGEST_SEEK = 10_000;
-/** "seeked" comes a moment before the picture does; a video that is covered or has no box never reports one. */
-const LONGEST_PICTURE = 120;
+/**
+ * "seeked" comes a moment before the picture does; a video that is covered or has no box never reports one. Counted in
+ * frames of the page, which come slowly where pictures do; a page that is not seen has none, so there is a time as well.
+ */
+const LONGEST_PICTURE = { frames: 8, milliseconds: 1_000 };
 
 function untilShown(clip: Played): Promise<void> {
   const { element } = clip;
@@ -260,8 +263,16 @@ function untilShown(clip: Played): Promise<void> {
     const events = ['seeked', 'loadeddata', 'canplay', 'error', 'emptied', PICTURE_SHOWN];
     let timer = setTimeout(finish, LONGEST_SEEK);
     let hasArrived = false;
+    let frames = 0;
+    let frameRequest = 0;
+    function countFrame() {
+      frames += 1;
+      if (frames > LONGEST_PICTURE.frames) finish();
+      else frameRequest = requestAnimationFrame(countFrame);
+    }
     function finish() {
       clearTimeout(timer);
+      cancelAnimationFrame(frameRequest);
       for (const name of events) element.removeEventListener(name, check);
       resolve();
     }
@@ -270,7 +281,8 @@ function untilShown(clip: Played): Promise<void> {
       else if (arrived() && !hasArrived) {
         hasArrived = true;
         clearTimeout(timer);
-        timer = setTimeout(finish, LONGEST_PICTURE);
+        timer = setTimeout(finish, LONGEST_PICTURE.milliseconds);
+        frameRequest = requestAnimationFrame(countFrame);
       }
     }
     for (const name of events) element.addEventListener(name, check);

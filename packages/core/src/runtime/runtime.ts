@@ -7,6 +7,7 @@ import { createDiagnostics } from './diagnostics.ts';
 import { filmSeconds } from './filmSeconds.ts';
 import { createHealth } from './health.ts';
 import { createGrading } from './looks/grading.ts';
+import { createLottie } from './lottie.ts';
 import { createMotionBlur } from './looks/motionBlur.ts';
 import { createMedia } from './media.ts';
 import { holdBack } from './mediaLoading.ts';
@@ -49,6 +50,7 @@ export function createRuntime(page: CompositionPage) {
   const animations = createAnimations(document, stage.clipStartOf);
   const runtimeData = createRuntimeData(page, post);
   const sound = createSoundGraph(state);
+  const scale = () => (isCapture() ? (page[PAGE_DEVICE_SCALE_GLOBAL] ?? 1) : state.displayScale * state.previewQuality);
   const media = createMedia({
     state,
     sound,
@@ -61,7 +63,7 @@ export function createRuntime(page: CompositionPage) {
   const grading = createGrading({
     page: document,
     isOn: stage.isOn,
-    scale: () => (isCapture() ? (page[PAGE_DEVICE_SCALE_GLOBAL] ?? 1) : state.displayScale * state.previewQuality),
+    scale,
     tell: diagnostics.tell,
     redraw: () => redraw(),
   });
@@ -72,6 +74,12 @@ export function createRuntime(page: CompositionPage) {
     report: diagnostics.callbackFailed,
   });
 
+  const lottie = createLottie({
+    page: document,
+    clipStartOf: stage.clipStartOf,
+    loaded: () => redraw(),
+    tell: diagnostics.tell,
+  });
   const motionBlur = createMotionBlur({
     page: document,
     root: stage.root,
@@ -96,7 +104,8 @@ export function createRuntime(page: CompositionPage) {
     const registered = timelines.changed();
     if (!stale && !registered) return;
     stale = false;
-    media.setClips(stage.resolve(registry()));
+    lottie.resolve();
+    media.setClips(stage.resolve(registry(), lottie.lengthOf));
     timelines.resolve();
     animations.begun();
     motionBlur.resolve();
@@ -112,6 +121,7 @@ export function createRuntime(page: CompositionPage) {
     timelines.seek(time);
     stage.show(time, duration);
     animations.seek(time, state.isPlaying);
+    lottie.seek(time);
     media.sync(duration > 0 ? Math.min(time, duration - 1e-4) : time);
     motionBlur.apply();
   };
@@ -290,7 +300,7 @@ export function createRuntime(page: CompositionPage) {
     );
     stale = true;
     draw(state.isPlaying ? state.currentTime : still());
-    await grading.settled();
+    await Promise.all([grading.settled(), lottie.settled()]);
     await finish();
     page.__renderReady = true;
     post('timeline-ready', { duration, assetsReady: true });

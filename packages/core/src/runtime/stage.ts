@@ -51,7 +51,7 @@ export function createStage(page: Document) {
     resolver: () => resolver,
 
     /** Reads the page's times anew. */
-    resolve(registry: TimelineRegistry): MediaClip[] {
+    resolve(registry: TimelineRegistry, lengthOf: (element: Element) => number | null): MediaClip[] {
       if (!style.isConnected) (page.head ?? page.documentElement).append(style);
       root = page.querySelector<HTMLElement>(`[${names.compositionId}]`);
       pinSize();
@@ -65,7 +65,7 @@ export function createStage(page: Document) {
       for (const element of page.querySelectorAll(`[${names.start}], video, audio`)) {
         if (NEVER_SEEN.has(element.tagName) || element === root) continue;
         const start = startOf(element);
-        const end = endOf(element, start + (secondsOf(element, registry) ?? Infinity));
+        const end = endOf(element, start + (secondsOf(element, registry) ?? lengthOf(element) ?? Infinity));
         if (element.hasAttribute(names.start)) windows.push({ element, start, end });
         if (element instanceof HTMLMediaElement) media.push(readMediaClip(element, start, end));
       }

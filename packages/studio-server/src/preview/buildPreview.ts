@@ -1,5 +1,5 @@
 import { lottieText } from '@vantora/core/build/lottieText.ts';
-import { runtimeText, stillsText } from '@vantora/core/build/runtimeText.ts';
+import { runtimeText } from '@vantora/core/build/runtimeText.ts';
 import { compilePage } from '@vantora/core/compile/compilePage.ts';
 import { isolateSubComposition } from '@vantora/core/compile/isolateScene.ts';
 import type { VariableValues } from '@vantora/core/contract/variables.ts';
@@ -61,7 +61,6 @@ async function compileWithFiles(
       path: alone === null ? path : 'index.html',
       runtimeScript,
       lottieScript: lottieText,
-      stillsScript: stillsText,
       libraryBase,
       capture,
       ...(variables && { variables }),

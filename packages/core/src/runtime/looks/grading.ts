@@ -120,7 +120,11 @@ export function createGrading({ page, isOn, scale, tell, redraw }: Parts) {
       }
       for (const [element, own] of graded) {
         const isCanvas = element instanceof HTMLCanvasElement;
-        if (!isOn(element, time) || (which && isCanvas !== (which === 'canvases'))) continue;
+        if (which && isCanvas !== (which === 'canvases')) continue;
+        if (!isOn(element, time)) {
+          own.overlay.hide();
+          continue;
+        }
         try {
           paint(element, own, frame);
         } catch {
@@ -131,8 +135,12 @@ export function createGrading({ page, isOn, scale, tell, redraw }: Parts) {
     },
     has: (element: Element) => graded.has(element as Picture),
     isIdle: () => graded.size === 0,
-    /** Resolves when the colour tables that the film names have been read, or could not be. */
-    settled: () => Promise.all(luts.values()),
+    /** Resolves when colour tables, and pictures that are loaded anew to be read, are there or could not be had. */
+    async settled() {
+      await Promise.all(luts.values());
+      const images = [...graded.keys()].filter((element) => element instanceof HTMLImageElement);
+      await Promise.allSettled(images.map((image) => image.decode()));
+    },
     /** Shows another grade until the next call; null: the written one again. `effect` comes and goes meanwhile. */
     tryOut(element: Element, grade: Record<string, unknown> | null, effect?: string) {
       cancelAnimationFrame(trial);

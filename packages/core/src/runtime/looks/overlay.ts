@@ -27,6 +27,7 @@ export interface Overlay {
   canvas: HTMLCanvasElement;
   /** Follows the element; answers how large its picture is in the page, before it is transformed. */
   follow: () => { width: number; height: number };
+  hide: () => void;
   remove: () => void;
 }
 
@@ -80,6 +81,7 @@ export function createOverlay(element: Picture): Overlay {
       element.setAttribute(REDRAWN_ATTR, '');
       return { width, height };
     },
+    hide: () => write('visibility', 'hidden'),
     remove() {
       holder.remove();
       element.removeAttribute(REDRAWN_ATTR);

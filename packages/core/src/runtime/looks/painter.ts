@@ -2,6 +2,7 @@ import { parseCubeLut, type CubeLut } from '../../grading/cubeLut.ts';
 import { createGrader } from '../../grading/gradeColor.ts';
 import { DETAIL_RANGES, EFFECT_RANGES } from '../../grading/gradingKeys.data.ts';
 import { changesColors, type ColorGrading } from '../../grading/normalizeGrading.ts';
+import type { Size } from '@vantora/studio-contracts/units.ts';
 import type { Picture } from './overlay.ts';
 import { FRAGMENT_SHADER, VERTEX_SHADER } from './shader.data.ts';
 
@@ -62,8 +63,8 @@ export function createPainter() {
     return table;
   };
 
-  const load = (picture: Picture, width: number, height: number, spreads: boolean): Source => {
-    const address = picture instanceof HTMLImageElement ? `${picture.currentSrc} ${height}` : undefined;
+  const load = (picture: Picture, size: Size, spreads: boolean): Source => {
+    const address = picture instanceof HTMLImageElement ? `${picture.currentSrc} ${size.height}` : undefined;
     const known = sources.get(picture);
     gl.activeTexture(gl.TEXTURE0);
     if (known) gl.bindTexture(gl.TEXTURE_2D, known.texture);
@@ -77,7 +78,7 @@ export function createPainter() {
     if (address === undefined || source.address !== address) {
       gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, true);
       // A photograph is often many times as large as it is shown; the browser shrinks it best.
-      const given = picture instanceof HTMLImageElement ? shrink(picture, width, height) : picture;
+      const given = picture instanceof HTMLImageElement ? shrink(picture, size) : picture;
       gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA, gl.RGBA, gl.UNSIGNED_BYTE, given);
       Object.assign(source, { address, height: sizeOf(given).height });
       if (spreads) gl.generateMipmap(gl.TEXTURE_2D);
@@ -95,12 +96,8 @@ export function createPainter() {
       const { width, height } = canvas;
       const hasColours = changesColors(grade);
       if (hasColours) tableOf(look);
-      const source = load(
-        picture,
-        width,
-        height,
-        SPREADING.some((name) => grade.effects[name] > 0),
-      );
+      const spreads = SPREADING.some((name) => grade.effects[name] > 0);
+      const source = load(picture, canvas, spreads);
       if (surface.width < width) surface.width = width;
       if (surface.height < height) surface.height = height;
       gl.viewport(0, surface.height - height, width, height);
@@ -125,13 +122,13 @@ export function createPainter() {
 export type Painter = NonNullable<ReturnType<typeof createPainter>>;
 
 /** Pixels of the picture itself; 0 before it has any. */
-export function sizeOf(picture: Picture | OffscreenCanvas): { width: number; height: number } {
+export function sizeOf(picture: Picture | OffscreenCanvas): Size {
   if (picture instanceof HTMLVideoElement) return { width: picture.videoWidth, height: picture.videoHeight };
   if (picture instanceof HTMLImageElement) return { width: picture.naturalWidth, height: picture.naturalHeight };
   return { width: picture.width, height: picture.height };
 }
 
-function shrink(image: HTMLImageElement, width: number, height: number): HTMLImageElement | OffscreenCanvas {
+function shrink(image: HTMLImageElement, { width, height }: Size): HTMLImageElement | OffscreenCanvas {
   if (image.naturalWidth <= width * 1.5) return image;
   const small = new OffscreenCanvas(width, height);
   const context = small.getContext('2d')!;
