@@ -16,6 +16,7 @@ import { startRecentProjects } from './frame/project/recentProjects.ts';
 import type { AppParts, PaletteCommand } from './frame/screens/appParts.ts';
 import { projectScreenLoader } from './frame/screens/projectScreen.ts';
 import { Home } from './home/Home.tsx';
+import { stageTabsByPath } from './projectScreen/stageTabs.ts';
 
 /** What stands inside the frame: one line for each concern. */
 export const appParts: AppParts = {
@@ -41,7 +42,7 @@ export const appParts: AppParts = {
     trackPaintPending,
     followEditMenu,
   ],
-  pathKeyed: [chatByPath, commentDraftByPath],
+  pathKeyed: [chatByPath, commentDraftByPath, stageTabsByPath],
 };
 
 function command(

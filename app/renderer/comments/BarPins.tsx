@@ -6,7 +6,8 @@ import { useStore } from 'zustand';
 import { useFilm, useFilmState, usePlayer } from '../studio/FilmContext.ts';
 import { commentDraftOf } from './commentDraft.ts';
 import { foldMarks, type CommentMark } from './commentMarks.ts';
-import { useComments } from './commentThreads.ts';
+import { openComment, useComments } from './commentThreads.ts';
+import { StretchEnd } from './StretchEnd.tsx';
 import { ThreadCard } from './ThreadCard.tsx';
 import { useCommentMarks } from './useCommentMarks.ts';
 
@@ -37,6 +38,12 @@ export function BarPins({ width }: { width: number }) {
             />
           ),
       )}
+      {draft?.end !== undefined && (
+        <>
+          <StretchEnd draft={draft} which="start" />
+          <StretchEnd draft={draft} which="end" />
+        </>
+      )}
       {groups.map((group) => (
         <Group key={group[0]!.key} marks={group} at={Math.min(1, group[0]!.at / duration)} />
       ))}
@@ -45,7 +52,7 @@ export function BarPins({ width }: { width: number }) {
 }
 
 function Group({ at, marks }: { at: number; marks: CommentMark[] }) {
-  const { player } = useFilm();
+  const film = useFilm();
   const open = useComments((comments) => comments.open);
   const [listed, setListed] = useState(false);
   const [first] = marks;
@@ -54,8 +61,7 @@ function Group({ at, marks }: { at: number; marks: CommentMark[] }) {
 
   function show(mark: CommentMark) {
     setListed(false);
-    player.seek(mark.at);
-    useComments.setState({ open: mark.key });
+    openComment(film, mark);
   }
   function change(next: boolean) {
     if (next && isAlone) return show(first!);

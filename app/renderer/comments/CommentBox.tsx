@@ -2,7 +2,7 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
-import { useLayoutEffect, useRef, type KeyboardEvent } from 'react';
+import { useEffect, useLayoutEffect, useRef, type KeyboardEvent } from 'react';
 import { useFilm, usePlayer } from '../studio/FilmContext.ts';
 import { isEmptyComment, type CommentDraft } from './commentDraft.ts';
 import { changeDraft, dropDraft } from './pointAt.ts';
@@ -41,6 +41,19 @@ export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: numbe
     if (words === '') field.current!.focus({ preventScroll: true });
     // eslint-disable-next-line react-hooks/exhaustive-deps -- once for each comment
   }, [id]);
+
+  // Whoever turns to the message has said what they wanted to say here.
+  useEffect(() => {
+    const turn = ({ target }: Event) => {
+      if (target instanceof Element && target.closest('[data-composer]')) stageComment(film);
+    };
+    window.addEventListener('focusin', turn);
+    window.addEventListener('pointerdown', turn, true);
+    return () => {
+      window.removeEventListener('focusin', turn);
+      window.removeEventListener('pointerdown', turn, true);
+    };
+  }, [film]);
 
   function press(event: KeyboardEvent) {
     if (event.nativeEvent.isComposing) return;

@@ -8,7 +8,7 @@ import { useStudio } from '../studio/store/studioStore.ts';
 import { CommentBox } from './CommentBox.tsx';
 import { commentDraftOf } from './commentDraft.ts';
 import type { CommentMark } from './commentMarks.ts';
-import { useComments } from './commentThreads.ts';
+import { openComment, useComments } from './commentThreads.ts';
 import { DrawnLines } from './DrawnLines.tsx';
 import { addStroke, commentAtPoint } from './pointAt.ts';
 import { useCommentMarks } from './useCommentMarks.ts';
@@ -68,10 +68,12 @@ export function CommentLayer() {
         />
       )}
       {!inScene &&
-        near.map(({ key, live, number, point, strokes }) => (
-          <div key={key}>
+        near.map(({ live, number, point, strokes, ...mark }) => (
+          <div key={mark.key}>
             {strokes.length > 0 && <DrawnLines film={size} strokes={strokes} quiet={!live} />}
-            {point && <Pin at={point} scale={scale} number={number} live={live} />}
+            {point && (
+              <Pin at={point} scale={scale} number={number} live={live} onOpen={() => openComment(film, mark)} />
+            )}
           </div>
         ))}
       {draft && draft.strokes.length > 0 && <DrawnLines film={size} strokes={draft.strokes} />}
@@ -82,25 +84,29 @@ export function CommentLayer() {
   );
 }
 
-function Pin({
-  at: [x, y],
-  live,
-  number,
-  scale,
-}: {
+interface PinProps {
   at: Points[number];
   scale: number;
+  /** Absent while it is being written. */
   number?: number;
   live?: boolean;
-}) {
+  onOpen?: () => void;
+}
+
+function Pin({ at: [x, y], live, number, onOpen, scale }: PinProps) {
   return (
-    <i
+    <button
+      type="button"
+      // The same comment stands on the bar, where the keys reach it.
+      tabIndex={-1}
+      aria-hidden
       data-comment-pin={number ?? 'new'}
-      className={`figures absolute grid size-5 -translate-y-full place-items-center rounded-full rounded-bl-[3px] text-[11px] leading-none font-title not-italic shadow-pop ${live || number === undefined ? 'bg-accent text-on-accent' : 'bg-solid text-on-solid'}`}
+      onClick={onOpen}
+      className={`figures absolute grid size-5 -translate-y-full place-items-center rounded-full rounded-bl-[3px] text-[11px] leading-none font-title shadow-pop ${onOpen ? 'pointer-events-auto' : ''} ${live || number === undefined ? 'bg-accent text-on-accent' : 'bg-solid text-on-solid'}`}
       style={{ left: x * scale, top: y * scale }}
     >
       {number}
-    </i>
+    </button>
   );
 }
 

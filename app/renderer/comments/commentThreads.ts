@@ -3,6 +3,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
 import { draftOf } from '../composer/draft/draftStore.ts';
 import type { Film } from '../studio/film.ts';
+import type { CommentMark } from './commentMarks.ts';
 import { rowOfThread } from './commentRows.ts';
 import { finishComments, isPreparing } from './stageComment.ts';
 
@@ -18,6 +19,12 @@ const none: CommentList = { threads: [], failed: null, open: null };
 
 /** The comments of the open project. */
 export const useComments = create<CommentList>(() => none);
+
+export function openComment({ player }: Pick<Film, 'player'>, { at, key }: Pick<CommentMark, 'at' | 'key'>): void {
+  player.pause();
+  player.seek(at);
+  useComments.setState({ open: key });
+}
 
 /** Projects whose unsent comments this page has looked for: once, or a line taken back would return. */
 const restaged = new Set<Folder>();

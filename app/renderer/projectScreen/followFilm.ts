@@ -8,6 +8,7 @@ import { runLockState, type RunLockInputs } from '../studio/runLocks.ts';
 import { isOwnWrite } from '../studio/saves/projectFiles.ts';
 import { resetStudio, useStudio } from '../studio/store/studioStore.ts';
 import { publishSelection } from './publishSelection.ts';
+import { followStageTabs } from './stageTabs.ts';
 
 /** Keeps the page's picture of the film true while it is open: its clips, its files, its history, and who works on it. */
 export function followFilm(film: Film): () => void {
@@ -17,6 +18,7 @@ export function followFilm(film: Film): () => void {
     followRuns(film),
     followHistory(film),
     followComments(film),
+    followStageTabs(film),
     publishSelection(film),
   ];
   return () => {

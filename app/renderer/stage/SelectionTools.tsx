@@ -9,6 +9,7 @@ import { MenuRadioGroup } from '@vantora/kit/popups/MenuRadioGroup.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import { useEffect, useRef, useState } from 'react';
+import { commentOnChosen } from '../comments/pointAt.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import { hexOf } from './hexColour.ts';
 import { readFontFamilies } from './fontFamilies.ts';
@@ -29,7 +30,8 @@ const WIDTH = 268;
 
 /** Floats above the chosen thing, never on it; below it where the picture ends. */
 export function SelectionTools({ selection, box, room, onRetype }: SelectionToolsProps) {
-  const { edits } = useFilm();
+  const film = useFilm();
+  const { edits } = film;
   const words = canRetype(selection);
   return (
     <div
@@ -41,7 +43,12 @@ export function SelectionTools({ selection, box, room, onRetype }: SelectionTool
       onPointerDown={(event) => event.stopPropagation()}
       onDoubleClick={(event) => event.stopPropagation()}
     >
-      <IconButton size="tool" label="Ask the agent about it" onClick={askAboutIt}>
+      <IconButton
+        size="tool"
+        label="Tell the agent about it"
+        shortcut={showCombo('c')}
+        onClick={() => commentOnChosen(film)}
+      >
         <Icon name="comment" size={15} />
       </IconButton>
       {words && <TextLooks key={selection.handle} selection={selection} />}
@@ -69,11 +76,6 @@ export function SelectionTools({ selection, box, room, onRetype }: SelectionTool
       </DropdownMenu>
     </div>
   );
-}
-
-/** The chat speaks of what is chosen by itself; the person only has to say what should become of it. */
-function askAboutIt() {
-  document.querySelector<HTMLElement>('.chat-input')?.focus();
 }
 
 function placeBeside(

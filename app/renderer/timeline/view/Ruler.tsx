@@ -1,5 +1,6 @@
 import { followPointer } from '@vantora/kit/controls/followPointer.ts';
 import { memo } from 'react';
+import { RulerPins } from '../../comments/RulerPins.tsx';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { formatRulerTime, rulerTicks } from '../model/ruler.ts';
 import { ChosenRange } from './ChosenRange.tsx';
@@ -26,6 +27,7 @@ export const Ruler = memo(function Ruler({ scale, from, to }: VisibleTime & { sc
       }}
     >
       <ChosenRange className="rounded-[3px] bg-(--timeline-accent)/25" />
+      <RulerPins />
       {minor.map((time) => (
         <i key={time} className="absolute bottom-0 h-1 border-l border-line-strong" style={at(time)} />
       ))}
