@@ -90,7 +90,7 @@ export async function runAppStep(step: AppStep, args: readonly string[], env = p
 }
 
 /** Why nothing happens yet: once at first, then now and then. */
-export function sayWaiting(
+function sayWaiting(
   step: string,
   queueFile: string,
   waiting: { since: number; spoke: number },

@@ -26,7 +26,7 @@ interface Store {
 }
 
 /** Reads line by line: a damaged one costs itself alone. */
-export function parseComments(text: string): { threads: Threads; events: CommentEvent[]; rejected: string[] } {
+function parseComments(text: string): { threads: Threads; events: CommentEvent[]; rejected: string[] } {
   const threads: Threads = new Map();
   const events: CommentEvent[] = [];
   const rejected: string[] = [];

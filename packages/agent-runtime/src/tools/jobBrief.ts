@@ -5,11 +5,11 @@ export type Detail = 'short' | 'full';
 
 const listLimit = 20;
 
-export const cut = (text: string | undefined, most: number) =>
+const cut = (text: string | undefined, most: number) =>
   text !== undefined && text.length > most ? `${text.slice(0, most)}…` : text;
 
 /** What an outside program needs to know of a request; every field that is not set is left out. */
-export function jobBrief(job: AgentJob, { message, files }: { message: number; files: number }) {
+function jobBrief(job: AgentJob, { message, files }: { message: number; files: number }) {
   const {
     activity,
     changedFiles,

@@ -14,7 +14,7 @@ import { z } from 'zod';
 import type { Tool, ToolAnswer, ToolCall, ToolPart } from './tool.ts';
 
 /** Facts that a program may read without a tool. */
-export interface Resource {
+interface Resource {
   name: string;
   /** With "{id}" in it, one for each project. */
   uri: string;

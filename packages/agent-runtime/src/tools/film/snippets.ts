@@ -7,7 +7,7 @@ import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { parse as parseCss, type Rule } from 'postcss';
 
-export type SnippetKind = 'markup' | 'style' | 'animation';
+type SnippetKind = 'markup' | 'style' | 'animation';
 
 /** Whole lines of a file, letter for letter: what an edit has to match. */
 export interface Snippet {
