@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { appendFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { openAccount } from './account.ts';
 import { play } from './scenes.ts';
 import { createClaudeVoice } from './voices/claude.ts';
 import { createScriptedVoice, forms } from './voices/scripted.ts';
@@ -50,7 +51,7 @@ async function takeTurn(prompt: string, voice: Voice, session: string, correctio
     writeFileSync(once, '');
     return voice.fail('API Error: Unable to connect (ECONNRESET)');
   }
-  if (/\bsigned out\b/.test(words)) return voice.fail('Something about a key', 'authentication_failed');
+  if (!account.signedIn || /\bsigned out\b/.test(words)) return voice.fail('Something about a key', 'authentication_failed');
   if (/\blimit\b/.test(words)) return voice.fail('Claude usage limit reached|1893456000');
   if (/\bfail\b/.test(words)) return voice.fail('I could not do that.');
   const reply = await play(words, { voice, project: process.cwd(), args, correction });
@@ -63,10 +64,16 @@ function valueOf(...options: string[]): string | undefined {
   return place < 0 ? undefined : args[place + 1];
 }
 
-if (args.includes('--version')) leave(0, `9.9.9 (${name} stand-in)`);
+const account = openAccount(process.env.VNA_STANDIN_STATE);
+if (args.includes('--version')) leave(0, `${account.version} (${name} stand-in)`);
+if (['update', 'upgrade'].includes(args[0] ?? '')) {
+  account.update();
+  leave(0, 'Updated to 9.9.9');
+}
+if (args.includes('login') && args[1] !== 'status') leave((await account.signIn(name)) ? 0 : 1);
 if (args.includes('--help')) leave(0, '--output-format --include-partial-messages');
 if (['status', 'list'].includes(args[1] ?? '')) {
-  const signedOut = process.env.VNA_STANDIN_SCENE === 'signed out';
+  const signedOut = !account.signedIn || process.env.VNA_STANDIN_SCENE === 'signed out';
   log({ asked: 'status' });
   leave(signedOut ? 1 : 0, signedOut ? 'Not logged in' : 'Logged in');
 }

@@ -1,5 +1,6 @@
 import { createEngineList } from '@vantora/agent-runtime/agents/checks/engineList.ts';
 import { createAgentEnvironment } from '@vantora/agent-runtime/agents/environment/agentEnvironment.ts';
+import { createAgentSetup } from '@vantora/agent-runtime/agents/setup/agentSetup.ts';
 import { createGuideCopies } from '@vantora/agent-runtime/agents/skills/guideCopies.ts';
 import { createKeptPlugins } from '@vantora/agent-runtime/agents/skills/keptPlugins.ts';
 import type { ToolNames } from '@vantora/agent-runtime/agents/skills/markMissingTools.ts';
@@ -34,7 +35,7 @@ async function isFolder(project: Folder) {
   if (!found || !found.isDirectory()) throw new Refusal('This project’s folder is gone. Open the project again.');
 }
 
-function createAgentService({ paths }: Pick<Host, 'paths'>, env: NodeJS.ProcessEnv) {
+function createAgentService({ emit, paths }: Pick<Host, 'emit' | 'paths'>, env: NodeJS.ProcessEnv) {
   const neighbours: AgentNeighbours = {
     history: { begin: async () => ({ end: async () => null }) },
     checkProject: isFolder,
@@ -76,6 +77,12 @@ function createAgentService({ paths }: Pick<Host, 'paths'>, env: NodeJS.ProcessE
     guides,
     plugins,
     engines: createEngineList(environment, async () => (await choice.read()).own),
+    setup: createAgentSetup({
+      environment,
+      env: paths.packaged ? {} : env,
+      tellConfirmed: (step) => emit('agent:setup-confirmed', { step }),
+      tellSlow: (step, slow) => emit('agent:setup-slow', { step, slow }),
+    }),
     chatStore: createChatStore(),
     checkProject: (project: Folder) => neighbours.checkProject(project),
     bind: (parts: Partial<AgentNeighbours>) => void Object.assign(neighbours, parts),
@@ -87,7 +94,7 @@ export type AgentService = ReturnType<typeof createAgentService>;
 const services = new WeakMap<Host['paths'], AgentService>();
 
 /** One for each copy of the app, made when first asked for: concerns install in an order of their own. */
-export function agentsOf(host: Pick<Host, 'paths'>, env = process.env): AgentService {
+export function agentsOf(host: Pick<Host, 'emit' | 'paths'>, env = process.env): AgentService {
   const service = services.get(host.paths) ?? createAgentService(host, env);
   services.set(host.paths, service);
   return service;

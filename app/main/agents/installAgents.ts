@@ -5,6 +5,7 @@ import type { Host } from '../start/host.ts';
 import { agentsOf } from './agentService.ts';
 import { buildEngineHandlers } from './engineHandlers.ts';
 import { buildRequestHandlers } from './requestHandlers.ts';
+import { buildSetupHandlers } from './setupHandlers.ts';
 import { buildPluginHandlers, buildSkillHandlers } from './skillHandlers.ts';
 
 export function installAgents(host: Host): void {
@@ -24,6 +25,7 @@ export function installAgents(host: Host): void {
   handlers.add({
     ...buildRequestHandlers(agents, emit),
     ...buildEngineHandlers(agents, emit),
+    ...buildSetupHandlers(agents, host),
     ...buildSkillHandlers(agents, shell),
     ...(flagNow('desktop-plugins') === true && buildPluginHandlers(agents)),
   });
@@ -36,5 +38,5 @@ export function installAgents(host: Host): void {
       }
     }),
   );
-  quit.step('work', 'agents', () => agents.end());
+  quit.step('work', 'agents', () => Promise.all([agents.end(), agents.setup.cancel()]));
 }

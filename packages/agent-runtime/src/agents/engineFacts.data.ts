@@ -1,5 +1,7 @@
 /**
- * What is known of each coding agent, as its maker publishes it. The program is looked for on the person's own Path.
+ * All that is known of the coding agents, each fact as its maker publishes it: in the manual under `docs`, in the
+ * README of the npm package, or in what the program says of itself. What is not certain is left out; then the program
+ * is asked, or the person is led to the manual.
  */
 export const engineFacts = {
   claude: {
@@ -7,17 +9,38 @@ export const engineFacts = {
     program: 'claude',
     keepsSessions: true,
     sessionsByFolder: true,
+    keys: ['ANTHROPIC_API_KEY', 'ANTHROPIC_AUTH_TOKEN', 'CLAUDE_CODE_OAUTH_TOKEN'],
     statusCommand: ['auth', 'status'],
     signInCommand: 'claude auth login',
+    signsInByBrowser: true,
+    takesSignInCode: true,
     docs: 'https://code.claude.com/docs/en/setup',
+    // The manual's "Native install"; the package is the one that its README names.
+    install: {
+      script: { url: 'https://claude.ai/install.sh', shell: 'bash' },
+      windows: 'irm https://claude.ai/install.ps1 | iex',
+      npm: '@anthropic-ai/claude-code',
+    },
+    update: { own: ['update'], cask: 'claude-code', winget: 'Anthropic.ClaudeCode' },
+    // Its changelog: the first version with plugins, which carry the app's guides.
+    minimum: '2.0.12',
   },
   codex: {
     label: 'Codex',
     program: 'codex',
     keepsSessions: true,
+    keys: ['CODEX_API_KEY'],
     statusCommand: ['login', 'status'],
     signInCommand: 'codex login',
+    signsInByBrowser: true,
     docs: 'https://developers.openai.com/codex/cli',
+    // The README of its npm package.
+    install: {
+      script: { url: 'https://chatgpt.com/codex/install.sh', shell: 'sh' },
+      windows: 'irm https://chatgpt.com/codex/install.ps1 | iex',
+      npm: '@openai/codex',
+    },
+    update: { own: ['update'], cask: 'codex' },
   },
   grok: { label: 'Grok', program: 'grok', keepsSessions: true, signInCommand: 'grok login', docs: 'https://grok.com' },
   agy: {
@@ -26,6 +49,7 @@ export const engineFacts = {
     keepsSessions: true,
     signInCommand: 'agy login',
     docs: 'https://antigravity.google',
+    update: { own: ['update'] },
   },
   opencode: {
     label: 'OpenCode',
@@ -34,14 +58,22 @@ export const engineFacts = {
     statusCommand: ['auth', 'list'],
     signInCommand: 'opencode auth login',
     docs: 'https://opencode.ai/docs',
+    // The manual's "Install"; on Windows it names npm.
+    install: { script: { url: 'https://opencode.ai/install', shell: 'bash' }, npm: 'opencode-ai' },
+    update: { own: ['upgrade'] },
   },
   copilot: {
     label: 'Copilot',
     program: 'copilot',
     keepsSessions: true,
     fullAccessOnly: true,
+    keys: ['COPILOT_GITHUB_TOKEN', 'GH_TOKEN', 'GITHUB_TOKEN'],
     signInCommand: 'copilot login',
+    signsInByBrowser: true,
     docs: 'https://docs.github.com/copilot',
+    // The README of its npm package.
+    install: { script: { url: 'https://gh.io/copilot-install', shell: 'bash' }, npm: '@github/copilot' },
+    update: { own: ['update'], winget: 'GitHub.Copilot' },
   },
   hermes: {
     label: 'Hermes',
@@ -50,6 +82,7 @@ export const engineFacts = {
     fullAccessOnly: true,
     signInCommand: 'hermes setup',
     docs: 'https://hermes-agent.nousresearch.com/docs',
+    update: { own: ['update', '--yes'] },
   },
   openclaw: {
     label: 'OpenClaw',
@@ -58,6 +91,7 @@ export const engineFacts = {
     fullAccessOnly: true,
     signInCommand: 'openclaw configure',
     docs: 'https://docs.openclaw.ai',
+    update: { own: ['update'] },
   },
   qoder: {
     label: 'Qoder',
@@ -66,6 +100,7 @@ export const engineFacts = {
     fullAccessOnly: true,
     signInCommand: 'qodercli login',
     docs: 'https://docs.qoder.com/cli',
+    update: { own: ['update'] },
   },
 } as const satisfies Record<string, EngineFacts>;
 
@@ -78,10 +113,98 @@ export interface EngineFacts {
   sessionsByFolder?: true;
   /** It has no mode in which it works without asking, other than doing whatever it wants. */
   fullAccessOnly?: true;
+  /** Variables with which it works without anybody signed in. */
+  keys?: readonly string[];
   /** Ends with code 0, and says who is signed in, when somebody is. */
   statusCommand?: readonly string[];
   signInCommand: string;
+  /** The command above needs no terminal: it opens the browser, and prints the page's address or a code. */
+  signsInByBrowser?: true;
+  /** The browser may show a code that the command waits for. */
+  takesSignInCode?: true;
   docs: string;
+  install?: InstallFacts;
+  update?: {
+    /** Arguments with which the program renews itself. */
+    own: readonly string[];
+    /** Names under which package managers have it. */
+    cask?: string;
+    winget?: string;
+  };
+  /** The oldest version that the app can work with. Of the others their own words tell. */
+  minimum?: string;
+}
+
+export interface InstallFacts {
+  /** For macOS and Linux. */
+  script: { url: string; shell: 'bash' | 'sh' };
+  /** For PowerShell. */
+  windows?: string;
+  npm: string;
 }
 
 export type EngineId = keyof typeof engineFacts;
+
+/** What agents answer to the question who is signed in, when nobody is. */
+export const signedOutWords =
+  /not logged in|logged out|not signed in|no credentials|"loggedIn":\s*false|\b0 credentials/i;
+
+/** What installers print when they cannot go on, by what the person can do. `{label}` is the agent's name. */
+export const installProblems: { outcome: string; words: RegExp; message: string; byHand?: false }[] = [
+  {
+    outcome: 'disk-full',
+    words: /no space left on device|ENOSPC|not enough (?:disk )?space|disk quota exceeded/i,
+    message: 'There isn’t room to install {label}. Free up some space, then try again.',
+    byHand: false,
+  },
+  {
+    outcome: 'region',
+    words: /not available in your (?:country|region)|unsupported (?:country|region)|app unavailable in region/i,
+    message: '{label} is not offered where you are. Choose another agent.',
+    byHand: false,
+  },
+  {
+    outcome: 'web-page',
+    words: /^page title: /,
+    message:
+      'A web page came instead of the installer, so nothing was installed. A proxy or a sign-in page of your network may be in the way.',
+  },
+  {
+    outcome: 'offline',
+    words:
+      /could ?n[o']t resolve host|failed to connect|network is unreachable|ENOTFOUND|EAI_AGAIN|ECONNREFUSED|remote name could not be resolved/i,
+    message: 'The installer of {label} could not be reached. Check your connection, then try again.',
+    byHand: false,
+  },
+  {
+    outcome: 'download-timed-out',
+    words: /ETIMEDOUT|operation timed out|connection timed out/i,
+    message: 'The download of {label} took too long. Try again when the connection is better.',
+  },
+  {
+    outcome: 'download-dropped',
+    words: /ECONNRESET|connection (?:was )?reset|transfer closed|unexpected EOF|recv failure/i,
+    message: 'The download of {label} broke off. Try again.',
+  },
+  {
+    outcome: 'no-curl',
+    words: /curl: (?:command )?not found|curl.*No such file/i,
+    message: 'The installer needs the program curl, which is missing here. Install curl, then try again.',
+    byHand: false,
+  },
+  {
+    outcome: 'checksum',
+    words: /checksum (?:verification failed|mismatch)|signature (?:verification failed|mismatch)/i,
+    message: 'What was downloaded is not what the maker of {label} published, so it was not installed. Try again.',
+    byHand: false,
+  },
+  {
+    outcome: 'not-supported',
+    words: /unsupported (?:architecture|platform|operating system|os)\b|requires (?:macos|glibc|windows)/i,
+    message: '{label} does not run on this computer’s system. Choose another agent.',
+    byHand: false,
+  },
+];
+
+/** Npm and installers name the folder that they may not write to. */
+export const deniedWords = /EACCES|EPERM|permission denied|operation not permitted/i;

@@ -18,6 +18,16 @@ export interface EngineRow {
   version?: string;
   startError?: string;
   lastRunSignedOut?: boolean;
+  /** What the person pays with, as the agent words it. */
+  plan?: string;
+  /** The line that installs it by hand; the app can run it too. */
+  installCommand?: string;
+  docsUrl?: string;
+  signInCommand?: string;
+  /** It signs in through the browser alone. Others ask their questions in a terminal. */
+  signsInByBrowser?: true;
+  /** A code from the browser may have to be typed back. */
+  takesSignInCode?: true;
   accounts?: EngineAccount[];
 }
 

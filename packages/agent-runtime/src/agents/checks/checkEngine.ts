@@ -3,7 +3,7 @@ import { RunFailure, runFile } from '@vantora/system/process/runFile.ts';
 import { statSync } from 'node:fs';
 import { homedir } from 'node:os';
 
-import type { EngineId } from '../engineFacts.data.ts';
+import { type EngineId, signedOutWords } from '../engineFacts.data.ts';
 import { engineLabel, factsOf, programOf } from '../engines.ts';
 
 export interface EngineCheck {
@@ -17,15 +17,6 @@ export interface EngineCheck {
 
 const versionLimitMs = 15_000;
 const signInLimitMs = 10_000;
-
-/** Keys with which an agent works without anybody signed in. Only whether they are there is looked at. */
-const keys: Partial<Record<EngineId, string[]>> = {
-  claude: ['ANTHROPIC_API_KEY', 'ANTHROPIC_AUTH_TOKEN', 'CLAUDE_CODE_OAUTH_TOKEN'],
-  codex: ['CODEX_API_KEY'],
-  copilot: ['COPILOT_GITHUB_TOKEN', 'GH_TOKEN', 'GITHUB_TOKEN'],
-};
-
-const signedOutWords = /not logged in|logged out|not signed in|no credentials|"loggedIn":\s*false|\b0 credentials/i;
 
 interface Started {
   version?: string;
@@ -66,8 +57,8 @@ export function createEngineChecks() {
   }
 
   async function isSignedIn(engine: EngineId, program: string, env: NodeJS.ProcessEnv): Promise<boolean | null> {
-    if (keys[engine]?.some((name) => env[name]?.trim())) return true;
-    const command = factsOf(engine)?.statusCommand;
+    const { keys, statusCommand: command } = factsOf(engine) ?? {};
+    if (keys?.some((name) => env[name]?.trim())) return true;
     if (!command) return null;
     try {
       const { stdout, stderr } = await runFile(program, command, { env, cwd: homedir(), timeoutMs: signInLimitMs });

@@ -6,6 +6,7 @@ import type { CustomEngine } from '../customEngine.ts';
 import { type EngineId, engineFacts } from '../engineFacts.data.ts';
 import { factsOf } from '../engines.ts';
 import type { AgentEnvironment } from '../environment/agentEnvironment.ts';
+import { installLine } from '../setup/setupCommand.ts';
 import { type EngineCheck, createEngineChecks } from './checkEngine.ts';
 
 const engines = Object.keys(engineFacts) as EngineId[];
@@ -16,6 +17,19 @@ function stateOf(engine: EngineId, { installed, signedIn, startError }: EngineCh
   if (signedIn === false) return 'signed-out';
   // Of some agents only a run can tell; it will.
   return signedIn || !factsOf(engine)?.statusCommand ? 'ready' : 'could-not-check';
+}
+
+/** What the pages need to offer an installation and a sign-in. */
+function setupFacts(engine: EngineId): Partial<EngineRow> {
+  const { docs, signInCommand, signsInByBrowser, takesSignInCode } = factsOf(engine)!;
+  const installCommand = installLine(engine);
+  return {
+    docsUrl: docs,
+    signInCommand,
+    ...(installCommand && { installCommand }),
+    ...(signsInByBrowser && { signsInByBrowser }),
+    ...(takesSignInCode && { takesSignInCode }),
+  };
 }
 
 /** The coding agents on this computer. Checked once, and again when something may have changed. */
@@ -39,6 +53,7 @@ export function createEngineList(environment: AgentEnvironment, ownEngines: () =
           selected: false,
           ...(version && { version }),
           ...(startError && { startError }),
+          ...setupFacts(id),
         };
       }),
     );

@@ -100,7 +100,7 @@ export const agentBridge = {
   'agent:usageLimits': call<() => Record<Engine, EngineUsage>>({ tab: true }),
 
   // Installing and signing in
-  'agent:setup': call<(step: string) => SetupResult>(),
+  'agent:setup': call<(step: string) => SetupResult>({ tab: true }),
   'agent:setupJoin': call<(step: string) => SetupResult>({ tab: true }),
   'agent:setupRunning': call<() => string | null>({ tab: true }),
   'agent:cancelSetup': call<() => void>({ tab: true }),

@@ -1,0 +1,98 @@
+import type { SetupResult } from '@vantora/studio-contracts/agents/engineList.ts';
+
+import { deniedWords, installProblems } from '../engineFacts.data.ts';
+
+export interface SetupEnd {
+  /** Null when a signal ended it, or it never started. */
+  code: number | null;
+  /** Why it ended otherwise than by itself. */
+  stopped?: 'timed-out' | 'silent';
+  /** The system's word for why it did not start. */
+  startCode?: string;
+  /** The last of what it printed. */
+  lines: readonly string[];
+}
+
+interface Step {
+  kind: 'install' | 'sign-in';
+  label: string;
+  /** What the person can run instead. */
+  command: string;
+  platform?: string;
+}
+
+/** How a step ended, in a word for the log and a sentence for the person that says what to do. */
+export function setupResult(
+  { code, lines, startCode, stopped }: SetupEnd,
+  { command, kind, label, platform = process.platform }: Step,
+): SetupResult & { outcome: string } {
+  const tell = (outcome: string, message: string, byHand = true, more: Partial<SetupResult> = {}) => ({
+    ok: false,
+    outcome,
+    message,
+    command: byHand ? command : '',
+    ...more,
+  });
+  if (code === 0 && !stopped) return { ok: true, outcome: 'ok' };
+  if (kind === 'sign-in') {
+    if (startCode === 'ENOENT') return tell('not-found', `${label} was not found on this computer.`, false);
+    if (lines.some((line) => /login cancelled/i.test(line)))
+      return { ok: false, cancelled: true, outcome: 'cancelled' };
+    if (lines.some((line) => line.startsWith('ChatGPT login is disabled.'))) {
+      return tell(
+        'key-needed',
+        'Your organization requires an API key for Codex, so ChatGPT sign-in is off. In Settings, pick "An API key entered here" under Codex and enter your OpenAI API key.',
+        false,
+      );
+    }
+    if (stopped) return tell('timed-out', `Nobody signed in to ${label} in time. Try again when you are ready.`);
+    return tell(`exit-${code}`, 'Sign-in stopped before it finished.');
+  }
+  if (startCode && platform === 'win32') {
+    return startCode === 'EPERM'
+      ? tell(
+          'shell-blocked',
+          'Windows blocked PowerShell, which the installer needs. Run the command below in a terminal you can open.',
+        )
+      : tell(
+          'shell-broken',
+          "PowerShell can't start on this computer, so the installer never ran. Ask whoever looks after this computer to repair Windows PowerShell, then try again.",
+          false,
+        );
+  }
+  if (stopped) {
+    return tell(stopped, `The installer of ${label} came to a halt. Try again, or run the command below.`);
+  }
+  const owned = ownershipFix(lines);
+  if (owned) return { ...tell('write-blocked', owned.reason), command: owned.command };
+  for (const { byHand, message, outcome, words } of installProblems) {
+    if (!lines.some((line) => words.test(line))) continue;
+    const more = { ...(outcome === 'region' && { region: true }), ...(outcome === 'disk-full' && { noRoom: true }) };
+    return tell(outcome, message.replaceAll('{label}', label), byHand ?? true, more);
+  }
+  return tell(`exit-${code}`, 'The installer stopped before it finished.');
+}
+
+/** Folders of the home that installers write to, and that an earlier `sudo` may have taken away from the person. */
+const homeFolders = ['.npm', '.local', '.claude', '.codex', '.config', '.cache', '.copilot', '.opencode'];
+
+/** A folder that belongs to somebody else, and the command that gives it back. */
+export function ownershipFix(lines: readonly string[]): { reason: string; command: string } | undefined {
+  const denied = lines.filter((line) => deniedWords.test(line));
+  const [npm] = denied.flatMap((line) => /(\/[^'"]*\/lib\/node_modules)\b/.exec(line)?.[1] ?? []);
+  if (npm) {
+    return {
+      reason: `npm's global folder ${npm} belongs to another account, so it cannot install there.`,
+      command: `sudo chown -R "$USER" ${quoted(npm)}`,
+    };
+  }
+  const name = homeFolders.find((folder) => denied.some((line) => line.includes(`/${folder}/`)));
+  if (!name) return undefined;
+  return {
+    reason: `Your ~/${name} folder belongs to another account, so the installer cannot write to it.`,
+    command: `sudo chown -R "$USER" ~/${name}`,
+  };
+}
+
+/** The name comes from what a program printed, and ends up in the person's terminal. */
+const quoted = (text: string): string => `'${text.replaceAll("'", String.raw`'\''`)}'`;
