@@ -1,0 +1,41 @@
+import type { Frame, Page } from 'playwright-core';
+
+interface Watched {
+  /** When a person last pressed or let go, as a date in milliseconds. */
+  lastInput: number;
+  /** Resolves with the date of the first picture in which the condition holds. */
+  painted: (condition: () => unknown) => Promise<number>;
+  /** In a film's frame: the date of its first whole picture. */
+  whole?: Promise<number>;
+  __renderReady?: boolean;
+}
+
+/** Runs in every document before its own scripts. Dates, unlike a document's clock, compare between frames. */
+export function watchPaints() {
+  const world = globalThis as unknown as Watched & typeof globalThis;
+  world.lastInput = 0;
+  for (const type of ['pointerdown', 'pointerup', 'keydown'])
+    addEventListener(type, (event) => (world.lastInput = performance.timeOrigin + event.timeStamp), true);
+  // No named function in here: the loader of these files would mark it by a helper that the document lacks.
+  world.painted = async (condition) => {
+    do await new Promise((settle) => requestAnimationFrame(settle));
+    while (!condition());
+    const { port1, port2 } = new MessageChannel();
+    // The message comes once the frame has been drawn.
+    await new Promise((settle) => {
+      port1.addEventListener('message', settle);
+      port1.start();
+      port2.postMessage(0);
+    });
+    return performance.timeOrigin + performance.now();
+  };
+  if (parent !== self) world.whole = world.painted(() => world.__renderReady);
+}
+
+/** Milliseconds from what `act` pressed last to the first picture of `where` in which the script's condition holds. */
+export async function pressToPaint(page: Page, where: Frame | Page, condition: string, act: () => Promise<unknown>) {
+  const painted = where.evaluate<number>(`painted(() => ${condition})`);
+  await act();
+  const at = await painted;
+  return at - (await page.evaluate<number>('lastInput'));
+}

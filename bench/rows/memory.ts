@@ -1,0 +1,21 @@
+import { readFile } from 'node:fs/promises';
+import { runFile } from '@vantora/system/process/runFile.ts';
+import type { Measure } from '../figure.ts';
+import { openFilm } from '../studio.ts';
+
+const residentMb = (status: string) => Number(/VmRSS:\s+(\d+)/.exec(status)![1]) / 1024;
+
+export const measure: Measure = async (studio) => {
+  const names = ['One', 'Two', 'Three'];
+  await studio.films(names);
+  const { page, pid } = await studio.openApp();
+  for (const name of names) {
+    await openFilm(page, name);
+    await page.waitForTimeout(3000);
+    await page.getByRole('button', { name: 'Home' }).first().click();
+  }
+  const value = residentMb(await readFile(`/proc/${pid}/status`, 'utf8'));
+  const { stdout } = await runFile(process.execPath, ['-p', 'fs.readFileSync("/proc/self/status", "utf8")']);
+  const what = 'Memory of the main process, three projects open';
+  return [{ what, unit: 'MB', goal: 250, value, reference: residentMb(stdout), beside: 'an empty Node program' }];
+};

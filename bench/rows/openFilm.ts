@@ -1,0 +1,32 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { median, type Measure } from '../figure.ts';
+import { openFilm } from '../studio.ts';
+
+/** Films that were never open get ids for their elements and a history; all later openings find them. */
+export const measure: Measure = async (studio) => {
+  const names = ['One', 'Two', 'Three'];
+  const projects = await studio.films(names);
+  const { page } = await studio.openApp();
+  const rounds = [];
+  for (let round = 0; round < 3; round += 1) {
+    const times = [];
+    for (const name of names) {
+      times.push((await openFilm(page, name)).paintedMs);
+      await page.waitForTimeout(3000);
+      await page.getByRole('button', { name: 'Home' }).first().click();
+    }
+    rounds.push(median(times));
+  }
+  const bare = await studio.page();
+  const film = await readFile(join(projects, 'One/index.html'), 'utf8');
+  const { address } = await studio.serve(film.replace(/<script src=[^>]*><\/script>/, ''));
+  const began = Date.now();
+  await bare.goto(address);
+  const reference = (await bare.evaluate<number>('painted(() => true)')) - began;
+  const beside = 'its page alone, without its timeline';
+  return [
+    { what: 'Open a film for the first time, to its picture', unit: 'ms', value: rounds[0]!, reference, beside },
+    { what: 'Open it again, unchanged', unit: 'ms', goal: 100, value: rounds[2]!, reference, beside },
+  ];
+};

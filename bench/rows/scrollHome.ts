@@ -1,0 +1,48 @@
+import { median, type Measure } from '../figure.ts';
+
+const PROJECTS = 500;
+
+/** How long the slowest tenth of the frames lasts while the wheel turns. */
+const slowFrames = `new Promise((settle) => {
+  const frames = [];
+  let last = performance.now();
+  const next = (now) => {
+    frames.push(now - last);
+    last = now;
+    if (frames.length < 120) requestAnimationFrame(next);
+    else settle(frames.sort((a, b) => b - a)[12]);
+  };
+  requestAnimationFrame(next);
+})`;
+
+export const measure: Measure = async (studio) => {
+  await studio.films(
+    Array.from({ length: PROJECTS }, (_, at) => `Film ${at + 1}`),
+    'launch',
+    false,
+  );
+  const { page } = await studio.openApp();
+  await page.getByRole('main').getByRole('listitem').nth(20).waitFor();
+  await page.waitForTimeout(3000);
+  const bare = await studio.page();
+  const { address } = await studio.serve(`<div style="height: 60000px; background: linear-gradient(red, blue)"></div>`);
+  await bare.goto(address);
+
+  const scroll = async (of: typeof page, x: number) => {
+    await of.bringToFront();
+    await of.mouse.move(x, 600);
+    const tries = [];
+    for (let turn = 0; turn < 3; turn += 1) {
+      const slow = of.evaluate<number>(slowFrames);
+      let turning = true;
+      void slow.finally(() => (turning = false)).catch(() => undefined);
+      while (turning) await of.mouse.wheel(0, turn % 2 ? -240 : 240);
+      tries.push(await slow);
+    }
+    return median(tries);
+  };
+  const value = await scroll(page, 1000);
+  const reference = await scroll(bare, 700);
+  const what = `Scroll ${PROJECTS} projects: the slow frames`;
+  return [{ what, unit: 'ms', goal: 17, value, reference, beside: 'an empty page' }];
+};

@@ -1,0 +1,86 @@
+import { cp, readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { runFile } from '@vantora/system/process/runFile.ts';
+import { startChild } from '@vantora/system/process/startChild.ts';
+import type { Measure } from '../figure.ts';
+import type { Studio } from '../studio.ts';
+
+const PROJECTS = 200;
+
+/** Its document says in the window's title when it was drawn: a title is all that others see of a window. */
+const script = `
+const painted = (what) => requestAnimationFrame(() => setTimeout(() => { document.title = what + ' ' + Date.now() }));
+const look = () => {
+  if (document.querySelector('main ul > li button')) painted('usable');
+  else requestAnimationFrame(look);
+};
+look();`;
+
+async function openScreen(studio: Studio): Promise<string> {
+  const screen = startChild('Xvfb', ['-displayfd', '1', '-screen', '0', '1600x1000x24'], { stderr: 'ignore' });
+  studio.ends(() => screen.end(500));
+  const [number] = (await screen.stdout.toArray.call(screen.stdout.take(1))) as Buffer[];
+  return `:${String(number).trim()}`;
+}
+
+/** The date that a window's title tells. */
+async function titleDate(display: string, word: string): Promise<number> {
+  const env = { ...process.env, DISPLAY: display };
+  const args = ['search', '--sync', '--onlyvisible', '--name', `^${word} [0-9]+`, 'getwindowname'];
+  const { stdout } = await runFile('xdotool', args, { env, timeoutMs: 60_000 });
+  return Number(/\d{13}/.exec(stdout)![0]);
+}
+
+async function emptyWindow(studio: Studio, display: string): Promise<number> {
+  const page = `<!doctype html><main><ul><li><button>one</button></ul></main><script>${script}</script>`;
+  const { address } = await studio.serve(page);
+  const profile = join(await studio.place(), 'empty');
+  const args = ['--no-sandbox', '--no-first-run', `--user-data-dir=${profile}`, `--app=${address}`];
+  const times = [];
+  for (let start = 0; start < 2; start += 1) {
+    const began = Date.now();
+    const browser = startChild('chromium', args, {
+      env: { ...process.env, DISPLAY: display },
+      stderr: 'ignore',
+    });
+    browser.stdout.resume();
+    times.push((await titleDate(display, 'usable')) - began);
+    await browser.end();
+  }
+  return times[1]!; // the first one makes the profile
+}
+
+export const measure: Measure = async (studio) => {
+  await studio.films(
+    Array.from({ length: PROJECTS }, (_, at) => `Film ${at + 1}`),
+    'launch',
+    false,
+  );
+  const pages = join(await studio.place(), 'pages');
+  await cp(process.env.VANTORA_PAGES!, pages, { recursive: true });
+  await writeFile(join(pages, 'watch.js'), script);
+  const index = join(pages, 'index.html');
+  await writeFile(
+    index,
+    (await readFile(index, 'utf8')).replace('</body>', '<script src="/watch.js"></script></body>'),
+  );
+
+  const display = await openScreen(studio);
+  const times = [];
+  for (let start = 0; start < 3; start += 1) {
+    const began = Date.now();
+    const app = await studio.startApp({ display, pages });
+    times.push((await titleDate(display, 'usable')) - began);
+    await app.stop();
+  }
+  return [
+    {
+      what: `Start to a usable Home, ${PROJECTS} projects`,
+      unit: 'ms',
+      goal: 2000,
+      value: Math.min(...times.slice(1)),
+      reference: await emptyWindow(studio, display),
+      beside: 'an empty window of the same browser',
+    },
+  ];
+};
