@@ -1,8 +1,8 @@
 import type { GsapMutation } from '@vantora/core/gsap/mutations.ts';
 import { idWithKeyframes } from '@vantora/core/gsap/scriptPatch.ts';
 import { openSource } from '@vantora/core/source/openSource.ts';
-import { patchElements } from '@vantora/core/source/patchElement.ts';
-import { ensurePathPlugin, ensureTimelineScript } from '@vantora/core/source/timelineScript.ts';
+import { editComposition } from '@vantora/sdk/session/compositionSession.ts';
+import { applyOperation } from '@vantora/sdk/session/operations.ts';
 import type { Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import type { Handle } from '@vantora/studio-contracts/preview/handle.ts';
@@ -16,7 +16,6 @@ import type { EditRoad } from '../edits/editRoad.ts';
 import { stepFor } from '../edits/stageEdits.ts';
 import type { FilmPicture } from '../preview/filmPicture.ts';
 import { REASONS } from './handEditRules.data.ts';
-import { mutateScript } from './handEditText.ts';
 import { setAtMoment } from './keyframeAtMoment.ts';
 import { planKeyframeDrop } from './keyframeDrop.ts';
 import { readLayerAnimations, type LayerAnimation } from './layerAnimations.ts';
@@ -82,7 +81,7 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
       } catch (failure) {
         if (!(failure instanceof Refusal)) throw failure; // told on the road of every edit
       }
-      return write(of, label, (html) => mutateScript(ensureTimelineScript(html), plan(html).mutations));
+      return write(of, label, (html) => mutateScript(html, plan(html).mutations));
     },
 
     removeKeyframe: (of: AnimatedLayer, animationId: string, percentage: number): Saved =>
@@ -123,7 +122,7 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
         const filled = frames.map(({ percentage, properties: { x = 0, y = 0 } }) => {
           return { type: 'update-keyframe', animationId, percentage, properties: { x, y } } as const;
         });
-        return ensurePathPlugin(mutateScript(keyed, [...filled, { type: 'set-arc-path', animationId, enabled }]));
+        return mutateScript(keyed, [...filled, { type: 'set-arc-path', animationId, enabled }]);
       }),
 
     bendPath: (of: AnimatedLayer, animationId: string, segmentIndex: number, curviness: number): Saved =>
@@ -169,10 +168,10 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
       return write(of, `Animate ${of.label}`, (html) => {
         const plan = planValues(readLayerTweens(html, of), live, values, selectorIn(html, of));
         if (typeof plan === 'string') throw new Refusal(`“${of.label}” ${REASONS[plan]}. Ask the agent to change it.`);
-        const styled = plan.changes.length
-          ? patchElements(html, [{ target: of, operations: plan.changes }]).html
-          : html;
-        return mutateScript(plan.mutations.length ? ensureTimelineScript(styled) : styled, plan.mutations);
+        return editComposition(html, (session) => {
+          session.dispatch({ type: 'change-elements', changes: [{ target: of, operations: plan.changes }] });
+          session.dispatch({ type: 'change-animations', mutations: plan.mutations });
+        });
       });
     },
 
@@ -181,7 +180,7 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
       const { time } = await motionOf(of);
       const { label, ...spec } = newAnimations[kind];
       return write(of, `${label} ${of.label}`, (html) =>
-        mutateScript(ensureTimelineScript(html), [
+        mutateScript(html, [
           { type: 'add', targetSelector: selectorIn(html, of), position: roundForSource(time), ...spec },
         ]),
       );
@@ -193,6 +192,9 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
 }
 
 export type AnimationEdits = ReturnType<typeof createAnimationEdits>;
+
+const mutateScript = (html: string, mutations: readonly GsapMutation[]) =>
+  applyOperation(html, { type: 'change-animations', mutations });
 
 /** What a script calls an element. */
 function selectorIn(html: string, of: AnimatedLayer): string {

@@ -1,8 +1,7 @@
-import { applyGsapMutation, type GsapMutation } from '@vantora/core/gsap/mutations.ts';
+import type { GsapMutation } from '@vantora/core/gsap/mutations.ts';
 import { openSource } from '@vantora/core/source/openSource.ts';
-import { patchElements } from '@vantora/core/source/patchElement.ts';
-import { editTimelineScript } from '@vantora/core/source/timelineScript.ts';
 import { splitStyleDeclarations } from '@vantora/parsers/html/styleDeclarations.ts';
+import { editComposition } from '@vantora/sdk/session/compositionSession.ts';
 import type { DomEditChange } from '@vantora/studio-contracts/edits/domEditChange.ts';
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import type { GestureEnd, LayerMotion } from '@vantora/studio-contracts/preview/requests.ts';
@@ -50,7 +49,7 @@ export function writeHandEdit(
 ): HandEditText {
   const source = openSource(html);
   const mutations: GsapMutation[] = [];
-  const patches = layers.map(({ of, live, end }) => {
+  const changes = layers.map(({ of, live, end }) => {
     const tweens = readLayerTweens(html, of);
     let operations: DomEditChange[] = end.changes;
     for (const part of MOTIONS[kind]) {
@@ -65,18 +64,11 @@ export function writeHandEdit(
     const style = source.find(of)?.getAttribute('style') ?? '';
     return { target: of, operations: operations.map((change) => turnedFurther(change, style, end)) };
   });
-  const patched = patchElements(html, patches);
-  const lost = layers[patched.matched.indexOf(false)];
-  if (lost) throw new Refusal(`“${lost.of.label}” is made by the film’s script. Ask the agent to change it.`);
-  return { html: mutateScript(patched.html, mutations), isScripted: mutations.length > 0 };
-}
-
-export function mutateScript(html: string, mutations: readonly GsapMutation[]): string {
-  if (mutations.length === 0) return html;
-  const { page } = openSource(html);
-  return editTimelineScript(html, (script) =>
-    mutations.reduce((text, mutation) => applyGsapMutation(text, mutation, page), script),
-  );
+  const edited = editComposition(html, (session) => {
+    session.dispatch({ type: 'change-elements', changes });
+    session.dispatch({ type: 'change-animations', mutations });
+  });
+  return { html: edited, isScripted: mutations.length > 0 };
 }
 
 export function refusalOf(label: string, reason: Reason, motion: Motion): Refusal {
