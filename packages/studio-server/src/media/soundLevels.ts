@@ -12,35 +12,46 @@ const binSeconds = 0.05;
 
 const rounded = (value: number) => Math.round(value * 1e4) / 1e4;
 
+interface Bins {
+  done: number[];
+  peak: number;
+  count: number;
+}
+
+/** A function of its own, since inside one that waits such a loop takes many times as long. */
+function addSamples(bins: Bins, samples: Float32Array, size: number): void {
+  let { peak, count } = bins;
+  for (let at = 0; at < samples.length; at++) {
+    const level = Math.abs(samples[at]!);
+    if (level > peak) peak = level;
+    if (++count < size) continue;
+    bins.done.push(peak);
+    peak = count = 0;
+  }
+  bins.peak = peak;
+  bins.count = count;
+}
+
 /** The loudest sample of each bin. `size` counts samples of all channels together. */
 async function loudest(args: readonly string[], size: number, signal: AbortSignal): Promise<number[]> {
   const run = startFfmpeg([...args, '-f', 'f32le', 'pipe:1'], { signal });
-  const bins: number[] = [];
-  let peak = 0;
-  let count = 0;
+  const bins: Bins = { done: [], peak: 0, count: 0 };
   let rest = Buffer.alloc(0);
   for await (const part of run.output as AsyncIterable<Buffer>) {
     const bytes = rest.length ? Buffer.concat([rest, part]) : part;
     const whole = bytes.length - (bytes.length % 4);
     // A view needs its start on a multiple of four.
     const aligned = bytes.byteOffset % 4 === 0 ? bytes : Buffer.from(bytes);
-    const samples = new Float32Array(aligned.buffer, aligned.byteOffset, whole / 4);
-    for (const sample of samples) {
-      const level = Math.abs(sample);
-      if (level > peak) peak = level;
-      if (++count < size) continue;
-      bins.push(peak);
-      peak = count = 0;
-    }
+    addSamples(bins, new Float32Array(aligned.buffer, aligned.byteOffset, whole / 4), size);
     rest = Buffer.from(bytes.subarray(whole));
   }
-  if (count > 0) bins.push(peak);
+  if (bins.count > 0) bins.done.push(bins.peak);
   // A damaged end does not take away what came before it.
   await run.done.catch((failure: unknown) => {
-    if (!bins.length || signal.aborted) throw failure;
+    if (!bins.done.length || signal.aborted) throw failure;
   });
-  if (!bins.length) throw new Error('ffmpeg produced no audio samples');
-  return bins;
+  if (!bins.done.length) throw new Error('ffmpeg produced no audio samples');
+  return bins.done;
 }
 
 async function soundOf(file: string, signal: AbortSignal) {

@@ -14,7 +14,7 @@ let addFonts: FontStep | undefined;
 const fetchFont = request as unknown as typeof fetch; // the same, through the person's proxy
 const installed = createInstalledFonts();
 
-answerRequests<PageBuildRequest, string | null, PageBuildNote>(async (asked, note) => {
+answerRequests<PageBuildRequest, string | null, PageBuildNote>(async (asked, { note }) => {
   const warn = (message: string) => note({ warn: message });
   if ('html' in asked) {
     addFonts ??= createFontStep({ cacheFolder: asked.cacheFolder, fetch: fetchFont, warn });

@@ -32,9 +32,10 @@ export function createPageBuilds(parts: PageBuildParts) {
     async build(project: Folder, page: PreviewRequest): Promise<string | null> {
       const film = await readFacts(project, page.path).catch(() => undefined);
       if ((slowBuilds.get(project) ?? 0) > 1 || (film && film.size > heavyFilmBytes)) {
-        return thread.ask({ project, page, libraryBase: parts.libraryBase }, (note) => {
+        const onNote = (note: PageBuildNote) => {
           if (typeof note === 'object' && 'copy' in note) parts.prepareCopy(project, note.copy, note.variant);
-        });
+        };
+        return thread.ask({ project, page, libraryBase: parts.libraryBase }, { onNote });
       }
       const before = performance.eventLoopUtilization();
       const html = await buildPreview(parts, project, page);
@@ -45,17 +46,19 @@ export function createPageBuilds(parts: PageBuildParts) {
 
     async addFonts(html: string, onSlow?: () => void): Promise<string> {
       if (html.length < heavyPageLength) return addHere(html, onSlow);
-      const page = await thread.ask({ html, cacheFolder: parts.cacheFolder }, (note) => {
+      const onNote = (note: PageBuildNote) => {
         if (note === 'slow') onSlow?.();
         else if ('warn' in note) parts.warn(note.warn);
-      });
-      return page!;
+      };
+      return (await thread.ask({ html, cacheFolder: parts.cacheFolder }, { onNote }))!;
     },
     /** The film as one file that needs nothing beside it. */
-    alone: (project: Folder, libraryFolder: string): Promise<string | null> =>
-      thread.ask({ alone: project, cacheFolder: parts.cacheFolder, libraryFolder }, (note) => {
+    alone(project: Folder, libraryFolder: string): Promise<string | null> {
+      const onNote = (note: PageBuildNote) => {
         if (typeof note === 'object' && 'warn' in note) parts.warn(note.warn);
-      }),
+      };
+      return thread.ask({ alone: project, cacheFolder: parts.cacheFolder, libraryFolder }, { onNote });
+    },
     end: thread.end,
   };
 }

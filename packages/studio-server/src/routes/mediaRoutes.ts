@@ -7,15 +7,14 @@ import { readFacts } from '../files/projectFiles.ts';
 import { createImageThumbnails, largestPicture } from '../media/imageThumbnails.ts';
 import { keepLevels, levelEntry, readLevels } from '../media/levelCache.ts';
 import { createSharedWork } from '../media/sharedWork.ts';
-import { readPeaks, readWaveform } from '../media/soundLevels.ts';
+import { createSoundThread } from '../media/soundThread.ts';
 import type { StudioParts } from './parts.ts';
 import { checkPath, projectOf, Refused, restOfPath } from './projectRequest.ts';
-
-const readers = { waveform: readWaveform, peaks: readPeaks };
 
 export function installMediaRoutes(routes: Hono, parts: StudioParts): void {
   const thumbnails = createImageThumbnails();
   const decodes = createSharedWork<unknown>();
+  const sound = createSoundThread();
 
   async function find(context: Context, route: string) {
     const project = await projectOf(context, parts);
@@ -57,7 +56,7 @@ export function installMediaRoutes(routes: Hono, parts: StudioParts): void {
       const kept = await readLevels(project.dir, entry);
       if (kept) return context.json(kept);
       const decode = async (signal: AbortSignal) => {
-        const levels = await readers[kind](join(project.dir, facts.path), signal);
+        const levels = await sound.ask({ kind, file: join(project.dir, facts.path) }, { signal });
         await keepLevels(project.dir, entry, levels).catch(parts.onError);
         return levels;
       };

@@ -1,12 +1,18 @@
 import { Worker, parentPort } from 'node:worker_threads';
 
-type Asked = { id: number; request: unknown };
+type Asked = { id: number } & ({ request: unknown } | { isOver: true });
 type Answered = { id: number } & ({ result: unknown } | { note: unknown } | { error: string; code?: string });
 
 interface Waiting {
   settle: (result: unknown) => void;
   fail: (failure: Error) => void;
   onNote?: (note: unknown) => void;
+}
+
+export interface AskOptions<Note> {
+  /** What the thread tells on the way. */
+  onNote?: (note: Note) => void;
+  signal?: AbortSignal;
 }
 
 const fromSource =
@@ -61,16 +67,28 @@ export function createWorkerThread<Request, Result, Note = never>(open: () => Wo
   }
 
   return {
-    ask(request: Request, onNote?: (note: Note) => void): Promise<Result> {
-      return new Promise((settle, fail) => {
-        const id = ++last;
-        worker ??= start();
-        clearTimeout(idle);
-        worker.ref();
-        const note = onNote as Waiting['onNote'];
-        waiting.set(id, { settle: settle as Waiting['settle'], fail, ...(note && { onNote: note }) });
-        worker.postMessage({ id, request } satisfies Asked);
-      });
+    /** A request that is called off fails at once; the thread hears of it. */
+    async ask(request: Request, { onNote, signal }: AskOptions<Note> = {}): Promise<Result> {
+      signal?.throwIfAborted();
+      const id = ++last;
+      const asked = (worker ??= start());
+      clearTimeout(idle);
+      asked.ref();
+      let leave = () => {};
+      try {
+        return await new Promise<Result>((settle, fail) => {
+          const note = onNote as Waiting['onNote'];
+          waiting.set(id, { settle: settle as Waiting['settle'], fail, ...(note && { onNote: note }) });
+          asked.postMessage({ id, request } satisfies Asked);
+          leave = () => {
+            asked.postMessage({ id, isOver: true } satisfies Asked);
+            fail(signal!.reason as Error);
+          };
+          signal?.addEventListener('abort', leave, { once: true });
+        });
+      } finally {
+        signal?.removeEventListener('abort', leave);
+      }
     },
     end() {
       if (worker) stop(worker, new Error('The app closes.'));
@@ -80,14 +98,22 @@ export function createWorkerThread<Request, Result, Note = never>(open: () => Wo
 
 /** The worker's half: several requests may be in work at a time. */
 export function answerRequests<Request, Result, Note = never>(
-  answer: (request: Request, note: (note: Note) => void) => Promise<Result>,
+  answer: (request: Request, how: { note: (note: Note) => void; signal: AbortSignal }) => Promise<Result>,
 ): void {
+  const open = new Map<number, AbortController>();
   const send = (message: Answered) => parentPort!.postMessage(message);
-  parentPort!.on('message', ({ id, request }: Asked) => {
-    answer(request as Request, (note) => send({ id, note })).then(
-      (result) => send({ id, result }),
-      (failure: Error & { code?: string }) =>
-        send({ id, error: failure.message, ...(failure.code !== undefined && { code: failure.code }) }),
-    );
+  parentPort!.on('message', (asked: Asked) => {
+    const { id } = asked;
+    if ('isOver' in asked) return open.get(id)?.abort();
+    const stop = new AbortController();
+    open.set(id, stop);
+    const how = { note: (note: Note) => send({ id, note }), signal: stop.signal };
+    answer(asked.request as Request, how)
+      .then(
+        (result) => send({ id, result }),
+        (failure: Error & { code?: string }) =>
+          send({ id, error: failure.message, ...(failure.code !== undefined && { code: failure.code }) }),
+      )
+      .finally(() => open.delete(id));
   });
 }
