@@ -24,7 +24,12 @@ const outside = [
 ];
 
 /** What the programs put into pages, as paths below `packages`. */
-const pageScripts = ['core/src/runtime/entry.ts', 'cli/src/page/capture.ts', 'cli/src/page/worker.ts'];
+const pageScripts = [
+  'core/src/runtime/entry.ts',
+  'core/src/runtime/lottiePlayer.ts',
+  'cli/src/page/capture.ts',
+  'cli/src/page/worker.ts',
+];
 
 const leftOut = new Set(['node_modules', '.build', '.git']);
 
@@ -105,6 +110,8 @@ export function buildPrograms() {
         entryFileNames: '[name].mjs',
         chunkFileNames: 'shared-[hash].mjs',
         sourcemap: true,
+        // Node reads the maps at every start, and needs the places alone.
+        sourcemapExcludeSources: true,
       },
     });
     const { builtScriptName, bundlePageScript } = await import(pathToFileURL(join(folder, 'pageScript.mjs')).href);

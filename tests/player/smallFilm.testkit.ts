@@ -1,5 +1,4 @@
-import { lottieText } from '@vantora/core/build/lottieText.ts';
-import { runtimeText } from '@vantora/core/build/runtimeText.ts';
+import { lottieText, runtimeText } from '@vantora/core/build/runtimeText.ts';
 import { compilePage } from '@vantora/core/compile/compilePage.ts';
 import type { Browser, Page } from 'playwright-core';
 import type { SmallFilm } from './compositions.data.ts';

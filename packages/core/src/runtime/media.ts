@@ -10,6 +10,8 @@ interface Parts {
   sound: SoundGraph;
   /** The browser refused to start sound without a press of the person. */
   autoplayRefused: () => void;
+  /** A standing video has shown another picture after so many milliseconds. */
+  sought: (element: HTMLVideoElement, milliseconds: number) => void;
 }
 
 /** A medium that plays and does not move for this long (a lost sound device) no longer leads the film. Milliseconds. */
@@ -33,7 +35,7 @@ interface Played extends MediaClip {
 }
 
 /** Keeps video and sound in step with the film. */
-export function createMedia({ state, sound, autoplayRefused }: Parts) {
+export function createMedia({ state, sound, autoplayRefused, sought }: Parts) {
   let clips: Played[] = [];
   const known = new WeakMap<HTMLMediaElement, Played>();
 
@@ -42,8 +44,12 @@ export function createMedia({ state, sound, autoplayRefused }: Parts) {
     if (element.seeking) clip.wanted = seconds;
     else if (Math.abs(element.currentTime - seconds) > 1e-4) {
       const before = element.currentTime;
+      const began = performance.now();
       element.currentTime = seconds;
-      if (element instanceof HTMLVideoElement) awaitPicture(clip, element, seconds, before);
+      if (!(element instanceof HTMLVideoElement)) return;
+      awaitPicture(clip, element, seconds, before, () => {
+        if (!state.isPlaying) sought(element, performance.now() - began);
+      });
     }
   };
   const seeked = (event: Event) => {
@@ -229,7 +235,7 @@ const untouched = (element: HTMLMediaElement) => ({
 });
 
 /** The picture of an earlier seek may still arrive first; the right one lies nearer to this target than to that one. */
-function awaitPicture(clip: Played, element: HTMLVideoElement, target: number, before: number) {
+function awaitPicture(clip: Played, element: HTMLVideoElement, target: number, before: number, done: () => void) {
   clip.unseen = true;
   clip.seekNumber += 1;
   const own = clip.seekNumber;
@@ -241,6 +247,7 @@ function awaitPicture(clip: Played, element: HTMLVideoElement, target: number, b
     // good. Being asked for one more, it hands over the picture it has.
     element.requestVideoFrameCallback(() => {});
     clip.unseen = false;
+    done();
     element.dispatchEvent(new Event(PICTURE_SHOWN));
   };
   element.requestVideoFrameCallback(shown);

@@ -53,6 +53,7 @@ export function createPreviewCopies(page: Window, post: Post) {
       ask(element, 'auto');
       return true;
     },
+    has: (element: HTMLMediaElement) => copies.has(element),
     allReady: () => [...copies.values()].every((state) => state === 'ready'),
     retry() {
       for (const [element, state] of copies) if (state === 'failed') ask(element, 'auto', true);

@@ -7,6 +7,7 @@ import { createDiagnostics } from './diagnostics.ts';
 import { filmSeconds } from './filmSeconds.ts';
 import { createHealth } from './health.ts';
 import { createGrading } from './looks/grading.ts';
+import { createLighterCopies } from './lighterCopies.ts';
 import { createLottie } from './lottie.ts';
 import { createMotionBlur } from './looks/motionBlur.ts';
 import { createMedia } from './media.ts';
@@ -51,9 +52,21 @@ export function createRuntime(page: CompositionPage) {
   const runtimeData = createRuntimeData(page, post);
   const sound = createSoundGraph(state);
   const scale = () => (isCapture() ? (page[PAGE_DEVICE_SCALE_GLOBAL] ?? 1) : state.displayScale * state.previewQuality);
+  const lighter = createLighterCopies({
+    page,
+    isCopied: copies.has,
+    scale: () => state.displayScale,
+    settle: () => {
+      redraw();
+      return media.settled(still());
+    },
+  });
   const media = createMedia({
     state,
     sound,
+    sought(element, milliseconds) {
+      if (!isCapture()) lighter.noteSeek(element, milliseconds);
+    },
     autoplayRefused() {
       if (state.mediaAutoplayBlockedPosted) return;
       state.mediaAutoplayBlockedPosted = true;
@@ -247,6 +260,15 @@ export function createRuntime(page: CompositionPage) {
       state.webAudioMediaDisabled = disabled;
       if (!disabled) sound.takeAll();
     },
+    'set-display-scale': (command) => {
+      state.displayScale = command.scale > 0 ? command.scale : 1;
+    },
+    'set-preview-quality': ({ level }) => {
+      if (!(level > 0)) return;
+      state.previewQuality = Math.min(1, level);
+      lighter.setLight(level < 1);
+      redraw();
+    },
     'set-idle-heartbeat': ({ slow }) => startHeartbeat(slow ? HEARTBEAT_MS.slow : HEARTBEAT_MS.usual),
     'request-preview-facts': () =>
       post('preview-facts', { facts: previewFacts(document, stage, duration, copies.allReady()) }),
@@ -334,6 +356,7 @@ export function createRuntime(page: CompositionPage) {
       for (const stop of [
         ...stops,
         animations.stop,
+        lighter.stop,
         motionBlur.stop,
         grading.stop,
         media.stop,
