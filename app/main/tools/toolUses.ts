@@ -1,4 +1,6 @@
 import type { Tool, ToolCall, ToolPart } from '@vantora/agent-runtime/tools/tool.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
 
 /** Notes which tools are used and how long they take; never what they were asked or answered. */
@@ -11,6 +13,9 @@ export function createToolUses() {
         const answer = await use();
         outcome = 'answered';
         return answer;
+      } catch (failure) {
+        if (!(failure instanceof Refusal) && !call.signal.aborted) noteError(failure, 'agentTool', { tool: tool.name });
+        throw failure;
       } finally {
         track('desktop_tool_call', {
           tool: tool.name,

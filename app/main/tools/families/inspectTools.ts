@@ -1,3 +1,4 @@
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { inspectText } from '@vantora/agent-runtime/tools/film/inspectText.ts';
 import { readTimelineQuery } from '@vantora/agent-runtime/tools/film/timelineQuery.ts';
 import { type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
@@ -24,7 +25,7 @@ export function buildInspectTools({ inspect, timeline }: FilmQuestions): ToolFam
           generation: z.string().optional().describe('Of that answer'),
         },
         async use({ selectors, snippets = [], ...query }, { project, signal }) {
-          if (!selectors.length && !snippets.length) throw new Error('Name at least one selector.');
+          if (!selectors.length && !snippets.length) throw new Refusal('Name at least one selector.');
           const targets = selectors.map((selector) => ({ selector }));
           return inspectText(await inspect(project, { ...query, targets, snippets, maxBytes: 12_000 }, signal));
         },

@@ -1,3 +1,4 @@
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { FilmEvent, PageInspection } from '@vantora/core/frame/inspection.ts';
 import { PAGE_GLOBALS } from '@vantora/core/marks.ts';
 import { type FilmToInspect, type InspectedFilm, inspectFilm } from '@vantora/agent-runtime/tools/film/inspectFilm.ts';
@@ -72,7 +73,7 @@ export function createFilmQuestions({ look }: Pick<AgentPreviews, 'look'>) {
       ask('timeline', project, signal, async (preview) => {
         const { generation, read, seconds, elementsAt } = filmOf(project, preview);
         if (query.generation !== undefined && query.generation !== generation)
-          throw new Error('The files have changed since that answer. Ask from the start again.');
+          throw new Refusal('The files have changed since that answer. Ask from the start again.');
         const events = await withSources(await eventsOf(preview), read);
         const { selector, vnaId } = query.component ?? {};
         if (!query.component) return timelineReport(events, query, { generation, seconds });

@@ -10,6 +10,7 @@ import {
   ReadResourceRequestSchema,
   type CallToolResult,
 } from '@modelcontextprotocol/sdk/types.js';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { z } from 'zod';
 import type { Tool, ToolAnswer, ToolCall, ToolPart } from './tool.ts';
 
@@ -64,7 +65,7 @@ export async function answerToolRequest(request: Request, parts: ToolServerParts
     if (!tool) throw new McpError(ErrorCode.InvalidParams, `There is no tool ${params.name}.`);
     const use = async () => {
       const read = tool.input.safeParse(params.arguments ?? {});
-      if (!read.success) throw new Error(inputProblem(read.error));
+      if (!read.success) throw new Refusal(inputProblem(read.error));
       return partsOf(await tool.use(read.data as never, fullCall));
     };
     const fullCall = { ...call, signal: AbortSignal.any([signal, request.signal]) };
@@ -126,8 +127,11 @@ function partsOf(answer: ToolAnswer): ToolPart[] {
   return [{ type: 'text', text: typeof answer === 'string' ? answer : JSON.stringify(answer) }];
 }
 
+/** Words that were not written for an agent may hold addresses with their keys. */
 function errorResult(failure: unknown): CallToolResult {
-  const text = failure instanceof Error ? failure.message : String(failure);
+  const said = failure instanceof Error ? failure.message : String(failure);
+  const plain = said.split('\n')[0]!.replaceAll(/\b\w+:\/\/\S+/g, '…');
+  const text = failure instanceof Refusal ? said : `The app could not do this: ${plain}`;
   return { content: [{ type: 'text', text }], isError: true };
 }
 

@@ -35,8 +35,14 @@ export interface FilmEvent extends FilmTween {
   element: Pick<InspectedElement, 'target' | 'tag' | 'classes' | 'label'>;
 }
 
+export interface FoundElements {
+  /** Null: no browser knows such a selector. */
+  matches: number | null;
+  elements: InspectedElement[];
+}
+
 export interface PageInspection {
-  elements: (targets: InspectedTarget[], most: number) => { matches: number; elements: InspectedElement[] }[];
+  elements: (targets: InspectedTarget[], most: number) => FoundElements[];
   events: () => FilmEvent[];
 }
 
@@ -96,9 +102,19 @@ export function offerInspection(page: CompositionPage, runtime: Runtime): void {
     };
   };
 
+  const isKnown = (selector: string) => {
+    try {
+      document.createDocumentFragment().querySelector(selector);
+      return true;
+    } catch {
+      return false;
+    }
+  };
+
   const inspection: PageInspection = {
     elements: (targets, most) =>
       targets.map(({ selector, source, within }) => {
+        if (![selector, within ?? '*'].every(isKnown)) return { matches: null, elements: [] };
         const around = within === undefined ? [document] : [...document.querySelectorAll(within)];
         const targetOf = createTargetFinder();
         const found = [...new Set(around.flatMap((one) => [...one.querySelectorAll(selector)]))].filter((element) => {

@@ -1,4 +1,5 @@
-import type { InspectedElement, InspectedTarget } from '@vantora/core/frame/inspection.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { FoundElements, InspectedElement, InspectedTarget } from '@vantora/core/frame/inspection.ts';
 import { openSource } from '@vantora/core/source/openSource.ts';
 import { elementsIn } from '@vantora/parsers/html/document.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
@@ -11,17 +12,13 @@ export interface FilmToInspect {
   /** Another one when a file has changed. */
   generation: string;
   read: ReadText;
-  elementsAt: (
-    at: Seconds,
-    targets: InspectedTarget[],
-    most: number,
-  ) => Promise<{ matches: number; elements: InspectedElement[] }[]>;
+  elementsAt: (at: Seconds, targets: InspectedTarget[], most: number) => Promise<FoundElements[]>;
 }
 
 export interface InspectedFilm {
   generation: string;
   time: Seconds;
-  targets: { asked: QueryTarget; matches: number; elements: (InspectedElement & { ref?: string })[] }[];
+  targets: { asked: QueryTarget; matches: number | null; elements: (InspectedElement & { ref?: string })[] }[];
   snippets: Snippet[];
   /** To ask for with `snippets` and this generation. */
   omitted: string[];
@@ -33,15 +30,14 @@ const mostElements = 12;
 export async function inspectFilm(film: FilmToInspect, query: InspectQuery): Promise<InspectedFilm> {
   const { descendants, generation, maxBytes, targets, time } = query;
   if (generation !== undefined && generation !== film.generation)
-    throw new Error('The files have changed since that answer. Ask for the targets again.');
+    throw new Refusal('The files have changed since that answer. Ask for the targets again.');
   const asked = await Promise.all(targets.map((target) => pageTarget(target, film.read)));
   const look = (at: Seconds) => film.elementsAt(at, asked, mostElements);
   let at = time ?? 0;
   let found = asked.length ? await look(at) : [];
-  const seen =
-    time === undefined && found.flatMap(({ elements }) => elements).find(({ on, visible }) => on && !visible);
-  if (seen) {
-    at = (seen.on!.start + seen.on!.end) / 2;
+  const [first] = found.flatMap(({ elements }) => elements);
+  if (time === undefined && first?.on && !first.visible) {
+    at = (first.on.start + first.on.end) / 2;
     found = await look(at);
   }
 
@@ -100,7 +96,7 @@ async function pageTarget({ selector, vnaId, ref, within }: QueryTarget, read: R
   const page = html === null ? undefined : openSource(html).page;
   const element =
     page && [...elementsIn(page.documentElement)].find((one) => one.sourceCodeLocation?.startOffset === Number(offset));
-  if (!page || !element) throw new Error(`Nothing begins at ${ref} any more. Ask with a selector.`);
+  if (!page || !element) throw new Refusal(`Nothing begins at ${ref} any more. Ask with a selector.`);
   const vna = element.getAttribute('data-vna-id');
   const classes = (element.getAttribute('class') ?? '').split(/\s+/).filter(Boolean);
   const own = element.id

@@ -1,3 +1,4 @@
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { z } from 'zod';
 
 export interface QueryTarget {
@@ -51,7 +52,7 @@ const fields = [
 
 /** The query, or an error that tells what is wrong with it. */
 export function readInspectQuery(given: unknown): InspectQuery {
-  for (const { message, schema } of fields) if (!schema.safeParse(given).success) throw new Error(message);
+  for (const { message, schema } of fields) if (!schema.safeParse(given).success) throw new Refusal(message);
   const query = given as Partial<InspectQuery>;
   return {
     targets: query.targets!,

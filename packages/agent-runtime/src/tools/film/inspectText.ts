@@ -28,7 +28,7 @@ export function elementLine({
 export function inspectText({ targets, snippets, omitted, time, generation }: InspectedFilm): string {
   const found = targets.flatMap(({ asked, matches, elements }, index) => {
     const name = JSON.stringify(asked.selector ?? asked.vnaId ?? asked.ref);
-    const head = `${index + 1}. ${name}: ${matches === 0 ? 'nothing in the film' : matches === 1 ? '1 element' : `${matches} elements`}`;
+    const head = `${index + 1}. ${name}: ${matchWords(matches)}`;
     return [head, ...elements.flatMap(elementLines)];
   });
   const more = omitted.length
@@ -36,6 +36,11 @@ export function inspectText({ targets, snippets, omitted, time, generation }: In
     : [];
   const looks = targets.length ? [`At ${seconds(time)}, boxes in pixels of the film:`, ...found] : [];
   return [...looks, ...snippetLines(snippets), ...more].join('\n');
+}
+
+function matchWords(matches: number | null): string {
+  if (matches === null) return 'this is no CSS selector';
+  return matches === 0 ? 'nothing in the film' : matches === 1 ? '1 element' : `${matches} elements`;
 }
 
 function elementLines(element: InspectedElement): string[] {

@@ -1,3 +1,4 @@
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
 
@@ -19,7 +20,7 @@ const words = z.string().min(1);
 /** Throws what is wrong with it. */
 export function readTimelineQuery(given: unknown): TimelineQuery {
   const refuse = (message: string) => {
-    throw new Error(message);
+    throw new Refusal(message);
   };
   if (typeof given !== 'object' || given === null || Array.isArray(given)) return refuse('Expected query object');
   const query = given as TimelineQuery;
