@@ -14,7 +14,7 @@ const lostMs = 30_000;
 
 /** Lets a report on a hang name the requests that the app was at. Ids and names of files stay out of it. */
 export const nameRequests: MiddlewareHandler = (context, next) => {
-  const [, route = ''] = /^\/api\/projects\/[^/]+\/([\w-]+(?:\/(?=[a-z-]+\/)[a-z-]+)?)/.exec(context.req.path) ?? [];
+  const [, route = ''] = /^\/api\/projects\/[^/]+\/(file-mutations\/[a-z-]+|[\w-]+)/.exec(context.req.path) ?? [];
   return route ? during('step', `${context.req.method} ${route}`, next) : next();
 };
 

@@ -17,6 +17,7 @@ const folder = `${sideFolder}/playable`;
 const atOnce = 2;
 const failureHoldsMs = 60_000;
 const idleMs = 30 * 86_400_000;
+const unfinishedMs = 86_400_000;
 /** Another copy of the app may be at the same film; if it has ended, its lock gives way at once. */
 const longestWaitMs = 60 * 60_000;
 
@@ -43,6 +44,7 @@ async function sweep(project: Folder): Promise<void> {
   );
   let bytes = files.reduce((sum, { size }) => sum + size, 0);
   for (const { path, size, usedAt } of files.toSorted((a, b) => a.usedAt - b.usedAt)) {
+    if (/\.(?:lock|pieces)$/.test(path) && Date.now() - usedAt < unfinishedMs) continue; // somebody may be at it
     if (bytes <= PROXY_CACHE_BYTES && Date.now() - usedAt < idleMs) return;
     await rm(path, { recursive: true, force: true });
     bytes -= size;
