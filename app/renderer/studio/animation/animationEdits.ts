@@ -1,6 +1,5 @@
 import type { GsapMutation } from '@vantora/core/gsap/mutations.ts';
 import { idWithKeyframes } from '@vantora/core/gsap/scriptPatch.ts';
-import { openSource } from '@vantora/core/source/openSource.ts';
 import { editComposition } from '@vantora/sdk/session/compositionSession.ts';
 import { applyOperation } from '@vantora/sdk/session/operations.ts';
 import type { Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
@@ -19,7 +18,7 @@ import { REASONS } from './handEditRules.data.ts';
 import { setAtMoment } from './keyframeAtMoment.ts';
 import { planKeyframeDrop } from './keyframeDrop.ts';
 import { readLayerAnimations, type LayerAnimation } from './layerAnimations.ts';
-import { readLayerTweens, valuesNamedBy } from './layerTweens.ts';
+import { readLayerTweens, readPage, valuesNamedBy } from './layerTweens.ts';
 import { motionPathOf } from './motionPath.ts';
 import { newAnimations, type NewAnimation } from './newAnimations.data.ts';
 import { sourceOf } from './planHandEdit.ts';
@@ -198,7 +197,7 @@ const mutateScript = (html: string, mutations: readonly GsapMutation[]) =>
 
 /** What a script calls an element. */
 function selectorIn(html: string, of: AnimatedLayer): string {
-  const element = openSource(html).find(of);
+  const element = readPage(html).source.find(of);
   if (!element) throw new Refusal(`“${of.label}” is made by the film’s script. Ask the agent to change it.`);
   return element.id ? `#${CSS.escape(element.id)}` : `[data-vna-id="${element.getAttribute('data-vna-id')}"]`;
 }

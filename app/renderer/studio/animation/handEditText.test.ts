@@ -1,7 +1,7 @@
 import { findTimelineScript } from '@vantora/core/source/timelineScript.ts';
 import type { LiveTween } from '@vantora/studio-contracts/preview/requests.ts';
 import { expect, test } from 'vitest';
-import { writeHandEdit, type GestureKind } from './handEditText.ts';
+import { planLayers, writeHandEdit, type GestureKind } from './handEditText.ts';
 
 const page = (
   call: string,
@@ -61,22 +61,18 @@ const cases: Case[] = [
   },
 ];
 
-const edit = ({ call, tweens = [], kind = 'move', whole = false }: Omit<Case, 'why'>) =>
-  writeHandEdit(
-    page(call),
-    [
-      {
-        of: { id: 'a', label: 'Boat' },
-        live: { time: 2, tweens, values: { x: 50, y: 0, rotation: 20 } },
-        end: {
-          changes: kind === 'turn' ? [{ type: 'inline-style', property: 'rotate', value: '15deg' }] : beneath,
-          by: { x: 40, y: 20, angle: 15 },
-        },
-      },
-    ],
-    kind,
-    whole,
-  ).html;
+function edit({ call, tweens = [], kind = 'move', whole = false }: Omit<Case, 'why'>): string {
+  const html = page(call);
+  const layer = {
+    of: { id: 'a', label: 'Boat' },
+    live: { time: 2, tweens, values: { x: 50, y: 0, rotation: 20 } },
+    end: {
+      changes: kind === 'turn' ? [{ type: 'inline-style', property: 'rotate', value: '15deg' } as const] : beneath,
+      by: { x: 40, y: 20, angle: 15 },
+    },
+  };
+  return writeHandEdit(html, planLayers(html, [layer], kind, whole));
+}
 
 test.each(cases)('$why', (given) => {
   const html = edit(given);

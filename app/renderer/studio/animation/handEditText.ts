@@ -1,14 +1,14 @@
 import type { GsapMutation } from '@vantora/core/gsap/mutations.ts';
-import { openSource } from '@vantora/core/source/openSource.ts';
 import { splitStyleDeclarations } from '@vantora/parsers/html/styleDeclarations.ts';
 import { editComposition } from '@vantora/sdk/session/compositionSession.ts';
+import type { ElementChange } from '@vantora/sdk/session/operations.ts';
 import type { DomEditChange } from '@vantora/studio-contracts/edits/domEditChange.ts';
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import type { GestureEnd, LayerMotion } from '@vantora/studio-contracts/preview/requests.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import { REASONS, REMEDIES, type Motion, type Reason } from './handEditRules.data.ts';
-import { readLayerTweens } from './layerTweens.ts';
+import { readLayerTweens, readPage } from './layerTweens.ts';
 import { planHandEdit, type HandValues } from './planHandEdit.ts';
 
 export type GestureKind = 'move' | 'size' | 'turn';
@@ -34,22 +34,24 @@ const OWN_STYLES: Record<Motion, readonly string[]> = {
   size: ['width', 'height'],
 };
 
-export interface HandEditText {
-  html: string;
-  /** The script has changed, not only what lies beneath it. */
-  isScripted: boolean;
+export interface HandEditChanges {
+  changes: ElementChange[];
+  /** None: the script stays, and what the hand has done lies beneath it. */
+  mutations: GsapMutation[];
 }
 
-/** Writes what a hand has done into the text of a file. */
-export function writeHandEdit(
+/** What a hand has done, as changes of the text of a file; throws a refusal where the text has no room for it. */
+export function planLayers(
   html: string,
   layers: readonly HandledLayer[],
   kind: GestureKind,
   whole: boolean,
-): HandEditText {
-  const source = openSource(html);
+): HandEditChanges {
+  const { source } = readPage(html);
   const mutations: GsapMutation[] = [];
   const changes = layers.map(({ of, live, end }) => {
+    const element = source.find(of);
+    if (!element) throw new Refusal(`“${of.label}” is made by the film’s script. Ask the agent to change it.`);
     const tweens = readLayerTweens(html, of);
     let operations: DomEditChange[] = end.changes;
     for (const part of MOTIONS[kind]) {
@@ -61,14 +63,17 @@ export function writeHandEdit(
         operations = operations.filter(({ property }) => !OWN_STYLES[motion].includes(property));
       mutations.push(...plan.mutations);
     }
-    const style = source.find(of)?.getAttribute('style') ?? '';
+    const style = element.getAttribute('style') ?? '';
     return { target: of, operations: operations.map((change) => turnedFurther(change, style, end)) };
   });
-  const edited = editComposition(html, (session) => {
-    session.dispatch({ type: 'change-elements', changes });
+  return { changes, mutations };
+}
+
+export function writeHandEdit(html: string, { changes, mutations }: HandEditChanges): string {
+  return editComposition(html, (session) => {
+    session.dispatch({ type: 'change-elements', changes: changes.filter(({ operations }) => operations.length > 0) });
     session.dispatch({ type: 'change-animations', mutations });
   });
-  return { html: edited, isScripted: mutations.length > 0 };
 }
 
 export function refusalOf(label: string, reason: Reason, motion: Motion): Refusal {

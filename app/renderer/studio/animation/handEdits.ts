@@ -9,7 +9,13 @@ import type { EditRoad } from '../edits/editRoad.ts';
 import { stepFor } from '../edits/stageEdits.ts';
 import type { FilmPicture } from '../preview/filmPicture.ts';
 import { useStudio } from '../store/studioStore.ts';
-import { writeHandEdit, type GestureKind, type HandledLayer } from './handEditText.ts';
+import {
+  planLayers,
+  writeHandEdit,
+  type GestureKind,
+  type HandEditChanges,
+  type HandledLayer,
+} from './handEditText.ts';
 
 interface HandEditParts {
   edit: EditRoad;
@@ -50,7 +56,7 @@ export function createHandEdits({ edit, picture }: HandEditParts) {
         const end = { changes: [], by: { x: 1, y: 1, angle: 1 } };
         const ends = new Map(selections.map(({ handle }) => [handle, end]));
         try {
-          for (const path of paths) writeHandEdit(texts.get(path)!, inFile(path, ends), kind, isWhole(alt));
+          for (const path of paths) planLayers(texts.get(path)!, inFile(path, ends), kind, isWhole(alt));
           return null;
         } catch (failure) {
           if (failure instanceof Refusal) return failure.message;
@@ -60,11 +66,11 @@ export function createHandEdits({ edit, picture }: HandEditParts) {
 
       commit(label, all, alt) {
         const ends = new Map(all.map(({ handle, ...end }) => [handle, end]));
-        const write = (path: ProjectPath, html: string) => writeHandEdit(html, inFile(path, ends), kind, isWhole(alt));
-        const isScripted = paths.some((path) => touchesScript(() => write(path, texts.get(path)!)));
+        const plan = (path: ProjectPath, html: string) => planLayers(html, inFile(path, ends), kind, isWhole(alt));
+        const isScripted = paths.some((path) => touchesScript(() => plan(path, texts.get(path)!)));
         return edit({
           ...stepFor(label, selections),
-          files: new Map(paths.map((path) => [path, (html: string) => write(path, html).html])),
+          files: new Map(paths.map((path) => [path, (html: string) => writeHandEdit(html, plan(path, html))])),
           // A new script is shown as it will run; what lies beneath it is where the hand has left it.
           ...(isScripted ? { revert: picture.reload } : { shown: true }),
         });
@@ -76,9 +82,9 @@ export function createHandEdits({ edit, picture }: HandEditParts) {
 const fileOf = ({ sourceFile }: DomEditSelection): ProjectPath => sourceFile ?? FILM_PAGE;
 
 /** What is refused is refused on the road of every edit, which tells the person. */
-function touchesScript(write: () => { isScripted: boolean }): boolean {
+function touchesScript(plan: () => HandEditChanges): boolean {
   try {
-    return write().isScripted;
+    return plan().mutations.length > 0;
   } catch (failure) {
     if (failure instanceof Refusal) return true;
     throw failure;

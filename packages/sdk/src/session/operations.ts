@@ -25,6 +25,7 @@ export interface ElementChange {
 export function applyOperation(html: string, operation: SessionOperation): string {
   switch (operation.type) {
     case 'change-elements': {
+      if (operation.changes.length === 0) return html;
       const patches = operation.changes.map((change) => ({ ...change, operations: [...change.operations] }));
       const { html: changed, matched } = patchElements(html, patches);
       const lost = patches[matched.indexOf(false)];
@@ -40,7 +41,10 @@ export function applyOperation(html: string, operation: SessionOperation): strin
       const { mutations } = operation;
       if (mutations.length === 0) return html;
       const page = mutations.some(({ type }) => type.startsWith('add')) ? ensureTimelineScript(html) : html;
-      const { page: elements } = openSource(page);
+      // Only what moves the tweens of a clip has to know what lies in it.
+      const elements = mutations.some(({ type }) => /^(?:shift|scale)-positions/.test(type))
+        ? openSource(page).page
+        : undefined;
       const changed = editTimelineScript(page, (script) =>
         mutations.reduce((text, mutation) => applyGsapMutation(text, mutation, elements), script),
       );
