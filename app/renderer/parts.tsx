@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { chatByPath } from './chat/chatByPath.ts';
 import { followProjectRuns } from './chat/runs/projectRuns.ts';
 import { commentDraftByPath } from './comments/commentDraft.ts';
+import { ConnectSheet } from './composer/connect/ConnectSheet.tsx';
 import { followEditMenu } from './frame/effects/editMenu.ts';
 import { syncGuideLook } from './frame/effects/guideLook.ts';
 import { trackPaintPending } from './frame/effects/paintPending.ts';
@@ -24,7 +25,7 @@ export const appParts: AppParts = {
   home: Home,
   homePages: {},
   topBar: {},
-  overlays: {},
+  overlays: { connect: ConnectSheet },
   commands: [
     command('new', 'New project', <Icon name="edit" />, (tellError) => startEmptyProject(tellError), {
       keys: key('N'),

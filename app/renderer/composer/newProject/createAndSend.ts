@@ -1,6 +1,7 @@
 import { plainWords, referencesIn, replaceTokens } from '../references/promptReference.ts';
 import { setProject } from '../../frame/project/projectSession.ts';
 import { refreshProjects } from '../../frame/project/recentProjects.ts';
+import { agentForSend } from '../connect/connectAgent.ts';
 import { attachFiles } from '../draft/attachFiles.ts';
 import { draftOf } from '../draft/draftStore.ts';
 import { heldFile } from '../draft/fileCopies.ts';
@@ -12,10 +13,7 @@ import { projectNameFromWords, siteNameFromText } from './projectName.ts';
  * words are the new project's, which gets them back if they cannot be sent. `onOpened`: they are safe there.
  */
 export async function createAndSend(words: string, onOpened: () => void): Promise<void> {
-  const { rows } = await desktop.agent.engines();
-  if (!rows.some(({ runnable }) => runnable)) {
-    throw new Error('No agent is set up on this computer yet. Install one, then try again.');
-  }
+  await agentForSend(null);
   const { path } = await desktop.projects.create(nameOf(words));
   const project = await desktop.projects.open(path);
   const own = replaceTokens(words, (reference) => {

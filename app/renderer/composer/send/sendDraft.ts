@@ -5,6 +5,7 @@ import { useRuns } from '../../chat/runs/runList.ts';
 import { withFacts } from '../../comments/stageComment.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { failureSentence } from '../../frame/reports.ts';
+import { SendCancelled, agentForSend } from '../connect/connectAgent.ts';
 import { draftOf, isEmptyDraft, putBack, takeDraft } from '../draft/draftStore.ts';
 import { plainWords } from '../references/promptReference.ts';
 import { sendRequest, type ChatRequest } from './sendRequest.ts';
@@ -23,7 +24,11 @@ interface SendOptions {
  * they came from, wherever the person is by then.
  */
 export async function sendDraft(project: Folder, { about, playhead, more, steer }: SendOptions = {}): Promise<boolean> {
-  if (isEmptyDraft(draftOf(project).getState())) return false;
+  const isEmpty = () => isEmptyDraft(draftOf(project).getState());
+  if (isEmpty()) return false;
+  // Until the agent is ready, the words stay where they were written.
+  const waiting = steer ? undefined : agentForSend(project);
+  if (waiting && (!(await isReady(waiting)) || isEmpty())) return false;
   const { editing, ...taken } = takeDraft(project);
   const at = playhead === undefined ? {} : { playhead };
   try {
@@ -42,6 +47,16 @@ export async function sendDraft(project: Folder, { about, playhead, more, steer 
   } catch (failure) {
     putBack(project, { ...taken, rows: taken.rows.map(withFacts) });
     noticeChannel('agent').showNotice(failureSentence(failure), 'error');
+    return false;
+  }
+}
+
+async function isReady(agent: Promise<void>): Promise<boolean> {
+  try {
+    await agent;
+    return true;
+  } catch (failure) {
+    if (!(failure instanceof SendCancelled)) noticeChannel('agent').showNotice(failureSentence(failure), 'error');
     return false;
   }
 }

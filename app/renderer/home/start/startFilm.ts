@@ -1,3 +1,4 @@
+import { SendCancelled } from '../../composer/connect/connectAgent.ts';
 import { createAndSend } from '../../composer/newProject/createAndSend.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { useStart } from './startStore.ts';
@@ -10,7 +11,7 @@ export async function startFilm(): Promise<void> {
   try {
     await createAndSend(words, () => useStart.setState({ words: '' }));
   } catch (failure) {
-    useStart.setState({ error: failureSentence(failure) });
+    if (!(failure instanceof SendCancelled)) useStart.setState({ error: failureSentence(failure) });
   } finally {
     useStart.setState({ starting: false });
   }

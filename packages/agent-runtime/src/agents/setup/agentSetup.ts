@@ -117,7 +117,11 @@ export function createAgentSetup({ env, environment, tellConfirmed, tellSlow }: 
     async run(step: string, confirm: (question: SetupQuestion) => Promise<boolean>): Promise<SetupResult> {
       const asked = readSetupStep(step);
       if (!asked || !isEngine(asked.engine)) throw new Refusal('Vantora does not know this agent. Choose another one.');
-      if (running?.step === step) return running.result;
+      if (running?.step === step) {
+        // A page that was loaded anew finds its step again.
+        if (running.child) tellConfirmed(step);
+        return running.result;
+      }
       if (running?.kind === 'install') {
         throw new Refusal(
           `${engineFacts[running.engine].label} is being set up. Wait until that is done, or cancel it.`,

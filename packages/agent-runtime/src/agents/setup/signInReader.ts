@@ -4,7 +4,7 @@ export interface SignInCode {
   url: string;
 }
 
-const address = /https:\/\/[^\s'"<>\x1b]+/;
+const address = /https:\/\/[^\s'"<>\p{Cc}]+/u;
 /** As GitHub's and other makers' "ABCD-1234"; never a part of an address. */
 const deviceCode = /(?<![\w/=&?-])[A-Z\d]{4,5}-[A-Z\d]{4,5}(?![\w-])/;
 

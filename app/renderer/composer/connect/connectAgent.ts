@@ -1,0 +1,192 @@
+import type { EngineRow, SetupResult } from '@vantora/studio-contracts/agents/engineList.ts';
+import { setupStep } from '@vantora/studio-contracts/agents/setupStep.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { failureSentence } from '../../frame/reports.ts';
+import { chooseEngine, engineInUse, useAgentChoice } from '../agents/agentChoice.ts';
+import { type ConnectState, type ConnectStep, closedConnect, missingStep, useConnect } from './connectStore.ts';
+
+/** The person has closed the sheet, so their request stays where it was written. */
+export class SendCancelled extends Error {
+  override name = 'SendCancelled';
+}
+
+/** Counts what the person has begun; an answer to anything earlier changes nothing any more. */
+let latest = 0;
+let waiting: { ready: Promise<void>; go: () => void; give: (why: Error) => void } | undefined;
+
+const connectedMs = 1100;
+const set = (change: Partial<ConnectState>) => useConnect.setState(change);
+const rowOf = (id: string) => useAgentChoice.getState().engines.find((row) => row.id === id);
+export const nameOf = (id: string): string => rowOf(id)?.label ?? id;
+
+async function readAgents(anew = false): Promise<EngineRow[]> {
+  const { rows } = await (anew ? desktop.agent.recheck() : desktop.agent.engines());
+  useAgentChoice.setState({ engines: rows, known: true });
+  return rows;
+}
+
+/**
+ * Nothing when the agent of the next request is ready. Else the person is led there, and the answer settles once it is;
+ * it fails when they give up.
+ */
+export function agentForSend(project: Folder | null): Promise<void> | undefined {
+  const choice = useAgentChoice.getState();
+  if (choice.known && !missingStep(engineInUse(choice, project))) return undefined;
+  return waitForAgent(project);
+}
+
+async function waitForAgent(project: Folder | null): Promise<void> {
+  await readAgents();
+  const row = engineInUse(useAgentChoice.getState(), project);
+  const step = missingStep(row);
+  if (!step) return;
+  if (!waiting) {
+    let [go, give] = [() => {}, (_why: Error) => {}];
+    const ready = new Promise<void>((resolve, reject) => ([go, give] = [resolve, reject]));
+    waiting = { ready, go, give };
+  }
+  // An installation that is under way goes on, whoever asked for it.
+  const { place, step: now } = useConnect.getState();
+  if (place !== 'closed' && (now === 'installing' || now === 'signing-in')) set({ forSend: true, project });
+  else openConnect({ project, agent: row?.id, step, forSend: true });
+  await waiting.ready;
+}
+
+interface Opening {
+  project: Folder | null;
+  agent?: string | undefined;
+  step?: ConnectStep | undefined;
+  forSend?: boolean;
+}
+
+/** A sign-in belongs beside the words that wait for it; the rest needs room. */
+export function openConnect({ agent = '', forSend = false, project, step = 'choose' }: Opening): void {
+  latest += 1;
+  const place = project !== null && step === 'sign-in' ? 'chat' : 'window';
+  const startError = step === 'could-not-check' ? rowOf(agent)?.startError : undefined;
+  set({ ...closedConnect, place, project, agent, step, forSend, failure: startError ? { message: startError } : null });
+}
+
+export function closeConnect(): void {
+  const { step } = useConnect.getState();
+  latest += 1;
+  if (step === 'installing' || step === 'signing-in') void desktop.agent.cancelSetup();
+  set(closedConnect);
+  waiting?.give(new SendCancelled());
+  waiting = undefined;
+}
+
+async function finish(id: string): Promise<void> {
+  const { project } = useConnect.getState();
+  const mine = latest;
+  if (engineInUse(useAgentChoice.getState(), project)?.id !== id) await chooseEngine(id, project, 'connect_sheet');
+  if (mine !== latest) return;
+  set({ step: 'connected', checking: false, failure: null });
+  waiting?.go();
+  waiting = undefined;
+  setTimeout(() => {
+    if (mine === latest) set(closedConnect);
+  }, connectedMs);
+}
+
+/** Where the agent stands now; `otherwise` is told when that is where the last step began. */
+function apply(row: EngineRow | undefined, otherwise?: Partial<Record<'install' | 'sign-in', SetupResult>>) {
+  const missing = missingStep(row);
+  const failure = missing === 'install' || missing === 'sign-in' ? otherwise?.[missing] : undefined;
+  if (!missing) return void finish(row!.id);
+  if (failure) set({ step: missing === 'install' ? 'install-failed' : 'sign-in-failed', checking: false, failure });
+  else {
+    const problem = row?.startError ? { message: row.startError } : null;
+    set({ step: missing, checking: false, failure: missing === 'could-not-check' ? problem : null });
+  }
+}
+
+export async function installAgent(agent: string): Promise<void> {
+  const { step: before } = useConnect.getState();
+  if (before === 'installing') return;
+  const mine = (latest += 1);
+  const step = setupStep('install', agent);
+  set({ agent, checking: false, failure: null });
+  // The press counts once the person has confirmed it.
+  const stops = [
+    desktop.agent.onSetupConfirmed((told) => {
+      if (told.step === step && mine === latest) set({ step: 'installing', since: Date.now(), slow: false });
+    }),
+    desktop.agent.onSetupSlow((told) => {
+      if (told.step === step && mine === latest) set({ slow: told.slow });
+    }),
+  ];
+  try {
+    const result = await desktop.agent.setup(step);
+    if (mine !== latest) return;
+    if (result.cancelled) return set({ step: before === 'choose' ? 'choose' : 'install', failure: null });
+    if (!result.ok) return set({ step: 'install-failed', failure: result });
+    const rows = await readAgents();
+    if (mine !== latest) return;
+    const message = 'It installed, but Vantora cannot find it yet.';
+    apply(
+      rows.find(({ id }) => id === agent),
+      { install: { ok: false, message, command: '' } },
+    );
+  } catch (failure) {
+    if (mine !== latest) return;
+    set({ step: 'choose', failure: { message: `${nameOf(agent)} could not be set up: ${failureSentence(failure)}` } });
+  } finally {
+    for (const stop of stops) stop();
+  }
+}
+
+export async function useAgent(agent: string): Promise<void> {
+  const mine = (latest += 1);
+  const { project } = useConnect.getState();
+  set({ agent, checking: true, failure: null });
+  const chosen = await chooseEngine(agent, project, 'connect_sheet');
+  if (mine !== latest) return;
+  if (chosen) apply(rowOf(agent));
+  else set({ checking: false, failure: { message: `${nameOf(agent)} could not be made your agent. Try again.` } });
+}
+
+export async function signInAgent(agent: string): Promise<void> {
+  const mine = (latest += 1);
+  const step = setupStep('sign-in', agent);
+  const whileMine = (change: Partial<ConnectState>) => mine === latest && set(change);
+  set({ agent, failure: null, code: null, link: null });
+  const stop = desktop.agent.onSetupConfirmed((told) => {
+    if (told.step !== step) return;
+    whileMine({ step: 'signing-in', since: Date.now() });
+    void desktop.agent.signInLink().then((link) => whileMine({ link }), console.warn);
+    void desktop.agent.signInCode().then((code) => whileMine({ code }), console.warn);
+  });
+  try {
+    const result = await desktop.agent.setup(step);
+    if (mine !== latest) return;
+    if (result.cancelled) return set({ step: 'sign-in', failure: null });
+    const rows = await readAgents();
+    if (mine !== latest) return;
+    const failure = result.ok ? { ok: false, message: `${nameOf(agent)} still says nobody is signed in.` } : result;
+    apply(
+      rows.find(({ id }) => id === agent),
+      { 'sign-in': failure },
+    );
+  } catch (failure) {
+    whileMine({ step: 'sign-in-failed', failure: { message: failureSentence(failure) } });
+  } finally {
+    stop();
+  }
+}
+
+/** After the person did something by hand, in a terminal or in another window. */
+export async function checkAgain(): Promise<void> {
+  const { agent, checking, step } = useConnect.getState();
+  if (checking || step === 'installing' || step === 'signing-in' || step === 'connected') return;
+  const mine = latest;
+  set({ checking: true });
+  const rows = await readAgents(true).catch(() => undefined);
+  if (mine !== latest) return;
+  const row = rows?.find(({ id }) => id === agent);
+  if (!rows || step === 'choose' || missingStep(row) === stepAsked(step)) return set({ checking: false });
+  apply(row);
+}
+
+const stepAsked = (step: ConnectStep): ConnectStep =>
+  step === 'install-failed' ? 'install' : step === 'sign-in-failed' ? 'sign-in' : step;
