@@ -12,7 +12,8 @@ import { heldAs } from '@vantora/agent-runtime/projects/projectHolds.ts';
 export const waitingNote =
   "Waiting for the person: nothing runs until they address it in the project's chat. agent.wait follows it from there.";
 
-const longestWait = 300;
+/** Seconds. Many clients give up on an answer that has not begun after five minutes. */
+const longestWait = 240;
 const detail = z
   .enum(['short', 'full'])
   .default('short')

@@ -5,7 +5,8 @@ import { z } from 'zod';
 import { readOrder, usualOrder } from '../../render/renderOrders.ts';
 import type { RenderService } from '../../render/renderService.ts';
 
-const longestWait = 300;
+/** Seconds. Many clients give up on an answer that has not begun after five minutes. */
+const longestWait = 240;
 
 /** Films as files. */
 export function buildRenderTools(

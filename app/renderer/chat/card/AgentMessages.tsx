@@ -30,8 +30,8 @@ function ShownFile({ path, kind }: { path: string; kind: string }) {
     case 'video':
       return <video aria-label={name} controls preload="metadata" src={address} className={look} />;
     case 'audio':
-      return <audio aria-label={name} controls preload="none" src={address} className="w-full" />;
+      return <audio aria-label={name} controls preload="none" src={address} className="col-span-2 h-9 w-full" />;
     default:
-      return <span className="truncate text-tool text-ink-2">{name}</span>;
+      return <span className="col-span-2 truncate text-tool text-ink-2">{name}</span>;
   }
 }
