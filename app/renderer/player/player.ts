@@ -6,6 +6,7 @@ import { createFilmFrames } from './filmFrames.ts';
 import { createPlayhead } from './playhead.ts';
 import { atRest, type PlayerState, type PlayRange } from './playerState.ts';
 import type { PreviewLink } from './previewLink.ts';
+import { createStepDown, storedQuality, storeQuality, type QualityLevel } from './previewQuality.ts';
 import { createRuntimeData } from './runtimeData.ts';
 
 /** The frame says nothing to a seek it is too busy for; the next one is sent all the same. Milliseconds. */
@@ -15,7 +16,12 @@ export const NO_ANSWER = 'The film does not answer. One of its scripts may never
 
 /** Steers one composition in its sealed frame. Made by whoever shows it; `CompositionPlayer` gives it the frame. */
 export function createPlayer() {
-  const store = createStore<PlayerState>(() => atRest);
+  const chosen = storedQuality();
+  const store = createStore<PlayerState>(() => ({
+    ...atRest,
+    ...(chosen && { quality: chosen, qualityBy: 'person' }),
+  }));
+  const stepDown = createStepDown();
   const playhead = createPlayhead();
   const runtimeData = createRuntimeData();
   const ended = new Set<() => void>();
@@ -91,12 +97,20 @@ export function createPlayer() {
 
   /** What the page has set goes to every new document. */
   const bringUpToDate = (link: PreviewLink) => {
-    const { muted, volume, rate } = state();
+    const { muted, volume, rate, quality } = state();
     link.send('set-muted', { muted });
     link.send('set-volume', { volume });
     link.send('set-playback-rate', { playbackRate: rate });
     link.send('set-idle-heartbeat', { slow: slowHeartbeat });
+    if (quality < 1) link.send('set-preview-quality', { level: quality });
     runtimeData.sendAll(link);
+  };
+
+  const setQuality = (quality: QualityLevel, by: 'person' | 'app' = 'person') => {
+    if (by === 'app' && state().qualityBy === 'person') return;
+    store.setState({ quality, qualityBy: by });
+    send('set-preview-quality', { level: quality });
+    if (by === 'person') storeQuality(quality);
   };
 
   const setMuted = (muted: boolean) => {
@@ -139,6 +153,10 @@ export function createPlayer() {
     },
     pressed: hearAgain,
     key: hearAgain,
+    'preview-health'({ health }) {
+      const level = stepDown(health, state().quality);
+      if (level) setQuality(level, 'app');
+    },
     diagnostic({ details }) {
       const message = (details as { message?: unknown } | null)?.message;
       if (typeof message !== 'string' || state().failures.length >= MOST_FAILURES) return;
@@ -197,6 +215,7 @@ export function createPlayer() {
       if (state().playing) playhead.place(playhead.time(), 0);
     },
     setMuted,
+    setQuality,
     setVolume(volume: number) {
       store.setState({ volume });
       send('set-volume', { volume });

@@ -1,4 +1,5 @@
 import type { Seconds, Size } from '@vantora/studio-contracts/units.ts';
+import type { QualityLevel } from './previewQuality.ts';
 
 /** Seconds of the film to which playing is confined. */
 export interface PlayRange {
@@ -19,6 +20,9 @@ export interface PlayerState {
   volume: number;
   rate: number;
   loop: boolean;
+  /** 1 is full quality. What the app has chosen gives way to the person's choice. */
+  quality: QualityLevel;
+  qualityBy: 'person' | 'app' | null;
   range: PlayRange | null;
   /** The browser wants a press from the person before it lets the film be heard. */
   silenced: boolean;
@@ -36,6 +40,8 @@ export const atRest: PlayerState = {
   volume: 1,
   rate: 1,
   loop: false,
+  quality: 1,
+  qualityBy: null,
   range: null,
   silenced: false,
   failures: [],

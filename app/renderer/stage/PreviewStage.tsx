@@ -5,6 +5,7 @@ import { useEffect, useRef, useState, type ReactNode } from 'react';
 import { CommentLayer } from '../comments/CommentLayer.tsx';
 import { CompositionPlayer } from '../player/CompositionPlayer.tsx';
 import { NO_ANSWER } from '../player/player.ts';
+import { QualityToast } from '../player/QualityToast.tsx';
 import { useFilm, useFilmState, usePlayer } from '../studio/FilmContext.ts';
 import { useFilmAddress } from '../studio/frameToken.ts';
 import { PreviewBar } from './PreviewBar.tsx';
@@ -46,6 +47,7 @@ export function PreviewStage({ top }: { top?: ReactNode }) {
           <StageHold />
           <StageOverlay />
           <CommentLayer />
+          <QualityToast player={film.player} />
           {failed || silent ? (
             <FilmFailure words={silent ? NO_ANSWER : 'The film could not be opened.'} />
           ) : (

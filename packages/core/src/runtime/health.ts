@@ -1,20 +1,26 @@
+/** Milliseconds: thirty frames a second. */
+const SLOWEST_PACE = 34;
+
 /** Counts how smoothly a stretch played. */
 export function createHealth() {
   let gaps: number[] = [];
   let waited = 0;
   let previous = 0;
+  let began = 0;
 
   return {
     begin(now: number) {
       gaps = [];
       waited = 0;
-      previous = now;
+      previous = began = now;
     },
-    frame(now: number, waiting: boolean) {
+    /** Answers how long the stretch is by now. */
+    frame(now: number, waiting: boolean): number {
       const gap = now - previous;
       previous = now;
       gaps.push(gap);
       if (waiting) waited += gap;
+      return now - began;
     },
     /** Nothing for a stretch too short to judge. */
     reading(clockSource: 'audio' | 'monotonic') {
@@ -22,8 +28,8 @@ export function createHealth() {
       if (total < 1_000) return undefined;
       const sorted = gaps.toSorted((one, other) => one - other);
       const share = (part: number) => sorted[Math.min(sorted.length - 1, Math.floor(sorted.length * part))]!;
-      // The screen's own pace; a gap of two frames or more has dropped some.
-      const pace = Math.max(4, share(0.25));
+      // The screen's own pace, or that of a film where all frames are late; a gap of two or more has dropped some.
+      const pace = Math.min(SLOWEST_PACE, Math.max(4, share(0.25)));
       const dropped = gaps.reduce((sum, gap) => sum + Math.max(0, Math.round(gap / pace) - 1), 0);
       const droppedShare = dropped / (gaps.length + dropped);
       return {

@@ -27,6 +27,8 @@ import { createTransportClock } from './transportClock.ts';
 
 /** The pages that hold a film wait this long for its files, renders three times as long. */
 const ASSETS_MS = 8_000;
+/** How long a stretch is by which playing is judged. */
+const HEALTH_MS = 3_000;
 const HEARTBEAT_MS = { usual: 250, slow: 1_000 };
 
 export interface CompositionPage extends Window {
@@ -156,7 +158,7 @@ export function createRuntime(page: CompositionPage) {
       if (sound !== undefined) clock.leanTowards(sound);
       state.currentTime = clock.seconds();
     }
-    health.frame(now, waiting);
+    if (health.frame(now, waiting) > HEALTH_MS) tellHealth(now);
     if (duration > 0 && state.currentTime >= duration) return end();
     draw(state.currentTime);
     grading.draw(state.currentTime, frameAt(state.currentTime));
@@ -187,9 +189,12 @@ export function createRuntime(page: CompositionPage) {
     draw(still());
     void finish();
     postState();
-    const reading =
-      wasPlaying && health.reading(media.leaderTime(state.currentTime) === undefined ? 'monotonic' : 'audio');
+    if (wasPlaying) tellHealth(performance.now());
+  };
+  const tellHealth = (now: number) => {
+    const reading = health.reading(media.leaderTime(state.currentTime) === undefined ? 'monotonic' : 'audio');
     if (reading) post('preview-health', { health: reading });
+    health.begin(now);
   };
 
   /**

@@ -1,0 +1,49 @@
+import { BEAT_RATE, type BeatAnalysis, type DecodedSound } from '@vantora/core/sound/beats.ts';
+import type { SoundQuestion, SoundWorks } from './sound.worker.ts';
+
+let worker: Worker | undefined;
+let count = 0;
+const waiting = new Map<number, { resolve: (answer: never) => void; reject: (failure: Error) => void }>();
+
+/** Runs one of the sound's longer works beside the page, which stays as quick as before. */
+export function workOnSound<Work extends keyof SoundWorks>(
+  work: Work,
+  ...given: Parameters<SoundWorks[Work]>
+): Promise<ReturnType<SoundWorks[Work]>> {
+  worker ??= startWorker();
+  count += 1;
+  const question: SoundQuestion = { id: count, work, given };
+  worker.postMessage(question);
+  return new Promise((resolve, reject) => waiting.set(question.id, { resolve, reject }));
+}
+
+function startWorker(): Worker {
+  const made = new Worker(new URL('./sound.worker.ts', import.meta.url), { type: 'module' });
+  made.addEventListener('message', ({ data }: MessageEvent<{ id: number; answer?: unknown; failure?: string }>) => {
+    const asked = waiting.get(data.id);
+    waiting.delete(data.id);
+    if (data.failure === undefined) asked?.resolve(data.answer as never);
+    else asked?.reject(new Error(data.failure));
+  });
+  return made;
+}
+
+/** All channels of a recording, at the rate that is asked for. */
+export async function decodeSound(address: string, rate = BEAT_RATE): Promise<DecodedSound> {
+  const answer = await fetch(address);
+  if (!answer.ok) throw new Error(`The sound could not be read (${answer.status}).`);
+  // A context of this rate brings what it decodes to it.
+  const sound = await new OfflineAudioContext(1, 1, rate).decodeAudioData(await answer.arrayBuffer());
+  const channels = Array.from({ length: sound.numberOfChannels }, (_, at) => sound.getChannelData(at));
+  return { channels, sampleRate: sound.sampleRate };
+}
+
+const known = new Map<string, Promise<BeatAnalysis>>();
+
+/** The beats of a recording, found once. */
+export function findBeats(address: string): Promise<BeatAnalysis> {
+  const found = known.get(address) ?? decodeSound(address).then((sound) => workOnSound('analyzeBeats', sound));
+  known.set(address, found);
+  found.catch(() => known.delete(address));
+  return found;
+}
