@@ -6,6 +6,7 @@ import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelin
 import type { Point, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { PreviewLink } from '../player/previewLink.ts';
 import { FILM_PAGE } from '../studio/clipKey.ts';
+import { readInlineStyles, readTextFields } from '../studio/layers/textFields.ts';
 
 const TEXT_MARKUP = new Set('a b br em i mark small span strong sub sup u wbr'.split(' '));
 
@@ -65,6 +66,7 @@ async function readElement(
       computedStyles: matches ?? {},
       locked,
       holdsWords,
+      inside,
     }),
   };
 }
@@ -77,11 +79,12 @@ interface SelectionFacts extends Pick<DomEditSelection, 'computedStyles'> {
   locked: boolean;
   /** Nothing but words and their looks stands in it. */
   holdsWords: boolean;
+  inside: readonly ElementDescription[];
 }
 
 function describeSelection(
   element: ElementDescription,
-  { sourceFile, computedStyles, locked, holdsWords }: SelectionFacts,
+  { sourceFile, computedStyles, locked, holdsWords, inside }: SelectionFacts,
 ): DomEditSelection {
   const id = attribute(element, 'id');
   const vnaId = attribute(element, names.editId);
@@ -98,11 +101,11 @@ function describeSelection(
     tagName: element.tag,
     boundingBox: element.rect,
     textContent: holdsWords ? element.text : null,
-    textFields: [],
+    textFields: readTextFields(element, inside, computedStyles),
     dataAttributes: Object.fromEntries(
       element.attributes.filter(([name]) => name.startsWith('data-')).map(([name, value]) => [name.slice(5), value]),
     ),
-    inlineStyles: {},
+    inlineStyles: readInlineStyles(element.attributes),
     computedStyles,
     isCompositionHost: attribute(element, names.compositionSrc) !== null,
     isInsideLockedComposition: locked,
