@@ -1,6 +1,6 @@
 import { createShell } from '@vantora/shell/shell.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
-import { installSteps } from './start/installSteps.ts';
+import { installShell } from './shell/installShell.ts';
 import { findPaths } from './start/paths.ts';
 import { becomeOnlyCopy } from './start/singleInstance.ts';
 import { startApp, type App } from './start/startApp.ts';
@@ -22,7 +22,16 @@ async function main() {
     copy.stop();
     process.exit(code);
   };
-  const app = await startApp({ paths, env: process.env, createShell, steps: installSteps, launch, say, exit });
+  const app = await startApp({
+    paths,
+    env: process.env,
+    createShell,
+    firstSteps: [{ name: 'shell', install: installShell }],
+    steps: async () => (await import('./start/installSteps.ts')).installSteps,
+    launch,
+    say,
+    exit,
+  });
   // The system or a terminal ends the app: nobody is there to answer questions. A second signal does not wait.
   const { quit } = app.host;
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)

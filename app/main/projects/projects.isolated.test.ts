@@ -4,6 +4,7 @@ import { mkdir, mkdtemp, readdir, rename, rm, writeFile } from 'node:fs/promises
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { installShell } from '../shell/installShell.ts';
 import { installSteps } from '../start/installSteps.ts';
 import { type App, startApp } from '../start/startApp.ts';
 
@@ -27,7 +28,8 @@ beforeAll(async () => {
     },
     env,
     createShell: (options) => (shell = createRecordingShell(options)),
-    steps: installSteps,
+    firstSteps: [{ name: 'shell', install: installShell }],
+    steps: async () => installSteps,
     launch: { args: [], folder: root },
     say: () => {},
     exit: () => {},

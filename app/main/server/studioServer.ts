@@ -42,6 +42,9 @@ export function createStudioServer(parts: StudioServerParts) {
   const admissions: Admission[] = [];
   let folderOf: (projectId: string) => Promise<string | undefined> = async () => undefined;
   let bound: { server: Server; asked: AskerParts } | undefined;
+  let openRoutes: (routes: Hono<ServerEnv>) => void = () => undefined;
+  const routes = new Promise<Hono<ServerEnv>>((settle) => (openRoutes = settle));
+  let open = false;
 
   /** Requests that change something and have no answer yet. */
   const changes = new Set<Promise<unknown>>();
@@ -82,12 +85,8 @@ export function createStudioServer(parts: StudioServerParts) {
     return routes;
   }
 
-  async function answer(
-    routes: Hono<ServerEnv>,
-    asked: AskerParts,
-    request: Request,
-    env: HttpBindings,
-  ): Promise<Response> {
+  async function answer(asked: AskerParts, request: Request, env: HttpBindings): Promise<Response> {
+    const { fetch } = await routes;
     const host = readHost(env.incoming.headers.host ?? null, asked);
     if (!host) return refuse('forbidden host');
     if (host.kind === 'page') {
@@ -101,20 +100,19 @@ export function createStudioServer(parts: StudioServerParts) {
     const code = host.kind === 'tab' && request.method === 'GET' ? new URL(request.url).searchParams.get('code') : null;
     const cookie = code === null ? undefined : tabs.openLink(code, asked.port);
     if (cookie !== undefined) {
-      const page = await routes.fetch(request, { ...env, asker });
+      const page = await fetch(request, { ...env, asker });
       const headers = new Headers(page.headers);
       headers.append('set-cookie', cookie);
       return new Response(page.body, { status: page.status, headers });
     }
-    if ((await hasRight(asker, request)) || (await isAdmitted(request)))
-      return routes.fetch(request, { ...env, asker });
+    if ((await hasRight(asker, request)) || (await isAdmitted(request))) return fetch(request, { ...env, asker });
     return refuse(code === null ? 'forbidden' : oldLink);
   }
 
   return {
     /** Before `start` only: the order of the routes is fixed then. */
     slot(name: SlotName, install: InstallRoutes) {
-      if (bound) throw new Error(`The server has started without "${name}".`);
+      if (open) throw new Error(`The server has started without "${name}".`);
       slots.get(name)!.push(install);
     },
     addPageHost: (host: PageHost) => void pageHosts.push(host),
@@ -124,13 +122,13 @@ export function createStudioServer(parts: StudioServerParts) {
       folderOf = find;
     },
 
-    async start(): Promise<Server> {
+    /** Whoever asks already waits for `start`. */
+    async listen(): Promise<Server> {
       if (bound) return bound.server;
-      const routes = buildRoutes();
       const asked: AskerParts = { ...parts, port: 0 };
       const server = createAdaptorServer({
         fetch(request, env) {
-          const answered = answer(routes, asked, request, env as HttpBindings);
+          const answered = answer(asked, request, env as HttpBindings);
           if (request.method !== 'GET' && request.method !== 'HEAD') {
             changes.add(answered);
             const over = () => changes.delete(answered);
@@ -145,6 +143,12 @@ export function createStudioServer(parts: StudioServerParts) {
       const port = await listenOnKeptPort(server, parts.portFile, parts.keep);
       asked.port = port;
       bound = { server, asked };
+      return server;
+    },
+    async start(): Promise<Server> {
+      const server = await this.listen();
+      open = true;
+      openRoutes(buildRoutes());
       return server;
     },
 

@@ -4,7 +4,6 @@ import { installPosters } from '../projects/installPosters.ts';
 import { installProjects } from '../projects/installProjects.ts';
 import { installMedia } from '../media/installMedia.ts';
 import { installRender } from '../render/installRender.ts';
-import { installShell } from '../shell/installShell.ts';
 import { installComments } from '../comments/installComments.ts';
 import { installFonts } from '../fonts/installFonts.ts';
 import { installHistory } from '../history/installHistory.ts';
@@ -17,7 +16,6 @@ import { installTools } from '../tools/installTools.ts';
  * nothing that the first window would wait for: `host.mainWindow.opened` is the time for that.
  *
  * diagnostics, usage, flags, updater            what others report to
- * shell, appearance, permissions                windows and the desktop
  * account                                       who is signed in decides which folders count
  * projects, watching, history, server           the projects and their files
  * media, transcripts, fonts, images             what projects are made of
@@ -30,7 +28,6 @@ import { installTools } from '../tools/installTools.ts';
  * tray, menus, notices                          surfaces that show all of this
  */
 export const installSteps: InstallStep[] = [
-  { name: 'shell', install: installShell },
   { name: 'projects', install: installProjects },
   { name: 'history', install: installHistory },
   { name: 'studio', install: installStudio },

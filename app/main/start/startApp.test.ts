@@ -54,8 +54,8 @@ beforeAll(async () => {
     launch: { args: [], folder: root },
     say: () => undefined,
     exit: (code) => exits.push(code),
-    steps: [
-      { name: 'shell', install: installShell },
+    firstSteps: [{ name: 'shell', install: installShell }],
+    steps: async () => [
       {
         name: 'films',
         install({ handlers, server, files, quit }) {

@@ -1,5 +1,5 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import type { Shell, ShellOptions } from '@vantora/shell/types.ts';
+import type { Shell, ShellOptions, Started } from '@vantora/shell/types.ts';
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { hearReports } from '@vantora/system/reports/record.ts';
@@ -15,7 +15,10 @@ export interface AppParts {
   paths: AppPaths;
   env: NodeJS.ProcessEnv;
   createShell: (options: ShellOptions) => Shell;
-  steps: InstallStep[];
+  /** What the browser of the windows must know as it starts. */
+  firstSteps: InstallStep[];
+  /** All other concerns; their code is read while that browser starts. */
+  steps: () => Promise<InstallStep[]>;
   /** What this launch was asked to open. */
   launch: Launch;
   /** To whoever started the app in a terminal. */
@@ -30,8 +33,17 @@ export interface App {
   launched: (launch: Launch) => Promise<string>;
 }
 
-/** Puts the app together and opens it: first what the steps bind, then the server, then the window. */
-export async function startApp({ paths, env, createShell, steps, launch, say, exit }: AppParts): Promise<App> {
+/** Puts the app together and opens it: while the browser starts the steps bind their parts, then the window opens. */
+export async function startApp({
+  paths,
+  env,
+  createShell,
+  firstSteps,
+  steps,
+  launch,
+  say,
+  exit,
+}: AppParts): Promise<App> {
   const logFile = join(paths.data, 'logs', 'app.log');
   const log = createLogFile(logFile);
   const stopHearing = hearReports((record) => {
@@ -58,15 +70,24 @@ export async function startApp({ paths, env, createShell, steps, launch, say, ex
   const tabLink = () => `within two minutes:
 ${links.toApp()}`;
 
+  async function install(step: InstallStep) {
+    const began = performance.now();
+    await step.install(host);
+    log(`[start] ${step.name} in ${Math.round(performance.now() - began)} ms`);
+  }
+
   async function open(): Promise<{ windows: boolean }> {
-    for (const { name, install } of steps) {
-      const began = performance.now();
-      await install(host);
-      log(`[start] ${name} in ${Math.round(performance.now() - began)} ms`);
-    }
+    for (const step of firstSteps) await install(step);
+    shell.bridge.attach(await server.listen());
+    let starting = Promise.resolve<Started>({ windows: false, reason: '' });
+    await new Promise<void>((begun) => {
+      starting = shell.start(begun);
+      void starting.then(() => begun());
+    });
+    for (const step of await steps()) await install(step);
     serveRest();
-    shell.bridge.attach(await server.start());
-    const started = await shell.start();
+    await server.start();
+    const started = await starting;
     if (started.windows) {
       await mainWindow.show();
       log(`[start] window after ${Math.round(performance.now())} ms`);

@@ -22,6 +22,8 @@ export interface BrowserOptions {
   env?: NodeJS.ProcessEnv;
   /** Ends the browser. */
   signal?: AbortSignal;
+  /** Called once its program runs; until it answers there is time for other work. */
+  begun?: () => void;
   log?: (line: string) => void;
 }
 
@@ -84,6 +86,7 @@ async function tryStart(found: FoundBrowser, options: BrowserOptions): Promise<B
     flags = [],
     env,
     signal,
+    begun,
     log,
   } = options;
   const removeProfile = async () => {
@@ -100,6 +103,7 @@ async function tryStart(found: FoundBrowser, options: BrowserOptions): Promise<B
     ...flags,
   ];
   const child = startChild(found.program, args, { env, signal, pipes: 2 });
+  begun?.();
   const lastWords: string[] = [];
   const hear = (line: string) => {
     log?.(line);

@@ -76,6 +76,7 @@ export function createRecordingShell(options: ShellOptions): Shell & { recording
     displayServer: async () => undefined,
     can: (what) => ['dialogs', 'notices', 'tray', 'idle'].includes(what),
     start: async () => {},
+    lookAround: async () => {},
     stop: async () => {},
     theme: { dark, onDark: (hear) => void darkHearers.add(hear) },
     async popUp(window, items) {

@@ -19,7 +19,10 @@ export interface Surroundings {
   displayServer: () => Promise<DisplayServer | undefined>;
   can: (what: Ability) => boolean;
   popUp?: Menus['popUp'];
+  /** What the browser of the windows is told as it starts. */
   start(): Promise<void>;
+  /** Once, for what this desktop offers, so that `can` answers at once. */
+  lookAround(): Promise<void>;
   stop(): Promise<void>;
 }
 
@@ -63,6 +66,8 @@ export function joinShell(options: ShellOptions, around: Surroundings): Shell {
   const lostHearers = new Set<() => void>();
   let quitting = false;
   let surroundings: Promise<void> | undefined;
+  let looked: Promise<void> | undefined;
+  const lookAround = () => (looked ??= around.lookAround());
 
   bridge.bridge.serve({
     'shell:pathOf': async ({ sender }, file: number) => {
@@ -84,10 +89,13 @@ export function joinShell(options: ShellOptions, around: Surroundings): Shell {
     dialogs: around.dialogs,
     menus: { ...menus.menus, ...(around.popUp && { popUp: around.popUp }) },
     desktop: around.desktop,
-    async start(): Promise<Started> {
+    async start(begun): Promise<Started> {
       await (surroundings ??= around.start());
       try {
-        const browser = await windows.start();
+        const browser = await windows.start(() => {
+          void lookAround();
+          begun?.();
+        });
         void browser.ended.then(() => {
           if (!quitting) for (const hear of [...lostHearers]) hear();
         });
@@ -96,6 +104,8 @@ export function joinShell(options: ShellOptions, around: Surroundings): Shell {
         const reason = failure instanceof Error ? failure.message : String(failure);
         log(`[shell] no windows: ${reason}`);
         return { windows: false, reason };
+      } finally {
+        await lookAround();
       }
     },
     async quit() {

@@ -34,8 +34,11 @@ export type Ability =
 
 /** The desktop as the app sees it: windows, hidden pages, the pages' bridge, dialogs and the system's services. */
 export interface Shell {
-  /** The app's server must be listening and handed to `bridge.attach`. Without a display everything but windows works. */
-  start(): Promise<Started>;
+  /**
+   * The app's server must be listening and handed to `bridge.attach`. Without a display everything but windows works.
+   * `begun` is called as soon as the browser's program runs, which then needs a second to itself.
+   */
+  start(begun?: () => void): Promise<Started>;
   /** Ends both browsers and every other process that the shell began; asks no page. */
   quit(): Promise<void>;
   /** The window browser ended by itself; its windows are closed. `start` may be called again. */

@@ -29,6 +29,13 @@ export function createDesktop({ appName, icon, log }: ShellOptions, { writeInPag
   const theme = createTheme(sessionBus);
   const notices = createNotices({ appName, icon, bus: sessionBus });
 
+  // A desktop service that hangs must not keep the app from opening.
+  const inTime = (answer: Promise<unknown>) =>
+    within(answer, answersWithinMs, 'The desktop did not answer').then(
+      () => undefined,
+      (failure: unknown) => log(`[desktop] ${String(failure)}`),
+    );
+
   async function lookAround() {
     const [server, session] = await Promise.all([displayServer(), sessionBus()]);
     if (server) for (const what of ['idle', 'overlay', 'hideWindows'] as const) able.add(what);
@@ -84,15 +91,8 @@ export function createDesktop({ appName, icon, log }: ShellOptions, { writeInPag
     displayServer,
     theme,
     can: (what: Ability) => able.has(what),
-    /** Looks once what this desktop offers, so that `can` answers at once. */
-    async start() {
-      // A desktop service that hangs must not keep the app from opening.
-      await within(
-        Promise.all([lookAround(), theme.look().then(theme.follow)]),
-        answersWithinMs,
-        'The desktop did not answer',
-      ).catch((failure: unknown) => log(`[desktop] ${String(failure)}`));
-    },
+    start: () => inTime(theme.look().then(theme.follow)),
+    lookAround: () => inTime(lookAround()),
     async stop() {
       for (const end of ends) end();
       (await display)?.close();

@@ -1,4 +1,4 @@
-import { type XClient, type XShape, createClient } from 'x11';
+import type { XClient, XShape } from 'x11';
 
 import type { Bounds, Display } from '../types.ts';
 
@@ -25,6 +25,7 @@ export const asked = <Value>(ask: (answer: Answer<Value>) => void) =>
 export async function connectDisplay(log: (line: string) => void): Promise<DisplayServer | undefined> {
   if (process.platform !== 'linux' || !process.env.DISPLAY) return undefined;
   try {
+    const { createClient } = await import('x11');
     const { client, screen } = await new Promise<{ client: XClient; screen: { root: number }[] }>((done, fail) => {
       createClient((failure, display) => (failure ? fail(failure) : done(display))).on('error', fail);
     });

@@ -1,5 +1,3 @@
-import * as dbus from '@homebridge/dbus-native';
-
 export interface BusAddress {
   destination: string;
   path: string;
@@ -45,6 +43,7 @@ export async function connectBus(
 ): Promise<MessageBus | undefined> {
   if (process.platform !== 'linux' || (which === 'session' && !process.env.DBUS_SESSION_BUS_ADDRESS)) return undefined;
   try {
+    const dbus = await import('@homebridge/dbus-native');
     const raw = (dbus as unknown as Record<string, () => RawBus>)[`${which}Bus`]!();
     let gone = false;
     await new Promise<void>((done, fail) => {

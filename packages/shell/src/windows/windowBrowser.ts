@@ -25,13 +25,14 @@ const protocolNames: Record<Right, Protocol.Browser.PermissionType> = {
 export async function startWindowBrowser(
   { appName, dataFolder, browser, log }: ShellOptions,
   bridge: ReturnType<typeof createBridge>,
-  { dark, visible }: { dark: boolean; visible: boolean },
+  { dark, visible, begun }: { dark: boolean; visible: boolean; begun: (() => void) | undefined },
 ): Promise<Browser> {
   if (visible && process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
     throw new Refusal('This computer has no display.');
   const started = await startBrowser({
     browser: await findBrowser({ chosen: browser, hidden: !visible }),
     windows: visible,
+    ...(begun && { begun }),
     env: dark ? { ...process.env, GTK_THEME: 'Adwaita:dark' } : process.env,
     profile: join(dataFolder, 'browser'),
     log: (line) => noise.test(line) || log(`[browser] ${line}`),

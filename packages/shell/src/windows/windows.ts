@@ -42,8 +42,8 @@ export function createWindows({ shell, visible, bridge, open, menus, dark, displ
   let browser: Browser | undefined;
   let zoom: ReturnType<typeof createZoom> | undefined;
 
-  async function start(): Promise<Browser> {
-    const started = await startWindowBrowser(shell, bridge, { dark: dark(), visible });
+  async function start(begun?: () => void): Promise<Browser> {
+    const started = await startWindowBrowser(shell, bridge, { dark: dark(), visible, begun });
     const { client } = started;
     client.on('Target.attachedToTarget', ({ sessionId, targetInfo: { type, url, targetId, openerId } }) => {
       const session = client.session(sessionId);
