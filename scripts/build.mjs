@@ -112,6 +112,7 @@ export function buildPrograms() {
         sourcemap: true,
         // Node reads the maps at every start, and needs the places alone.
         sourcemapExcludeSources: true,
+        minify: { compress: false, mangle: false, codegen: { removeWhitespace: true } },
       },
     });
     const { builtScriptName, bundlePageScript } = await import(pathToFileURL(join(folder, 'pageScript.mjs')).href);
