@@ -36,8 +36,8 @@ export function createTimelines({ registry, startOf, report }: Parts) {
   };
 
   /**
-   * A new timeline that is sent to its start does nothing, since it is there: what its callbacks draw at 0 would be missing
-   * until it has been somewhere else.
+   * A new timeline that is sent to its start does nothing, since it is there: what is set or drawn by callbacks at second 0
+   * would be missing until it has been somewhere else.
    */
   const wake = (timeline: TimelineLike) => {
     begun.add(timeline);
