@@ -3,6 +3,7 @@ import { createCaptureLane, type CaptureLane } from './captures/captureLane.ts';
 import type { ElementChoice, FilmPage, FilmPageRequest, FilmPages, PictureOptions } from './captures/filmPages.ts';
 
 const idleMs = 8000;
+const failureHoldsMs = 5 * 60_000;
 
 export interface StillRequest extends PictureOptions {
   element?: ElementChoice;
@@ -31,6 +32,8 @@ interface OpenPage {
 /** Single pictures of a film. Its page stays open for a while, since most are asked for in rows. */
 export function createFilmStills(pages: FilmPages) {
   const open = new Map<string, OpenPage>();
+  /** A film that hangs would keep a processor busy for each picture anew. */
+  const failed = new Map<string, { failure: unknown; at: number }>();
 
   async function close(key: string, entry: OpenPage) {
     if (open.get(key) === entry) open.delete(key);
@@ -49,6 +52,9 @@ export function createFilmStills(pages: FilmPages) {
     const key = JSON.stringify([address, version, size, scale, lane]);
     const known = open.get(key);
     if (known) return [key, known];
+    const before = failed.get(address + version);
+    if (before && Date.now() - before.at < failureHoldsMs) throw before.failure;
+    failed.delete(address + version);
     for (const [otherKey, other] of open)
       if (other.address === address && other.version !== version && !other.wanted) void close(otherKey, other);
     const page = pages.open({ address, size, scale, lane, first });
@@ -58,7 +64,11 @@ export function createFilmStills(pages: FilmPages) {
         opened.onGone(() => {
           if (open.get(key) === entry) open.delete(key);
         }),
-      () => close(key, entry),
+      (failure: unknown) => {
+        for (const [other, { at }] of failed) if (Date.now() - at > failureHoldsMs) failed.delete(other);
+        failed.set(address + version, { failure, at: Date.now() });
+        void close(key, entry);
+      },
     );
     open.set(key, entry);
     return [key, entry];

@@ -7,7 +7,7 @@ import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import type { Hono } from 'hono';
 import { join } from 'node:path';
 import { z } from 'zod';
-import { VideoNotReady } from './captures/filmPages.ts';
+import { FilmNotReady, VideoNotReady } from './captures/filmPages.ts';
 import type { FilmPictures } from './filmPictures.ts';
 
 const usual = { width: 640, height: 640 };
@@ -29,9 +29,10 @@ export interface ThumbnailParts extends StudioParts {
   media: Pick<ProjectMediaFacts, 'factsOf'>;
 }
 
-/** The copy of a film that a browser can play is still being made. */
-function unlessNotReady(failure: unknown): 'later' {
+function unlessNotReady(failure: unknown): 'later' | null {
+  // The copy of a video that a browser can play is still being made.
   if (failure instanceof VideoNotReady) return 'later';
+  if (failure instanceof FilmNotReady) return null;
   throw failure;
 }
 

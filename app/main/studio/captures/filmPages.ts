@@ -37,6 +37,11 @@ export class VideoNotReady extends Error {
   override name = 'VideoNotReady';
 }
 
+/** The film does not load, or never gets as far as its first picture. */
+export class FilmNotReady extends Error {
+  override name = 'FilmNotReady';
+}
+
 /** The page's own limit comes first: it can tell what it waited for. */
 const longestCallMs = CAPTURE_ROOT_READY_MS + 5000;
 
@@ -98,9 +103,10 @@ export function createFilmPages(hidden: Pick<HiddenPages, 'open'>) {
     async open(request: FilmPageRequest) {
       const { lane, first = false, signal } = request;
       const place = await lanes[lane].enter({ first, ...(signal && { signal }) });
-      const { page, seconds } = await load(request, place).catch((failure: unknown) => {
+      const { page, seconds } = await load(request, place).catch((cause: Error) => {
         place.leave();
-        throw failure;
+        signal?.throwIfAborted();
+        throw new FilmNotReady(cause.message, { cause });
       });
       const seek = async (at: Seconds) => {
         await page.run(`window.${PAGE_GLOBALS.player}.renderSeek(${Number(at)})`);
