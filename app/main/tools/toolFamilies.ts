@@ -1,5 +1,6 @@
 import type { ToolFamily } from '@vantora/agent-runtime/tools/tool.ts';
 import { buildCheckTools } from './families/checkTools.ts';
+import { buildCompareTools } from './families/compareTools.ts';
 import { buildInspectTools } from './families/inspectTools.ts';
 import { buildLookTools } from './families/lookTools.ts';
 import { buildMessageTools } from './families/messageTools.ts';
@@ -15,6 +16,7 @@ export const buildToolFamilies = (parts: ToolParts): ToolFamily[] => [
 
 /** What only an agent has that works on a request of the person. */
 export const buildRunFamilies = (parts: ToolParts): ToolFamily[] => [
+  buildCompareTools(parts),
   buildMessageTools(parts.agents),
   buildRepoTools(parts.agents),
 ];

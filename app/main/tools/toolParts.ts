@@ -3,7 +3,7 @@ import { agentsOf } from '../agents/agentService.ts';
 import { lintOf } from '../lint/lintService.ts';
 import type { Host } from '../start/host.ts';
 import { studioOf } from '../studio/studioService.ts';
-import { asBefore } from './check/asBefore.ts';
+import { pointBeforeTurn } from './check/beforeTurn.ts';
 import { createTurnChecks } from './check/turnChecks.ts';
 import { createAgentPreviews } from './preview/agentPreviews.ts';
 import { createFilmQuestions } from './preview/askFilm.ts';
@@ -20,7 +20,12 @@ export function createToolParts(host: Host) {
     lint,
     signatureOf: studio.signatureOf,
     table: agents.table,
-    asBefore: (project, step, work) => asBefore(studio, project, step, work),
+    async asBefore(job, work) {
+      const { projectPath: project } = job;
+      const history = await studio.histories.historyOrNone(project);
+      const point = history && pointBeforeTurn(history.list(), job);
+      return point === undefined ? undefined : studio.past.show(project, point, ({ dir }) => work(dir));
+    },
   });
   cleanup.add(checks.end);
   cleanup.add(agents.table.onEvent(({ job }) => checks.follow(job)));

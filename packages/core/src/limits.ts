@@ -19,7 +19,7 @@ export const PREVIEW_FONTS_SLOW_MS = 400;
 
 export const CAPTURE_READY_MS = 15_000;
 export const CAPTURE_ROOT_READY_MS = 30_000;
-export const CAPTURE_SLOTS = { person: 2, length: 1, background: 1 } as const;
+export const CAPTURE_SLOTS = { person: 2, agents: 1, length: 1, background: 1 } as const;
 
 export const FFMPEG_SILENCE_MS = 60_000;
 export const PROXY_CACHE_BYTES = 5 * 1024 * MEGABYTE;

@@ -72,6 +72,7 @@ const captureOptions = ({ type = 'jpeg', quality = 85, clip }: PictureOptions) =
 export function createFilmPages(hidden: Pick<HiddenPages, 'open'>) {
   const lanes = {
     person: createCaptureLane(CAPTURE_SLOTS.person),
+    agents: createCaptureLane(CAPTURE_SLOTS.agents),
     length: createCaptureLane(CAPTURE_SLOTS.length),
     background: createCaptureLane(CAPTURE_SLOTS.background),
   };

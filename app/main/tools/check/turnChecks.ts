@@ -12,12 +12,8 @@ export interface TurnCheckParts {
   table: Pick<JobTable, 'all' | 'find' | 'keep' | 'publish'>;
   lint: (project: Folder, signal: AbortSignal) => Promise<LintResult>;
   signatureOf: (project: Folder) => Promise<string>;
-  /** Puts the project as it was before a step into a folder for the time of the work; nothing where that is not kept. */
-  asBefore: <Result>(
-    project: Folder,
-    step: string,
-    work: (folder: Folder) => Promise<Result>,
-  ) => Promise<Result | undefined>;
+  /** Works on the project as it was before a request; nothing where that is not kept. */
+  asBefore: <Result>(job: AgentJob, work: (folder: Folder) => Promise<Result>) => Promise<Result | undefined>;
 }
 
 interface OpenCheck {
@@ -49,12 +45,8 @@ export function createTurnChecks({ asBefore, lint, signatureOf, table }: TurnChe
   }
 
   /** For an agent that was quicker than the look at what it found: its step knows how the film was. */
-  async function earlier(
-    { historyEntryId, projectPath }: AgentJob,
-    signal: AbortSignal,
-  ): Promise<Baseline | undefined> {
-    if (historyEntryId === undefined) return undefined;
-    return asBefore(projectPath, historyEntryId, async (folder): Promise<Baseline> => {
+  async function earlier(job: AgentJob, signal: AbortSignal): Promise<Baseline | undefined> {
+    return asBefore(job, async (folder): Promise<Baseline> => {
       const result = await lint(folder, signal);
       return hasGivenUp(result) ? { unknown: 'the check took too long' } : { errors: errorKeys(result.findings) };
     });

@@ -2,6 +2,7 @@ import { type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { z } from 'zod';
 import type { AgentPreviews } from '../preview/agentPreviews.ts';
+import { cropAround } from '../preview/crop.ts';
 import { makeStrip, picturePart } from '../preview/filmStrip.ts';
 import { clearlyIn, showSeconds } from '../preview/words.ts';
 
@@ -29,15 +30,7 @@ export function buildLookTools(previews: AgentPreviews): ToolFamily {
               throw new Refusal(
                 `Nothing that ${JSON.stringify(selector)} finds is seen at ${showSeconds(at)}. preview.inspect tells when it is.`,
               );
-            const margin = 24;
-            const clip = box && {
-              left: Math.max(0, box.left - margin),
-              top: Math.max(0, box.top - margin),
-              width: Math.min(width, box.left + box.width + margin) - Math.max(0, box.left - margin),
-              height: Math.min(height, box.top + box.height + margin) - Math.max(0, box.top - margin),
-            };
-            if (clip && (clip.width < 1 || clip.height < 1))
-              throw new Refusal(`${JSON.stringify(selector)} lies outside the picture at ${showSeconds(at)}.`);
+            const clip = box && cropAround(box, { width, height });
             const picture = await page.pictureAt(at, { quality: 90, ...(clip && { clip }) });
             const what = `${showSeconds(at)} of ${showSeconds(page.seconds)}, film ${width}x${height}`;
             return { parts: [await picturePart(picture, clip ? 1280 : 960), { type: 'text', text: what }] };
@@ -64,7 +57,7 @@ export function buildLookTools(previews: AgentPreviews): ToolFamily {
             const pictures = [];
             for (const at of moments) {
               signal.throwIfAborted();
-              pictures.push({ at, picture: await page.pictureAt(at) });
+              pictures.push({ label: showSeconds(at), picture: await page.pictureAt(at) });
             }
             return {
               parts: [

@@ -47,7 +47,7 @@ export function createAgentPreviews({ filmPages, signatureOf, addressOf, picture
   async function load(project: Folder, version: string): Promise<AgentPreview> {
     const size = await pictures.sizeOf({ dir: project }, 'index.html');
     if (!size) throw new NoFilm();
-    const page = await filmPages.open({ address: addressOf(projectIdOf(project)), size, lane: 'background' });
+    const page = await filmPages.open({ address: addressOf(projectIdOf(project)), size, lane: 'agents' });
     return { ...size, page, version };
   }
 

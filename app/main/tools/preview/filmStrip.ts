@@ -1,7 +1,6 @@
 import type { ToolPart } from '@vantora/agent-runtime/tools/tool.ts';
-import type { Seconds, Size } from '@vantora/studio-contracts/units.ts';
+import type { Size } from '@vantora/studio-contracts/units.ts';
 import sharp from 'sharp';
-import { showSeconds } from './words.ts';
 
 /** Agents see no more than this, and pay for every part of it. */
 const stripWidth = 1500;
@@ -19,17 +18,22 @@ export async function picturePart(picture: Uint8Array, longestSide: number): Pro
   return imagePart(await sharp(picture).resize(size).jpeg({ quality: 85 }).toBuffer());
 }
 
-/** Frames in rows, each with its second above it. */
-export async function makeStrip(frames: { at: Seconds; picture: Uint8Array }[], film: Size): Promise<ToolPart> {
+export interface LabelledFrame {
+  label: string;
+  picture: Uint8Array;
+}
+
+/** Frames in rows, each with a few words above it. */
+export async function makeStrip(frames: LabelledFrame[], film: Size): Promise<ToolPart> {
   const columns = Math.min(frames.length, film.width >= film.height ? (frames.length > 4 ? 3 : 2) : 5);
-  const width = Math.min(480, Math.floor((stripWidth - gap) / columns) - gap);
+  const width = Math.min(frames.length > 4 ? 480 : 740, Math.floor((stripWidth - gap) / columns) - gap);
   const height = Math.round((width * film.height) / film.width);
   const rows = Math.ceil(frames.length / columns);
   const cells = await Promise.all(
-    frames.map(async ({ at, picture }, index) => {
+    frames.map(async ({ label: words, picture }, index) => {
       const left = gap + (index % columns) * (width + gap);
       const top = gap + Math.floor(index / columns) * (height + labelHeight + gap);
-      const label = `<svg width="${width}" height="${labelHeight}"><text x="2" y="16" font-family="sans-serif" font-size="15" fill="#fff">${showSeconds(at)}</text></svg>`;
+      const label = `<svg width="${width}" height="${labelHeight}"><text x="2" y="16" font-family="sans-serif" font-size="15" fill="#fff">${words}</text></svg>`;
       return [
         { input: Buffer.from(label), left, top },
         { input: await sharp(picture).resize(width, height).toBuffer(), left, top: top + labelHeight },

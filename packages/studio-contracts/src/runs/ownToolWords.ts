@@ -4,6 +4,7 @@ const words: Record<string, [now: string, done: string]> = {
   'preview.strip': ['Watching how the film moves', 'Watched how the film moves'],
   'preview.inspect': ['Measuring the picture', 'Measured the picture'],
   'preview.timeline': ['Reading the timeline', 'Read the timeline'],
+  'preview.compare': ['Comparing with before', 'Compared with before'],
   'preview.check': ['Checking the film', 'Checked the film'],
   'app.sendMessage': ['Writing to you', 'Wrote to you'],
   'repo.list': ['Looking at your code', 'Looked at your code'],
