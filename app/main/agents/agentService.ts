@@ -1,6 +1,7 @@
 import { createEngineList } from '@vantora/agent-runtime/agents/checks/engineList.ts';
 import { createAgentEnvironment } from '@vantora/agent-runtime/agents/environment/agentEnvironment.ts';
 import { createAgentSetup } from '@vantora/agent-runtime/agents/setup/agentSetup.ts';
+import { createAgentUpdates } from '@vantora/agent-runtime/agents/setup/agentUpdates.ts';
 import { createGuideCopies } from '@vantora/agent-runtime/agents/skills/guideCopies.ts';
 import { createKeptPlugins } from '@vantora/agent-runtime/agents/skills/keptPlugins.ts';
 import type { ToolNames } from '@vantora/agent-runtime/agents/skills/markMissingTools.ts';
@@ -57,7 +58,10 @@ function createAgentService({ emit, paths }: Pick<Host, 'emit' | 'paths'>, env: 
     env: environment.get,
     toolNames: async (run) => neighbours.toolNames?.(run),
   });
+  const engines = createEngineList(environment, async () => (await choice.read()).own);
+  const updates = createAgentUpdates({ environment, engines });
   const runs = createAgentRuns({
+    raise: updates.raise,
     environment,
     guides,
     access: async () => (await choice.read()).access,
@@ -76,7 +80,8 @@ function createAgentService({ emit, paths }: Pick<Host, 'emit' | 'paths'>, env: 
     choice,
     guides,
     plugins,
-    engines: createEngineList(environment, async () => (await choice.read()).own),
+    engines,
+    updates,
     setup: createAgentSetup({
       environment,
       env: paths.packaged ? {} : env,

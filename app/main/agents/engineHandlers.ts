@@ -1,4 +1,5 @@
 import { validateCustomEngine } from '@vantora/agent-runtime/agents/customEngine.ts';
+import { factsOf } from '@vantora/agent-runtime/agents/engines.ts';
 import { engineModels } from '@vantora/agent-runtime/agents/models.data.ts';
 import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.ts';
@@ -22,9 +23,16 @@ type Engines = Pick<
 /** The agents on this computer, and what the person chose about them. */
 export function buildEngineHandlers({ choice, engines }: AgentService, emit: Emit): Engines {
   async function marked(rows: EngineRow[]) {
-    const { engine } = await choice.read();
+    const { access, engine } = await choice.read();
     const selected = engine ?? rows.find(({ state }) => state === 'ready')?.id;
-    return { rows: rows.map((row) => ({ ...row, selected: row.id === selected })) };
+    const needsFullAccess = access === 'full' ? {} : ({ needsFullAccess: true } as const);
+    return {
+      rows: rows.map((row) => ({
+        ...row,
+        selected: row.id === selected,
+        ...(factsOf(row.id)?.fullAccessOnly && needsFullAccess),
+      })),
+    };
   }
 
   return {

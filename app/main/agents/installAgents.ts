@@ -4,6 +4,7 @@ import { flagNow } from '@vantora/system/flags/flags.ts';
 import type { Host } from '../start/host.ts';
 import { agentsOf } from './agentService.ts';
 import { buildEngineHandlers } from './engineHandlers.ts';
+import { createAwakeKeeper } from './keepAwake.ts';
 import { buildRequestHandlers } from './requestHandlers.ts';
 import { buildSetupHandlers } from './setupHandlers.ts';
 import { buildPluginHandlers, buildSkillHandlers } from './skillHandlers.ts';
@@ -29,14 +30,19 @@ export function installAgents(host: Host): void {
     ...buildSkillHandlers(agents, shell),
     ...(flagNow('desktop-plugins') === true && buildPluginHandlers(agents)),
   });
+  const awake = createAwakeKeeper(() => shell.desktop.keepAwake('An agent works on a film'));
+  cleanup.add(awake.stop);
   cleanup.add(
     agents.table.onEvent((event) => {
       emit('agent:jobEvent', event);
+      awake.hear(event.job);
       const { engine, failure, kind, status } = event.job;
       if (!isLive(event.job) && status !== 'cancelled' && kind !== 'mcp') {
         agents.engines.noteRun(engine, failure?.kind === 'signed-out');
+        if (failure?.kind === 'not-installed') void agents.engines.recheck();
       }
     }),
   );
+  cleanup.add(agents.updates.cancel);
   quit.step('work', 'agents', () => Promise.all([agents.end(), agents.setup.cancel()]));
 }

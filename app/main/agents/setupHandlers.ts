@@ -17,11 +17,13 @@ type Setup = Pick<
   | 'agent:pasteSignInCode'
   | 'agent:openSignInPage'
   | 'agent:openTerminal'
+  | 'agent:updateAgent'
+  | 'agent:updateOffer'
 >;
 
 /** From "no agent" to one that is installed and signed in. */
 export function buildSetupHandlers(
-  { engines, setup }: Pick<AgentService, 'engines' | 'setup'>,
+  { engines, setup, updates }: Pick<AgentService, 'engines' | 'setup' | 'updates'>,
   { openExternal, shell }: Pick<Host, 'openExternal' | 'shell'>,
 ): Setup {
   /**
@@ -68,5 +70,10 @@ export function buildSetupHandlers(
       );
     },
     'agent:openTerminal': () => openTerminal(),
+    'agent:updateAgent': (_event, engine) => updates.update(engine),
+    async 'agent:updateOffer'(_event, engine) {
+      const behind = await updates.isBehind(engine);
+      return { state: behind ? 'behind' : 'current', version: { behind } };
+    },
   };
 }

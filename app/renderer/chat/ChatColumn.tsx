@@ -7,6 +7,7 @@ import { editRequest } from '../composer/draft/editRequest.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useFileAddress } from '../studio/frameToken.ts';
 import { ChatDropZone } from './ChatDropZone.tsx';
+import { AgentCard } from './head/AgentCard.tsx';
 import { AgentHead } from './head/AgentHead.tsx';
 import { followHistorySteps } from './history/historySteps.ts';
 import { ChatList } from './list/ChatList.tsx';
@@ -50,6 +51,7 @@ export function ChatColumn({ project }: { project: RecentProject }) {
         <AgentHead project={path} />
         <ChatList />
         <div className="flex-none px-2.5 pb-2.5">
+          <AgentCard project={path} />
           <ChatComposer project={project} playhead={player.playhead.time} onEditLast={() => editLast(path)} />
         </div>
       </ChatDropZone>

@@ -1,5 +1,6 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
+import { openConnect } from '../composer/connect/connectAgent.ts';
 import { checkAgents, useAgentChoice } from '../composer/agents/agentChoice.ts';
 
 /** Before the first request: what to do here, or what is missing for it. */
@@ -18,13 +19,17 @@ export function EmptyChat() {
       title="No agent on this computer yet"
       className="bg-transparent"
       actions={
-        <Button kind="line" busy={checking} onClick={() => void checkAgents()}>
-          {checking ? 'Looking' : 'Look again'}
-        </Button>
+        <>
+          <Button kind="line" onClick={() => openConnect({ project: null })}>
+            Connect an agent
+          </Button>
+          <Button busy={checking} onClick={() => void checkAgents()}>
+            {checking ? 'Looking' : 'Look again'}
+          </Button>
+        </>
       }
     >
-      Vantora works with the coding agents that you have{names.length > 0 && `, such as ${names.join(', ')}`}. Install
-      one and sign in to it, then look again.
+      Vantora works with the coding agents that you have{names.length > 0 && `, such as ${names.join(', ')}`}.
     </EmptyPlace>
   );
 }

@@ -1,12 +1,12 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
-import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
 import { useAgentChoice } from '../../composer/agents/agentChoice.ts';
 import { resend } from '../../composer/send/resend.ts';
-import { retryAfterSignIn, stopWaitingForSignIn } from '../../composer/send/retryAfterSignIn.ts';
-import { copyText } from '../../frame/copyText.ts';
+import { updateAndResend } from '../../composer/agents/updateAgent.ts';
+import { CommandLine } from '../../composer/connect/CommandLine.tsx';
+import { connectAgent } from '../../composer/connect/connectAgent.ts';
 import { failureCopy, type FailureAction } from '../model/failureCopy.ts';
 import { startChat } from '../runs/chats.ts';
 
@@ -27,21 +27,7 @@ export function FailureCard({ job, failure, settled }: FailureCardProps) {
       <div className="flex min-w-0 flex-1 flex-col gap-1.5">
         {title && <h3 className="font-strong">{title}</h3>}
         <p className="break-words select-text">{sentence}</p>
-        {command && !settled && (
-          <p className="flex items-center gap-1 rounded-control bg-sunk pl-2.5 font-mono text-tool">
-            <span className="min-w-0 flex-1 truncate select-text">{command}</span>
-            <IconButton
-              size="control"
-              label="Copy"
-              onClick={() => {
-                void copyText(command);
-                if (failure.signIn) retryAfterSignIn(job);
-              }}
-            >
-              <Icon name="copy" size={14} />
-            </IconButton>
-          </p>
-        )}
+        {command && !settled && <CommandLine command={command} />}
         {!settled && (
           <div className="flex flex-wrap gap-1.5">
             {actions.map((action) => (
@@ -52,7 +38,7 @@ export function FailureCard({ job, failure, settled }: FailureCardProps) {
                 onClick={() => void run(action, job)}
                 icon={action.kind === 'retry' && <Icon name="rerun" size={13} />}
               >
-                {action.kind === 'switch' ? `Use ${action.label}` : labels[action.kind]}
+                {actionWords(action)}
               </Button>
             ))}
           </div>
@@ -62,11 +48,20 @@ export function FailureCard({ job, failure, settled }: FailureCardProps) {
   );
 }
 
-const labels = { retry: 'Try again', newChat: 'New chat', fullAccess: 'Use Full access' };
+function actionWords(action: FailureAction): string {
+  if (action.kind === 'switch') return `Use ${action.label}`;
+  if (action.kind === 'connect') return action.step === 'install' ? 'Install it' : 'Sign in';
+  return { retry: 'Try again', newChat: 'New chat', fullAccess: 'Use Full access', update: 'Update' }[action.kind];
+}
 
 async function run(action: FailureAction, job: AgentJob): Promise<void> {
-  stopWaitingForSignIn();
+  const { engine, projectPath: project } = job;
   switch (action.kind) {
+    case 'connect':
+      if (await connectAgent({ project, agent: engine, step: action.step })) await resend(job);
+      return undefined;
+    case 'update':
+      return updateAndResend(job);
     case 'retry':
       return resend(job);
     case 'switch':

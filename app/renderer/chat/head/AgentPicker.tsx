@@ -7,6 +7,8 @@ import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useEffect, type ComponentPropsWithRef } from 'react';
+import { openConnect } from '../../composer/connect/connectAgent.ts';
+import { updateAgent } from '../../composer/agents/updateAgent.ts';
 import {
   checkAgents,
   chooseEngine,
@@ -78,6 +80,14 @@ export function AgentPicker({ project }: { project: Folder | null }) {
           </CheckboxMenuItem>
         )}
         {installed.length > 0 && <MenuSeparator />}
+        <MenuItem icon={<Icon name="plus" size={15} />} onClick={() => openConnect({ project })}>
+          Connect an agent
+        </MenuItem>
+        {engine && !engine.custom && (
+          <MenuItem icon={<Icon name="update" size={15} />} onClick={() => void updateAgent(engine.id)}>
+            Update {engine.label}
+          </MenuItem>
+        )}
         <MenuItem
           icon={<Icon name="rerun" size={15} />}
           closeOnClick={false}

@@ -3,6 +3,10 @@ import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
 
 export type FailureAction =
   | { kind: 'retry' }
+  /** Leads the person to an agent that is ready, then sends the request again. */
+  | { kind: 'connect'; step: 'install' | 'sign-in' }
+  /** Renews the agent, then sends the request again. */
+  | { kind: 'update' }
   /** Sends the request to another agent. */
   | { kind: 'switch'; to: string; label: string }
   | { kind: 'newChat' }
@@ -18,7 +22,15 @@ export interface FailureCopy {
 }
 
 /** Sending the same again would end the same way. */
-const lasting = new Set(['needs-full-access', 'needs-access', 'not-installed']);
+const lasting = new Set([
+  'needs-full-access',
+  'needs-access',
+  'not-installed',
+  'too-old',
+  'too-old-for-auto',
+  'below-floor',
+]);
+const tooOld = new Set(['too-old', 'too-old-for-auto', 'below-floor']);
 /** Another agent could do it at once. */
 const ofTheAgent = new Set([
   'usage-limit',
@@ -32,12 +44,15 @@ const ofTheAgent = new Set([
 
 /** What happened, and the way out. */
 export function failureCopy(failure: RunFailure, engines: readonly EngineRow[]): FailureCopy {
-  const { cause, engine, kind, message, signIn, update } = failure;
+  const { cause, engine, kind, message, update } = failure;
   const name = engines.find(({ id }) => id === engine)?.label ?? engine;
   const other =
     ofTheAgent.has(kind) && engines.find((row) => row.id !== engine && row.state === 'ready' && row.runnable);
   const actions: FailureAction[] = [
     ...(failure.needsFullAccess ? [{ kind: 'fullAccess' } as const] : []),
+    ...(kind === 'signed-out' ? [{ kind: 'connect', step: 'sign-in' } as const] : []),
+    ...(kind === 'not-installed' ? [{ kind: 'connect', step: 'install' } as const] : []),
+    ...(tooOld.has(kind) ? [{ kind: 'update' } as const] : []),
     ...(lasting.has(kind) ? [] : [{ kind: 'retry' } as const]),
     ...(other ? [{ kind: 'switch', to: other.id, label: other.label } as const] : []),
     ...(cause === 'images' || cause === 'audio' ? [{ kind: 'newChat' } as const] : []),
@@ -46,8 +61,7 @@ export function failureCopy(failure: RunFailure, engines: readonly EngineRow[]):
     const when = resetWords(failure);
     return { title: `${name} hit its usage limit`, sentence: when ? `It resets ${when}.` : message, actions };
   }
-  const command = signIn ?? update;
-  return { sentence: message, actions, ...(command && { command }) };
+  return { sentence: message, actions, ...(update && { command: update }) };
 }
 
 function resetWords({ resets, resetsAt }: RunFailure): string | undefined {

@@ -88,7 +88,9 @@ export function followAgents(): () => void {
   const stops = [
     desktop.agent.onChosen(again),
     // An account may refuse a model that the list offers: it is not asked for again.
-    desktop.agent.onJobEvent(({ job: { engine, fastRefused, refusedPick } }) => {
+    desktop.agent.onJobEvent(({ job: { engine, failure, fastRefused, refusedPick } }) => {
+      // The run has shown what no check could: the next request leads to the sign-in.
+      if (failure?.kind === 'signed-out' || failure?.kind === 'not-installed') again();
       if (refusedPick) forgetPick(engine, ({ model }) => model === refusedPick, 'model');
       if (fastRefused) forgetPick(engine, ({ fast }) => fast === true, 'fast');
     }),

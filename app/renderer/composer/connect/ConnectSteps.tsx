@@ -24,6 +24,7 @@ const marks: Record<ConnectState['step'], [Mark, Mark, Mark]> = {
   'signing-in': ['done', 'now', 'pending'],
   'sign-in-failed': ['done', 'failed', 'pending'],
   'could-not-check': ['done', 'done', 'failed'],
+  'full-access': ['done', 'done', 'done'],
   connected: ['done', 'done', 'done'],
 };
 
@@ -134,6 +135,7 @@ export function StepBody({ row, state }: { row: EngineRow; state: ConnectState }
         </div>
       );
     case 'choose':
+    case 'full-access':
     case 'connected':
       return null;
   }

@@ -31,25 +31,46 @@ async function readAgents(anew = false): Promise<EngineRow[]> {
  */
 export function agentForSend(project: Folder | null): Promise<void> | undefined {
   const choice = useAgentChoice.getState();
-  if (choice.known && !missingStep(engineInUse(choice, project))) return undefined;
+  if (choice.known && !missingFor(project, engineInUse(choice, project))) return undefined;
   return waitForAgent(project);
+}
+
+/** Full access is asked for beside the words, once they are in a project. */
+function missingFor(project: Folder | null, row: EngineRow | undefined): ConnectStep | undefined {
+  const step = missingStep(row);
+  return project === null && step === 'full-access' ? undefined : step;
 }
 
 async function waitForAgent(project: Folder | null): Promise<void> {
   await readAgents();
   const row = engineInUse(useAgentChoice.getState(), project);
-  const step = missingStep(row);
+  const step = missingFor(project, row);
   if (!step) return;
+  const ready = readyAgent();
+  // An installation that is under way goes on, whoever asked for it.
+  const { place, step: now } = useConnect.getState();
+  if (place !== 'closed' && (now === 'installing' || now === 'signing-in')) set({ forSend: true, project });
+  else openConnect({ project, agent: row?.id, step, forSend: true });
+  await ready;
+}
+
+function readyAgent(): Promise<void> {
   if (!waiting) {
     let [go, give] = [() => {}, (_why: Error) => {}];
     const ready = new Promise<void>((resolve, reject) => ([go, give] = [resolve, reject]));
     waiting = { ready, go, give };
   }
-  // An installation that is under way goes on, whoever asked for it.
-  const { place, step: now } = useConnect.getState();
-  if (place !== 'closed' && (now === 'installing' || now === 'signing-in')) set({ forSend: true, project });
-  else openConnect({ project, agent: row?.id, step, forSend: true });
-  await waiting.ready;
+  return waiting.ready;
+}
+
+/** For a request that failed for want of an agent. Answers whether there is one now. */
+export async function connectAgent(opening: Opening): Promise<boolean> {
+  const ready = readyAgent();
+  openConnect({ ...opening, forSend: true });
+  return ready.then(
+    () => true,
+    () => false,
+  );
 }
 
 interface Opening {
@@ -62,7 +83,7 @@ interface Opening {
 /** A sign-in belongs beside the words that wait for it; the rest needs room. */
 export function openConnect({ agent = '', forSend = false, project, step = 'choose' }: Opening): void {
   latest += 1;
-  const place = project !== null && step === 'sign-in' ? 'chat' : 'window';
+  const place = project !== null && (step === 'sign-in' || step === 'full-access') ? 'chat' : 'window';
   const startError = step === 'could-not-check' ? rowOf(agent)?.startError : undefined;
   set({ ...closedConnect, place, project, agent, step, forSend, failure: startError ? { message: startError } : null });
 }
@@ -91,7 +112,8 @@ async function finish(id: string): Promise<void> {
 
 /** Where the agent stands now; `otherwise` is told when that is where the last step began. */
 function apply(row: EngineRow | undefined, otherwise?: Partial<Record<'install' | 'sign-in', SetupResult>>) {
-  const missing = missingStep(row);
+  const missing = missingFor(useConnect.getState().project, row);
+  if (missing === 'full-access') return set({ place: 'chat', step: missing, checking: false, failure: null });
   const failure = missing === 'install' || missing === 'sign-in' ? otherwise?.[missing] : undefined;
   if (!missing) return void finish(row!.id);
   if (failure) set({ step: missing === 'install' ? 'install-failed' : 'sign-in-failed', checking: false, failure });
@@ -172,6 +194,18 @@ export async function signInAgent(agent: string): Promise<void> {
     whileMine({ step: 'sign-in-failed', failure: { message: failureSentence(failure) } });
   } finally {
     stop();
+  }
+}
+
+export async function giveFullAccess(agent: string): Promise<void> {
+  const mine = latest;
+  set({ checking: true });
+  try {
+    await desktop.agent.setAccess('full');
+    await readAgents();
+    if (mine === latest) apply(rowOf(agent));
+  } catch (failure) {
+    if (mine === latest) set({ checking: false, failure: { message: failureSentence(failure) } });
   }
 }
 

@@ -11,6 +11,7 @@ export type ConnectStep =
   | 'sign-in'
   | 'signing-in'
   | 'sign-in-failed'
+  | 'full-access'
   | 'connected';
 
 export interface ConnectState {
@@ -52,5 +53,6 @@ export function missingStep(row: EngineRow | undefined): ConnectStep | undefined
   if (!row) return 'choose';
   if (!row.installed) return 'install';
   if (row.state === 'signed-out' || row.lastRunSignedOut) return 'sign-in';
-  return row.runnable ? undefined : 'could-not-check';
+  if (!row.runnable) return 'could-not-check';
+  return row.needsFullAccess && 'full-access';
 }

@@ -6,6 +6,7 @@ import { dirname, join } from 'node:path';
 
 import { engineLabel, factsOf } from '../agents/engines.ts';
 import type { AgentEnvironment } from '../agents/environment/agentEnvironment.ts';
+import type { TooOld } from '../agents/setup/agentUpdates.ts';
 import type { GuideService, RunGuides } from '../agents/skills/runGuides.ts';
 import type { ChatProcesses } from '../agents/processes/chatProcesses.ts';
 import { type AttemptEnd, runAttempt } from './attempt.ts';
@@ -31,6 +32,8 @@ export interface RunnerParts {
   isForeign?: (project: Folder) => Promise<boolean>;
   tools?: RunTools;
   guides?: Pick<GuideService, 'forRun'>;
+  /** Makes the agent new enough; answers why that did not work. */
+  raise?: (engine: string, notice: (words: string | undefined) => void) => Promise<TooOld | undefined>;
   /** Looks at what an agent has done; words with which it goes on in the same job. */
   afterTurn?: (job: JobRecord) => Promise<string | undefined>;
   /** All jobs in the order in which they were sent. */
@@ -89,6 +92,14 @@ export function createRunner(parts: RunnerParts) {
   async function runTurns(job: JobRecord): Promise<() => void> {
     const { signal } = job._stop;
     const access = await accessFor(job);
+    const tooOld = await parts.raise?.(job.engine, (notice) => {
+      job.notice = notice;
+      publish(job);
+    });
+    if (tooOld) {
+      const failure = { kind: 'below-floor', engine: job.engine, stage: 'launch', notTaken: true, ...tooOld } as const;
+      return () => settle(job, { failure });
+    }
     const tried: Tried = {};
     const guides = await guidesFor(job);
     let next = await firstTurn(job, { guides });

@@ -18,6 +18,8 @@ export interface EngineRow {
   version?: string;
   startError?: string;
   lastRunSignedOut?: boolean;
+  /** It works only with full access, which the person has not given. */
+  needsFullAccess?: true;
   /** What the person pays with, as the agent words it. */
   plan?: string;
   /** The line that installs it by hand; the app can run it too. */

@@ -76,10 +76,10 @@ export function createEngineList(environment: AgentEnvironment, ownEngines: () =
       );
     },
     /** Also reads the person's shell again: an installer may have changed the Path. */
-    async recheck(): Promise<EngineRow[]> {
+    recheck(): Promise<EngineRow[]> {
       signedOut.clear();
-      await environment.readAgain();
-      checking = undefined;
+      // Whoever asks from now on waits for the new answer.
+      checking = environment.readAgain().then(checkAll);
       return this.rows();
     },
     /** A run has shown better than any check who is signed in. */

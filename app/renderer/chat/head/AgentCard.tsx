@@ -1,0 +1,89 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { ReactNode } from 'react';
+import { useAgentChoice } from '../../composer/agents/agentChoice.ts';
+import { closeConnect, giveFullAccess, useAgent as takeAgent } from '../../composer/connect/connectAgent.ts';
+import { StepBody } from '../../composer/connect/ConnectSteps.tsx';
+import { type ConnectState, useConnect } from '../../composer/connect/connectStore.ts';
+import { systemWords } from '../../frame/platform.ts';
+
+/** What the agent needs of the person before the words below can go. */
+export function AgentCard({ project }: { project: Folder }) {
+  const state = useConnect();
+  const engines = useAgentChoice((choice) => choice.engines);
+  const row = engines.find(({ id }) => id === state.agent);
+  if (state.place !== 'chat' || state.project !== project || !row) return null;
+  return state.step === 'full-access' ? (
+    <FullAccessCard row={row} state={state} />
+  ) : (
+    <SignInCard row={row} state={state} other={engines.find((one) => one.id !== row.id && one.state === 'ready')} />
+  );
+}
+
+interface CardProps {
+  row: EngineRow;
+  state: ConnectState;
+}
+
+function SignInCard({ other, row, state }: CardProps & { other: EngineRow | undefined }) {
+  const { label } = row;
+  const isIn = state.step === 'connected';
+  return (
+    <Card name={`Sign in to ${label}`} title={`You’re signed ${isIn ? 'in to' : 'out of'} ${label}`} step={state.step}>
+      <StepBody row={row} state={state} />
+      {!isIn && state.step !== 'signing-in' && (
+        <div className="flex gap-1">
+          {other && !state.checking && (
+            <Button kind="line" onClick={() => void takeAgent(other.id)}>
+              Use {other.label} instead
+            </Button>
+          )}
+          <Button onClick={closeConnect}>Not now</Button>
+        </div>
+      )}
+    </Card>
+  );
+}
+
+function FullAccessCard({ row: { id, label }, state: { checking, failure } }: CardProps) {
+  const why =
+    id === 'codex' && systemWords.system === 'Windows'
+      ? 'On Windows, Codex’s sandbox stops its tools from reading their output'
+      : `${label} has no approval checks of its own`;
+  return (
+    <Card name={`${label} needs Full access`} title={`${label} needs Full access`} step="full-access">
+      <p className="text-ink-2">
+        {why}, so it runs only with Full access. Your message is kept and goes once it is on.
+      </p>
+      {failure && (
+        <p role="alert" className="text-failed select-text">
+          {failure.message}
+        </p>
+      )}
+      <div className="flex gap-1">
+        <Button kind="go" busy={checking} onClick={() => void giveFullAccess(id)}>
+          {checking ? 'Turning on' : 'Turn on'}
+        </Button>
+        <Button onClick={closeConnect}>Not now</Button>
+      </div>
+    </Card>
+  );
+}
+
+function Card({ children, name, step, title }: { children: ReactNode; name: string; step: string; title: string }) {
+  return (
+    <section
+      aria-label={name}
+      data-connect={step}
+      className="mb-2 flex flex-col gap-2.5 rounded-[12px] bg-raised p-3 text-read shadow-pop"
+    >
+      <h3 className="flex items-center gap-2 font-strong">
+        <Icon name="terminal" size={15} className="text-ink-2" />
+        {title}
+      </h3>
+      {children}
+    </section>
+  );
+}
