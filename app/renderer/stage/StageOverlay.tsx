@@ -2,13 +2,14 @@ import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection
 import type { Box } from '@vantora/studio-contracts/units.ts';
 import { useRef, useState, type MouseEvent, type PointerEvent } from 'react';
 import { keyOf } from '../studio/clipKey.ts';
+import type { GestureKind } from '../studio/animation/handEditText.ts';
 import { useFilm, usePlayer } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { MotionPathOverlay } from './MotionPathOverlay.tsx';
 import { SelectionBox } from './SelectionBox.tsx';
 import { SelectionTools } from './SelectionTools.tsx';
 import { canRetype, elementAt } from './selectElement.ts';
-import { beginGesture, type BoxDrawing, type GestureKind, type GestureTarget, type Grip } from './stageGestures.ts';
+import { beginGesture, type BoxDrawing, type GestureTarget, type Grip } from './stageGestures.ts';
 import { TextToolbar } from './TextToolbar.tsx';
 import { useClipOnStage } from './useClipOnStage.ts';
 import { boxAround } from './turnedBox.ts';

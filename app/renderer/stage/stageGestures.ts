@@ -1,9 +1,10 @@
 import { followPointer } from '@vantora/kit/controls/followPointer.ts';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
-import type { GestureChange, GestureMode, GestureStart } from '@vantora/studio-contracts/preview/requests.ts';
+import type { GestureChange, GestureStart } from '@vantora/studio-contracts/preview/requests.ts';
 import type { Box, Point } from '@vantora/studio-contracts/units.ts';
 import type { PointerEvent as ReactPointerEvent } from 'react';
 import type { HeldLayers } from '../studio/animation/handEdits.ts';
+import { GESTURES, type GestureKind } from '../studio/animation/handEditText.ts';
 import type { Film } from '../studio/film.ts';
 import { snapBox, type SnapLine } from './snapBox.ts';
 import { sizeFromCorner, turn } from './turnedBox.ts';
@@ -12,8 +13,6 @@ import { sizeFromCorner, turn } from './turnedBox.ts';
 const THRESHOLD = 4;
 const SNAP_REACH = 6;
 const SMALLEST = 8;
-
-export type GestureKind = 'move' | 'size' | 'turn';
 
 /** A corner of the box: -1 or 1 along each axis. */
 export interface Grip {
@@ -52,18 +51,12 @@ interface GestureParts {
   onDone: () => void;
 }
 
-const modes: Record<GestureKind, { mode: GestureMode; verb: string }> = {
-  move: { mode: 'path-offset', verb: 'Move' },
-  size: { mode: 'box-size', verb: 'Resize' },
-  turn: { mode: 'rotation', verb: 'Rotate' },
-};
-
 /**
  * The hand moves, sizes or turns something of the picture. Its box is drawn from the hand's own movement; the film
  * follows with the newest place alone, and the file is written at the end.
  */
 export function beginGesture({ kind, grip, press, film, target, scale, draw, onDone }: GestureParts): void {
-  const { mode, verb } = modes[kind];
+  const { mode, verb } = GESTURES[kind];
   const link = film.player.link();
   const blocked = film.edits.timelineBlockReason();
   const area = press.currentTarget.closest('[data-film-box]')!.getBoundingClientRect();

@@ -5,6 +5,7 @@ import { createPlayer } from '../player/player.ts';
 import { FILM_PAGE } from './clipKey.ts';
 import { createAnimationEdits } from './animation/animationEdits.ts';
 import { createHandEdits } from './animation/handEdits.ts';
+import { createLayerCallbacks } from './animation/layerCallbacks.ts';
 import { createClipboardEdits } from './edits/clipboardEdits.ts';
 import { createDropEdits } from './edits/dropEdits.ts';
 import { createEditRoad } from './edits/editRoad.ts';
@@ -74,6 +75,9 @@ export function createFilm({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
     tell: showNotice,
   };
 
+  const animation = createAnimationEdits({ edit, player, picture });
+  const hold = createHandEdits({ edit, picture });
+
   return {
     id,
     path,
@@ -87,12 +91,13 @@ export function createFilm({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
       onSeekToTime: player.seek,
       ...createTimelineEdits(edit),
       ...createStageEdits(edit),
+      ...createLayerCallbacks({ animation, hold, player, tell: showNotice }),
       ...createDropEdits({ ...clipParts, blockReason }),
       ...createClipboardEdits({ ...clipParts, read: picture.read }),
     },
-    animation: createAnimationEdits({ edit, player, picture }),
+    animation,
     /** Takes hold of things of the picture, with their animations. */
-    hold: createHandEdits({ edit, picture }),
+    hold,
     history: createHistorySteps({ path, picture, queue, store, tell: showNotice }),
     /** The person has seen what changed outside: the film shows what is on disk. */
     settleConflict() {

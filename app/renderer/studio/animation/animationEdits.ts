@@ -15,7 +15,7 @@ import type { EditRoad } from '../edits/editRoad.ts';
 import { stepFor } from '../edits/stageEdits.ts';
 import type { FilmPicture } from '../preview/filmPicture.ts';
 import { REASONS } from './handEditRules.data.ts';
-import { setAtMoment } from './keyframeAtMoment.ts';
+import { baseOf, setAtMoment } from './keyframeAtMoment.ts';
 import { planKeyframeDrop } from './keyframeDrop.ts';
 import { readLayerAnimations, type LayerAnimation } from './layerAnimations.ts';
 import { readLayerTweens, readPage, valuesNamedBy } from './layerTweens.ts';
@@ -81,6 +81,17 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
         if (!(failure instanceof Refusal)) throw failure; // told on the road of every edit
       }
       return write(of, label, (html) => mutateScript(html, plan(html).mutations));
+    },
+
+    /** Gives a plain animation its keyframes, so that they can be changed one by one. It moves as before. */
+    async convert(of: AnimatedLayer, animationId: string): Saved {
+      const { tweens } = await motionOf(of);
+      return write(of, 'Convert to keyframes', (html) => {
+        const tween = readLayerTweens(html, of).find(({ id }) => id === animationId);
+        const running = tween && tweens.find((one) => sourceOf(one, [tween]) !== undefined);
+        const base = tween ? baseOf(tween, running) : {};
+        return mutateScript(html, [{ type: 'convert-to-keyframes', animationId, base }]);
+      });
     },
 
     removeKeyframe: (of: AnimatedLayer, animationId: string, percentage: number): Saved =>

@@ -4,7 +4,7 @@ import { editComposition } from '@vantora/sdk/session/compositionSession.ts';
 import type { ElementChange } from '@vantora/sdk/session/operations.ts';
 import type { DomEditChange } from '@vantora/studio-contracts/edits/domEditChange.ts';
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
-import type { GestureEnd, LayerMotion } from '@vantora/studio-contracts/preview/requests.ts';
+import type { GestureEnd, GestureMode, LayerMotion } from '@vantora/studio-contracts/preview/requests.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import { REASONS, REMEDIES, type Motion, type Reason } from './handEditRules.data.ts';
@@ -12,6 +12,12 @@ import { readLayerTweens, readPage } from './layerTweens.ts';
 import { planHandEdit, type HandValues } from './planHandEdit.ts';
 
 export type GestureKind = 'move' | 'size' | 'turn';
+
+export const GESTURES: Record<GestureKind, { mode: GestureMode; verb: string }> = {
+  move: { mode: 'path-offset', verb: 'Move' },
+  size: { mode: 'box-size', verb: 'Resize' },
+  turn: { mode: 'rotation', verb: 'Rotate' },
+};
 
 /** What a gesture may change; what comes along with it holds for the whole animation. */
 export const MOTIONS: Record<GestureKind, { motion: Motion; whole?: true }[]> = {

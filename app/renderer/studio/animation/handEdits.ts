@@ -90,3 +90,5 @@ function touchesScript(plan: () => HandEditChanges): boolean {
     throw failure;
   }
 }
+
+export type HoldLayers = ReturnType<typeof createHandEdits>;

@@ -3,17 +3,16 @@ import { KEYFRAME_TOLERANCE } from '@vantora/core/gsap/types.ts';
 import type { LayerMotion, LiveTween } from '@vantora/studio-contracts/preview/requests.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
-import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import type { Point, Seconds } from '@vantora/studio-contracts/units.ts';
 import { REASONS } from './handEditRules.data.ts';
 import { baseOf, whyNoKeyframe } from './keyframeAtMoment.ts';
 import { stretchTo } from './keyframeDrop.ts';
 import { describeTween } from './layerAnimations.ts';
 import { valuesNamedBy, type LayerTween } from './layerTweens.ts';
 import { sourceOf } from './planHandEdit.ts';
-import { readRunEase } from './runEase.ts';
 
-/** Per cent of the way along a drawn path in which its point is meant. */
-const NEAR_WAYPOINT = 4;
+/** Pixels. */
+const NEAR_WAYPOINT = 6;
 /** How long an animation is that begins with its first keyframe. */
 const FIRST_SECONDS = 1;
 
@@ -127,16 +126,22 @@ function stretchSet({ id: animationId, resolvedStart = 0 }: LayerTween, time: Se
   };
 }
 
+/** A drawn path says where, not when: its point is meant where the layer is. */
 function toggleWaypoint(tween: LayerTween, running: LiveTween | undefined, { values }: LayerMotion): KeyframeToggle {
-  const points = tween.keyframes?.keyframes ?? [];
-  if (running?.at == null) return { label: 'Add keyframe', mutations: [] };
-  const place = 100 * readRunEase(tween.ease).progress(running.at / 100);
-  const near = points.findIndex(({ percentage }) => Math.abs(percentage - place) < NEAR_WAYPOINT);
   const animationId = tween.id;
-  if (near === 0 || near === points.length - 1) return { label: 'Remove keyframe', mutations: [] };
+  const points = (tween.keyframes?.keyframes ?? []).map(({ properties }) => ({
+    x: Number(properties.x),
+    y: Number(properties.y),
+  }));
+  const here = { x: roundForSource(values.x ?? 0), y: roundForSource(values.y ?? 0) };
+  const far = (one: Point, other: Point) => Math.hypot(one.x - other.x, one.y - other.y);
+  const near = points.findIndex((point) => far(point, here) < NEAR_WAYPOINT);
+  const isEnd = near === 0 || near === points.length - 1;
+  if ((running?.at ?? null) === null || isEnd) return { label: 'Remove keyframe', mutations: [] };
   if (near > 0)
     return { label: 'Remove keyframe', mutations: [{ type: 'remove-arc-waypoint', animationId, index: near }] };
-  const index = points.findIndex(({ percentage }) => percentage > place);
-  const point = { x: roundForSource(values.x ?? 0), y: roundForSource(values.y ?? 0) };
-  return { label: 'Add keyframe', mutations: [{ type: 'add-arc-waypoint', animationId, index, ...point }] };
+
+  const detours = points.slice(1).map((end, at) => far(points[at]!, here) + far(here, end) - far(points[at]!, end));
+  const index = detours.indexOf(Math.min(...detours)) + 1;
+  return { label: 'Add keyframe', mutations: [{ type: 'add-arc-waypoint', animationId, index, ...here }] };
 }
