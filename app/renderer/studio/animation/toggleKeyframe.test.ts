@@ -1,0 +1,60 @@
+import { findTimelineScript } from '@vantora/core/source/timelineScript.ts';
+import { applyOperation } from '@vantora/sdk/session/operations.ts';
+import type { LiveTween } from '@vantora/studio-contracts/preview/requests.ts';
+import { expect, test } from 'vitest';
+import { readLayerTweens } from './layerTweens.ts';
+import { toggleKeyframe } from './toggleKeyframe.ts';
+
+const running: LiveTween = { start: 1, duration: 2, at: 50, properties: ['x'], from: { x: 0 }, to: { x: 100 } };
+
+/** Presses the command with the playhead at `time`; answers the script's line and the name of the step. */
+function press(call: string, time: number, tweens: LiveTween[]): [string, string] {
+  const html = `<i id="a"></i><i class="b"></i><script>const tl = gsap.timeline();\n${call}</script>`;
+  const { label, mutations } = toggleKeyframe({
+    label: 'Boat',
+    selector: '#a',
+    tweens: readLayerTweens(html, { id: 'a' }),
+    live: { time, tweens, values: { x: 70 } },
+    time,
+  });
+  const after = applyOperation(html, { type: 'change-animations', mutations });
+  return [findTimelineScript(after)!.text.split('\n').slice(1).join('\n'), label];
+}
+
+const PLAIN = 'tl.to("#a", { x: 100, duration: 2, ease: "none" }, 1);';
+const KEYED =
+  'tl.to("#a", { keyframes: { "0%": { x: 0 }, "50%": { x: 70 }, "100%": { x: 100 }, easeEach: "none" }, duration: 2, ease: "none" }, 1);';
+
+test.each([
+  { why: 'a plain tween gets keyframes', call: PLAIN, at: 2, becomes: KEYED, label: 'Enable keyframes' },
+  {
+    why: 'the next press removes it',
+    call: KEYED,
+    at: 2,
+    becomes: KEYED.replace(' "50%": { x: 70 },', ''),
+    label: 'Remove keyframe',
+  },
+  {
+    why: 'a tween reaches to a later time, and its keyframes keep theirs',
+    call: KEYED,
+    at: 5,
+    becomes: KEYED.replace('"50%"', '"25%"')
+      .replace('"100%": { x: 100 }', '"50%": { x: 100 }, "100%": { x: 70 }')
+      .replace('duration: 2', 'duration: 4'),
+    label: 'Add keyframe',
+  },
+  {
+    why: 'what was put there moves from then on',
+    call: 'tl.set("#a", { x: 70 }, 1);',
+    at: 3,
+    becomes: 'tl.to("#a", { keyframes: { "0%": { x: 70 }, "100%": { x: 70 } }, duration: 2 }, 1);',
+    label: 'Enable keyframes',
+  },
+])('$why', ({ call, at, becomes, label }) => {
+  const tweens = call.includes('set') ? [] : [{ ...running, at: at > 3 ? null : 50 }];
+  expect(press(call, at, tweens)).toEqual([becomes, label]);
+});
+
+test('a layer that others move along with is refused', () => {
+  expect(() => press('tl.to("i", { x: 100, duration: 2 }, 1);', 2, [running])).toThrow('shares its animation');
+});
