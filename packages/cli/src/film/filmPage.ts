@@ -1,7 +1,7 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
-import { CAPTURE_ID, FOOTAGE_ATTR, SOUND_ATTR } from '../page/messages.ts';
+import { CAPTURE_ID, FOOTAGE_TAG, SOUND_TAG, SOURCE_ATTR } from '../page/messages.ts';
 import { withStandIns } from '../page/standIns.ts';
 
 export interface CapturePageOptions extends Size {
@@ -17,26 +17,31 @@ const FILM = 'data-vna-film';
 
 /**
  * The film's page, ready to be captured. All that it shows is put into a canvas that can draw it; moving it there in the
- * running page would start frames anew and lose what scripts hold. Each video gives way to a canvas of its size.
+ * running page would start frames anew and lose what scripts hold. Videos and sounds give way to elements that the browser need not play.
  */
 export function capturePage(html: string, { width, height, script, sizeOf, drawsItself }: CapturePageOptions): string {
   const page = new HtmlDocument(html);
-  const styles: string[] = [`:where(canvas[${FOOTAGE_ATTR}]) { object-fit: contain }`];
+  const styles = [
+    `:where(${FOOTAGE_TAG}) { display: inline-block; position: relative; overflow: hidden; object-fit: contain }`,
+    // Drawn into another canvas, a canvas has the size of its pixels, whatever its style says; but transforms count.
+    `${FOOTAGE_TAG} > canvas { all: initial !important; visibility: inherit !important; position: absolute !important; left: 0 !important; top: 0 !important; transform-origin: 0 0 !important; transform: var(--vna-fit) !important }`,
+    `${SOUND_TAG} { display: none !important }`,
+  ];
   for (const [index, video] of page.querySelectorAll('video').entries()) {
-    const written = ['width', 'height'].filter((name) => video.hasAttribute(name));
-    const box = written.map((name) => `${name}: ${Number.parseFloat(video.getAttribute(name)!)}px`);
-    if (box.length > 0) styles.push(`:where([${FOOTAGE_ATTR}-box="${index}"]) { ${box.join('; ')} }`);
     const source = sourceOf(video);
-    const { width: pictureWidth, height: pictureHeight } = sizeOf(source);
-    standIn(page, video, {
-      width: String(pictureWidth),
-      height: String(pictureHeight),
-      [FOOTAGE_ATTR]: source,
-      [`${FOOTAGE_ATTR}-box`]: String(index),
-    });
+    const picture = sizeOf(source);
+    const written = (name: 'width' | 'height') => Number.parseFloat(video.getAttribute(name) ?? '') || undefined;
+    const [boxWidth, boxHeight] = [written('width'), written('height')];
+    const box = boxHeight
+      ? `height: ${boxHeight}px; width: ${boxWidth ? `${boxWidth}px` : 'auto'}`
+      : `width: ${boxWidth ?? picture.width}px`;
+    styles.push(`:where([data-vna-box="${index}"]) { ${box}; aspect-ratio: ${picture.width} / ${picture.height} }`);
+    const footage = standIn(page, video, FOOTAGE_TAG, { [SOURCE_ATTR]: source, 'data-vna-box': String(index) });
+    const pixels = { width: String(picture.width), height: String(picture.height) };
+    footage.append(page.createElement('canvas', pixels));
   }
-  for (const sound of page.querySelectorAll('audio')) standIn(page, sound, { [SOUND_ATTR]: sourceOf(sound) });
-  styles.push(`canvas[${SOUND_ATTR}] { display: none !important }`);
+  for (const sound of page.querySelectorAll('audio'))
+    standIn(page, sound, SOUND_TAG, { [SOURCE_ATTR]: sourceOf(sound) });
   for (const style of page.querySelectorAll('style')) style.textContent = withStandIns(style.textContent);
 
   if (drawsItself) {
@@ -53,7 +58,7 @@ export function capturePage(html: string, { width, height, script, sizeOf, draws
       `[${FILM}] { position: relative; overflow: hidden; ${size} }`,
       `:where([${FILM}] > [${names.compositionId}]) { ${size} }`,
       // Without a transform of its own, a canvas away from the corner is not drawn.
-      ':where(canvas) { translate: 0px }',
+      `:where(canvas) { translate: 0px }`,
     );
   }
   // Before the film's own rules, which win over these.
@@ -63,13 +68,14 @@ export function capturePage(html: string, { width, height, script, sizeOf, draws
   return page.toString();
 }
 
-/** Puts a canvas in the place of a video or a sound, with all that it was written with. */
-function standIn(page: HtmlDocument, media: HtmlElement, attributes: Record<string, string>) {
+/** Puts an element in the place of a video or a sound, with all that it was written with. */
+function standIn(page: HtmlDocument, media: HtmlElement, tag: string, attributes: Record<string, string>) {
   const written = Object.fromEntries(media.attrs.map(({ name, value }) => [name, value]));
-  const canvas = page.createElement('canvas', { ...written, ...attributes });
-  canvas.removeAttribute('src');
-  media.before(canvas);
+  const element = page.createElement(tag, { ...written, ...attributes });
+  for (const name of ['src', 'width', 'height']) element.removeAttribute(name);
+  media.before(element);
   media.remove();
+  return element;
 }
 
 export function sourceOf(media: HtmlElement): string {

@@ -1,3 +1,4 @@
+import { FOOTAGE_TAG, SOUND_TAG } from './messages.ts';
 import { withStandIns } from './standIns.ts';
 
 /** A film's scripts look for its media, start and stop them and change how loud they are; the stand-ins answer to it all. */
@@ -11,5 +12,15 @@ export function answerForMedia() {
       return querySelectorAll.call(this, withStandIns(selector));
     } as typeof querySelectorAll;
   }
-  Object.assign(HTMLCanvasElement.prototype, { play: () => Promise.resolve(), pause() {}, load() {}, volume: 1 });
+  for (const tag of [FOOTAGE_TAG, SOUND_TAG]) {
+    customElements.define(
+      tag,
+      class extends HTMLElement {
+        volume = 1;
+        play = () => Promise.resolve();
+        pause() {}
+        load() {}
+      },
+    );
+  }
 }

@@ -4,9 +4,10 @@
  */
 import { readFilm } from './filmFacts.ts';
 import { answerForMedia } from './answerForMedia.ts';
-import { FOOTAGE_ATTR, type FrameAnswer, type FrameRequest, type LaneSetup } from './messages.ts';
+import { FOOTAGE_TAG, type FrameAnswer, type FrameRequest, type LaneSetup } from './messages.ts';
 import { nextFrame } from './nextFrame.ts';
-import { createPainter, showPicture } from './painter.ts';
+import { createPainter } from './painter.ts';
+import { showPicture } from './showPicture.ts';
 
 interface FilmPlayer {
   renderSeek(seconds: number, framesPerSecond?: number): Promise<void>;
@@ -17,9 +18,9 @@ const page = window as unknown as { __player: FilmPlayer; __renderReady: boolean
 
 function begin(setup: LaneSetup) {
   const { width, height, rate } = setup;
-  const videos = [...document.querySelectorAll<HTMLCanvasElement>(`canvas[${FOOTAGE_ATTR}]`)];
+  const videos = [...document.querySelectorAll<HTMLElement>(FOOTAGE_TAG)];
   for (const clip of setup.footage?.clips ?? []) {
-    Object.assign(videos[clip.index]!, { width: clip.width, height: clip.height });
+    Object.assign(videos[clip.index]!.firstElementChild!, { width: clip.width, height: clip.height });
   }
   const painter = setup.pixels ? createPainter(width, height, videos) : undefined;
   const spare: ArrayBuffer[] = [];

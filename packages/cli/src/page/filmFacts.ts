@@ -11,9 +11,10 @@ import {
   type Clip,
   type FilmFacts,
   type FootageClip,
-  FOOTAGE_ATTR,
+  FOOTAGE_TAG,
   type Level,
-  SOUND_ATTR,
+  SOUND_TAG,
+  SOURCE_ATTR,
 } from './messages.ts';
 
 /** Seconds between two looks at how loud a script makes a sound; in films of more than a minute they are fewer. */
@@ -32,13 +33,13 @@ export async function readFilm(player: FilmPlayer): Promise<FilmFacts> {
     timelineRegistry: (window as unknown as { __timelines: Record<string, undefined> }).__timelines,
     includeAuthoredTimingAttrs: true,
   });
-  const clipOf = (element: HTMLElement, attribute: string): Clip => {
+  const clipOf = (element: HTMLElement): Clip => {
     const media = asMedia(element);
     const start = times.resolveMediaStartForElement(media);
     const slots = times.resolveHostSlotsForElement(element).map(({ end }) => end);
     const lane = lanesOf(element).find(({ target, points }) => target === 'rate' && points.length > 0);
     return {
-      source: new URL(element.getAttribute(attribute)!, document.baseURI).href,
+      source: new URL(element.getAttribute(SOURCE_ATTR)!, document.baseURI).href,
       start,
       end: Math.min(start + (times.resolveDurationForElement(element) ?? Infinity), seconds, ...slots),
       mediaStart: readMediaStart(element),
@@ -47,13 +48,13 @@ export async function readFilm(player: FilmPlayer): Promise<FilmFacts> {
     };
   };
 
-  const canvases = [...document.querySelectorAll<HTMLCanvasElement>(`canvas[${FOOTAGE_ATTR}]`)];
-  const clips = canvases.map((canvas, index) => ({ canvas, index, ...clipOf(canvas, FOOTAGE_ATTR) }));
-  const shown = clips.filter(({ start, end, canvas }) => end > start && !canvas.closest(`[${names.hidden}]`));
+  const videos = [...document.querySelectorAll<HTMLElement>(FOOTAGE_TAG)];
+  const clips = videos.map((video, index) => ({ video, index, ...clipOf(video) }));
+  const shown = clips.filter(({ start, end, video }) => end > start && !video.closest(`[${names.hidden}]`));
   const footage: FootageClip[] = [];
-  for (const { canvas, ...clip } of shown) footage.push({ ...clip, ...(await fitPictures(canvas, clip, player)) });
+  for (const { video, ...clip } of shown) footage.push({ ...clip, ...(await sizePictures(video, clip, player)) });
 
-  const sounding = document.querySelectorAll<HTMLElement>(`[${SOUND_ATTR}], canvas[${FOOTAGE_ATTR}]`);
+  const sounding = document.querySelectorAll<HTMLElement>(`${SOUND_TAG}, ${FOOTAGE_TAG}`);
   const faders = await readFaders([...sounding], seconds, player);
   const sounds = [...sounding].flatMap((element) => {
     const group = groupOf(element);
@@ -62,9 +63,8 @@ export async function readFilm(player: FilmPlayer): Promise<FilmFacts> {
       element.getAttribute(names.hasAudio) === 'false' ||
       element.closest(`[${names.hidden}]`) !== null ||
       group?.hasAttribute(names.hidden) === true;
-    const attribute = element.hasAttribute(SOUND_ATTR) ? SOUND_ATTR : FOOTAGE_ATTR;
-    if (silent || !element.getAttribute(attribute)) return [];
-    const clip = clipOf(element, attribute);
+    if (silent || !element.getAttribute(SOURCE_ATTR)) return [];
+    const clip = clipOf(element);
     return {
       ...clip,
       ...levelOf(element),
@@ -95,7 +95,7 @@ export function isTransparent(element: Element): boolean {
 function asMedia(element: HTMLElement) {
   return new Proxy(element, {
     get(real, name) {
-      if (name === 'localName') return real.hasAttribute(SOUND_ATTR) ? 'audio' : 'video';
+      if (name === 'localName') return real.localName === SOUND_TAG ? 'audio' : 'video';
       const value: unknown = Reflect.get(real, name);
       return typeof value === 'function' ? value.bind(real) : value;
     },
@@ -103,28 +103,23 @@ function asMedia(element: HTMLElement) {
 }
 
 /** Small pictures cost less. Looks at several moments, since many films move closer to a picture. */
-async function fitPictures(canvas: HTMLCanvasElement, { start, end }: Clip, player: FilmPlayer) {
-  const own = { width: canvas.width, height: canvas.height };
+async function sizePictures(video: HTMLElement, { start, end }: Clip, player: FilmPlayer) {
+  const { width, height } = video.firstElementChild as HTMLCanvasElement;
   const boxes: { width: number; height: number }[] = [];
   for (const part of [0, 0.25, 0.5, 0.75, 0.999]) {
     await player.renderSeek(start + (end - start) * part);
-    const { width, height } = canvas.getBoundingClientRect();
-    boxes.push({ width: width * devicePixelRatio, height: height * devicePixelRatio });
+    const box = video.getBoundingClientRect();
+    boxes.push({ width: box.width * devicePixelRatio, height: box.height * devicePixelRatio });
   }
   const [box] = boxes as [{ width: number; height: number }];
-  const scale = Math.max(...boxes.map(({ width, height }) => Math.max(width / own.width, height / own.height)));
-  const isStill = boxes.every(({ width, height }) => width === box.width && height === box.height);
-  const fills = Math.abs(box.width / own.width / (box.height / own.height) - 1) < 0.005;
+  const isStill = boxes.every((one) => one.width === box.width && one.height === box.height);
+  const fills = Math.abs(box.width / width / (box.height / height) - 1) < 0.005;
   // Pixels that fall on those of the film one to one can be used as they are.
-  const exact = isStill && fills && box.width % 1 === 0 && box.height % 1 === 0 ? box : undefined;
-  const smaller = { width: Math.ceil(own.width * scale), height: Math.ceil(own.height * scale) };
-  const fitted = exact ?? (scale > 0 && scale < 0.9 ? smaller : own);
-  const before = [canvas.offsetWidth, canvas.offsetHeight].join();
-  Object.assign(canvas, fitted);
-  // Where the layout follows the picture's own size, that size has to stay.
-  const fits = [canvas.offsetWidth, canvas.offsetHeight].join() === before;
-  if (!fits) Object.assign(canvas, own);
-  return fits ? fitted : own;
+  if (isStill && fills && box.width % 1 === 0 && box.height % 1 === 0) return box;
+  const scale = Math.max(...boxes.map((one) => Math.max(one.width / width, one.height / height)));
+  return scale > 0 && scale < 0.9
+    ? { width: Math.ceil(width * scale), height: Math.ceil(height * scale) }
+    : { width, height };
 }
 
 /** Steps through the film, if its script speaks of volume at all. */
@@ -136,7 +131,7 @@ async function readFaders(sounding: Element[], seconds: number, player: FilmPlay
   for (let t = 0; t < seconds; t += Math.max(FADER_STEP, seconds / MOST_LOOKS)) {
     await player.renderSeek(t);
     for (const [element, points] of faders) {
-      const v = (element as HTMLCanvasElement & { volume: number }).volume;
+      const v = (element as HTMLElement & { volume: number }).volume;
       if (points.at(-1)?.v === v && points.at(-2)?.v === v) points.pop(); // only the ends of a level stretch count
       points.push({ t, v });
     }

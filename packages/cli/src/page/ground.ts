@@ -1,10 +1,18 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { REDRAWN_ATTR } from '@vantora/core/runtime/contract.ts';
 import { isTransparent } from './filmFacts.ts';
-import { type FootagePicture, SOUND_ATTR } from './messages.ts';
+import { type FootagePicture, SOUND_TAG } from './messages.ts';
 
 const UNSEEN = 'data-vna-under';
-const NOT_DRAWN = new Set(['SCRIPT', 'STYLE', 'LINK', 'TEMPLATE', 'VNA-AUDIO-GROUP', 'VNA-COLOR-GROUP']);
+const NOT_DRAWN = new Set([
+  'SCRIPT',
+  'STYLE',
+  'LINK',
+  'TEMPLATE',
+  SOUND_TAG.toUpperCase(),
+  'VNA-AUDIO-GROUP',
+  'VNA-COLOR-GROUP',
+]);
 const OPAQUE = /^rgb\(/;
 
 /**
@@ -12,7 +20,7 @@ const OPAQUE = /^rgb\(/;
  * straight into the capture, with the page drawn over them: a tenth of the work of a picture that is part of the page.
  * Undefined where there is none.
  */
-export function createGround(film: HTMLElement, videos: HTMLCanvasElement[], scale: number) {
+export function createGround(film: HTMLElement, videos: HTMLElement[], scale: number) {
   const root = film.querySelector<HTMLElement>(`:scope > [${names.compositionId}]`);
   const lowest = root ? videos.filter((video) => liesLowest(video, root, videos)) : [];
   const colours = [root, film].flatMap((element) => (element && !isTransparent(element) ? [element] : []));
@@ -23,7 +31,7 @@ export function createGround(film: HTMLElement, videos: HTMLCanvasElement[], sca
   const style = document.createElement('style');
   style.textContent = `[${UNSEEN}] { visibility: hidden !important }`;
   document.head.append(style);
-  let taken: { pixels: ArrayBuffer; left: number; top: number; video: HTMLCanvasElement }[] = [];
+  let taken: { pixels: ArrayBuffer; left: number; top: number; video: HTMLElement }[] = [];
 
   return {
     /** False when the picture has to be shown by the page, for instance since it is just fading in. */
@@ -39,7 +47,8 @@ export function createGround(film: HTMLElement, videos: HTMLCanvasElement[], sca
       context.fillStyle = backgroundColor;
       context.fillRect(0, 0, context.canvas.width, context.canvas.height);
       for (const { pixels, left, top, video } of taken) {
-        context.putImageData(new ImageData(new Uint8ClampedArray(pixels), video.width, video.height), left, top);
+        const { width, height } = video.firstElementChild as HTMLCanvasElement;
+        context.putImageData(new ImageData(new Uint8ClampedArray(pixels), width, height), left, top);
       }
       taken = [];
     },
@@ -47,14 +56,12 @@ export function createGround(film: HTMLElement, videos: HTMLCanvasElement[], sca
 }
 
 /** Nothing is drawn before it but other footage, and all that follows is drawn after it. */
-function liesLowest(video: HTMLCanvasElement, root: HTMLElement, videos: HTMLCanvasElement[]): boolean {
+function liesLowest(video: HTMLElement, root: HTMLElement, videos: HTMLElement[]): boolean {
   if (video.hasAttribute(REDRAWN_ATTR)) return false; // its colours are graded in the page
   if (video.parentElement !== root || Number(getComputedStyle(video).zIndex || 0) > 0) return false;
-  const others = [...root.children].filter(
-    (element) => !NOT_DRAWN.has(element.tagName) && !element.hasAttribute(SOUND_ATTR) && element !== video,
-  );
+  const others = [...root.children].filter((element) => !NOT_DRAWN.has(element.tagName) && element !== video);
   return others.every((element) => {
-    if (videos.includes(element as HTMLCanvasElement)) return true;
+    if (videos.includes(element as HTMLElement)) return true;
     const { position, zIndex } = getComputedStyle(element);
     const follows = (video.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
     return follows && position !== 'static' && !(Number(zIndex) < 0);
@@ -62,7 +69,7 @@ function liesLowest(video: HTMLCanvasElement, root: HTMLElement, videos: HTMLCan
 }
 
 /** Where its pixels fall in the picture, when they fall there one to one; false when anything else is done to them. */
-function placeOf(video: HTMLCanvasElement, root: HTMLElement, scale: number) {
+function placeOf(video: HTMLElement, root: HTMLElement, scale: number) {
   const isPlain = [video, root].every((element) => {
     const { opacity, filter, transform, rotate, clipPath, maskImage, mixBlendMode, borderRadius, perspective } =
       getComputedStyle(element);
@@ -83,6 +90,7 @@ function placeOf(video: HTMLCanvasElement, root: HTMLElement, scale: number) {
     number,
     number,
   ];
-  const isExact = width === video.width && height === video.height && left % 1 === 0 && top % 1 === 0;
+  const picture = video.firstElementChild as HTMLCanvasElement;
+  const isExact = width === picture.width && height === picture.height && left % 1 === 0 && top % 1 === 0;
   return isExact && { left, top };
 }

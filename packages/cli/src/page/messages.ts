@@ -2,10 +2,12 @@ import type { Lane, LanePoint } from '@vantora/core/lanes/automation.ts';
 import type { Rate } from '@vantora/core/lanes/rateLane.ts';
 import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
 
-/** On what stands in the place of a video: a canvas, which is given the video's pictures. The value is its address. */
-export const FOOTAGE_ATTR = 'data-vna-footage';
-/** The same for sounds, which are mixed without the browser. */
-export const SOUND_ATTR = 'data-vna-sound';
+/** Stands in the place of a video, and holds a canvas that is given the video's pictures. */
+export const FOOTAGE_TAG = 'vna-footage';
+/** Stands in the place of a sound, which is mixed without the browser. */
+export const SOUND_TAG = 'vna-sound';
+/** The address of the file, on both. */
+export const SOURCE_ATTR = 'data-vna-source';
 /** The canvas that holds and draws all that the page shows. */
 export const CAPTURE_ID = 'vna-capture';
 

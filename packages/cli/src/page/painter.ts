@@ -1,7 +1,8 @@
 import { isTransparent } from './filmFacts.ts';
 import { createGround } from './ground.ts';
-import { CAPTURE_ID, FOOTAGE_ATTR, type FootagePicture, SOUND_ATTR } from './messages.ts';
+import { CAPTURE_ID, FOOTAGE_TAG, type FootagePicture } from './messages.ts';
 import { nextFrame } from './nextFrame.ts';
+import { showPicture } from './showPicture.ts';
 
 interface LayoutCanvas extends HTMLCanvasElement {
   requestPaint(): void;
@@ -15,7 +16,7 @@ interface ElementDrawing extends CanvasRenderingContext2D {
 const STRIP_PIXELS = 1920 * 120;
 
 /** Draws the page into the canvas that holds it. */
-export function createPainter(width: number, height: number, videos: HTMLCanvasElement[]) {
+export function createPainter(width: number, height: number, videos: HTMLElement[]) {
   const canvas = document.getElementById(CAPTURE_ID) as LayoutCanvas;
   Object.assign(canvas, { width, height });
   const film = canvas.firstElementChild as HTMLElement;
@@ -25,8 +26,7 @@ export function createPainter(width: number, height: number, videos: HTMLCanvasE
   const strips = createStrips(width, height);
   const ground = createGround(film, videos, width / film.offsetWidth);
   /** What draws without touching the page would be missed by the browser's own word on whether anything has changed. */
-  const tellsChanges =
-    document.querySelector(`canvas:not(#${CAPTURE_ID}, [${FOOTAGE_ATTR}], [${SOUND_ATTR}]), iframe`) === null;
+  const tellsChanges = document.querySelector(`canvas:not(#${CAPTURE_ID}, ${FOOTAGE_TAG} > canvas), iframe`) === null;
   let wasPainted = false;
   let hasPicture = false;
 
@@ -62,12 +62,6 @@ export function createPainter(width: number, height: number, videos: HTMLCanvasE
       strips.end();
     },
   };
-}
-
-/** Puts a video's picture into the canvas that stands in its place. */
-export function showPicture(canvas: HTMLCanvasElement, { pixels }: FootagePicture) {
-  const context = canvas.getContext('2d', { willReadFrequently: true })!;
-  context.putImageData(new ImageData(new Uint8ClampedArray(pixels), canvas.width, canvas.height), 0, 0);
 }
 
 /** Pages are drawn faster in strips, but for some with many filters: there the first frames are tried both ways. */

@@ -1,12 +1,12 @@
-import { FOOTAGE_ATTR, SOUND_ATTR } from './messages.ts';
+import { FOOTAGE_TAG, SOUND_TAG } from './messages.ts';
 
 /** The words "video" and "audio" where they mean the element. */
 const mediaInSelector = /(^|[\s>+~,({}])(video|audio)(?![\w-])/g;
 
-/** As special as the element's own name is in a style sheet. */
+/** Lets selectors find what stands in the place of media; it counts as much as the element's own name. */
 export function withStandIns(selectors: string): string {
-  return selectors.replace(mediaInSelector, (_, before: string, name: string) => {
-    const attribute = name === 'video' ? FOOTAGE_ATTR : SOUND_ATTR;
-    return `${before}:is(${name}, canvas:where([${attribute}]))`;
-  });
+  return selectors.replace(
+    mediaInSelector,
+    (_, before: string, name: string) => `${before}:is(${name}, ${name === 'video' ? FOOTAGE_TAG : SOUND_TAG})`,
+  );
 }

@@ -4,8 +4,8 @@ import { largestDifference, unpack } from './comparePictures.ts';
 import { type FilmSession, loadPage } from './filmSession.ts';
 import { takeStill } from './takeStills.ts';
 
-/** Right pictures stay below 1; a missing word or badge brings 10 and more. */
-const MOST = 3;
+/** Right pictures stay below 1, at the edge of a blurred background below 10; a missing word or badge brings 20 and more. */
+const MOST = 12;
 
 /** A page's own pictures are not what the browser shows. */
 export class PicturesDiffer extends Error {
