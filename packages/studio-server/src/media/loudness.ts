@@ -1,4 +1,5 @@
 import { fileInput } from '@vantora/ffmpeg/inputs.ts';
+import { probe } from '@vantora/ffmpeg/probe.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
@@ -30,9 +31,11 @@ export async function measureLoudness(
   { mediaStart, duration, playbackRate }: PlayedWindow,
   signal: AbortSignal,
 ): Promise<Loudness> {
+  const { audio } = await probe(file, signal);
+  if (!audio) throw new Refusal('This clip has no sound.');
   const from = mediaStart > 0 ? ['-ss', String(mediaStart)] : [];
   const length = duration === null ? [] : ['-t', String(duration * playbackRate)];
-  const meter = ['-map', '0:a:0', '-af', 'ebur128=peak=true:framelog=verbose', '-f', 'null', '-'];
+  const meter = ['-map', `0:a:${audio.number}`, '-af', 'ebur128=peak=true:framelog=verbose', '-f', 'null', '-'];
   const { log } = await runFfmpeg([...fileInput(file, ...from, ...length), '-loglevel', 'info', ...meter], { signal });
   return readLoudness(log);
 }
