@@ -111,7 +111,7 @@ export function createAgentUpdates({ engines, environment }: UpdateParts) {
     },
     /** Makes an agent new enough for a run. Answers why that did not work. */
     async raise(engine: string, notice: (words: string | undefined) => void): Promise<TooOld | undefined> {
-      const { minimum: need = undefined }: Partial<EngineFacts> = isEngine(engine) ? engineFacts[engine] : {};
+      const { minimum: need }: Partial<EngineFacts> = isEngine(engine) ? engineFacts[engine] : {};
       const have = need && isEngine(engine) ? await versionOf(engine) : undefined;
       if (!have || !isEngine(engine) || !isBelow(engine, have)) return undefined;
       const { label } = engineFacts[engine];
