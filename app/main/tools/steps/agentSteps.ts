@@ -19,12 +19,13 @@ import { randomBytes } from 'node:crypto';
 import { readdir, realpath, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, extname, isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { clearlyIn } from '../preview/words.ts';
 import { runHistoryStep } from './historyStep.ts';
 import { readArguments, type StepParts } from './stepArguments.ts';
 
 /** What the `vantora` command of a running agent leaves to the app, which has a browser open and knows the turn. */
 export function createAgentSteps(parts: StepParts) {
-  const { agents, baselineOf, lint, studio } = parts;
+  const { agents, baselineOf, lint, previews, studio } = parts;
   const gate = createStepGate();
   const open = new Map<string, Promise<() => Promise<void>>>();
 
@@ -55,12 +56,16 @@ export function createAgentSteps(parts: StepParts) {
     const output = resolve(cwd, values.output ?? `${basename(project)}.png`);
     const ending = extname(output) || '.png';
     const stem = output.slice(0, output.length - extname(output).length);
+    const type = /^\.jpe?g$/i.test(ending) ? ('jpeg' as const) : ('png' as const);
+    const id = projectIdOf(project);
+    const takePicture = (at: number) =>
+      path === undefined
+        ? previews.look(project, signal, ({ page }) => page.pictureAt(clearlyIn(at, page.seconds), { type }))
+        : studio.pictures.pictureOf({ project: { id, dir: project }, path, at, type, signal, lane: 'agents' });
     const written: string[] = [];
     for (const at of moments) {
-      const request = { project: { id: projectIdOf(project), dir: project }, ...(path && { path }) };
-      const type = /^\.jpe?g$/i.test(ending) ? ('jpeg' as const) : ('png' as const);
-      const picture = await studio.pictures.pictureOf({ ...request, at, type, signal, lane: 'background' });
-      if (!picture) throw new Refusal(`There is no film in ${path ?? 'index.html'}.`);
+      const picture = await takePicture(at);
+      if (!picture) throw new Refusal(`There is no film in ${path}.`);
       const file = moments.length === 1 ? stem + ending : `${stem}-${at}s${ending}`;
       await writePicture(project, file, picture);
       written.push(file);
