@@ -113,8 +113,13 @@ export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: numbe
 }
 
 /** What it is about, in screen pixels from the picture's corner; a moment or a stretch stands at the picture's foot. */
-function placeOf({ end, point, strokes, time }: CommentDraft, scale: number, picture: DOMRect, duration: number) {
+function placeOf(draft: CommentDraft, scale: number, picture: DOMRect, duration: number) {
+  const { element, end, point, strokes, time } = draft;
   const all = strokes.length > 0 ? strokes.flat() : point ? [point] : [];
+  const { box } = element ?? {};
+  // Beside the whole thing, unless that is most of the picture.
+  if (box && strokes.length === 0 && box.width * scale < picture.width * 0.6)
+    all.push([box.x, box.y], [box.x + box.width, box.y + box.height]);
   if (all.length === 0) {
     const along = duration > 0 ? ((time + (end ?? time)) / 2 / duration) * picture.width : picture.width / 2;
     return {

@@ -1,5 +1,6 @@
 import { followPointer } from '@vantora/kit/controls/followPointer.ts';
 import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
+import type { Box } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useRef, useState, type PointerEvent } from 'react';
 import { useStore } from 'zustand';
 import { useWidth } from '../stage/useWidth.ts';
@@ -10,7 +11,7 @@ import { commentDraftOf } from './commentDraft.ts';
 import type { CommentMark } from './commentMarks.ts';
 import { openComment, useComments } from './commentThreads.ts';
 import { DrawnLines } from './DrawnLines.tsx';
-import { addStroke, commentAtPoint } from './pointAt.ts';
+import { addStroke, commentAtPoint, fillsFilm } from './pointAt.ts';
 import { useCommentMarks } from './useCommentMarks.ts';
 
 /** Screen pixels: a hand that moves less has pressed. */
@@ -30,6 +31,7 @@ export function CommentLayer() {
   const inScene = useFilmState(({ scene }) => scene !== null);
   const near = useMarksNearby();
   const [line, setLine] = useState<Points>([]);
+  const [hovered, hover] = useThingUnder();
   const points = tool === 'comment' || tool === 'draw';
 
   function press(event: PointerEvent<HTMLDivElement>) {
@@ -65,8 +67,16 @@ export function CommentLayer() {
           data-comment-surface={tool}
           className="pointer-events-auto absolute inset-0 cursor-crosshair touch-none"
           onPointerDown={press}
+          onPointerMove={(event) => {
+            const { left, top } = event.currentTarget.getBoundingClientRect();
+            const isFree = tool === 'comment' && event.buttons === 0;
+            hover(isFree ? [(event.clientX - left) / scale, (event.clientY - top) / scale] : null);
+          }}
+          onPointerLeave={() => hover(null)}
         />
       )}
+      {points && hovered && <Outline box={hovered} scale={scale} />}
+      {draft?.element?.box && draft.strokes.length === 0 && <Outline box={draft.element.box} scale={scale} />}
       {!inScene &&
         near.map(({ live, number, point, strokes, ...mark }) => (
           <div key={mark.key}>
@@ -81,6 +91,16 @@ export function CommentLayer() {
       {draft?.point && draft.strokes.length === 0 && <Pin at={draft.point} scale={scale} />}
       {draft && width > 0 && <CommentBox key={draft.id} draft={draft} scale={scale} />}
     </div>
+  );
+}
+
+function Outline({ box, scale }: { box: Box; scale: number }) {
+  const [left, top, width, height] = [box.x, box.y, box.width, box.height].map((pixels) => pixels * scale);
+  return (
+    <i
+      className="absolute shadow-[0_0_0_1.5px_var(--accent),0_0_0_2.5px_rgb(0_0_0/0.24),inset_0_0_0_1px_rgb(0_0_0/0.18)]"
+      style={{ left, top, width, height }}
+    />
   );
 }
 
@@ -108,6 +128,25 @@ function Pin({ at: [x, y], live, number, onOpen, scale }: PinProps) {
       {number}
     </button>
   );
+}
+
+/** What a press would be about. */
+function useThingUnder(): [box: Box | null, hover: (point: Points[number] | null) => void] {
+  const { player } = useFilm();
+  const [box, setBox] = useState<Box | null>(null);
+  const asked = useRef(0);
+  async function hover(point: Points[number] | null) {
+    const own = ++asked.current;
+    const link = player.link();
+    if (!point || !link) return setBox(null);
+    const answer = await link.requestNewest('comment-at', 'at', [point]);
+    const handle = answer?.[0]?.[0];
+    const found = handle === undefined ? null : await link.requestNewest('comment-place', 'probe', [handle]);
+    const rect = found?.elements[0]?.rect;
+    // Null: a newer question is on its way.
+    if (answer && own === asked.current) setBox(rect && !fillsFilm(rect, player.store.getState().size) ? rect : null);
+  }
+  return [box, (point) => void hover(point)];
 }
 
 /** Redraws only when a comment comes near or leaves, not with every frame. */

@@ -1,5 +1,5 @@
 import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
-import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
+import type { Box, Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { PathKeyed } from '../frame/project/renames.ts';
 
@@ -10,6 +10,8 @@ export interface PointedElement {
   id?: string;
   vnaId?: string;
   sourceFile?: ProjectPath;
+  /** Pixels of the film. */
+  box?: Box;
   /** When its clip begins. */
   start?: Seconds;
   text?: string;

@@ -16,7 +16,7 @@ export function anchorOf({ element, end, point, scene, strokes, time }: CommentD
   const stroke = thin(strokes.flat());
   if (!element && strokes.length > 0) return { kind: 'region', points: stroke, at };
   if (!element && !point) return { kind: 'moment', time: at };
-  const { start: _start, text: _text, ...found } = element ?? { label: 'The picture' };
+  const { box: _box, start: _start, text: _text, ...found } = element ?? { label: 'The picture' };
   return { kind: 'element', time: at, ...found, ...(point && { point }), ...(strokes.length > 0 && { stroke }) };
 }
 

@@ -1,5 +1,5 @@
 import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
-import type { Seconds, Span } from '@vantora/studio-contracts/units.ts';
+import type { Point, Seconds, Size, Span } from '@vantora/studio-contracts/units.ts';
 import { elementAt, type Found } from '../stage/selectElement.ts';
 import { FILM_PAGE } from '../studio/clipKey.ts';
 import type { Film } from '../studio/film.ts';
@@ -26,8 +26,7 @@ export function beginComment(
 /** At a point of the picture: what lies on top there is what it is about. */
 export async function commentAtPoint(film: Film, [x, y]: Points[number]): Promise<void> {
   const id = beginComment(film, { point: [x, y] });
-  const link = film.player.link();
-  const found = link && (await elementAt(link, { x, y }, useStudio.getState().elements));
+  const found = await thingAt(film, { x, y });
   if (found) changeDraft(film, id, { element: pointed(found) });
 }
 
@@ -38,15 +37,13 @@ export async function addStroke(film: Film, stroke: Points): Promise<void> {
   const id = isSame ? draft.id : beginComment(film, { strokes: [stroke] });
   if (isSame) changeDraft(film, id, { strokes: [...draft.strokes, stroke] });
   if (isSame && draft.element) return;
-  const link = film.player.link();
   const [xs, ys] = [stroke.map(([x]) => x), stroke.map(([, y]) => y)];
   const middle = { x: (Math.min(...xs) + Math.max(...xs)) / 2, y: (Math.min(...ys) + Math.max(...ys)) / 2 };
-  const found = link && (await elementAt(link, middle, useStudio.getState().elements));
+  const found = await thingAt(film, middle);
   if (!found) return;
   // A line over the picture's ground is about a place rather than about the ground.
-  const { height, width } = found.selection.boundingBox;
-  const { size } = film.player.store.getState();
-  if (width * height < size.width * size.height * 0.9) changeDraft(film, id, { element: pointed(found) });
+  if (!fillsFilm(found.selection.boundingBox, film.player.store.getState().size))
+    changeDraft(film, id, { element: pointed(found) });
 }
 
 export function commentOnStretch(film: Film, { start, end }: Span): void {
@@ -82,8 +79,33 @@ export function dropEmptyDraft(film: Pick<Film, 'path'>): boolean {
   return true;
 }
 
+/** What lies there at the playhead: a film that is still on its way there would answer for another moment. */
+async function thingAt({ player }: Film, point: Point): Promise<Found | null> {
+  const { store } = player;
+  if (store.getState().at !== 'painted') {
+    await new Promise<void>((resolve) => {
+      const stop = store.subscribe(({ at }) => {
+        if (at !== 'painted' && at !== 'empty') return;
+        stop();
+        resolve();
+      });
+    });
+  }
+  // A frame that computes answers nothing for a while; the person writes meanwhile.
+  for (let tries = 0; tries < 4; tries += 1) {
+    const link = player.link();
+    await link?.request('presented');
+    const found = link ? await elementAt(link, point, useStudio.getState().elements) : null;
+    if (found) return found;
+  }
+  return null;
+}
+
+export const fillsFilm = ({ height, width }: Size, film: Size): boolean =>
+  width * height > film.width * film.height * 0.9;
+
 function pointed({ clip, selection }: Found): PointedElement {
-  const { id, label, selector, sourceFile = FILM_PAGE, tagName, textContent, vnaId } = selection;
+  const { boundingBox: box, id, label, selector, sourceFile = FILM_PAGE, tagName, textContent, vnaId } = selection;
   const isNameless = label.toLowerCase() === tagName.toLowerCase();
   return {
     label: (isNameless && clip?.label) || label,
@@ -92,6 +114,7 @@ function pointed({ clip, selection }: Found): PointedElement {
     ...(id && { id }),
     ...(vnaId && { vnaId }),
     sourceFile,
+    box,
     ...(clip && { start: clip.start }),
     ...(textContent && { text: textContent }),
   };

@@ -89,12 +89,7 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
         ...rows.map((row) => (
           <Fragment key={row.id}>
             <StagedLine row={row} />
-            <IconButton
-              size="tool"
-              label={`Remove ${row.label}`}
-              hint={false}
-              onClick={() => removeRow(path, row)}
-            >
+            <IconButton size="tool" label={`Remove ${row.label}`} hint={false} onClick={() => removeRow(path, row)}>
               <Icon name="close" size={13} />
             </IconButton>
           </Fragment>

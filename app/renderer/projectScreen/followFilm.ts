@@ -7,6 +7,7 @@ import type { Film } from '../studio/film.ts';
 import { runLockState, type RunLockInputs } from '../studio/runLocks.ts';
 import { isOwnWrite } from '../studio/saves/projectFiles.ts';
 import { resetStudio, useStudio } from '../studio/store/studioStore.ts';
+import { createEditFollower } from './followEdits.ts';
 import { publishSelection } from './publishSelection.ts';
 import { followStageTabs } from './stageTabs.ts';
 
@@ -46,20 +47,58 @@ function followClips({ player, store }: Film): () => void {
   return () => stops.forEach((stop) => stop());
 }
 
-function followFiles({ path, store, picture }: Film): () => void {
-  const stop = desktop.watcher.onChange(({ projectPath, files, writes = [], gone, words }) => {
-    if (projectPath !== path) return;
-    if (gone) return store.setState({ gone: words ?? "This project's folder was moved or renamed." });
-    // A report without files says that the folder is back.
-    if (store.getState().gone !== null) store.setState({ gone: null });
-    if (files.length === 0) return picture.reload();
-    // The page's own edits are on the screen; whatever else came with them is looked at.
-    if (!(writes.length > 0 && writes.every(isOwnWrite))) void picture.follow(files);
-  });
-  desktop.watcher.start(path).catch((failure: unknown) => console.warn('[watch]', failure));
+/** Milliseconds until a watch that could not begin is tried again. */
+const AGAIN = 3_000;
+
+function followFiles(film: Film): () => void {
+  const { path, store, picture } = film;
+  const follower = createEditFollower(film);
+  let again: ReturnType<typeof setTimeout> | undefined;
+  let missed = false;
+  let over = false;
+  const warn = (failure: unknown) => console.warn('[watch]', failure);
+
+  /** Nobody tells of changes until it stands: what came meanwhile is then read from the disk. */
+  async function watch() {
+    clearTimeout(again);
+    try {
+      await desktop.watcher.start(path);
+      if (missed) picture.reload();
+      missed = false;
+    } catch (failure) {
+      warn(failure);
+      watchAgain();
+    }
+  }
+  function watchAgain() {
+    if (over) return;
+    missed = true;
+    clearTimeout(again);
+    again = setTimeout(() => void watch(), AGAIN);
+  }
+
+  const stops = [
+    desktop.watcher.onChange(({ projectPath, files, writes = [], gone, words }) => {
+      if (projectPath !== path) return;
+      if (gone) return store.setState({ gone: words ?? "This project's folder was moved or renamed." });
+      // A report without files says that the folder is back.
+      if (store.getState().gone !== null) store.setState({ gone: null });
+      if (files.length === 0) return picture.reload();
+      // The page's own edits are on the screen; whatever else came with them is looked at.
+      if (!(writes.length > 0 && writes.every(isOwnWrite))) follower.follow(files).catch(warn);
+    }),
+    // A folder that is being moved is watched again by whoever moves it.
+    desktop.watcher.onStopped(({ projectPath, why }) => {
+      if (projectPath === path && why === undefined) watchAgain();
+    }),
+    follower.stop,
+  ];
+  void watch();
   return () => {
-    stop();
-    desktop.watcher.stop().catch((failure: unknown) => console.warn('[watch]', failure));
+    over = true;
+    for (const stop of stops) stop();
+    clearTimeout(again);
+    desktop.watcher.stop().catch(warn);
   };
 }
 

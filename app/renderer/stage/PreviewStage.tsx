@@ -8,6 +8,7 @@ import { NO_ANSWER } from '../player/player.ts';
 import { QualityToast } from '../player/QualityToast.tsx';
 import { useFilm, useFilmState, usePlayer } from '../studio/FilmContext.ts';
 import { useFilmAddress } from '../studio/frameToken.ts';
+import { PausedPreview, usePausedPreview } from './PausedPreview.tsx';
 import { PreviewBar } from './PreviewBar.tsx';
 import { PreviewScrubber } from './PreviewScrubber.tsx';
 import { StageHold } from './StageHold.tsx';
@@ -26,6 +27,7 @@ export function PreviewStage({ top }: { top?: ReactNode }) {
   const waiting = usePlayer(({ at }) => at === 'empty' || at === 'loading');
   const late = useAfter(waiting, 150);
   const silent = useSilence();
+  const [paused, resume] = usePausedPreview();
   return (
     <ChromeIsland
       ref={stage}
@@ -43,12 +45,16 @@ export function PreviewStage({ top }: { top?: ReactNode }) {
           data-film-box
           style={{ width: `min(100cqw, 100cqh * ${width / height})`, aspectRatio: `${width} / ${height}` }}
         >
-          {src && <CompositionPlayer player={film.player} src={src} version={version} className="rounded-[2px]" />}
+          {src && !paused && (
+            <CompositionPlayer player={film.player} src={src} version={version} className="rounded-[2px]" />
+          )}
           <StageHold />
           <StageOverlay />
           <CommentLayer />
           <QualityToast player={film.player} />
-          {failed || silent ? (
+          {paused ? (
+            <PausedPreview onResume={resume} />
+          ) : failed || silent ? (
             <FilmFailure words={silent ? NO_ANSWER : 'The film could not be opened.'} />
           ) : (
             late && <Opening />

@@ -1,0 +1,60 @@
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { commentDraftOf } from '../comments/commentDraft.ts';
+import { FILM_PAGE } from '../studio/clipKey.ts';
+import type { Film } from '../studio/film.ts';
+import { useStudio } from '../studio/store/studioStore.ts';
+import { changedMoment } from './changedMoment.ts';
+
+/** So long after a touch the film is the person's. Milliseconds. */
+const QUIET = 4_000;
+/** For the film to tell its clips anew. Milliseconds. */
+const SETTLING = 1_500;
+
+/** Shows what an agent writes, and takes the person there, unless they are busy with the film themselves. */
+export function createEditFollower({ path, picture, player, store }: Film) {
+  let touchedAt = -Infinity;
+  const touch = ({ target }: Event) => {
+    const isFilm = target instanceof Element && target.closest('[data-stage], [aria-label="Timeline"]');
+    if (isFilm || target === document.body) touchedAt = performance.now();
+  };
+  const touches = ['pointerdown', 'keydown', 'wheel'] as const;
+  for (const type of touches) window.addEventListener(type, touch, { capture: true, passive: true });
+
+  function mayVisit(): boolean {
+    const { atWork, scene } = store.getState();
+    const { activeTool, timelineReady } = useStudio.getState();
+    const isPointing = activeTool === 'comment' || activeTool === 'draw' || commentDraftOf(path).getState().draft;
+    const isQuiet = performance.now() - touchedAt > QUIET && !player.store.getState().playing;
+    return atWork && !scene && timelineReady && !isPointing && isQuiet;
+  }
+
+  const clipsTold = () =>
+    new Promise<void>((resolve) => {
+      const done = () => {
+        stop();
+        clearTimeout(timer);
+        resolve();
+      };
+      const stop = player.on('timeline', done);
+      const timer = setTimeout(done, SETTLING);
+    });
+
+  return {
+    async follow(files: readonly ProjectPath[]): Promise<void> {
+      if (!mayVisit()) return picture.follow(files);
+      const before = { html: await picture.read(FILM_PAGE), clips: useStudio.getState().elements };
+      const told = clipsTold();
+      await picture.follow(files);
+      await told;
+      const { elements } = useStudio.getState();
+      const scene = elements.find(({ compositionSrc = '' }) => files.includes(compositionSrc));
+      const moment = files.includes(FILM_PAGE)
+        ? changedMoment(before, { html: await picture.read(FILM_PAGE), clips: elements })
+        : scene && scene.start + scene.duration / 2;
+      if (moment != null && mayVisit()) player.seek(moment);
+    },
+    stop() {
+      for (const type of touches) window.removeEventListener(type, touch, { capture: true });
+    },
+  };
+}

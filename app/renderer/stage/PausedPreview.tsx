@@ -1,0 +1,75 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
+import { useEffect, useState } from 'react';
+import { useRuns } from '../chat/runs/runList.ts';
+import { currentProject } from '../frame/project/projectSession.ts';
+import { failureSentence } from '../frame/reports.ts';
+import { useFilm } from '../studio/FilmContext.ts';
+
+const filmPages = /^(?:index\.html|compositions\/.+\.html)$/i;
+
+/**
+ * A film that has brought the page to a halt is not loaded with its project. It is again once one of its pages has
+ * changed, or when the person wants it.
+ */
+export function usePausedPreview(): [paused: boolean, resume: () => void] {
+  const { path } = useFilm();
+  const [paused, setPaused] = useState(() => currentProject()?.previewPaused === true);
+  useEffect(() => {
+    if (!paused) return;
+    return desktop.watcher.onChange(({ files, gone, projectPath }) => {
+      if (projectPath === path && !gone && files.some((file) => filmPages.test(file))) setPaused(false);
+    });
+  }, [paused, path]);
+  return [paused, () => setPaused(false)];
+}
+
+/** Why the last run cannot be taken back now; null when it can. */
+export function lastRunUndoRefusal(jobs: readonly AgentJob[]): string | null {
+  const last = lastOf(jobs);
+  if (!last) return 'No run available to undo yet.';
+  if (jobs.some(isLive)) return "Wait for this project's run to finish.";
+  if (!last.historyEntryId) return 'The last run has no saved changes to undo.';
+  return last.undoEntryId ? 'The last run is already undone.' : null;
+}
+
+const lastOf = (jobs: readonly AgentJob[]) =>
+  jobs.reduce<AgentJob | undefined>((last, job) => (last && last.startedAt >= job.startedAt ? last : job), undefined);
+
+export function PausedPreview({ onResume }: { onResume: () => void }) {
+  const { edits } = useFilm();
+  const runs = useRuns((list) => list.runs);
+  const jobs = [...runs.values()];
+
+  async function undo() {
+    try {
+      const answer = await desktop.agent.undo(lastOf(jobs)!.id);
+      if (answer.ok) onResume();
+      else edits.onNotice(answer.refusal ?? answer.reason, 'error');
+    } catch (failure) {
+      edits.onNotice(failureSentence(failure), 'error');
+    }
+  }
+
+  return (
+    <div
+      role="status"
+      data-preview-paused
+      className="absolute inset-0 z-4 grid place-content-center justify-items-center gap-3 px-6 text-center text-read text-ink-2"
+    >
+      <b className="cut-wide text-title text-ink">Preview paused</b>
+      <p className="max-w-96">
+        You can undo the last run or ask Zibbo to fix the section. The preview will load when the section changes.
+      </p>
+      <div className="flex gap-2">
+        <Button kind="solid" blocked={lastRunUndoRefusal(jobs)} onClick={() => void undo()}>
+          Undo the last run
+        </Button>
+        <Button kind="line" onClick={onResume}>
+          Load it anyway
+        </Button>
+      </div>
+    </div>
+  );
+}

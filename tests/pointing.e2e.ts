@@ -1,0 +1,93 @@
+import { readFile } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
+import type { Page } from 'playwright-core';
+import sharp from 'sharp';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { AppInTab } from './appInTab.testkit.ts';
+
+let app: AppInTab;
+const log = join(process.env.TMPDIR ?? '/tmp', `vantora-pointing-${process.pid}.log`);
+beforeAll(async () => {
+  process.env.PATH = `${resolve('dev/agent/bin')}:${process.env.PATH}`;
+  process.env.VNA_STANDIN_LOG = log;
+  app = await (await import('./appInTab.testkit.ts')).openAppInTab({ Ferry: 'launch', Talk: 'talk' });
+});
+afterAll(() => app.close());
+
+const patient = { timeout: 60_000 };
+const rows = (page: Page) => page.locator('[data-composer] button[aria-label^="Remove "]');
+
+async function openFilm(page: Page) {
+  await page
+    .getByRole('button', { name: /First boat to Holm/ })
+    .first()
+    .click();
+  await page.getByText('The lighthouse').first().waitFor();
+}
+
+async function pictureOf(page: Page) {
+  const box = (await page.locator('[data-film-box]').boundingBox())!;
+  return (x: number, y: number) => [box.x + box.width * x, box.y + box.height * y] as const;
+}
+
+test('a press and a drawing, with two words each, outlive all that can happen and reach the agent as one request', async () => {
+  const page = app.page();
+  await openFilm(page);
+  await page.locator('[data-scrubber-seek]').click({ position: { x: 100, y: 9 } });
+  const at = await pictureOf(page);
+
+  await page.keyboard.press('c');
+  await page.mouse.click(...at(0.2, 0.22));
+  await page.locator('[data-comment-box]').getByText('First boat').waitFor();
+  await page.keyboard.type('a little smaller');
+  await page.keyboard.press('Enter');
+
+  await page.keyboard.press('d');
+  await page.mouse.move(...at(0.9, 0.6));
+  await page.mouse.down();
+  for (let step = 0; step <= 24; step++) {
+    const angle = (step / 24) * 2 * Math.PI;
+    await page.mouse.move(...at(0.75 + 0.15 * Math.cos(angle), 0.6 + 0.15 * Math.sin(angle)));
+  }
+  await page.mouse.up();
+  await page.keyboard.type('further left');
+
+  // Half written, in another film, and after a reload.
+  await page.getByRole('button', { name: 'Home' }).click();
+  await page.reload();
+  await openFilm(page);
+  const field = page.locator('[data-comment-box] textarea');
+  expect(await field.inputValue()).toBe('further left');
+  await field.press('Enter');
+  await expect.poll(() => rows(page).count(), patient).toBe(2);
+
+  await page.route('**/desktop-bridge/invoke', (route) => {
+    const isRun = route.request().postDataBuffer()?.toString('latin1').includes('"agent:run"');
+    return isRun ? route.abort() : route.continue();
+  });
+  await page.getByRole('button', { name: 'Send 2 edits' }).click();
+  await page.locator('[data-notice]').first().waitFor();
+  await expect.poll(() => rows(page).count(), patient).toBe(2);
+  await page.unroute('**/desktop-bridge/invoke');
+  await page.getByRole('button', { name: 'Send 2 edits' }).click();
+  await expect.poll(() => page.locator('[data-run-id]').last().getAttribute('data-state'), patient).toBe('done');
+
+  const asked = (await readFile(log, 'utf8')).trim().split('\n');
+  const prompt = asked.map((line) => (JSON.parse(line) as { prompt?: string }).prompt ?? '').find((words) => words)!;
+  expect(prompt).toMatch(/^1\. a little smaller\n2\. further left\n/);
+  expect(prompt).toMatch(/1\. "First boat"; at 2\.\d+s in the video; on the still .*; a pin at .*picked the element/);
+  const [, still] = /2\. .*on the still "([^"]+)"; drawn over the area x 1\d{3}-17\d\d/.exec(prompt)!;
+  // The drawing is on the still: its right end is green, the sky beside it is not.
+  const { data, info } = await sharp(join(app.projects, 'Ferry', still!))
+    .raw()
+    .toBuffer({ resolveWithObject: true });
+  const greenAt = (x: number, y: number) => {
+    const place = (Math.round(y * info.height) * info.width + Math.round(x * info.width)) * info.channels;
+    return data[place + 1]! - data[place]!;
+  };
+  expect(greenAt(0.9, 0.6)).toBeGreaterThan(60);
+  expect(greenAt(0.95, 0.6)).toBeLessThan(30);
+  await expect
+    .poll(() => page.locator('[data-scrubber-fold], [data-scrubber-marker]').count(), patient)
+    .toBeGreaterThan(0);
+});
