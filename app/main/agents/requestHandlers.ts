@@ -31,6 +31,8 @@ type Requests = Pick<
 >;
 
 const mostOpen = 50;
+/** The film that opens comes first: an agent takes the processor for a second as it starts. */
+const warmAfterMs = 1500;
 
 /** Requests to agents, and the chats that they stand in. */
 export function buildRequestHandlers(agents: AgentService, emit: Emit): Requests {
@@ -59,6 +61,15 @@ export function buildRequestHandlers(agents: AgentService, emit: Emit): Requests
   async function engineFor(project: Folder, asked?: string): Promise<string> {
     const last = table.list(project).find(({ kind }) => kind === 'run')?.engine;
     return pickEngine(await engines.rows(), asked, [last, (await choice.read()).engine]);
+  }
+
+  async function warm(project: Folder) {
+    try {
+      const [engine, chat] = await Promise.all([engineFor(project), chatStore.current(project)]);
+      if (followed === project) await agents.warm(project, engine, chat);
+    } catch (failure) {
+      if (!(failure instanceof Refusal)) noteError(failure, 'warmChat');
+    }
   }
 
   /** A page may hand over the person's projects, and folders that the person has picked; nothing else on the disk. */
@@ -137,10 +148,7 @@ export function buildRequestHandlers(agents: AgentService, emit: Emit): Requests
       if (followed && followed !== project) void chats.close(followed);
       followed = project;
       chats.show(project);
-      const warming = Promise.all([engineFor(project), chatStore.current(project)]);
-      void warming
-        .then(([engine, chat]) => agents.warm(project, engine, chat))
-        .catch((failure: unknown) => failure instanceof Refusal || noteError(failure, 'warmChat'));
+      setTimeout(() => followed === project && void warm(project), warmAfterMs).unref();
       return { state: 'idle', projectPath: project };
     },
     'agent:external-stop'() {

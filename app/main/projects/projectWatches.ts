@@ -1,4 +1,5 @@
 import { folderIdentity } from '@vantora/agent-runtime/projects/findMovedFolder.ts';
+import { isProtected } from '@vantora/studio-server/files/projectFiles.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { type ChangeBatch, type FolderWatch, watchFolder } from '@vantora/system/files/watch.ts';
 import { normalize, pathKey } from '@vantora/system/paths/pathKey.ts';
@@ -29,8 +30,6 @@ interface Watched {
 }
 
 const presenceEveryMs = 2000;
-/** The app's records change all the time, and are no part of the film. */
-const isRecord = (path: string) => path === '.vantora' || path.startsWith('.vantora/');
 
 /** One watch for each folder, however many listen. */
 export function createProjectWatches() {
@@ -49,7 +48,8 @@ export function createProjectWatches() {
       await Promise.all([...hearers].map(async (hearer) => hearer.changed(batch)));
     };
     const onTrouble = (failure: unknown) => noteError(failure, 'projectWatch');
-    return watchFolder(folder, hear, { ignore: isRecord, onTrouble, onGone: look });
+    // What the app and other programs keep beside a film is no part of it: a page would load the film anew.
+    return watchFolder(folder, hear, { ignore: isProtected, onTrouble, onGone: look });
   }
 
   function begin(folder: Folder, hearers: Set<WatchHearer>): Watched {

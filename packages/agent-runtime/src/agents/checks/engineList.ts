@@ -9,6 +9,9 @@ import type { AgentEnvironment } from '../environment/agentEnvironment.ts';
 import { installLine } from '../setup/setupCommand.ts';
 import { type EngineCheck, createEngineChecks } from './checkEngine.ts';
 
+/** Each starts programs, at a time when the app itself has just begun. */
+const CHECKS_AT_ONCE = 2;
+
 const engines = Object.keys(engineFacts) as EngineId[];
 
 function stateOf(engine: EngineId, { installed, signedIn, startError }: EngineCheck): EngineRow['state'] {
@@ -38,25 +41,31 @@ export function createEngineList(environment: AgentEnvironment, ownEngines: () =
   const signedOut = new Set<string>();
   let checking: Promise<EngineRow[]> | undefined;
 
+  async function checkOne(id: EngineId, env: NodeJS.ProcessEnv): Promise<EngineRow> {
+    const answer = await check(id, env);
+    const { installed, startError, version } = answer;
+    return {
+      id,
+      label: engineFacts[id].label,
+      state: stateOf(id, answer),
+      installed,
+      runnable: installed && !startError,
+      selected: false,
+      ...(version && { version }),
+      ...(startError && { startError }),
+      ...setupFacts(id),
+    };
+  }
+
   async function checkAll(): Promise<EngineRow[]> {
     const env = await environment.get();
-    return Promise.all(
-      engines.map(async (id): Promise<EngineRow> => {
-        const answer = await check(id, env);
-        const { installed, startError, version } = answer;
-        return {
-          id,
-          label: engineFacts[id].label,
-          state: stateOf(id, answer),
-          installed,
-          runnable: installed && !startError,
-          selected: false,
-          ...(version && { version }),
-          ...(startError && { startError }),
-          ...setupFacts(id),
-        };
-      }),
-    );
+    const rows: EngineRow[] = [];
+    const left = [...engines.entries()];
+    async function work() {
+      for (let next = left.shift(); next; next = left.shift()) rows[next[0]] = await checkOne(next[1], env);
+    }
+    await Promise.all(Array.from({ length: CHECKS_AT_ONCE }, work));
+    return rows;
   }
 
   async function ownRows(): Promise<EngineRow[]> {
