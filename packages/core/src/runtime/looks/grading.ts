@@ -72,10 +72,11 @@ export function createGrading({ page, isOn, scale, tell, redraw }: Parts) {
   };
 
   const paint = (element: Picture, own: Graded, frame: number) => {
-    const place = own.overlay.follow();
     const size = sizeOf(element);
     const isThere = !(element instanceof HTMLVideoElement) || element.readyState >= 2;
-    if (!isThere || !(size.width * size.height * place.width * place.height > 0)) return;
+    if (!isThere || size.width * size.height === 0) return;
+    const place = own.overlay.follow();
+    if (!(place.width * place.height > 0)) return;
     const shown = element.getBoundingClientRect().width / Math.max(1, element.offsetWidth);
     // In steps, so that a picture that grows does not need a new canvas with every frame.
     const grown = 2 ** (Math.ceil(Math.log2(Math.max(1, shown)) * 2) / 2);
@@ -91,6 +92,12 @@ export function createGrading({ page, isOn, scale, tell, redraw }: Parts) {
     if (canvas.height !== height) canvas.height = height;
     painter!.paint(element, canvas, own.look, seed);
   };
+
+  /** Pictures may arrive long after the film has gone on without them. */
+  const arrived = ({ target }: Event) => {
+    if (graded.has(target as Picture)) redraw();
+  };
+  for (const name of ['load', 'loadeddata']) page.addEventListener(name, arrived, true);
 
   return {
     /** Reads anew what is graded, and how. */
@@ -163,6 +170,7 @@ export function createGrading({ page, isOn, scale, tell, redraw }: Parts) {
     },
     stop() {
       cancelAnimationFrame(trial);
+      for (const name of ['load', 'loadeddata']) page.removeEventListener(name, arrived, true);
       for (const element of [...graded.keys()]) drop(element);
       painter?.stop();
     },
