@@ -9,6 +9,7 @@ import { createLayerCallbacks } from './animation/layerCallbacks.ts';
 import { createClipboardEdits } from './edits/clipboardEdits.ts';
 import { createDropEdits } from './edits/dropEdits.ts';
 import { createEditRoad } from './edits/editRoad.ts';
+import { createFreezeEdit } from './edits/freezeEdit.ts';
 import { createStageEdits } from './edits/stageEdits.ts';
 import { createTimelineEdits } from './edits/timelineEdits.ts';
 import type { EnteredScene, FilmState } from './filmState.ts';
@@ -93,6 +94,7 @@ export function createFilm({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
       ...createStageEdits(edit),
       ...createLayerCallbacks({ animation, hold, player, tell: showNotice }),
       ...createDropEdits({ ...clipParts, blockReason }),
+      ...createFreezeEdit({ projectId: id, queue, picture, blockReason, tell: showNotice }),
       ...createClipboardEdits({ ...clipParts, read: picture.read }),
     },
     animation,

@@ -65,6 +65,11 @@ function ClipActions({ place }: { place: TimelinePlace | undefined }) {
       >
         Split at the playhead
       </MenuItem>
+      {clip.tag === 'video' && (
+        <MenuItem blocked={refused} onClick={() => edits.onFreezeFrame(clip, player.playhead.time())}>
+          Freeze the picture
+        </MenuItem>
+      )}
       <MenuItem shortcut={showCombo('mod+d')} blocked={refused} onClick={() => edits.onDuplicateClip()}>
         Duplicate
       </MenuItem>

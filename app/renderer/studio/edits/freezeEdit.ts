@@ -1,0 +1,45 @@
+import type { EditCallbacks } from '@vantora/studio-contracts/edits/callbacks.ts';
+import { WRITE_TOKEN_HEADER } from '@vantora/studio-contracts/history/write.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
+import { fileOf, targetOf } from '../clipKey.ts';
+import type { FilmPicture } from '../preview/filmPicture.ts';
+import type { SaveQueue } from '../saves/saveQueue.ts';
+
+interface FreezeParts {
+  projectId: string;
+  queue: Pick<SaveQueue, 'run'>;
+  picture: Pick<FilmPicture, 'follow'>;
+  blockReason: () => string | null;
+  tell: EditCallbacks['onNotice'];
+}
+
+/** The still comes out of the video's own file, so the app makes this edit; the page follows. */
+export function createFreezeEdit(parts: FreezeParts): Pick<EditCallbacks, 'onFreezeFrame'> {
+  const { projectId, queue, picture, blockReason, tell } = parts;
+  return {
+    async onFreezeFrame(clip, time) {
+      const [path, target] = [fileOf(clip), targetOf(clip)];
+      const playhead = roundForSource(time - (clip.parentCompositionStart ?? 0));
+      try {
+        const reason = blockReason() ?? (target ? null : 'This clip has no id to freeze it by.');
+        if (reason !== null) throw new Refusal(reason);
+        await queue.run(async () => {
+          const answer = await fetch(`/api/projects/${encodeURIComponent(projectId)}/file-mutations/freeze-frame`, {
+            method: 'POST',
+            headers: { 'content-type': 'application/json', [WRITE_TOKEN_HEADER]: `freeze:${crypto.randomUUID()}` },
+            body: JSON.stringify({ path, target, playhead }),
+          });
+          const { error } = (await answer.json().catch(() => ({}))) as { error?: string };
+          if (!answer.ok) throw new Refusal(error ?? 'The picture could not be frozen.');
+          await picture.follow([path]);
+        });
+        return { status: 'saved' };
+      } catch (failure) {
+        const reason = failure instanceof Refusal ? failure.message : 'The picture could not be frozen.';
+        tell(reason, 'error');
+        return { status: 'refused', reason };
+      }
+    },
+  };
+}
