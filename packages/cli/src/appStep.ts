@@ -14,6 +14,8 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
 const lookEveryMs = 200;
+/** Most answers come within a moment. */
+const quickLooks = { everyMs: 40, forMs: 2000 };
 const repeatMs = 15_000;
 /** An app that is alive takes a request at once; its work may last. */
 const takeWithinMs = 20_000;
@@ -61,6 +63,7 @@ export async function runAppStep(step: AppStep, args: readonly string[], env = p
     rmSync(`${file('request')}.part`, { force: true });
     if ((failure as NodeJS.ErrnoException).code === 'ENOSPC')
       writeFileSync(join(folder, `${id}.${step}${stepFiles.noSpace}`), '');
+    if (!existsSync(folder)) return giveUp('the run that asked has ended.');
     return giveUp(`the request could not be written: ${(failure as Error).message}`);
   }
 
@@ -73,7 +76,7 @@ export async function runAppStep(step: AppStep, args: readonly string[], env = p
     const limit = existsSync(file('request')) ? takeWithinMs : answerWithinMs;
     if (Date.now() - began > limit) return giveUp('the app does not answer. Go on without it.');
     touch();
-    await wait(lookEveryMs);
+    await wait(Date.now() - began < quickLooks.forMs ? quickLooks.everyMs : lookEveryMs);
   }
   rmSync(file('alive'), { force: true });
   const {

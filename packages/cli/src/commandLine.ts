@@ -1,0 +1,93 @@
+/** The commands that this program does by itself. */
+import { parseArgs } from 'node:util';
+
+import { failureLine } from '@vantora/studio-contracts/render/toolLines.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+
+import { browserCommand } from './commands/browser.ts';
+import { checkCommand } from './commands/check.ts';
+import { type Command, helpOf, parserOptions } from './commands/command.ts';
+import { initCommand } from './commands/init.ts';
+import { lintCommand } from './commands/lint.ts';
+import { mcpCommand } from './commands/mcp.ts';
+import { renderCommand } from './commands/render.ts';
+import { snapshotCommand } from './commands/snapshot.ts';
+import { RenderFailure } from './render/renderFailure.ts';
+
+const commands: Record<string, Command> = {
+  init: initCommand,
+  check: checkCommand,
+  lint: lintCommand,
+  snapshot: snapshotCommand,
+  render: renderCommand,
+  browser: browserCommand,
+  mcp: mcpCommand,
+};
+/** Other words for the same. */
+const alsoCalled: Record<string, string> = { capture: 'snapshot', new: 'init' };
+
+const overview = `Vantora makes films out of web pages: one HTML file, timed elements, a GSAP timeline.
+
+${Object.values(commands)
+  .map(({ usage, help }) => `  vantora ${usage.padEnd(34)} ${help.split('\n')[0]}`)
+  .join('\n')}
+
+A first film:
+  vantora init my-film
+  vantora render my-film -o my-film.mp4
+
+"vantora render --help" tells all about one command.`;
+
+async function main([word = '--help', ...rest]: string[]): Promise<number> {
+  const name = alsoCalled[word] ?? word;
+  if (['help', '--help', '-h'].includes(word)) {
+    const asked = commands[alsoCalled[rest[0] ?? ''] ?? rest[0] ?? ''];
+    process.stdout.write(`${asked ? helpOf(asked) : overview}\n`);
+    return 0;
+  }
+  const command = commands[name];
+  if (!command) throw new Refusal(`There is no command "${word}". "vantora --help" lists them all.`);
+  const help = { type: 'boolean', short: 'h' } as const;
+  const { values, positionals } = readArguments(rest, { ...command, options: { help, ...command.options } });
+  if (values.help) {
+    process.stdout.write(`${helpOf(command)}\n`);
+    return 0;
+  }
+  const ending = new AbortController();
+  for (const sign of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(sign, () => ending.abort(new Stopped()));
+  return (await command.run({ names: positionals, options: values, signal: ending.signal })) ?? 0;
+}
+
+class Stopped extends Error {
+  override name = 'Stopped';
+}
+
+function readArguments(args: string[], command: Command) {
+  try {
+    const { values, positionals } = parseArgs({
+      args,
+      options: parserOptions(command.options),
+      allowPositionals: true,
+    });
+    return { values: values as Record<string, string | boolean | undefined>, positionals };
+  } catch (failure) {
+    const [sentence] = (failure as Error).message.split('. ');
+    throw new Refusal(`${sentence}. See "vantora ${command.usage.split(' ')[0]} --help".`, { cause: failure });
+  }
+}
+
+/** What began meanwhile has been ended by then; nothing else keeps the program. */
+function leave(code: number) {
+  process.exitCode = code;
+  process.stdout.write('', () => process.stderr.write('', () => process.exit()));
+}
+
+main(process.argv.slice(2)).then(leave, (failure: unknown) => {
+  if (failure instanceof Stopped) return leave(130);
+  const isApp = process.env.VANTORA_DESKTOP_PROJECT !== undefined;
+  if (failure instanceof RenderFailure && (isApp || process.argv.includes('--json')))
+    process.stderr.write(`${failureLine(failure.code, failure.message)}\n`);
+  else if (failure instanceof Refusal) process.stderr.write(`${failure.message}\n`);
+  else process.stderr.write(`${failure instanceof Error ? (failure.stack ?? failure.message) : String(failure)}\n`);
+  leave(1);
+});
