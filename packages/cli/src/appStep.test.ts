@@ -44,8 +44,12 @@ test('the app answers each request once, in its turn, and only with the run’s 
   await vi.waitFor(() => expect(said).toContain('snapshot: waiting for check to finish.'), { timeout: 5000 });
   finish();
   expect([await first, await second]).toEqual([0, 1]);
-  expect(said).toMatch(/check done[^]*snapshot done/);
-  expect(asked.map(({ args, cwd }) => [args, cwd])).toEqual(Array(2).fill([['--json'], process.cwd()]));
+  for (const words of ['check done', 'snapshot done']) expect(said.split(words)).toHaveLength(2);
+  const told = { args: ['--json'], cwd: process.cwd() };
+  expect(asked).toMatchObject([
+    { step: 'check', ...told },
+    { step: 'snapshot', ...told },
+  ]);
   expect(await ask('check', 'wrong')).toBe(1);
   expect(asked).toHaveLength(2);
   expect(await readdir(folder())).toEqual([]);
