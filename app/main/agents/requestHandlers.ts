@@ -5,6 +5,8 @@ import type { Attachment } from '@vantora/studio-contracts/chat/attachment.ts';
 import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { readHandedPaths } from '../projects/handedPaths.ts';
@@ -33,6 +35,11 @@ type Requests = Pick<
 const mostOpen = 50;
 /** The film that opens comes first: an agent takes the processor for a second as it starts. */
 const warmAfterMs = 1500;
+
+/** What went through an agent's head is shown while it works, and is most of what a long chat would send. */
+function withoutThoughts(job: AgentJob): AgentJob {
+  return isLive(job) ? job : { ...job, log: job.log.filter(({ kind }) => kind !== 'thinking') };
+}
 
 /** Requests to agents, and the chats that they stand in. */
 export function buildRequestHandlers(agents: AgentService, emit: Emit): Requests {
@@ -97,7 +104,7 @@ export function buildRequestHandlers(agents: AgentService, emit: Emit): Requests
     },
     async 'agent:jobs'(_event, project) {
       await open(project);
-      return table.list(project);
+      return table.list(project).map(withoutThoughts);
     },
     'agent:steer': (event, id, text, details, pick, mode) => {
       assertOwnRequest(table, event, id);

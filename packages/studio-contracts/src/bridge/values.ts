@@ -65,6 +65,11 @@ export function createValueCodec() {
         }
         return one[0] === '$' ? ['$', 'array', copy ?? one] : (copy ?? one);
       }
+      // Nearly everything is a plain record: it is asked nothing else, and copied only where JSON would lose something.
+      return Object.getPrototypeOf(one) === Object.prototype ? packFields(one) : (packSpecial(one) ?? packFields(one));
+    }
+
+    function packSpecial(one: object): unknown {
       if (one instanceof Date) return ['$', 'date', one.getTime()];
       if (one instanceof Map) return ['$', 'map', [...one].map(([key, item]) => [pack(key), pack(item)])];
       if (one instanceof Set) return ['$', 'set', [...one].map(pack)];
@@ -75,10 +80,21 @@ export function createValueCodec() {
           Object.keys(views).find((name) => one instanceof views[name as keyof typeof views]) ?? 'Uint8Array';
         return addBytes(kind, new Uint8Array(one.buffer, one.byteOffset, one.byteLength));
       }
-      const entries = Object.entries(one);
-      const packed = entries.map(([key, item]) => [key, pack(item)] as const);
-      const same = packed.every(([, item], index) => item === entries[index]![1]) && !('toJSON' in one);
-      return same ? one : Object.fromEntries(packed);
+      return undefined;
+    }
+
+    function packFields(one: object): unknown {
+      const fields = one as Record<string, unknown>;
+      const keys = Object.keys(one);
+      let copy: [string, unknown][] | undefined;
+      for (let index = 0; index < keys.length; index++) {
+        const key = keys[index]!;
+        const packed = pack(fields[key]);
+        if (packed !== fields[key]) copy ??= keys.slice(0, index).map((before) => [before, fields[before]]);
+        copy?.push([key, packed]);
+      }
+      if (copy) return Object.fromEntries(copy);
+      return 'toJSON' in one ? { ...one } : one;
     }
 
     const head = new TextEncoder().encode(JSON.stringify(pack(value)));
