@@ -80,16 +80,20 @@ export function beginGesture({ kind, grip, press, film, target, scale, draw, onD
     if (refusal !== undefined) film.edits.onNotice(refusal);
     else {
       const handles = all.map(({ handle }) => handle);
-      const taken = (await link?.request('gesture-begin', handles, mode)) ?? null;
-      layers = taken && link ? await film.hold(link, all, kind) : undefined;
+      start = (await link?.request('gesture-begin', handles, mode)) ?? null;
+      const holding = start && link ? film.hold(link, all, kind) : undefined;
+      // The hand does not wait for what the animations say to it.
+      follow();
+      layers = await holding;
       const reason = layers?.refusal(latest?.event.altKey ?? false) ?? null;
-      if (reason === null) start = taken;
-      else {
+      if (start && reason !== null) {
         film.edits.onNotice(reason);
-        if (taken) void link?.request('gesture-end', taken.token, false);
+        const { token } = start;
+        start = null;
+        await link?.request('gesture-end', token, false);
+        onDone();
       }
     }
-    follow();
     return start;
   };
 
