@@ -13,6 +13,7 @@ import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
 import { useChatPlace } from '../chat/reply/ReplyContext.ts';
 import { useRuns } from '../chat/runs/runList.ts';
+import { OpenRow } from '../comments/OpenRow.tsx';
 import { removeRow } from '../comments/stageComment.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { attachFiles } from './draft/attachFiles.ts';
@@ -88,7 +89,9 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
         ),
         ...rows.map((row) => (
           <Fragment key={row.id}>
-            <StagedLine row={row} />
+            <OpenRow row={row}>
+              <StagedLine row={row} />
+            </OpenRow>
             <IconButton size="tool" label={`Remove ${row.label}`} hint={false} onClick={() => removeRow(path, row)}>
               <Icon name="close" size={13} />
             </IconButton>

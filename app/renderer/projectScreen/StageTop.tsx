@@ -9,6 +9,7 @@ import { isAtWork } from '@vantora/studio-contracts/jobs/jobState.ts';
 import { useRef } from 'react';
 import { useRuns } from '../chat/runs/runList.ts';
 import { PointHint } from '../comments/PointHint.tsx';
+import { GuidesMenu } from '../stage/guides/GuidesMenu.tsx';
 import { useWidth } from '../stage/useWidth.ts';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
@@ -88,6 +89,7 @@ export function StageTop() {
       <span className="flex-1" />
       <PointHint />
       <RunLine />
+      <GuidesMenu />
     </div>
   );
 }

@@ -15,12 +15,10 @@ type Target = Pick<DomEditSelection, 'id' | 'vnaId' | 'selector' | 'selectorInde
 
 type StageEdits = Pick<
   EditCallbacks,
-  | 'handleDomAttributesCommit'
-  | 'handleDomStyleCommit'
-  | 'handleDomStyleCommitForSelection'
-  | 'handleDomRichTextCommit'
-  | 'handleDomEditElementDelete'
+  'handleDomStyleCommit' | 'handleDomStyleCommitForSelection' | 'handleDomRichTextCommit' | 'handleDomEditElementDelete'
 > & {
+  /** Also of things that nobody can choose, such as the film itself. */
+  handleDomAttributesCommit(of: Target, changes: DomEditChange[]): Saved;
   /** Words that were typed into the picture. The film shows them already. */
   commitWords(of: Target, html: string): Saved;
 };

@@ -1,0 +1,159 @@
+import { Checkbox } from '@vantora/kit/controls/Checkbox.tsx';
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { NumberField } from '@vantora/kit/controls/NumberField.tsx';
+import { Select } from '@vantora/kit/controls/Select.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { Popover } from '@vantora/kit/popups/Popover.tsx';
+import { useEffect, useState, type ReactNode } from 'react';
+import { sendOrTell } from '../../composer/send/sendRequest.ts';
+import { failureSentence } from '../../frame/reports.ts';
+import { FILM_PAGE } from '../../studio/clipKey.ts';
+import { useFilm, useFilmState, usePlayer } from '../../studio/FilmContext.ts';
+import { isTall, SPACING, useGuides } from './guides.ts';
+import { blurLevels, readBlurLevel, writeBlurLevel, type BlurLevel } from './motionBlur.ts';
+import { safeZones, type SafeZoneId } from './safeZones.data.ts';
+
+/** What helps to measure by, and how the film as a whole is shaped. */
+export function GuidesMenu() {
+  const [open, setOpen] = useState(false);
+  return (
+    <Popover
+      open={open}
+      onOpenChange={setOpen}
+      align="end"
+      aria-label="View options"
+      className="flex w-64 flex-col gap-2"
+      trigger={
+        <IconButton size="tool" label="Guides and format">
+          <Icon name="grid" size={15} />
+        </IconButton>
+      }
+    >
+      <GuideRows />
+      <i className="h-px bg-line" />
+      <BlurRow />
+      <FormatRow onPicked={() => setOpen(false)} />
+    </Popover>
+  );
+}
+
+function GuideRows() {
+  const { grid, rulers, spacing, zone } = useGuides();
+  const film = usePlayer((player) => player.size);
+  const tall = isTall(film);
+  const options = Object.entries(safeZones).map(([value, known]) => ({
+    value: value as SafeZoneId,
+    label: known.label,
+    disabled: 'keep' in known && !tall,
+  }));
+  return (
+    <>
+      <Checkbox checked={grid} onChange={(on) => useGuides.setState({ grid: on })}>
+        Grid
+      </Checkbox>
+      <NumberField
+        label="Grid spacing"
+        unit=" px"
+        value={spacing}
+        {...SPACING}
+        disabled={!grid}
+        onCommit={(wanted) => useGuides.setState({ spacing: wanted })}
+      />
+      <Checkbox checked={rulers} onChange={(on) => useGuides.setState({ rulers: on })}>
+        Rulers
+      </Checkbox>
+      <Row name="Safe zone">
+        <Select
+          label="Safe zone"
+          value={zone}
+          options={options}
+          onChange={(chosen) => useGuides.setState({ zone: chosen })}
+        />
+      </Row>
+      {tall && 'keep' in safeZones[zone] && (
+        <p className="text-micro text-ink-3">Keep key content clear of shaded areas. Platform UI may vary.</p>
+      )}
+    </>
+  );
+}
+
+function BlurRow() {
+  const film = useFilm();
+  const page = useFilmState(({ scene }) => scene?.path ?? FILM_PAGE);
+  const locked = useFilmState(({ locks }) => locks.timelineLocked);
+  const [level, setLevel] = useState<BlurLevel | null>(null);
+  const [busy, setBusy] = useState(false);
+
+  useEffect(() => {
+    let late = false;
+    readBlurLevel(film, page).then(
+      (known) => late || setLevel(known),
+      (failure: unknown) => late || film.edits.onNotice(failureSentence(failure), 'error'),
+    );
+    return () => {
+      late = true;
+    };
+  }, [film, page]);
+
+  async function change(next: BlurLevel) {
+    setBusy(true);
+    if (await writeBlurLevel(film, page, next)) setLevel(next);
+    setBusy(false);
+  }
+
+  if (level === null) return null;
+  return (
+    <Row name="Motion blur">
+      <Select
+        label="Motion blur"
+        value={level}
+        options={blurLevels}
+        disabled={busy || locked}
+        onChange={(next) => void change(next)}
+      />
+    </Row>
+  );
+}
+
+const formats = [
+  { value: '16:9', label: 'Wide 16:9', size: '1920 × 1080' },
+  { value: '9:16', label: 'Tall 9:16', size: '1080 × 1920' },
+  { value: '1:1', label: 'Square 1:1', size: '1080 × 1080' },
+  { value: '4:5', label: 'Portrait 4:5', size: '1080 × 1350' },
+];
+
+/** Another format is another layout: that is the agent's work. */
+function FormatRow({ onPicked }: { onPicked: () => void }) {
+  const { path } = useFilm();
+  const { height, width } = usePlayer((player) => player.size);
+  const isNow = ({ value }: { value: string }) => {
+    const [across = 1, down = 1] = value.split(':').map(Number);
+    return Math.abs(width / height - across / down) < 0.01;
+  };
+  const now = formats.find(isNow)?.value ?? `${width} × ${height}`;
+  return (
+    <Row name="Format">
+      <Select
+        label="Format"
+        value={now}
+        options={formats}
+        onChange={(chosen) => {
+          const format = formats.find(({ value }) => value === chosen);
+          if (!format || chosen === now) return;
+          onPicked();
+          const words = `Change the film's format to ${format.value} (${format.size}). Lay every scene out anew for it, so that nothing is cut off or stretched, and keep words, times and movements.`;
+          void sendOrTell({ project: path, words });
+        }}
+      />
+    </Row>
+  );
+}
+
+function Row({ children, name }: { children: ReactNode; name: string }) {
+  return (
+    <div className="flex items-center justify-between gap-3">
+      <span className="text-ink-2">{name}</span>
+      {children}
+    </div>
+  );
+}
