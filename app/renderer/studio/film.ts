@@ -77,7 +77,7 @@ export function createFilm({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
   };
 
   const animation = createAnimationEdits({ edit, player, picture });
-  const hold = createHandEdits({ edit, picture });
+  const hold = createHandEdits({ edit, picture, tell: showNotice });
 
   return {
     id,

@@ -1,3 +1,4 @@
+import type { GsapMutation } from '@vantora/core/gsap/mutations.ts';
 import type { Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { GestureEnd, LayerMotion } from '@vantora/studio-contracts/preview/requests.ts';
@@ -20,6 +21,7 @@ import {
 interface HandEditParts {
   edit: EditRoad;
   picture: Pick<FilmPicture, 'read' | 'reload'>;
+  tell: (sentence: string) => void;
 }
 
 /** What a hand has hold of, with its animations. */
@@ -33,7 +35,14 @@ export interface HeldLayers {
 const STILL: LayerMotion = { time: 0, tweens: [], values: {} };
 
 /** Movements of the hand on the picture, written where the animations of the moved things leave room for them. */
-export function createHandEdits({ edit, picture }: HandEditParts) {
+export function createHandEdits({ edit, picture, tell }: HandEditParts) {
+  /** Whoever means the whole of it would else find the thing back at its old place a moment later. */
+  let isTold = false;
+  const tellOfKeyframes = () => {
+    if (!isTold) tell('Moved at this moment alone. Hold Alt to move the whole animation.');
+    isTold = true;
+  };
+
   return async function hold(
     link: PreviewLink,
     selections: readonly DomEditSelection[],
@@ -67,7 +76,10 @@ export function createHandEdits({ edit, picture }: HandEditParts) {
       commit(label, all, alt) {
         const ends = new Map(all.map(({ handle, ...end }) => [handle, end]));
         const plan = (path: ProjectPath, html: string) => planLayers(html, inFile(path, ends), kind, isWhole(alt));
-        const isScripted = paths.some((path) => touchesScript(() => plan(path, texts.get(path)!)));
+        const mutations = paths.flatMap((path) => mutationsOf(() => plan(path, texts.get(path)!)));
+        const isScripted = mutations.length > 0;
+        if (kind === 'move' && mutations.some((mutation) => mutation?.type === 'convert-to-keyframes'))
+          tellOfKeyframes();
         return edit({
           ...stepFor(label, selections),
           files: new Map(paths.map((path) => [path, (html: string) => writeHandEdit(html, plan(path, html))])),
@@ -81,12 +93,12 @@ export function createHandEdits({ edit, picture }: HandEditParts) {
 
 const fileOf = ({ sourceFile }: DomEditSelection): ProjectPath => sourceFile ?? FILM_PAGE;
 
-/** What is refused is refused on the road of every edit, which tells the person. */
-function touchesScript(plan: () => HandEditChanges): boolean {
+/** What is refused is refused on the road of every edit, which tells the person; null stands for it. */
+function mutationsOf(plan: () => HandEditChanges): (GsapMutation | null)[] {
   try {
-    return plan().mutations.length > 0;
+    return plan().mutations;
   } catch (failure) {
-    if (failure instanceof Refusal) return true;
+    if (failure instanceof Refusal) return [null];
     throw failure;
   }
 }
