@@ -1,31 +1,30 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import { useState } from 'react';
 import { RunMark } from '../../chat/runs/RunMark.tsx';
 import { navigateTo } from '../../frame/navigation/navigateTo.ts';
 import { ProjectPicture } from '../../frame/project/ProjectPicture.tsx';
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';
 import { shortAge } from '../../frame/relativeTime.ts';
+import { VirtualList } from '../VirtualList.tsx';
 import { SidebarRow } from './SidebarRow.tsx';
 
 export function ProjectList({ folded }: { folded: boolean }) {
   const { at, projects } = useRecentProjects();
+  const [scroller, setScroller] = useState<HTMLElement | null>(null);
   const active = projects.filter(({ archived }) => !archived);
   const sections = [
     { title: 'Pinned projects', rows: active.filter(({ pinned }) => pinned) },
     { title: 'Projects', rows: active.filter(({ pinned }) => !pinned) },
   ];
   return (
-    <div className="-mx-1 min-h-0 flex-1 overflow-y-auto px-1 [scrollbar-width:none]">
+    <div ref={setScroller} className="-mx-1 min-h-0 flex-1 overflow-y-auto px-1 [scrollbar-width:none]">
       {sections.map(({ title, rows }) =>
         rows.length === 0 ? null : (
           <section key={title} aria-label={title}>
             {!folded && <h2 className="mt-2.5 flex h-7 items-center pl-2 text-tool text-ink-3">{title}</h2>}
-            <ul className="flex flex-col gap-px">
-              {rows.map((project) => (
-                <li key={project.id} className="[contain-intrinsic-size:auto_32px] [content-visibility:auto]">
-                  <ProjectRow project={project} folded={folded} />
-                </li>
-              ))}
-            </ul>
+            <VirtualList items={rows} scroller={scroller} rowHeight={33} className="grid gap-px">
+              {(project) => <ProjectRow project={project} folded={folded} />}
+            </VirtualList>
           </section>
         ),
       )}

@@ -1,9 +1,11 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Tab } from '@vantora/kit/controls/Tab.tsx';
 import { TabList } from '@vantora/kit/controls/TabList.tsx';
+import { useState } from 'react';
 import { useNotices } from '../../frame/notices/noticeStore.ts';
 import { importFolder } from '../../frame/project/newProject.ts';
 import { refreshProjects, useRecentProjects } from '../../frame/project/recentProjects.ts';
+import { VirtualList } from '../VirtualList.tsx';
 import { ProjectTile } from './ProjectTile.tsx';
 
 export function ProjectsWall() {
@@ -23,14 +25,20 @@ export function ProjectsWall() {
 
 function Wall() {
   const recents = useRecentProjects();
+  const [scroller, setScroller] = useState<HTMLElement | null>(null);
   const shown = recents.projects.filter(({ archived }) => !archived);
   if (shown.length > 0) {
     return (
-      <ul className="-mx-1 grid min-h-0 flex-1 auto-rows-max grid-cols-3 gap-x-3 gap-y-4 overflow-y-auto px-1 pt-1 pb-7 narrow:grid-cols-2 [scrollbar-width:none]">
-        {shown.map((project) => (
-          <ProjectTile key={project.id} project={project} />
-        ))}
-      </ul>
+      <div ref={setScroller} className="-mx-1 min-h-0 flex-1 overflow-y-auto px-1 pt-1 pb-7 [scrollbar-width:none]">
+        <VirtualList
+          items={shown}
+          scroller={scroller}
+          rowHeight={150}
+          className="grid auto-rows-max grid-cols-3 gap-x-3 gap-y-4 narrow:grid-cols-2"
+        >
+          {(project) => <ProjectTile project={project} />}
+        </VirtualList>
+      </div>
     );
   }
   if (recents.at === 'failed') {
