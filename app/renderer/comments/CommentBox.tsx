@@ -5,6 +5,7 @@ import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { useEffect, useLayoutEffect, useRef, type KeyboardEvent } from 'react';
 import { useFilm, usePlayer } from '../studio/FilmContext.ts';
 import { isEmptyComment, type CommentDraft } from './commentDraft.ts';
+import { flyToRow } from './flyToRow.ts';
 import { changeDraft, dropDraft } from './pointAt.ts';
 import { stageComment } from './stageComment.ts';
 
@@ -55,12 +56,20 @@ export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: numbe
     };
   }, [film]);
 
+  function add() {
+    const isSaid = !isEmptyComment(draft);
+    stageComment(film);
+    if (isSaid) flyToRow(box.current!, id);
+  }
+
   function press(event: KeyboardEvent) {
     if (event.nativeEvent.isComposing) return;
-    const { key, shiftKey } = event;
+    const { key, repeat, shiftKey } = event;
+    // The key of the pen is still held.
+    if (repeat && words === '' && key.length === 1) return event.preventDefault();
     if (key === 'Enter' && !shiftKey) {
       event.preventDefault();
-      stageComment(film);
+      add();
     } else if (key === 'Escape') {
       event.stopPropagation();
       event.preventDefault();
@@ -104,7 +113,7 @@ export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: numbe
       />
       <div className="flex items-center justify-between pl-1.5 text-micro text-ink-3">
         Sent with your next message
-        <Button size="tool" kind="solid" disabled={isEmptyComment(draft)} onClick={() => stageComment(film)}>
+        <Button size="tool" kind="solid" disabled={isEmptyComment(draft)} onClick={add}>
           Add
         </Button>
       </div>

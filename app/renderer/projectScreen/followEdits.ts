@@ -7,12 +7,18 @@ import { changedMoment } from './changedMoment.ts';
 
 /** So long after a touch the film is the person's. Milliseconds. */
 const QUIET = 4_000;
+/** What an agent wrote last is heard of after its run has ended. Milliseconds. */
+const LATE = 3_000;
 /** For the film to tell its clips anew. Milliseconds. */
 const SETTLING = 1_500;
 
 /** Shows what an agent writes, and takes the person there, unless they are busy with the film themselves. */
 export function createEditFollower({ path, picture, player, store }: Film) {
   let touchedAt = -Infinity;
+  let workedAt = -Infinity;
+  const stopListening = store.subscribe((now, before) => {
+    if (before.atWork && !now.atWork) workedAt = performance.now();
+  });
   const touch = ({ target }: Event) => {
     const isFilm = target instanceof Element && target.closest('[data-stage], [aria-label="Timeline"]');
     if (isFilm || target === document.body) touchedAt = performance.now();
@@ -25,7 +31,8 @@ export function createEditFollower({ path, picture, player, store }: Film) {
     const { activeTool, timelineReady } = useStudio.getState();
     const isPointing = activeTool === 'comment' || activeTool === 'draw' || commentDraftOf(path).getState().draft;
     const isQuiet = performance.now() - touchedAt > QUIET && !player.store.getState().playing;
-    return atWork && !scene && timelineReady && !isPointing && isQuiet;
+    const isAgents = atWork || performance.now() - workedAt < LATE;
+    return isAgents && !scene && timelineReady && !isPointing && isQuiet;
   }
 
   const clipsTold = () =>
@@ -54,6 +61,7 @@ export function createEditFollower({ path, picture, player, store }: Film) {
       if (moment != null && mayVisit()) player.seek(moment);
     },
     stop() {
+      stopListening();
       for (const type of touches) window.removeEventListener(type, touch, { capture: true });
     },
   };

@@ -12,6 +12,8 @@ import type { Film } from '../studio/film.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 
 const keyMap = studioKeyMap({});
+/** Milliseconds after which a pressed key counts as held. */
+const HELD = 350;
 
 /** The screen's keys. Fields, menus and dialogs keep theirs. */
 export function useScreenKeys(film: Film): void {
@@ -94,7 +96,15 @@ const actions: Partial<Record<KeyActionId, (film: Film) => unknown>> = {
     setTool('comment');
     if (activeTool === 'comment' || stageSelection || rangeSelection) commentOnChosen(film);
   },
-  draw: () => useStudio.getState().setTool('draw'),
+  /** Pressed, it stays in the hand; held, it is laid down again with the key. */
+  draw() {
+    const { activeTool, setTool } = useStudio.getState();
+    if (activeTool === 'draw') return;
+    setTool('draw');
+    const since = performance.now();
+    const release = () => performance.now() - since > HELD && setTool(activeTool);
+    window.addEventListener('keyup', release, { once: true });
+  },
   promptToEdit: () => document.querySelector<HTMLElement>('.chat-input')?.focus(),
   razor: () => useStudio.getState().setTool('razor'),
   deleteLinked({ edits }) {

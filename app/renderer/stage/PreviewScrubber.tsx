@@ -2,6 +2,7 @@ import { followPointer } from '@vantora/kit/controls/followPointer.ts';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { ScrubBar } from '@vantora/kit/pieces/ScrubBar.tsx';
 import { useEffect, useRef, type KeyboardEvent } from 'react';
+import { BarHint } from '../comments/BarHint.tsx';
 import { BarPins } from '../comments/BarPins.tsx';
 import { drawStretch } from '../comments/drawStretch.ts';
 import { useFilm, usePlayer } from '../studio/FilmContext.ts';
@@ -58,6 +59,7 @@ export function PreviewScrubber() {
         }}
       />
       <BarPins width={width} />
+      <BarHint bar={bar} />
     </div>
   );
 }

@@ -1,7 +1,9 @@
 import { followPointer } from '@vantora/kit/controls/followPointer.ts';
 import { memo } from 'react';
+import { drawStretch } from '../../comments/drawStretch.ts';
 import { RulerPins } from '../../comments/RulerPins.tsx';
 import { useFilm } from '../../studio/FilmContext.ts';
+import { useStudio } from '../../studio/store/studioStore.ts';
 import { formatRulerTime, rulerTicks } from '../model/ruler.ts';
 import { ChosenRange } from './ChosenRange.tsx';
 import { timeAt } from './clipGestures.ts';
@@ -20,6 +22,10 @@ export const Ruler = memo(function Ruler({ scale, from, to }: VisibleTime & { sc
       onPointerDown={(press) => {
         if (press.button !== 0) return;
         if (press.shiftKey) return drawRange(press, film);
+        if (useStudio.getState().activeTool === 'comment')
+          return drawStretch(press, film, (clientX) =>
+            Math.min(timeAt({ clientX }, film), film.player.store.getState().duration),
+          );
         const seek = (event: Pick<PointerEvent, 'clientX'>) =>
           film.player.seek(Math.min(timeAt(event, film), film.player.store.getState().duration));
         seek(press);
