@@ -118,7 +118,7 @@ export function createRunner(parts: RunnerParts) {
       signal.throwIfAborted();
       const more = end.failed
         ? await nextTry(job, end, { tried, publish, anew: () => firstTurn(job, { guides, anew: true }) })
-        : (lateCorrections(job) ?? (await foundAfter(job)));
+        : (lateCorrections(job) ?? (await foundAfter(job)) ?? lateCorrections(job));
       signal.throwIfAborted();
       if (!more) {
         job._answered = true;
