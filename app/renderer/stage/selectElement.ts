@@ -89,7 +89,13 @@ function describeSelection(
   const id = attribute(element, 'id');
   const vnaId = attribute(element, names.editId);
   const before = element.matchesBefore?.find(({ source }) => source === sourceFile)?.count ?? 0;
-  const free = !locked;
+  const label = attribute(element, names.label) ?? nameOf(element, id);
+  const isOwnFrame =
+    attribute(element, names.compositionId) !== null && attribute(element, names.compositionSrc) === null;
+  const reason = locked
+    ? 'This is locked. Unlock it on the timeline first.'
+    : isOwnFrame && `${label} is the video’s own frame, so it has nowhere to move.`;
+  const moves = reason === false;
   return {
     handle: element.handle,
     ...(id && { id }),
@@ -97,7 +103,7 @@ function describeSelection(
     selector: element.selector,
     selectorIndex: before,
     sourceFile,
-    label: attribute(element, names.label) ?? nameOf(element, id),
+    label,
     tagName: element.tag,
     boundingBox: element.rect,
     textContent: holdsWords ? element.text : null,
@@ -111,14 +117,14 @@ function describeSelection(
     isInsideLockedComposition: locked,
     existsInSource: vnaId === null ? null : true,
     capabilities: {
-      canEditStyles: free,
-      canMove: free,
-      canApplyManualOffset: free,
-      canResize: free,
-      canApplyManualSize: free,
-      canApplyManualRotation: free,
-      canCrop: free,
-      ...(locked && { reasonIfDisabled: 'This is locked. Unlock it on the timeline first.' }),
+      canEditStyles: !locked,
+      canMove: moves,
+      canApplyManualOffset: moves,
+      canResize: moves,
+      canApplyManualSize: moves,
+      canApplyManualRotation: moves,
+      canCrop: moves,
+      ...(reason !== false && { reasonIfDisabled: reason }),
     },
   };
 }
