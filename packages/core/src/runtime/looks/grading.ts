@@ -3,7 +3,9 @@ import type { EffectKey } from '../../grading/gradingKeys.data.ts';
 import { isVnaColorGradingActive, normalizeVnaColorGrading } from '../../grading/normalizeGrading.ts';
 import { addVisualEffects } from '../../grading/visualEffects.ts';
 import { createOverlay, type Overlay, type Picture } from './overlay.ts';
-import { createPainter, loadLut, sizeOf, type Look, type Painter } from './painter.ts';
+import { sizeOf } from './cardPainter.ts';
+import { loadLut, type Look } from './look.ts';
+import { createPainter, type Painter } from './painter.ts';
 
 interface Parts {
   page: Document;
@@ -35,7 +37,7 @@ export function createGrading({ page, isOn, scale, tell, redraw }: Parts) {
   const tried = new Map<Element, unknown>();
   const looks = new Map<string, Look | null>();
   const luts = new Map<string, Promise<void>>();
-  let painter: Painter | null | undefined;
+  let painter: Painter | undefined;
   let trial = 0;
 
   const lookOf = (element: Element): Look | null => {
@@ -108,7 +110,6 @@ export function createGrading({ page, isOn, scale, tell, redraw }: Parts) {
         const look = lookOf(element);
         if (!look) continue;
         painter ??= createPainter();
-        if (!painter) return tell('This computer cannot show colour grades: the browser has no WebGL.');
         found.add(element);
         if (element instanceof HTMLImageElement) letRead(element);
         const own = graded.get(element);
@@ -123,7 +124,6 @@ export function createGrading({ page, isOn, scale, tell, redraw }: Parts) {
       if (painter?.isLost()) {
         painter = createPainter();
         for (const own of graded.values()) own.drawn = undefined;
-        if (!painter) return;
       }
       for (const [element, own] of graded) {
         const isCanvas = element instanceof HTMLCanvasElement;
@@ -134,9 +134,13 @@ export function createGrading({ page, isOn, scale, tell, redraw }: Parts) {
         }
         try {
           paint(element, own, frame);
-        } catch {
+        } catch (failure) {
           drop(element);
-          tell(`A ${element.localName} is shown without its colour grade: its server does not let the film read it.`);
+          const why =
+            (failure as Error).name === 'SecurityError'
+              ? 'Its server does not let the film read it.'
+              : (failure as Error).message;
+          tell(`A ${element.localName} is shown without its colour grade. ${why}`);
         }
       }
     },

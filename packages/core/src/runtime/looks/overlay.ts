@@ -44,6 +44,7 @@ export function createOverlay(element: Picture): Overlay {
   const write = createWriter(holder, { all: 'initial', 'pointer-events': 'none', overflow: 'clip' });
   const writeInside = createWriter(canvas, {
     all: 'initial',
+    visibility: 'inherit',
     display: 'block',
     width: '100%',
     height: '100%',
