@@ -2,10 +2,12 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
-import { useEffect, useLayoutEffect, useRef, type KeyboardEvent } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState, type KeyboardEvent } from 'react';
 import { useFilm, usePlayer } from '../studio/FilmContext.ts';
+import { useFileAddress } from '../studio/frameToken.ts';
 import { isEmptyComment, type CommentDraft } from './commentDraft.ts';
 import { flyToRow } from './flyToRow.ts';
+import { addPictures } from './commentPictures.ts';
 import { changeDraft, dropDraft } from './pointAt.ts';
 import { stageComment } from './stageComment.ts';
 
@@ -17,10 +19,13 @@ const EDGE = 6;
 /** Two words about what was pointed at. It stands beside it, never on it where there is room. */
 export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: number }) {
   const film = useFilm();
+  const fileAddress = useFileAddress(film.id);
   const box = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
   const duration = usePlayer((player) => player.duration);
-  const { element, end, id, strokes, time, words } = draft;
+  const files = useRef<HTMLInputElement>(null);
+  const [failure, setFailure] = useState('');
+  const { element, end, id, images = [], strokes, time, words } = draft;
 
   useLayoutEffect(() => {
     const { style, offsetHeight, offsetParent } = box.current!;
@@ -55,6 +60,10 @@ export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: numbe
       window.removeEventListener('pointerdown', turn, true);
     };
   }, [film]);
+
+  async function pin(chosen: readonly File[]) {
+    setFailure(await addPictures(film, id, chosen));
+  }
 
   function add() {
     const isSaid = !isEmptyComment(draft);
@@ -109,10 +118,53 @@ export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: numbe
         value={words}
         onChange={({ target }) => changeDraft(film, id, { words: target.value })}
         onKeyDown={press}
+        onPaste={(event) => {
+          const pasted = [...event.clipboardData.files];
+          if (pasted.length === 0) return;
+          event.preventDefault();
+          void pin(pasted);
+        }}
         className="field-sizing-content max-h-32 min-h-[42px] w-full resize-none bg-transparent px-1.5 py-1 text-read outline-none placeholder:text-ink-3"
       />
-      <div className="flex items-center justify-between pl-1.5 text-micro text-ink-3">
-        Sent with your next message
+      {images.length > 0 && (
+        <ul data-comment-images className="flex gap-1.5 px-1.5 pb-1.5">
+          {images.map((path) => (
+            <li key={path} className="relative size-9">
+              <img alt="" src={fileAddress(path)} className="size-full rounded-clip object-cover" />
+              <button
+                type="button"
+                aria-label={`Remove ${path.slice(path.lastIndexOf('/') + 1)}`}
+                onClick={() => changeDraft(film, id, { images: images.filter((other) => other !== path) })}
+                className="absolute -top-1 -right-1 grid size-4 place-items-center rounded-full bg-solid text-on-solid"
+              >
+                <Icon name="close" size={10} />
+              </button>
+            </li>
+          ))}
+        </ul>
+      )}
+      {failure && (
+        <p role="alert" className="px-1.5 pb-1 text-failed">
+          {failure}
+        </p>
+      )}
+      <div className="flex items-center gap-1.5 text-micro text-ink-3">
+        <IconButton size="tool" label="Add a picture" onClick={() => files.current!.click()}>
+          <Icon name="image" size={14} />
+        </IconButton>
+        <input
+          ref={files}
+          hidden
+          multiple
+          type="file"
+          accept="image/*"
+          onChange={({ currentTarget }) => {
+            void pin([...(currentTarget.files ?? [])]);
+            // The same one can be chosen again.
+            currentTarget.value = '';
+          }}
+        />
+        <span className="flex-1">Sent with your next message</span>
         <Button size="tool" kind="solid" disabled={isEmptyComment(draft)} onClick={add}>
           Add
         </Button>

@@ -29,6 +29,8 @@ export interface CommentDraft {
   point?: Points[number];
   strokes: Points[];
   element?: PointedElement;
+  /** Pictures of the project that show what is meant. */
+  images?: ProjectPath[];
   words: string;
 }
 
@@ -57,7 +59,8 @@ export function commentDraftOf(project: Folder): StoreApi<DraftState> {
   return store;
 }
 
-export const isEmptyComment = ({ strokes, words }: CommentDraft): boolean => !words.trim() && strokes.length === 0;
+export const isEmptyComment = ({ images = [], strokes, words }: CommentDraft): boolean =>
+  !words.trim() && strokes.length === 0 && images.length === 0;
 
 export const commentDraftByPath: PathKeyed = {
   move(from, { path: to }) {

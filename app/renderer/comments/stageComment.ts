@@ -92,7 +92,7 @@ async function prepare({ id, path, player }: Pick<Film, 'id' | 'path' | 'player'
       anchor: anchorOf(draft),
       body: draft.words.trim(),
       staged: true,
-      ...(known.still && { images: [known.still.path] }),
+      images: [...(known.still ? [known.still.path] : []), ...(draft.images ?? [])],
       ...(draft.element?.text && { elementText: draft.element.text.slice(0, 2_000) }),
     });
     known.comment = { threadId, ...(number !== undefined && { number }) };

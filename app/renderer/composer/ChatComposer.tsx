@@ -15,6 +15,7 @@ import { useChatPlace } from '../chat/reply/ReplyContext.ts';
 import { useRuns } from '../chat/runs/runList.ts';
 import { OpenRow } from '../comments/OpenRow.tsx';
 import { removeRow } from '../comments/stageComment.ts';
+import { useFilmState } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { attachFiles } from './draft/attachFiles.ts';
 import { draftOf, isEmptyDraft } from './draft/draftStore.ts';
@@ -39,6 +40,7 @@ interface ChatComposerProps {
 export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProps) {
   const { path } = project;
   const { fileAddress } = useChatPlace();
+  const gone = useFilmState((film) => film.gone !== null);
   const store = draftOf(path);
   const draft = useStore(store);
   const prompt = useRef<PromptHandle>(null);
@@ -51,11 +53,13 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
 
   const chosen = useStudio(useShallow(chosenThing));
   const [sentAway, setSentAway] = useState<string>();
-  const about = chosen && words.trim() && !editing && chosen.key !== sentAway ? chosen : undefined;
+  // Lines of their own say what the request is about.
+  const isOpen = words.trim() !== '' && rows.length === 0 && !editing;
+  const about = chosen && isOpen && chosen.key !== sentAway ? chosen : undefined;
 
   const write = (next: string) => store.setState({ words: next });
   const send = (steer = canSteer) => {
-    if (!empty)
+    if (!empty && !gone)
       void sendDraft(path, {
         playhead: playhead(),
         steer: steer ? atWork : undefined,
@@ -129,7 +133,13 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
           key={path}
           ref={prompt}
           label="Message"
-          placeholder={atWork === undefined ? 'Ask for a change' : 'Add to what it is doing'}
+          placeholder={
+            gone
+              ? 'Nothing more is saved in this project.'
+              : atWork === undefined
+                ? 'Ask for a change'
+                : 'Add to what it is doing'
+          }
           sendKey="Enter"
           value={words}
           onChange={write}

@@ -8,6 +8,7 @@ import { NO_ANSWER } from '../player/player.ts';
 import { QualityToast } from '../player/QualityToast.tsx';
 import { useFilm, useFilmState, usePlayer } from '../studio/FilmContext.ts';
 import { useFilmAddress } from '../studio/frameToken.ts';
+import { EmptyPreview } from './EmptyPreview.tsx';
 import { GuidesLayer } from './guides/GuidesLayer.tsx';
 import { PausedPreview, usePausedPreview } from './PausedPreview.tsx';
 import { PreviewBar } from './PreviewBar.tsx';
@@ -50,6 +51,7 @@ export function PreviewStage({ top }: { top?: ReactNode }) {
             <CompositionPlayer player={film.player} src={src} version={version} className="rounded-[2px]" />
           )}
           <GuidesLayer />
+          <EmptyPreview />
           <StageHold />
           <StageOverlay />
           <CommentLayer />

@@ -12,7 +12,7 @@ export interface Frame extends Size {
   still?: Still;
 }
 
-export interface Pointing extends Pick<RequestDetails, 'gestures' | 'mark' | 'moment' | 'playhead'> {
+export interface Pointing extends Pick<RequestDetails, 'gestures' | 'mark' | 'moment' | 'playhead' | 'still'> {
   target: RequestTarget | null;
 }
 
@@ -32,8 +32,11 @@ const sentences = (...parts: (string | undefined)[]) => parts.filter(Boolean).jo
 
 /** Where the person points, in numbers that the agent can act on: a sentence about the target, and what was drawn. */
 export function targetParts(pointing: Pointing, frame = usualFrame): { target: string; marks: string } {
-  const { gestures = [], mark, moment, playhead, target } = pointing;
+  const { gestures = [], mark, moment, playhead, still, target } = pointing;
   const rest = sentences(
+    still && moment !== undefined && !gestures.length
+      ? `The still ${quote(still.path)} shows that moment, with what they marked.`
+      : '',
     playhead === undefined ? '' : `The playhead is at ${seconds(playhead)}.`,
     frame.scene && `The frame shows the scene ${quote(frame.scene)}.`,
   );
