@@ -51,7 +51,8 @@ async function takeTurn(prompt: string, voice: Voice, session: string, correctio
     writeFileSync(once, '');
     return voice.fail('API Error: Unable to connect (ECONNRESET)');
   }
-  if (!account.signedIn || /\bsigned out\b/.test(words)) return voice.fail('Something about a key', 'authentication_failed');
+  if (!account.signedIn || /\bsigned out\b/.test(words))
+    return voice.fail('Something about a key', 'authentication_failed');
   if (/\blimit\b/.test(words)) return voice.fail('Claude usage limit reached|1893456000');
   if (/\bfail\b/.test(words)) return voice.fail('I could not do that.');
   const reply = await play(words, { voice, project: process.cwd(), args, correction });
