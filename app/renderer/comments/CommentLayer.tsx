@@ -11,7 +11,7 @@ import { commentDraftOf } from './commentDraft.ts';
 import type { CommentMark } from './commentMarks.ts';
 import { openComment, useComments } from './commentThreads.ts';
 import { DrawnLines } from './DrawnLines.tsx';
-import { addStroke, commentAtPoint, fillsFilm } from './pointAt.ts';
+import { addStroke, commentAtPoint, fillsFilm, holdFilm } from './pointAt.ts';
 import { useCommentMarks } from './useCommentMarks.ts';
 
 /** Screen pixels: a hand that moves less has pressed. */
@@ -36,7 +36,7 @@ export function CommentLayer() {
 
   function press(event: PointerEvent<HTMLDivElement>) {
     if (event.button !== 0) return;
-    film.player.pause();
+    holdFilm(film);
     const { left, top } = event.currentTarget.getBoundingClientRect();
     const at = ({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>): Points[number] => [
       (clientX - left) / scale,

@@ -14,13 +14,21 @@ export function beginComment(
   film: Film,
   { time = film.player.playhead.time(), strokes = [], ...place }: Place,
 ): string {
-  film.player.pause();
+  holdFilm(film);
   stageComment(film);
   const { scene } = film.store.getState();
   const id = crypto.randomUUID();
   const shown = scene && { scene: { path: scene.path, start: scene.start } };
   commentDraftOf(film.path).setState({ draft: { id, time, words: '', strokes, ...place, ...shown } });
   return id;
+}
+
+/** Stops the film at the very picture that the person has seen, not where it comes to rest. */
+export function holdFilm({ player }: Pick<Film, 'player'>): void {
+  if (!player.store.getState().playing) return;
+  const time = player.playhead.time();
+  player.pause();
+  player.seek(time);
 }
 
 /** At a point of the picture: what lies on top there is what it is about. */

@@ -7,6 +7,7 @@ import { BarPins } from '../comments/BarPins.tsx';
 import { drawStretch } from '../comments/drawStretch.ts';
 import { useFilm, usePlayer } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
+import { GraphicTicks } from './GraphicTicks.tsx';
 import { stepTimeForKey } from './stepTime.ts';
 import { useWidth } from './useWidth.ts';
 
@@ -58,6 +59,7 @@ export function PreviewScrubber() {
           followPointer(event, { onMove: (_, moved) => player.seek(timeAt(moved.clientX)), onEnd: () => {} });
         }}
       />
+      <GraphicTicks />
       <BarPins width={width} />
       <BarHint bar={bar} />
     </div>

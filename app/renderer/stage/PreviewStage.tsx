@@ -15,6 +15,7 @@ import { PreviewBar } from './PreviewBar.tsx';
 import { PreviewScrubber } from './PreviewScrubber.tsx';
 import { StageHold } from './StageHold.tsx';
 import { StageOverlay } from './StageOverlay.tsx';
+import { useRestingControls } from './useRestingControls.ts';
 import { useStageDrop } from './useStageDrop.ts';
 
 /** The film in its dark room: the picture, what lies on it, and the controls under it. */
@@ -30,6 +31,7 @@ export function PreviewStage({ top }: { top?: ReactNode }) {
   const late = useAfter(waiting, 150);
   const silent = useSilence();
   const [paused, resume] = usePausedPreview();
+  const resting = useRestingControls(stage);
   return (
     <ChromeIsland
       ref={stage}
@@ -66,7 +68,11 @@ export function PreviewStage({ top }: { top?: ReactNode }) {
           {over && <i className="pointer-events-none absolute inset-0 rounded-[2px] ring-2 ring-accent" />}
         </div>
       </div>
-      <div className="min-h-[76px] flex-none px-3.5 pt-2.5 pb-2">
+      <div
+        data-hidden={resting || undefined}
+        inert={resting}
+        className="min-h-[76px] flex-none px-3.5 pt-2.5 pb-2 transition-opacity duration-150 data-hidden:opacity-0"
+      >
         <PreviewScrubber />
         <PreviewBar stage={stage} />
       </div>

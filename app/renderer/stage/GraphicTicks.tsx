@@ -1,0 +1,45 @@
+import { filmTime } from '@vantora/kit/marks/filmTime.ts';
+import { useMemo } from 'react';
+import { useFilm, usePlayer } from '../studio/FilmContext.ts';
+import { keyOf } from '../studio/clipKey.ts';
+import { useStudio } from '../studio/store/studioStore.ts';
+import { kindOf } from '../timeline/model/clipKind.ts';
+
+const colours = { text: 'bg-clip-text-edge', composition: 'bg-clip-composition-edge' };
+
+/** Where titles and cards come in, on the film's length. */
+export function GraphicTicks() {
+  const { player } = useFilm();
+  const elements = useStudio((studio) => studio.elements);
+  const duration = usePlayer((state) => state.duration);
+  const ticks = useMemo(
+    () =>
+      elements.flatMap((clip) => {
+        const kind = kindOf(clip);
+        return (kind === 'text' || kind === 'composition') && clip.start > 0 ? [{ clip, colour: colours[kind] }] : [];
+      }),
+    [elements],
+  );
+  if (!(duration > 0)) return null;
+  return (
+    <div data-graphic-ticks className="pointer-events-none absolute inset-0 z-1">
+      {ticks.map(({ clip, colour }) => {
+        const name = `${clip.label}, ${filmTime(clip.start)}`;
+        return (
+          <button
+            key={keyOf(clip)}
+            type="button"
+            // The timeline has the same clips, in the road of the keys.
+            tabIndex={-1}
+            data-graphic-tick={keyOf(clip)}
+            aria-label={name}
+            title={name}
+            onClick={() => player.seek(clip.start)}
+            className={`pointer-events-auto absolute top-1.5 h-1.5 w-[3px] -translate-x-1/2 rounded-[1px] after:absolute after:-inset-x-[5px] after:-inset-y-0.5 ${colour}`}
+            style={{ left: `${(clip.start / duration) * 100}%` }}
+          />
+        );
+      })}
+    </div>
+  );
+}
