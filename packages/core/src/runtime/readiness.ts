@@ -1,6 +1,6 @@
-/** What the first picture of a page still waits for. */
+/** What the first picture of a page still waits for. Sound is no part of it. */
 export function pendingAssets(page: Document, isNeeded: (element: Element) => boolean) {
-  const media = [...page.querySelectorAll<HTMLMediaElement>('video, audio')].filter(
+  const media = [...page.querySelectorAll('video')].filter(
     (element) =>
       isNeeded(element) &&
       !element.error &&

@@ -38,9 +38,23 @@ export interface PageAdditions {
   facts: Record<string, MediaSourceFacts>;
 }
 
+const MOST_PRELOADED = 8;
+
+/** The first picture needs every font, and would ask for them only after all scripts have run. */
+function fontPreloads(html: string): string[] {
+  const named = [...html.matchAll(/@font-face\s*\{[^}]*?\burl\(\s*["']?([^"')]+)/gi)].map(([, address]) =>
+    address!.trim(),
+  );
+  return [...new Set(named)]
+    .filter((address) => !/^[a-z][a-z\d+.-]*:/i.test(address))
+    .slice(0, MOST_PRELOADED)
+    .map((address) => `<link rel="preload" as="font" crossorigin href="${escapeAttribute(address, '"')}">`);
+}
+
 /** What stands in the head of every preview, before the page's own. */
 export function addToPreview(html: string, { libraryBase, codecs, facts }: PageAdditions): string {
   const parts = [
+    ...fontPreloads(html),
     `<meta name="${LIBRARY_BASE_META}" content="${escapeAttribute(libraryBase, '"')}">`,
     `<script data-vna-gsap-fallback>${FALLBACK}(${scriptJson(`${libraryBase}/`)});</script>`,
   ];

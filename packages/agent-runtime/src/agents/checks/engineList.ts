@@ -10,7 +10,7 @@ import { installLine } from '../setup/setupCommand.ts';
 import { type EngineCheck, createEngineChecks } from './checkEngine.ts';
 
 /** Each starts programs, at a time when the app itself has just begun. */
-const CHECKS_AT_ONCE = 2;
+const CHECKS_AT_ONCE = 4;
 
 const engines = Object.keys(engineFacts) as EngineId[];
 
