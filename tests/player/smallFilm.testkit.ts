@@ -3,7 +3,7 @@ import { compilePage } from '@vantora/core/compile/compilePage.ts';
 import type { Browser, Page } from 'playwright-core';
 import type { SmallFilm } from './compositions.data.ts';
 
-export const SIZE = { width: 320, height: 180 };
+const SIZE = { width: 320, height: 180 };
 
 const photograph = `<svg xmlns="http://www.w3.org/2000/svg" width="640" height="360">
   <defs><linearGradient id="sky" x2="0" y2="1"><stop stop-color="#3a7bd5"/><stop offset="1" stop-color="#ffd27f"/></linearGradient></defs>

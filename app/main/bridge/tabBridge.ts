@@ -135,4 +135,3 @@ export function createTabBridge({ registry, tabs }: { registry: Registry; tabs: 
   };
 }
 
-export type TabBridge = ReturnType<typeof createTabBridge>;

@@ -42,7 +42,7 @@ export function readHost(
  * Whether another page than the server's own caused the request. Cookies do not tell: other servers on this computer
  * count as the same site. The address bar and links elsewhere may open a page as a whole.
  */
-export function isForeign(request: Request, origin: string): boolean {
+function isForeign(request: Request, origin: string): boolean {
   const sent = request.headers.get('origin');
   if (sent !== null && sent !== origin) return true;
   const site = request.headers.get('sec-fetch-site');

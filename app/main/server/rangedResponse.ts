@@ -8,7 +8,7 @@ export interface ByteSpan {
  * `undefined`: the whole file is wanted. `'none'`: no byte of the file lies in the range. Several ranges at once count
  * as none asked, which a client must accept.
  */
-export function readRange(header: string | null | undefined, size: number): ByteSpan | 'none' | undefined {
+function readRange(header: string | null | undefined, size: number): ByteSpan | 'none' | undefined {
   const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
   if (from === undefined || to === undefined || (from === '' && to === '')) return undefined;
   const span =

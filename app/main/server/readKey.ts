@@ -1,6 +1,6 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
 
-export const readHeader = 'x-vantora-read';
+const readHeader = 'x-vantora-read';
 
 /** The length comes first, so that the comparison in constant time only ever sees equal lengths. */
 export function sameSecret(presented: string | null | undefined, expected: string): boolean {

@@ -1,6 +1,6 @@
 import type { Context } from 'hono';
 
-export const unexpectedError = 'The app hit an unexpected error.';
+const unexpectedError = 'The app hit an unexpected error.';
 
 /** `operation` names the failed route in reports: "studio:post-file-mutations". */
 export interface RouteFailure {

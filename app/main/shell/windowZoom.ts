@@ -5,7 +5,7 @@ import { minimumSize } from './windowBounds.ts';
 const factorOf = (level: number) => 1.2 ** level;
 
 /** The page's layout needs room at every zoom, as far as the display has it. */
-export function minimumAt(zoom: number, workArea: Size | undefined): Size {
+function minimumAt(zoom: number, workArea: Size | undefined): Size {
   const side = (name: keyof Size) => Math.min(Math.round(minimumSize[name] * zoom), workArea?.[name] ?? Infinity);
   return { width: side('width'), height: side('height') };
 }

@@ -11,7 +11,7 @@ export async function copyText(text: string): Promise<boolean> {
 }
 
 /** Without the right to the clipboard: the browser's own copy command, on a field that nobody sees. */
-export function copyTextFallback(text: string): boolean {
+function copyTextFallback(text: string): boolean {
   const field = document.createElement('textarea');
   field.value = text;
   field.readOnly = true;

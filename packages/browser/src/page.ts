@@ -133,7 +133,7 @@ export async function evaluate<Answer>(
   return result.value as Answer;
 }
 
-export class TimeLimit extends Error {
+class TimeLimit extends Error {
   override name = 'TimeLimit';
 }
 

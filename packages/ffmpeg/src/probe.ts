@@ -45,7 +45,7 @@ export interface VideoFacts {
   hdr: 'pq' | 'hlg' | 'unknown' | null;
 }
 
-export interface AudioFacts {
+interface AudioFacts {
   index: number;
   /** Position among the sounds, for `-map 0:a:NUMBER`. */
   number: number;

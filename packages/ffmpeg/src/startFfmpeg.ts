@@ -6,7 +6,7 @@ import { type Child, type StartOptions, startChild } from '@vantora/system/proce
 import { MediaFailure, lastWords, reasonFrom } from './failure.ts';
 import { findTool } from './findTool.ts';
 
-export interface Progress {
+interface Progress {
   /** Pictures written so far; 0 where there is only sound. */
   frames: number;
   /** Where the output has got to. */

@@ -15,7 +15,7 @@ import type {
   Tray,
 } from './types.ts';
 
-export type AskedDialog =
+type AskedDialog =
   | ({ ask: 'message' } & MessageOptions)
   | ({ ask: 'open' } & OpenOptions)
   | ({ ask: 'save' } & SaveOptions);

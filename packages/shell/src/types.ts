@@ -15,7 +15,7 @@ export interface Bounds extends Size {
   top: number;
 }
 export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
-export type PictureType = 'png' | 'jpeg' | 'webp';
+type PictureType = 'png' | 'jpeg' | 'webp';
 export type Theme = 'system' | 'light' | 'dark';
 
 /** What not every system or desktop can do. Without it the call refuses; nothing is faked. */
@@ -70,7 +70,7 @@ export interface Windows {
   graphics(): Promise<Record<string, string>>;
   processes(): Promise<BrowserProcess[]>;
 }
-export interface BrowserProcess {
+interface BrowserProcess {
   pid: number;
   /** "browser", "renderer", "GPU" … */
   type: string;
@@ -199,7 +199,7 @@ export interface HiddenPages {
   session(): Promise<HiddenSession>;
   open(options: HiddenOptions): Promise<HiddenPage>;
 }
-export interface HiddenSession {
+interface HiddenSession {
   open(options: HiddenOptions): Promise<HiddenPage>;
   /** Closes its pages too. */
   close(): Promise<void>;
@@ -302,7 +302,7 @@ export interface MenuItem {
   items?: MenuItem[];
   pick?: (window: AppWindow | undefined) => void;
 }
-export type TextStep = 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'delete' | 'selectAll';
+type TextStep = 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'delete' | 'selectAll';
 export type MenuRole = TextStep | 'reload' | 'forceReload' | 'fullscreen' | 'minimize' | 'close';
 
 /** Drawn inside the page: the browser offers no native menus. */

@@ -4,7 +4,7 @@ interface Player extends Element {
 
 const playerTag = 'vantora-player';
 /** Sent by the player when several of them on one page have painted. */
-export const severalPaintedEvent = 'vantora-players-painted';
+const severalPaintedEvent = 'vantora-players-painted';
 
 /** While a player waits for its first picture, the window must not be slowed down in the background. */
 export function trackPaintPending(

@@ -48,4 +48,3 @@ export function createChatStore() {
   };
 }
 
-export type ChatStore = ReturnType<typeof createChatStore>;

@@ -13,7 +13,7 @@ export interface Conversation {
   from: string[];
 }
 
-export function isChatTurn({ kind }: Pick<JobRecord, 'kind'>): boolean {
+function isChatTurn({ kind }: Pick<JobRecord, 'kind'>): boolean {
   return kind === 'run' || kind === 'comment';
 }
 

@@ -159,7 +159,7 @@ function writes(tool: string) {
   return ['Write', 'Edit', 'MultiEdit', 'NotebookEdit'].includes(tool);
 }
 
-export interface RunWrite {
+interface RunWrite {
   path: string;
   at: Epoch;
   movedFrom?: string;
@@ -169,7 +169,7 @@ export interface RunWrite {
 }
 
 /** One entry for each file, whoever told of the write first: the agent or the disk. */
-export function addWrite(job: JobRecord, write: RunWrite): void {
+function addWrite(job: JobRecord, write: RunWrite): void {
   const ofPath = (path: string) => job.log.findIndex((entry) => entry.kind === 'write' && entry.path === path);
   const moved = write.movedFrom === undefined ? -1 : ofPath(write.movedFrom);
   const place = moved >= 0 ? moved : ofPath(write.path);

@@ -145,4 +145,3 @@ function addSteer(job: JobRecord, words: string, playhead: Seconds | undefined) 
   );
 }
 
-export type JobControls = ReturnType<typeof createJobControls>;

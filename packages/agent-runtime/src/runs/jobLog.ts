@@ -13,13 +13,13 @@ import { isSessionId } from '../agents/engines.ts';
 import { type Fields, fieldsOf, numberOf, parseObject } from '../agents/parsers/parser.ts';
 import { type JobRecord, publicJob } from './jobRecord.ts';
 
-export function jobLogFile(project: Folder): string {
+function jobLogFile(project: Folder): string {
   return join(project, '.vantora', 'agent-runs.jsonl');
 }
 
 const statuses = new Set(['done', 'failed', 'cancelled']);
 
-export interface LogIssue {
+interface LogIssue {
   code:
     | 'malformed-line'
     | 'invalid-record'
@@ -49,7 +49,7 @@ function readEntry(entry: Fields): Read {
 }
 
 /** The last word on each job; a damaged line costs itself alone. Read line by line, since the file only grows. */
-export async function readJobLog(project: Folder): Promise<{ jobs: Fields[]; issues: LogIssue[] }> {
+async function readJobLog(project: Folder): Promise<{ jobs: Fields[]; issues: LogIssue[] }> {
   const jobs = new Map<unknown, Fields>();
   const issues: LogIssue[] = [];
   let line = 0;

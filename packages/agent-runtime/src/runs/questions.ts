@@ -74,7 +74,7 @@ export function answerLine(ask: Ask, answers: Answers): object {
 const withoutPrefix = (word: string) => (word.startsWith(UPLOAD_PREFIX) ? word.slice(UPLOAD_PREFIX.length) : word);
 
 /** Files that came as answers lie in the project already. */
-export function uploadsNote(answers: Answers): string | undefined {
+function uploadsNote(answers: Answers): string | undefined {
   const uploads = Object.values(answers)
     .flat()
     .filter((word) => word.startsWith(UPLOAD_PREFIX));

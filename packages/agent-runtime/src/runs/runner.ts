@@ -236,4 +236,3 @@ function settle(job: JobRecord, { message, failure }: { message?: string; failur
   markEnded(job, Date.now());
 }
 
-export type Runner = ReturnType<typeof createRunner>;

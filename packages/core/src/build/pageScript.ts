@@ -3,7 +3,7 @@ import { rolldown } from 'rolldown';
 
 const isSource = import.meta.url.endsWith('/pageScript.ts');
 
-/** Where the build of the programs puts a script, beside the programs themselves. */
+/** Where the build of the programs puts a script, beside the programs themselves. @public The build asks for it. */
 export const builtScriptName = (entry: string) => `page-${entry.replaceAll('/', '-').replace(/\.ts$/, '.js')}`;
 
 /**
@@ -15,6 +15,7 @@ export async function pageScript(entry: string): Promise<string> {
   return readFile(new URL(builtScriptName(entry), import.meta.url), 'utf8').catch(() => bundlePageScript(entry));
 }
 
+/** @public The build asks for it. */
 export async function bundlePageScript(entry: string): Promise<string> {
   // A bundled program lies two folders below the root; run from source, this file knows its neighbours.
   const packages = isSource ? '../../..' : '../../packages';

@@ -6,7 +6,7 @@ import { parseNumeric } from '../contract/startExpression.ts';
 import { FIRST_ID_ATTR } from '../marks.ts';
 import { normalizePlaybackRate, resolveNaturalMediaTimelineDuration } from '../timing/mediaTiming.ts';
 
-export interface UnresolvedTiming {
+interface UnresolvedTiming {
   id: string;
   tagName: 'video' | 'audio' | 'div';
   src?: string;
@@ -16,7 +16,7 @@ export interface UnresolvedTiming {
   compositionSrc?: string;
 }
 
-export interface ResolvedMedia {
+interface ResolvedMedia {
   id: string;
   tagName: 'video' | 'audio';
   src: string;
@@ -28,7 +28,7 @@ export interface ResolvedMedia {
 }
 
 /** Ends where start and length are known; all others are listed, videos first, then sounds, then hosts. */
-export function compileTimingAttrs(html: string): { html: string; unresolved: UnresolvedTiming[] } {
+function compileTimingAttrs(html: string): { html: string; unresolved: UnresolvedTiming[] } {
   const unresolved: Record<'video' | 'audio' | 'div', UnresolvedTiming[]> = { video: [], audio: [], div: [] };
   const count = { video: 0, audio: 0 };
   const edited = editTags(html, (tag, text) => {
@@ -70,7 +70,7 @@ export function extractResolvedMedia(html: string): ResolvedMedia[] {
   });
 }
 
-export function injectDurations(html: string, durations: { id: string; duration: number }[]): string {
+function injectDurations(html: string, durations: { id: string; duration: number }[]): string {
   const byId = new Map(durations.map(({ id, duration }) => [id, duration]));
   return editTags(html, (tag, text) => {
     const duration = byId.get(attribute(tag, 'id') ?? '');

@@ -66,7 +66,7 @@ export function addPageScripts(
 }
 
 /** Declares an outside script once, with the one integrity value that all who ask for it agree on. */
-export function ensureScriptTag(page: HtmlDocument, wanted: HtmlElement): void {
+function ensureScriptTag(page: HtmlDocument, wanted: HtmlElement): void {
   const address = wanted.getAttribute('src')!.trim();
   const present = page
     .querySelectorAll('script[src]')
@@ -131,6 +131,6 @@ function generated(page: HtmlDocument, text: string, attributes: Record<string, 
 }
 
 /** JSON that may stand inside a script element. */
-export function scriptJson(value: unknown): string {
+function scriptJson(value: unknown): string {
   return JSON.stringify(value).replaceAll('<', String.raw`\u003c`);
 }

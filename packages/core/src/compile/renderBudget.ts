@@ -1,8 +1,8 @@
 import { RENDER_BUDGET } from '../limits.ts';
 
-export type BudgetKind = 'bytes' | 'mounts' | 'elements' | 'generated';
+type BudgetKind = 'bytes' | 'mounts' | 'elements' | 'generated';
 
-export interface BudgetDetails {
+interface BudgetDetails {
   bytes: number;
   limitBytes: number;
   mounts?: number;
@@ -11,7 +11,7 @@ export interface BudgetDetails {
   exceeded: BudgetKind;
 }
 
-export class RenderBudgetError extends Error {
+class RenderBudgetError extends Error {
   override name = 'RenderBudgetError';
   readonly details: BudgetDetails;
 

@@ -29,7 +29,7 @@ export function scopeStyleSheet(css: string, scope: CssScope): string {
   return sheet.toString();
 }
 
-export function scopeSelector(written: string, scope: CssScope): string {
+function scopeSelector(written: string, scope: CssScope): string {
   const selector = written.trim();
   if (selector === '' || selector === '*') return selector;
   if (PAGE_ROOT.test(selector)) return scope.selector;

@@ -81,7 +81,7 @@ export function outputResolutionForSize(
 }
 
 /** The smallest preset of the film's own shape. */
-export function suggestMatchingPreset(width: number, height: number): CanvasResolution | null {
+function suggestMatchingPreset(width: number, height: number): CanvasResolution | null {
   return (
     VALID_CANVAS_RESOLUTIONS.find((name) => {
       const size = CANVAS_DIMENSIONS[name];

@@ -86,7 +86,7 @@ function insertStyle(html: string, css: string): string {
   return `${html.slice(0, at)}<style data-vna-fonts="true">\n${css}\n</style>${html.slice(at)}`;
 }
 
-export function warnUnmappedFonts(unresolved: readonly string[], warn: (message: string) => void): void {
+function warnUnmappedFonts(unresolved: readonly string[], warn: (message: string) => void): void {
   const mapped = [...FONT_ALIAS_MAP].map(([key, family]) => (key === family ? key : `${key} → ${family}`)).toSorted();
   warn(
     [

@@ -3,7 +3,7 @@ import type { AnyNode, Expression, Program } from 'acorn';
 import { ancestor } from 'acorn-walk';
 import { evaluateLiteralNode, type Literal, type Names } from './evaluate.ts';
 
-export interface Declaration {
+interface Declaration {
   kind: 'var' | 'let' | 'const' | 'param' | 'function';
   /** Offset of the name. */
   start: number;

@@ -56,7 +56,7 @@ function readObjectArray(node: Extract<AnyNode, { type: 'ArrayExpression' }>, na
 }
 
 /** Each element ends at its percentage. Either all tell their seconds or none does. */
-export function percentagesOf(durations: (number | undefined)[]): { percentages: number[]; total: number } | null {
+function percentagesOf(durations: (number | undefined)[]): { percentages: number[]; total: number } | null {
   if (durations.length === 0) return null;
   const told = durations.filter((duration) => duration !== undefined);
   if (told.length === 0)
@@ -151,7 +151,7 @@ function readPoints(node: Extract<AnyNode, { type: 'ArrayExpression' }>, names: 
   });
 }
 
-export function motionPathToArc(
+function motionPathToArc(
   points: Point[],
   curviness: number,
   autoRotate: boolean | number,

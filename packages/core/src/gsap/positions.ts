@@ -97,7 +97,7 @@ function positionOf(position: number | string, labels: Map<string, number>, end:
 }
 
 /** Seconds that a relative position means after a timeline's end and the start of the tween before; null if none. */
-export function resolvePositionString(text: string, end: number, previous: number): number | null {
+function resolvePositionString(text: string, end: number, previous: number): number | null {
   const trimmed = text.trim();
   if (trimmed === '') return end;
   const bases: [string, number, 1 | -1][] = [

@@ -139,7 +139,7 @@ function readStagger(node: AnyNode | undefined, names: Names): InspectionTiming[
 }
 
 /** The group that all of the names fall in; undefined for none, or several. */
-export function groupOfProperties(names: string[]): string | undefined {
+function groupOfProperties(names: string[]): string | undefined {
   const groups = new Set(names.map(groupOfProperty));
   return groups.size === 1 ? [...groups][0] : undefined;
 }

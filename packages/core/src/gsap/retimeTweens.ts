@@ -3,14 +3,14 @@ import type { DocumentView } from '../contract/elements.ts';
 import { patchScript, setEntries, setPosition } from './scriptPatch.ts';
 import { targetMatcher, type ElementCache } from './targetMatcher.ts';
 
-export interface ShiftPlan {
+interface ShiftPlan {
   kind: 'shift';
   /** One selector or several; a tween that belongs to more than one is changed once. */
   targetSelector: string | readonly string[];
   delta: number;
 }
 
-export interface ScalePlan {
+interface ScalePlan {
   kind: 'scale';
   targetSelector: ShiftPlan['targetSelector'];
   oldStart: number;

@@ -274,7 +274,7 @@ function editFrames(script: string, id: string, edit: (patch: ScriptPatch, frame
 }
 
 /** Writes keyframes that stand in a list, each with its seconds, as percentages of the whole. */
-export function arrayKeyframesToPercentages(script: string, id: string): string {
+function arrayKeyframesToPercentages(script: string, id: string): string {
   return patchTween(script, id, (patch, { call, animation }) => {
     const entry = findEntry(call.varsArg, 'keyframes');
     if (entry?.value.type !== 'ArrayExpression' || !animation.keyframes) return false;

@@ -29,7 +29,7 @@ export function updateTweenInScript(script: string, id: string, update: TweenUpd
 }
 
 /** Writes what the update names; false where nothing of it is new, or the tween's values are not written out. */
-export function updateTween(patch: ScriptPatch, { call }: LocatedTween, update: TweenUpdate): boolean {
+function updateTween(patch: ScriptPatch, { call }: LocatedTween, update: TweenUpdate): boolean {
   const { properties = {}, fromProperties, duration, ease, position, removed } = update;
   const values = {
     ...properties,

@@ -28,7 +28,7 @@ export type AutomationTarget =
   | { kind: 'preset'; preset: string }
   | { kind: 'node'; node: string; parameter: string };
 
-export class AutomationFileError extends Error {
+class AutomationFileError extends Error {
   override name = 'AutomationFileError';
 }
 

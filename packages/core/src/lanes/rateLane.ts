@@ -8,7 +8,7 @@ const SAMPLES_PER_CURVE = 16;
 const STEPS_PER_SEGMENT = 32;
 const SLOWEST_RATE = 0.01;
 
-export interface RateTable {
+interface RateTable {
   /** Seconds since the clip's start, and the seconds of the file that have played by then. */
   ts: Float64Array;
   ss: Float64Array;
@@ -40,7 +40,7 @@ export function shiftLane(lane: Pick<Lane, 'points'>, seconds: number, scale: 'l
 
 const tables = new WeakMap<object, RateTable>();
 
-export function rateIntegral(lane: Pick<Lane, 'points'>): RateTable {
+function rateIntegral(lane: Pick<Lane, 'points'>): RateTable {
   const known = tables.get(lane);
   if (known) return known;
   const rateAt = (time: number) => Math.max(SLOWEST_RATE, laneValueAt(lane, time, 'log') ?? 1);

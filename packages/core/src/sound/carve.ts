@@ -37,7 +37,7 @@ export function mixSamplesAt(
   return mixed;
 }
 
-export function averagePowerSpectrum(samples: Float32Array, rate: number) {
+function averagePowerSpectrum(samples: Float32Array, rate: number) {
   const spectrum = createSpectrum(FRAME);
   const power = new Float64Array(FRAME / 2 + 1);
   let frames = 0;

@@ -39,4 +39,3 @@ export function createSpectrum(size: number) {
   };
 }
 
-export type Spectrum = ReturnType<typeof createSpectrum>;

@@ -43,7 +43,7 @@ function cleanAttributes(element: HtmlElement): void {
 }
 
 /** Paths, pages of the web, and pictures, sounds and fonts that stand in the address itself. */
-export function isSafeAddress(address: string): boolean {
+function isSafeAddress(address: string): boolean {
   // Browsers read over blanks and control characters inside a scheme.
   const bare = address.replaceAll(/[^!-~\u0080-\uFFFF]/g, '');
   const scheme = /^([a-z][a-z\d+.-]*):/i.exec(bare)?.[1]?.toLowerCase();

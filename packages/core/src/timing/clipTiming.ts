@@ -3,7 +3,7 @@ import type { ElementView, WritableElement } from '../contract/elements.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { parseNumeric, parseStartExpression } from '../contract/startExpression.ts';
 
-export type TimingDiagnosticCode =
+type TimingDiagnosticCode =
   | 'invalid-start'
   | 'unresolved-start-reference'
   | 'invalid-duration'
@@ -14,7 +14,7 @@ export type TimingDiagnosticCode =
   | 'deprecated-layer'
   | 'conflicting-layer';
 
-export interface TimingDiagnostic {
+interface TimingDiagnostic {
   code: TimingDiagnosticCode;
   attribute: string;
   raw: string;
@@ -122,7 +122,7 @@ function readTrack(element: ElementView, report: Report): Pick<ClipTiming, 'trac
     : { trackIndex: 0, trackSource: 'default' };
 }
 
-export class ClipTimingWriteError extends Error {
+class ClipTimingWriteError extends Error {
   override name = 'ClipTimingWriteError';
   readonly code: 'invalid-start' | 'invalid-duration' | 'invalid-track-index';
 

@@ -11,7 +11,7 @@ import { positive } from './timingWindow.ts';
 const IMAGE_SECONDS = 3;
 const SHORTEST_FALLBACK_SECONDS = 0.001;
 
-export type ElementDuration =
+type ElementDuration =
   | { source: 'authored' | 'default' | 'media'; seconds: number }
   | { source: 'pending'; seconds: null; reason: string };
 
@@ -91,7 +91,7 @@ export function chooseCompositionDuration(sources: {
 }
 
 /** The page's own composition: the first one that stands in no other. */
-export function findCompositionRoot(page: DocumentView): ElementView | null {
+function findCompositionRoot(page: DocumentView): ElementView | null {
   for (const element of page.querySelectorAll(`[${ATTRIBUTE.compositionId}]`)) {
     if (!compositionAround(element)) return element;
   }

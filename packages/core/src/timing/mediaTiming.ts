@@ -43,7 +43,7 @@ export function shouldClampMediaDuration(authoredSeconds: number, naturalSeconds
   return naturalSeconds > 0 && authoredSeconds > naturalSeconds + MEDIA_DURATION_CLAMP_EPSILON_SECONDS;
 }
 
-export interface MediaPlacement {
+interface MediaPlacement {
   /** Root seconds. */
   start: number;
   mediaStart: number;

@@ -26,7 +26,7 @@ export interface StartTimeResolverOptions {
 }
 
 /** The window of an ancestor that mounts a sub-composition; its end is Infinity where that has no own length. */
-export interface HostSlot {
+interface HostSlot {
   start: number;
   end: number;
 }

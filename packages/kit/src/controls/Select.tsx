@@ -10,7 +10,7 @@ import type { PreviewState } from '../previewState.ts';
 import { FieldFrame } from './FieldFrame.tsx';
 import { fieldBox, type FieldSize } from './fieldLook.ts';
 
-export interface SelectOption<Value extends string> {
+interface SelectOption<Value extends string> {
   value: Value;
   label: string;
   /** Drawn in the list instead of the label: a face, a swatch. */

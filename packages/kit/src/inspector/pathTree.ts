@@ -1,4 +1,4 @@
-export interface PathNode {
+interface PathNode {
   /** One segment. */
   name: string;
   /** The segments from the root to here, joined by "/". */

@@ -1,5 +1,5 @@
 /** Where an action works. The shortcut editor colours and filters by it. */
-export const shortcutScopes = {
+const shortcutScopes = {
   project: 'Everywhere',
   film: 'Player',
   stage: 'Stage',

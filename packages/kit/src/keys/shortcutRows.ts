@@ -9,7 +9,7 @@ import {
 import { keyActionIds, type KeyMap } from './studioKeyMap.ts';
 
 /** A line of the shortcut editor. `locked` says why its key cannot be changed. */
-export interface ShortcutRow {
+interface ShortcutRow {
   id: string;
   label: string;
   scope: ShortcutScope;

@@ -4,7 +4,7 @@ import { classNames } from '../classNames.ts';
 import { IconButton } from '../controls/IconButton.tsx';
 import { Spinner } from '../marks/Spinner.tsx';
 
-export type NoticeTone = 'done' | 'info' | 'busy' | 'waiting' | 'failed';
+type NoticeTone = 'done' | 'info' | 'busy' | 'waiting' | 'failed';
 
 const marks: Record<NoticeTone, ReactNode> = {
   done: <Icon name="check" />,

@@ -1,5 +1,5 @@
 /** px. The notice stack has the same largest width. */
-export const noticeWidth = 380;
+const noticeWidth = 380;
 const margin = 12;
 /** A lifted notice leaves this much free below it, for the buttons at the panel's foot. */
 const liftHeight = 64;

@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react';
 
 /** What floating boxes are drawn into: the element shown full screen hides everything outside it. */
-export function floatingLayer(): HTMLElement {
+function floatingLayer(): HTMLElement {
   return (document.fullscreenElement as HTMLElement | null) ?? document.body;
 }
 

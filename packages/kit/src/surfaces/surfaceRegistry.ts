@@ -51,4 +51,3 @@ export function createSurfaceRegistry() {
   };
 }
 
-export type SurfaceRegistry = ReturnType<typeof createSurfaceRegistry>;

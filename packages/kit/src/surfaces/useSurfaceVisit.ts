@@ -1,7 +1,7 @@
 import { useCallback, useRef } from 'react';
 
 /** One visit to a scrolling surface, as the page's record of visits keeps it. */
-export interface SurfaceVisit {
+interface SurfaceVisit {
   /** Nothing: what it shows is not ready, or no longer. */
   ready: (outcome?: string) => void;
   scroll: () => void;

@@ -52,7 +52,7 @@ export function readNameTable(table: Uint8Array): NameRecord[] {
 }
 
 /** Names that a font answers to: its family, and the one that all its weights share. */
-export function nameTableFamilies(table: Uint8Array): string[] {
+function nameTableFamilies(table: Uint8Array): string[] {
   const families = readNameTable(table).filter(({ id, text }) => [1, 16].includes(id) && text !== '');
   return [...new Set(families.map(({ text }) => text))];
 }

@@ -84,7 +84,7 @@ function readAttribute(html: string, start: number): TagAttribute {
 }
 
 /** Reads the value behind an "="; an unfinished quote runs to the end of the text. */
-export function readAttributeValue(
+function readAttributeValue(
   text: string,
   from: number,
 ): Pick<TagAttribute, 'value' | 'valueStart' | 'valueEnd' | 'quote' | 'end'> {

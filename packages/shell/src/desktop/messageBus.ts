@@ -1,4 +1,4 @@
-export interface BusAddress {
+interface BusAddress {
   destination: string;
   path: string;
   interface: string;

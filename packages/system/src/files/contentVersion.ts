@@ -9,14 +9,14 @@ export function contentHash(content: string | Uint8Array): string {
   return createHash('sha256').update(content).digest('hex');
 }
 
-export async function hashOfFile(path: string, signal?: AbortSignal): Promise<string> {
+async function hashOfFile(path: string, signal?: AbortSignal): Promise<string> {
   const hash = createHash('sha256');
   await pipeline(createReadStream(path, { highWaterMark: 1 << 20 }), hash, { signal });
   return hash.digest('hex');
 }
 
 /** A strong entity tag, quotes included, so that it can stand in an `ETag` header as it is. */
-export function versionOfHash(hash: string): string {
+function versionOfHash(hash: string): string {
   return `"${hash}"`;
 }
 

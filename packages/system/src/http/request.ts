@@ -10,9 +10,9 @@ export interface RequestOptions extends Omit<RequestInit, 'dispatcher' | 'signal
 }
 
 /** `offline`: no connection came about, or it broke. `timeout`: it took too long. `too-large`: more than was allowed. */
-export type RequestFailureReason = 'offline' | 'timeout' | 'too-large';
+type RequestFailureReason = 'offline' | 'timeout' | 'too-large';
 
-export class RequestFailure extends Error {
+class RequestFailure extends Error {
   override name = 'RequestFailure';
   reason: RequestFailureReason;
 

@@ -37,7 +37,7 @@ export async function endTrees(roots: ProcessRow[]): Promise<ProcessRow[]> {
   return same;
 }
 
-export function isOtherProcess(pid: unknown): pid is number {
+function isOtherProcess(pid: unknown): pid is number {
   return Number.isSafeInteger(pid) && Number(pid) > 1 && pid !== process.pid;
 }
 

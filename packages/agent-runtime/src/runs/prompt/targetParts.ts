@@ -60,7 +60,7 @@ export function targetParts(pointing: Pointing, frame = usualFrame): { target: s
   };
 }
 
-export function describeTarget(target: RequestTarget): string {
+function describeTarget(target: RequestTarget): string {
   switch (target.kind) {
     case 'element':
       return `The person picked the element ${quote(target.selector)}, called ${quote(target.label)}.`;
