@@ -18,6 +18,8 @@ export interface PromptContext extends Pointing {
   project?: string;
   /** Guides that the person picked. */
   guides?: string;
+  /** Comments that it is about. */
+  threadIds?: readonly string[];
 }
 
 const targetNote = 'Where the instruction says "this" or "it", it means what the person picked.';
@@ -25,7 +27,7 @@ const targetNote = 'Where the instruction says "this" or "it", it means what the
 /** The person's words, followed by what the app knows about them in one block that nothing inside it can close. */
 export function buildPrompt(instruction: string, context: PromptContext): string {
   const { target, marks } = targetParts(context, context.frame);
-  const { files = [], readOnly = [] } = context;
+  const { files = [], readOnly = [], threadIds = [] } = context;
   const pieces = [
     context.earlier,
     context.project,
@@ -33,12 +35,21 @@ export function buildPrompt(instruction: string, context: PromptContext): string
     target,
     context.target ? targetNote : '',
     marks.trim(),
+    declineNote(threadIds.length),
     files.length ? `Files that came with the request: ${files.map(quote).join(', ')}.` : '',
     readOnly.length ? `Read only, do not change files in: ${readOnly.map(quote).join(', ')}.` : '',
   ];
   const told = escapeContext(pieces.filter(Boolean).join('\n\n'));
   const content = [told, corrections(context)].filter(Boolean).join('\n\n');
   return content ? `${instruction}\n\n<app_context>\n${content}\n</app_context>` : instruction;
+}
+
+/** Each comment hears what became of it. */
+function declineNote(comments: number): string {
+  if (comments === 0) return '';
+  return comments === 1
+    ? 'This is a comment on the film. If you decline it, start your reply with "DECLINED:" and say why.'
+    : 'These are comments on the film. If you decline any of them, add one line for each: "DECLINED #<number>: why". The others count as done.';
 }
 
 function corrections({ steers = [], steerPlayheads = [] }: PromptContext): string {
