@@ -66,6 +66,7 @@ export default {
     ...Object.entries(belowInNode).map(border('child_process', 'node:child_process')),
     // The one place that starts programs.
     { files: ['packages/system/src/process/**'], rules: { 'no-restricted-imports': 'off' } },
+    { files: ['**/vite.config.ts'], rules: { 'no-restricted-imports': 'off' } },
     // Tests may read files and reach for what plays the other side.
     { files: ['**/*.test.ts', '**/*.test.tsx', '**/*.testkit.ts'], rules: { 'no-restricted-imports': 'off' } },
     // Data, not code: tables and texts may be as long as they are.

@@ -32,7 +32,7 @@ test('an element follows the hand, tells what to write, and goes back when the g
     const moved = await box();
     const dropped = await drag({ x: 100, y: 100 }, false);
     const [centred] = (await link.request('query', '#centred'))!.matches;
-    const [{ value: kept }] = (await drag({ x: 5, y: 5 }, true, centred!.handle)) as [{ value: string | null }];
+    const kept = (await drag({ x: 5, y: 5 }, true, centred!.handle))[0]!.value;
     return { written, dropped, kept, way: [moved.x - start.x, moved.y - start.y], back: (await box()).x === moved.x };
   });
   expect(seen).toEqual({

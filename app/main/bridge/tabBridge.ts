@@ -134,4 +134,3 @@ export function createTabBridge({ registry, tabs }: { registry: Registry; tabs: 
     },
   };
 }
-

@@ -7,11 +7,11 @@ import { noteError } from './reports.ts';
 const useFlags = create<FlagAnswer>(() => ({ flags: {}, launchBanners: [], referenceExamples: [], experiments: {} }));
 
 /** Read at the moment of use; components take `useFlag`. */
-function flagOn(name: FlagName): boolean {
+export function flagOn(name: FlagName): boolean {
   return flagRules.flagOn(name, useFlags.getState().flags);
 }
 
-function useFlag(name: FlagName): boolean {
+export function useFlag(name: FlagName): boolean {
   return useFlags(({ flags }) => flagRules.flagOn(name, flags));
 }
 

@@ -47,4 +47,3 @@ export function createChatStore() {
       change(project, ({ starts }) => readState({ starts, current: chat })),
   };
 }
-

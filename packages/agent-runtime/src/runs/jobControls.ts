@@ -144,4 +144,3 @@ function addSteer(job: JobRecord, words: string, playhead: Seconds | undefined) 
     index === job.steers!.length - 1 ? playhead : job._steerPlayheads?.[index],
   );
 }
-

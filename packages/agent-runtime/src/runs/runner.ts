@@ -235,4 +235,3 @@ function settle(job: JobRecord, { message, failure }: { message?: string; failur
   job.message = failure?.message ?? message;
   markEnded(job, Date.now());
 }
-

@@ -38,4 +38,3 @@ export function createSpectrum(size: number) {
     return power;
   };
 }
-

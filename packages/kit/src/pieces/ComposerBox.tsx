@@ -19,7 +19,9 @@ export function ComposerBox({ staged, foot, className, children, ...rest }: Comp
       )}
     >
       {Children.toArray(staged).map((line, place) => (
-        <div key={place} className="flex min-h-[30px] items-center gap-2 border-b border-line py-1 pr-2 pl-3">{line}</div>
+        <div key={place} className="flex min-h-[30px] items-center gap-2 border-b border-line py-1 pr-2 pl-3">
+          {line}
+        </div>
       ))}
       <div className="min-h-[34px] px-3 pt-[9px] pb-1">{children}</div>
       <div className="flex items-center gap-1 px-1.5 pt-1 pb-1.5">{foot}</div>
