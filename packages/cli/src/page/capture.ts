@@ -12,6 +12,7 @@ import { showPicture } from './showPicture.ts';
 interface FilmPlayer {
   renderSeek(seconds: number, framesPerSecond?: number): Promise<void>;
   getDuration(): number;
+  gradePixels(element: Element, image: ImageData): void;
 }
 
 const page = window as unknown as { __player: FilmPlayer; __renderReady: boolean; __vnaCapture: unknown };
@@ -27,6 +28,10 @@ function begin(setup: LaneSetup) {
 
   const draw = async ({ frame, slot, footage }: FrameRequest): Promise<FrameAnswer> => {
     await page.__player.renderSeek((frame * rate.den) / rate.num, rate.num / rate.den);
+    for (const { index, pixels } of footage) {
+      const { width: across, height: down } = videos[index]!.firstElementChild as HTMLCanvasElement;
+      page.__player.gradePixels(videos[index]!, new ImageData(new Uint8ClampedArray(pixels), across, down));
+    }
     if (!painter) {
       for (const picture of footage) showPicture(videos[picture.index]!, picture);
       await nextFrame();

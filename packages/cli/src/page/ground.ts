@@ -1,5 +1,4 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
-import { REDRAWN_ATTR } from '@vantora/core/runtime/contract.ts';
 import { isTransparent } from './filmFacts.ts';
 import { type FootagePicture, SOUND_TAG } from './messages.ts';
 
@@ -57,7 +56,6 @@ export function createGround(film: HTMLElement, videos: HTMLElement[], scale: nu
 
 /** Nothing is drawn before it but other footage, and all that follows is drawn after it. */
 function liesLowest(video: HTMLElement, root: HTMLElement, videos: HTMLElement[]): boolean {
-  if (video.hasAttribute(REDRAWN_ATTR)) return false; // its colours are graded in the page
   if (video.parentElement !== root || Number(getComputedStyle(video).zIndex || 0) > 0) return false;
   const others = [...root.children].filter((element) => !NOT_DRAWN.has(element.tagName) && element !== video);
   return others.every((element) => {

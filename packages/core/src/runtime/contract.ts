@@ -1,6 +1,10 @@
+import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
+
 /** On every element whose time has not come or is over. A style rule of the runtime hides what carries it. */
 export const OFF_STAGE_ATTR = 'data-vna-off';
 
 /** On a video, image or canvas whose picture the runtime draws itself, and the element that it draws it in. */
 export const REDRAWN_ATTR = 'data-vna-color-grading-source-hidden';
 export const PICTURE_TAG = 'vna-picture';
+/** Everything whose picture may be redrawn. */
+export const GRADED = `[${names.colorGrading}], [${names.colorGroup}], [${names.visualEffects}]`;

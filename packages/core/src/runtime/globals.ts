@@ -10,6 +10,8 @@ export function offerGlobals(page: CompositionPage, runtime: Runtime) {
     seek: runtime.seek,
     /** Resolves when the page holds the whole picture, to the frame, videos included; painting is the caller's. */
     renderSeek: runtime.renderSeek,
+    /** Gives a picture the looks of the video in whose place it will be shown. */
+    gradePixels: runtime.gradePixels,
     getTime: () => runtime.state.currentTime,
     getDuration: runtime.duration,
     isPlaying: () => runtime.state.isPlaying,

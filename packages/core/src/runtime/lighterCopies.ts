@@ -52,9 +52,8 @@ export function createLighterCopies({ page, isCopied, scale, settle }: Parts) {
     const cover = createOverlay(element);
     const { videoWidth, videoHeight } = element;
     if (element.readyState >= 2) {
-      Object.assign(cover.canvas, { width: videoWidth, height: videoHeight });
+      cover.follow(() => ({ width: videoWidth, height: videoHeight }));
       cover.canvas.getContext('2d')!.drawImage(element, 0, 0);
-      cover.follow();
     }
     const loaded = new Promise<void>((resolve) => {
       for (const name of ['loadeddata', 'error']) element.addEventListener(name, () => resolve(), { once: true });

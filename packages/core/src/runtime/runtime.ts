@@ -347,6 +347,7 @@ export function createRuntime(page: CompositionPage) {
     /** Something else has changed the page and wants it drawn again at the present moment. */
     redraw,
     tryGrade: grading.tryOut,
+    gradePixels: (element: Element, image: ImageData) => grading.gradePixels(element, image, frameAt(still())),
     onChange(listener: () => void) {
       changeListeners.add(listener);
     },

@@ -22,9 +22,10 @@ interface Source {
  */
 export function createCardPainter({ orSlowly }: { orSlowly: boolean }) {
   const surface = new OffscreenCanvas(1, 1);
-  const gl = surface.getContext('webgl2', { antialias: false, failIfMajorPerformanceCaveat: !orSlowly });
-  const program = gl && link(gl);
-  if (!gl || !program) return null;
+  const gl = surface.getContext('webgl2', { antialias: false });
+  if (!gl || (!orSlowly && isStandIn(gl))) return null;
+  const program = link(gl);
+  if (!program) return null;
   const places = new Map<string, WebGLUniformLocation | null>();
   const at = (name: string) => {
     if (!places.has(name)) places.set(name, gl.getUniformLocation(program, name));
@@ -115,6 +116,14 @@ export function createCardPainter({ orSlowly }: { orSlowly: boolean }) {
 }
 
 export type CardPainter = NonNullable<ReturnType<typeof createCardPainter>>;
+
+/** Browsers do not count it among the slow ones when they are asked for a fast context. */
+function isStandIn(gl: WebGL2RenderingContext): boolean {
+  const names = gl.getExtension('WEBGL_debug_renderer_info');
+  return (
+    names !== null && /swiftshader|llvmpipe|software/i.test(String(gl.getParameter(names.UNMASKED_RENDERER_WEBGL)))
+  );
+}
 
 /** Pixels of the picture itself; 0 before it has any. */
 export function sizeOf(picture: Picture | OffscreenCanvas): Size {

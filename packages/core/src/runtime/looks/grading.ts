@@ -2,6 +2,7 @@ import { COLOR_GROUP_TAG, COMPOSITION_ATTRIBUTES as names } from '../../contract
 import type { EffectKey } from '../../grading/gradingKeys.data.ts';
 import { isVnaColorGradingActive, normalizeVnaColorGrading } from '../../grading/normalizeGrading.ts';
 import { addVisualEffects } from '../../grading/visualEffects.ts';
+import { GRADED } from '../contract.ts';
 import { createOverlay, type Overlay, type Picture } from './overlay.ts';
 import { sizeOf } from './cardPainter.ts';
 import { loadLut, type Look } from './look.ts';
@@ -24,7 +25,6 @@ interface Graded {
   drawn?: string;
 }
 
-const GRADED = `[${names.colorGrading}], [${names.colorGroup}], [${names.visualEffects}]`;
 /** An effect that is tried out comes and goes once in this many milliseconds. */
 const TRIAL_MS = 1_800;
 
@@ -77,21 +77,22 @@ export function createGrading({ page, isOn, scale, tell, redraw }: Parts) {
     const size = sizeOf(element);
     const isThere = !(element instanceof HTMLVideoElement) || element.readyState >= 2;
     if (!isThere || size.width * size.height === 0) return;
-    const place = own.overlay.follow();
-    if (!(place.width * place.height > 0)) return;
     const shown = element.getBoundingClientRect().width / Math.max(1, element.offsetWidth);
     // In steps, so that a picture that grows does not need a new canvas with every frame.
     const grown = 2 ** (Math.ceil(Math.log2(Math.max(1, shown)) * 2) / 2);
-    const share = Math.min(1, Math.max(place.width / size.width, place.height / size.height) * grown * scale());
-    const width = Math.max(1, Math.round(size.width * share));
-    const height = Math.max(1, Math.round(size.height * share));
+    own.overlay.follow((box) => {
+      const share = Math.min(1, Math.max(box.width / size.width, box.height / size.height) * grown * scale());
+      return {
+        width: Math.max(1, Math.round(size.width * share)),
+        height: Math.max(1, Math.round(size.height * share)),
+      };
+    });
     const { canvas } = own.overlay;
-    const seed = own.look.grade.details.grain > 0 ? frame % 977 : 0;
-    const drawn = element instanceof HTMLImageElement ? [element.currentSrc, width, height, seed].join() : undefined;
+    const seed = seedOf(own.look, frame);
+    const drawn =
+      element instanceof HTMLImageElement ? [element.currentSrc, canvas.width, canvas.height, seed].join() : undefined;
     if (drawn !== undefined && own.drawn === drawn) return;
     own.drawn = drawn;
-    if (canvas.width !== width) canvas.width = width;
-    if (canvas.height !== height) canvas.height = height;
     painter!.paint(element, canvas, own.look, seed);
   };
 
@@ -106,9 +107,8 @@ export function createGrading({ page, isOn, scale, tell, redraw }: Parts) {
     resolve() {
       const found = new Set<Picture>();
       for (const element of page.querySelectorAll(GRADED)) {
-        if (!isPicture(element)) continue;
         const look = lookOf(element);
-        if (!look) continue;
+        if (!look || !isPicture(element)) continue;
         painter ??= createPainter();
         found.add(element);
         if (element instanceof HTMLImageElement) letRead(element);
@@ -144,7 +144,13 @@ export function createGrading({ page, isOn, scale, tell, redraw }: Parts) {
         }
       }
     },
-    has: (element: Element) => graded.has(element as Picture),
+    /** Grades a picture that a render is about to show in the place of a video. */
+    gradePixels(element: Element, image: ImageData, frame: number) {
+      const look = element.matches(GRADED) ? lookOf(element) : null;
+      if (!look) return;
+      painter ??= createPainter();
+      painter.paintPixels(image, look, seedOf(look, frame));
+    },
     isIdle: () => graded.size === 0,
     /** Resolves when colour tables, and pictures that are loaded anew to be read, are there or could not be had. */
     async settled() {
@@ -182,6 +188,9 @@ export function createGrading({ page, isOn, scale, tell, redraw }: Parts) {
 }
 
 export type Grading = ReturnType<typeof createGrading>;
+
+/** Moves the grain; all other looks stand still. */
+const seedOf = ({ grade }: Look, frame: number) => (grade.details.grain > 0 ? frame % 977 : 0);
 
 function isPicture(element: Element): element is Picture {
   return (

@@ -1,4 +1,6 @@
+import type { Size } from '@vantora/studio-contracts/units.ts';
 import { PICTURE_TAG, REDRAWN_ATTR } from '../contract.ts';
+import { fitPicture, pictureBox } from './fitPicture.ts';
 
 export type Picture = HTMLVideoElement | HTMLImageElement | HTMLCanvasElement;
 
@@ -21,12 +23,11 @@ const FOLLOWED = [
   'visibility',
   'z-index',
 ];
-const FOLLOWED_INSIDE = ['image-rendering', 'object-fit', 'object-position'];
 
 export interface Overlay {
   canvas: HTMLCanvasElement;
-  /** Follows the element; answers how large its picture is in the page, before it is transformed. */
-  follow: () => { width: number; height: number };
+  /** Follows the element. `sizeFor` tells how many pixels the picture needs in a box of the page, before it is transformed. */
+  follow: (sizeFor: (box: Size) => Size) => void;
   hide: () => void;
   remove: () => void;
 }
@@ -45,29 +46,22 @@ export function createOverlay(element: Picture): Overlay {
   const writeInside = createWriter(canvas, {
     all: 'initial',
     visibility: 'inherit',
-    display: 'block',
-    width: '100%',
-    height: '100%',
-    // Chromium leaves a canvas out of a captured page unless it has a transform.
-    translate: '0px',
-  });
+    position: 'absolute',
+    left: '0',
+    top: '0',
+    'transform-origin': '0 0',
+  }); // captures draw a canvas in the size of its pixels, whatever its style says; but transforms count
 
   return {
     canvas,
-    follow() {
+    follow(sizeFor) {
       if (holder.previousSibling !== element) element.after(holder);
       // How the element shows its picture can only be read while it shows it.
       element.removeAttribute(REDRAWN_ATTR);
       const style = getComputedStyle(element);
-      for (const name of FOLLOWED) write(name, style.getPropertyValue(name));
-      for (const name of FOLLOWED_INSIDE) writeInside(name, style.getPropertyValue(name));
-
       const number = (name: string) => parseFloat(style.getPropertyValue(name)) || 0;
-      const edge = (side: string) => number(`border-${side}-width`) + number(`padding-${side}`);
-      const [left, top] = [edge('left'), edge('top')];
-      const isBorderBox = style.boxSizing === 'border-box';
-      const width = number('width') - (isBorderBox ? left + edge('right') : 0);
-      const height = number('height') - (isBorderBox ? top + edge('bottom') : 0);
+      for (const name of FOLLOWED) write(name, style.getPropertyValue(name));
+      const { left, top, width, height } = pictureBox(style);
       const isPlaced = style.position === 'absolute' || style.position === 'fixed';
       const x = isPlaced ? number('left') + number('margin-left') : element.offsetLeft;
       const y = isPlaced ? number('top') + number('margin-top') : element.offsetTop;
@@ -79,8 +73,11 @@ export function createOverlay(element: Picture): Overlay {
       write('height', `${height}px`);
       write('transform-origin', `${originX - left}px ${originY - top}px`);
       write('display', style.display === 'none' ? 'none' : 'block');
+      const size = sizeFor({ width, height });
+      if (canvas.width !== size.width) canvas.width = size.width;
+      if (canvas.height !== size.height) canvas.height = size.height;
+      writeInside('transform', fitPicture(style, { width, height }, size));
       element.setAttribute(REDRAWN_ATTR, '');
-      return { width, height };
     },
     hide: () => write('visibility', 'hidden'),
     remove() {

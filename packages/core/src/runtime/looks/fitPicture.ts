@@ -1,0 +1,34 @@
+import type { Size } from '@vantora/studio-contracts/units.ts';
+
+/** The box that an element shows its picture in, and where it begins inside the element. Pixels of the page. */
+export function pictureBox(style: CSSStyleDeclaration): Size & { left: number; top: number } {
+  const number = (name: string) => Number.parseFloat(style.getPropertyValue(name)) || 0;
+  const edge = (side: string) => number(`padding-${side}`) + number(`border-${side}-width`);
+  const [left, top] = [edge('left'), edge('top')];
+  const isBorderBox = style.boxSizing === 'border-box';
+  return {
+    left,
+    top,
+    width: number('width') - (isBorderBox ? left + edge('right') : 0),
+    height: number('height') - (isBorderBox ? top + edge('bottom') : 0),
+  };
+}
+
+/** The transform that lays a canvas into the box as `object-fit` and `object-position` lay a video there. */
+export function fitPicture(
+  style: Pick<CSSStyleDeclaration, 'objectFit' | 'objectPosition'>,
+  box: Size,
+  { width, height }: Size,
+): string {
+  const across = box.width / width;
+  const down = box.height / height;
+  const scales: Record<string, [number, number]> = {
+    fill: [across, down],
+    cover: [Math.max(across, down), Math.max(across, down)],
+  };
+  const [x, y] = scales[style.objectFit] ?? [Math.min(across, down), Math.min(across, down)];
+  const [left = '50%', top = '50%'] = style.objectPosition.split(' ');
+  const offset = (place: string, room: number) =>
+    place.endsWith('%') ? (Number.parseFloat(place) / 100) * room : Number.parseFloat(place) || 0;
+  return `translate(${offset(left, box.width - width * x)}px, ${offset(top, box.height - height * y)}px) scale(${x}, ${y})`;
+}
