@@ -2,6 +2,7 @@ import type { CommentThread } from '@vantora/studio-contracts/comments/commentTh
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
 import { draftOf } from '../composer/draft/draftStore.ts';
+import { failureSentence } from '../frame/reports.ts';
 import type { Film } from '../studio/film.ts';
 import type { CommentMark } from './commentMarks.ts';
 import { rowOfThread } from './commentRows.ts';
@@ -51,7 +52,7 @@ export function followComments(film: Pick<Film, 'id' | 'path' | 'player'>): () =
         draftOf(path).setState((draft) => ({ rows: [...draft.rows, ...missing.map(rowOfThread)] }));
     } catch (failure) {
       console.warn('[comments] could not list threads', failure);
-      if (own === newest) useComments.setState({ failed: failure instanceof Error ? failure.message : '' });
+      if (own === newest) useComments.setState({ failed: failureSentence(failure) });
     }
   }
 

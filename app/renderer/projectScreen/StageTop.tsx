@@ -8,6 +8,7 @@ import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { isAtWork } from '@vantora/studio-contracts/jobs/jobState.ts';
 import { useRef } from 'react';
 import { useRuns } from '../chat/runs/runList.ts';
+import { CommentsFailure } from '../comments/CommentsFailure.tsx';
 import { PointHint } from '../comments/PointHint.tsx';
 import { GuidesMenu } from '../stage/guides/GuidesMenu.tsx';
 import { useWidth } from '../stage/useWidth.ts';
@@ -87,6 +88,7 @@ export function StageTop() {
         </DropdownMenu>
       )}
       <span className="flex-1" />
+      <CommentsFailure />
       <PointHint />
       <RunLine />
       <GuidesMenu />

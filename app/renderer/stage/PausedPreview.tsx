@@ -1,7 +1,7 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
-import { useEffect, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { useRuns } from '../chat/runs/runList.ts';
 import { currentProject } from '../frame/project/projectSession.ts';
 import { failureSentence } from '../frame/reports.ts';
@@ -16,13 +16,20 @@ const filmPages = /^(?:index\.html|compositions\/.+\.html)$/i;
 export function usePausedPreview(): [paused: boolean, resume: () => void] {
   const { path } = useFilm();
   const [paused, setPaused] = useState(() => currentProject()?.previewPaused === true);
+  const resume = useCallback(() => {
+    setPaused(false);
+    // The next time it is opened as any other film.
+    desktop.projects
+      .organize(path, 'previewPaused', false)
+      .catch((failure: unknown) => console.warn('[paused preview]', failure));
+  }, [path]);
   useEffect(() => {
     if (!paused) return;
     return desktop.watcher.onChange(({ files, gone, projectPath }) => {
-      if (projectPath === path && !gone && files.some((file) => filmPages.test(file))) setPaused(false);
+      if (projectPath === path && !gone && files.some((file) => filmPages.test(file))) resume();
     });
-  }, [paused, path]);
-  return [paused, () => setPaused(false)];
+  }, [paused, path, resume]);
+  return [paused, resume];
 }
 
 /** Why the last run cannot be taken back now; null when it can. */
