@@ -174,6 +174,11 @@ test('corrections reach a waiting request, a working agent and a turn begun anew
   expect(await ended(waiting)).toMatchObject({ message: 'The title says “Later” now.' });
   expect(await asked()).toHaveLength(2);
 
+  const starting = send('slow');
+  await until(starting, ({ status }) => status === 'running');
+  expect(await runs.controls.steer(starting, { text: 'title "Early"' })).toBe(starting);
+  expect(await ended(starting)).toMatchObject({ message: 'The title says “Early” now.', steersDelivered: 1 });
+
   const broken = send('hang');
   await until(broken, (job) => job.log.length);
   const next = await runs.controls.steer(broken, { text: 'title "Anew"', mode: 'restart' });

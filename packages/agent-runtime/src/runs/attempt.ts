@@ -9,6 +9,7 @@ import { applyLineEvent } from './foldEvent.ts';
 import type { JobLog } from './jobLog.ts';
 import type { JobRecord } from './jobRecord.ts';
 import { createLineReader } from './lineReader.ts';
+import { offerSteers } from './offerSteers.ts';
 import type { TurnPlan } from './planTurn.ts';
 
 export interface AttemptEnd {
@@ -78,6 +79,7 @@ export async function runAttempt(
   const turn = await startTurn(job, plan, { chats, hear, signal });
   job._turn = turn;
   job._toolsKey = turn.toolsKey;
+  offerSteers(job, publish); // said while the agent was still starting
   const { code, failure } = await turn.ended;
   silence.heard();
   if (job._turn === turn) job._turn = undefined;

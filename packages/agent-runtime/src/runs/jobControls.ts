@@ -5,6 +5,7 @@ import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { endAsk } from './foldEvent.ts';
 import type { JobRecord } from './jobRecord.ts';
 import type { JobTable } from './jobTable.ts';
+import { offerSteers } from './offerSteers.ts';
 import { continuePrompt, correction, resumePrompt } from './prompt/buildPrompt.ts';
 import { answerLine, answeredRecords, checkAnswers } from './questions.ts';
 
@@ -50,21 +51,6 @@ export function createJobControls(table: JobTable) {
     });
   }
 
-  async function offer(job: JobRecord): Promise<boolean> {
-    const { _turn: turn, steers = [] } = job;
-    const place = steers.length - 1;
-    if (!turn?.steer) return false;
-    job._steersOffered = steers.length;
-    const taken = turn.steer(correction(steers[place]!, job._steerPlayheads?.[place]));
-    void taken.then((delivered) => {
-      if (delivered) job.steersDelivered = Math.max(job.steersDelivered ?? 0, place + 1);
-      // Not taken up: it becomes the next turn.
-      else job._steersOffered = Math.min(job._steersOffered ?? place, place);
-      table.publish(job);
-    });
-    return true;
-  }
-
   return {
     /** The id of the job that has the correction now; null when none can take it. */
     async steer(id: string, { text, playhead, pick, mode = 'queue' }: Steer): Promise<string | null> {
@@ -79,9 +65,8 @@ export function createJobControls(table: JobTable) {
       }
       if (!isAtWork(job) || job._answered) return null;
       if (mode === 'queue') {
-        if (!job.sessionId) return null;
         addSteer(job, words, playhead);
-        await offer(job);
+        offerSteers(job, table.publish);
         table.publish(job);
         return id;
       }
@@ -143,4 +128,6 @@ function addSteer(job: JobRecord, words: string, playhead: Seconds | undefined) 
   job._steerPlayheads = job.steers.map((_, index) =>
     index === job.steers!.length - 1 ? playhead : job._steerPlayheads?.[index],
   );
+  // Written before the correction came; it stands in for the request.
+  if (job._prompt) job._prompt += `\n\n${correction(words, playhead)}`;
 }

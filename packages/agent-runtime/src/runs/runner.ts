@@ -16,7 +16,14 @@ import { markEnded } from './foldEvent.ts';
 import type { JobLog } from './jobLog.ts';
 import type { JobRecord } from './jobRecord.ts';
 import { type RunTools, type TurnFacts, planTurn } from './planTurn.ts';
-import { buildPrompt, conversationText, correction, replacedNote, resumePrompt } from './prompt/buildPrompt.ts';
+import {
+  buildPrompt,
+  continuePrompt,
+  conversationText,
+  correction,
+  replacedNote,
+  resumePrompt,
+} from './prompt/buildPrompt.ts';
 import { projectSummary } from './prompt/projectSummary.ts';
 import { type Tried, type Turn, nextTry } from './nextTry.ts';
 import { attachedFiles, runFolders } from './runFolders.ts';
@@ -201,9 +208,11 @@ class NeedsFullAccess extends Error {}
 /** Corrections that the agent did not take up while it worked are its next turn. */
 function lateCorrections(job: JobRecord): Turn | undefined {
   const { steers = [], steersDelivered: given = 0 } = job;
-  if (given >= steers.length || !job.sessionId) return undefined;
+  if (given >= steers.length) return undefined;
   const words = steers.slice(given).map((text, index) => correction(text, job._steerPlayheads?.[given + index]));
   job._steersOffered = job.steersDelivered = steers.length;
+  // An agent without a memory is told the request once more.
+  if (!job.sessionId) return { prompt: continuePrompt(job.instruction, steers) };
   return { prompt: resumePrompt(words), resume: job.sessionId };
 }
 

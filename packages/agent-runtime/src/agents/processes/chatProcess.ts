@@ -9,6 +9,9 @@ import type { SpawnPlan } from './spawnPlan.ts';
 interface Turn {
   hear: Hear;
   finish: (end: ChildEnd) => void;
+  /** The agent has taken the request up, or the turn is over: only then it is known whether it tells of its queue. */
+  begun: Promise<void>;
+  begin: () => void;
   /** Corrections that the agent has not taken up yet, by the id of their message. */
   steers: Map<string, (taken: boolean) => void>;
   /** It answered while a correction was still waiting: another answer follows. */
@@ -47,6 +50,7 @@ export function startChatProcess(plan: SpawnPlan) {
     line(line) {
       const news = queueNews(line);
       if (news) return hearQueue(news);
+      if (!tellsQueue && /"type":\s*"(?:assistant|stream_event|result)"/.test(line)) current?.begin();
       current?.hear.line(line);
       lasting ??= startedBy();
       if (/"type":\s*"result"/.test(line) && parseObject(line)?.type === 'result') answer();
@@ -66,6 +70,7 @@ export function startChatProcess(plan: SpawnPlan) {
 
   function hearQueue({ id, state }: { id: string; state: string }) {
     tellsQueue = true;
+    current?.begin();
     const settle = current?.steers.get(id);
     if (!settle || state === 'queued') return;
     current!.steers.delete(id);
@@ -92,6 +97,7 @@ export function startChatProcess(plan: SpawnPlan) {
   function finish(end: ChildEnd) {
     const turn = current;
     current = undefined;
+    turn?.begin();
     for (const settle of turn?.steers.values() ?? []) settle(false);
     turn?.finish(end);
   }
@@ -106,8 +112,10 @@ export function startChatProcess(plan: SpawnPlan) {
       await ended;
     },
     turn(text: string, hear: Hear, signal: AbortSignal): AgentTurn {
+      let begin = () => {};
+      const begun = new Promise<void>((settle) => (begin = settle));
       const over = new Promise<ChildEnd>((finishTurn) => {
-        current = { hear, finish: finishTurn, steers: new Map(), answered: false, over: false };
+        current = { hear, finish: finishTurn, begun, begin, steers: new Map(), answered: false, over: false };
       });
       const turn = current!;
       const stop = () => void child.end();
@@ -117,6 +125,7 @@ export function startChatProcess(plan: SpawnPlan) {
       return {
         write: (message) => current === turn && writeLine(child, message),
         async steer(words) {
+          if (!tellsQueue) await turn.begun;
           if (current !== turn || turn.over || !tellsQueue) return false;
           const id = randomUUID();
           const taken = new Promise<boolean>((settle) => turn.steers.set(id, settle));
