@@ -34,6 +34,7 @@ export function StageOverlay() {
   const [hovered, setHovered] = useState<Box | null>(null);
   /** Grows with each press: what was asked before it is no answer after it. */
   const presses = useRef(0);
+  const choosing = useRef<Promise<unknown>>(Promise.resolve());
   const [drawing, setDrawing] = useState<BoxDrawing | null>(null);
   const { editing, typed, begin } = useTextEditing();
   useClipOnStage();
@@ -89,7 +90,9 @@ export function StageOverlay() {
   function press(event: PointerEvent<HTMLDivElement>) {
     if (event.button !== 0) return;
     film.player.pause();
-    follow('move', event, choose(event));
+    const target = choose(event);
+    choosing.current = target;
+    follow('move', event, target);
   }
 
   function grip(kind: GestureKind, side: Grip, event: PointerEvent) {
@@ -111,10 +114,13 @@ export function StageOverlay() {
     if (asked === presses.current) setHovered(rect && !fillsFilm(rect) ? rect : null);
   }
 
-  function retype() {
-    if (!selection) return;
-    if (canRetype(selection)) void begin(selection);
-    else film.edits.onNotice(`“${selection.label}” holds no words of its own.`);
+  async function retype() {
+    // A double press may be faster than the film tells what was pressed.
+    await choosing.current;
+    const { stageSelection } = useStudio.getState();
+    if (!stageSelection) return;
+    if (canRetype(stageSelection)) await begin(stageSelection);
+    else film.edits.onNotice(`“${stageSelection.label}” has no words that can be typed over here.`);
   }
 
   const onScreen = ({ x, y, width, height }: Box) => ({
@@ -134,7 +140,7 @@ export function StageOverlay() {
       onPointerDown={press}
       onPointerMove={(event) => void hover(event)}
       onPointerLeave={() => setHovered(null)}
-      onDoubleClick={retype}
+      onDoubleClick={() => void retype()}
     >
       {hovered && !drawing && idle && <i className={outline} style={onScreen(hovered)} />}
       {selection && shown && idle && !drawing && <MotionPathOverlay scale={scale} />}
@@ -144,7 +150,7 @@ export function StageOverlay() {
           selection={selection}
           box={onScreen(boxAround(shown.box, shown.angle))}
           room={{ width, height: size.height * scale }}
-          onRetype={retype}
+          onRetype={() => void retype()}
         />
       )}
       {idle &&

@@ -51,10 +51,15 @@ async function readElement(
   ]);
   const [own, ...around] = described ?? [];
   if (!own) return null;
+  // What a script has built out of something (words cut out of a title) goes with that.
+  const authored = around.find((element) => attribute(element, names.editId) !== null);
+  if (attribute(own, names.editId) === null && authored && attribute(authored, names.compositionId) === null) {
+    return readElement(link, authored.handle, elements);
+  }
   const source = (await link.request('query', own.selector))?.matches.find((match) => match.handle === handle)?.source;
   const parts = own.children.flatMap((child) => ('handle' in child ? [child.handle] : []));
   const inside = parts.length && own.text.trim() ? ((await link.request('describe', parts)) ?? []) : [];
-  const holdsWords = own.text.trim() !== '' && inside.every(({ tag }) => TEXT_MARKUP.has(tag));
+  const holdsWords = own.text.trim() !== '' && inside.every((part) => TEXT_MARKUP.has(part.tag) && !isBuilt(part));
   const clip = [own, ...around]
     .map((element) => elements.find(({ vnaId }) => vnaId !== undefined && vnaId === attribute(element, names.editId)))
     .find((found) => found !== undefined);
@@ -70,6 +75,11 @@ async function readElement(
     }),
   };
 }
+
+/** Cut out of the words by a script, which would cut what it has cut before. What was typed here has no class of its own. */
+const isBuilt = (element: ElementDescription): boolean =>
+  attribute(element, names.editId) === null &&
+  (attribute(element, 'class') !== null || /transform|opacity/.test(attribute(element, 'style') ?? ''));
 
 const attribute = ({ attributes }: ElementDescription, wanted: string) =>
   attributes.find(([name]) => name === wanted)?.[1] ?? null;
