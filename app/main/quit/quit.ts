@@ -36,8 +36,21 @@ export interface QuitParts {
   log: (line: string) => void;
   /** True for quit. */
   ask: (holder: QuitHolder) => Promise<boolean>;
+  /** The app seems gone; for a moment the person can still have it back as it was. Answers how, where that works. */
+  vanish?: () => Promise<(() => Promise<void>) | undefined>;
   exit: () => void;
 }
+
+/** How far the quit has come, for those who look for what holds it up. */
+export interface QuitProgress {
+  phase: string;
+  /** Names of the steps that still run. */
+  open: ReadonlySet<string>;
+}
+
+const graceMs = 3000;
+/** A desktop that does not answer must not hold up the quit. */
+const hidesWithinMs = 1000;
 
 async function within(limitMs: number, work: Promise<unknown>): Promise<boolean> {
   let timer: NodeJS.Timeout | undefined;
@@ -50,11 +63,13 @@ async function within(limitMs: number, work: Promise<unknown>): Promise<boolean>
 }
 
 /** Asks first, about everything, and only then begins to stop anything: an answer never outlives its question. */
-export function createQuit({ log, ask, exit }: QuitParts) {
+export function createQuit({ log, ask, vanish, exit }: QuitParts) {
   const holders: QuitHolder[] = [];
   const steps: { phase: QuitPhase; name: string; run: () => unknown }[] = [];
   let asking: Promise<boolean> | undefined;
   let ending: Promise<void> | undefined;
+  let grace: { over: Promise<boolean>; comeBack: () => Promise<void> } | undefined;
+  let progress: QuitProgress = { phase: '', open: new Set() };
 
   async function askHolders(): Promise<boolean> {
     const busy = holders.filter((holder) => holder.holds());
@@ -65,8 +80,25 @@ export function createQuit({ log, ask, exit }: QuitParts) {
       });
       if (!agreed) return false;
     }
-    for (const holder of busy) await runStep(`stop ${holder.name}`, () => holder.stop?.());
     return true;
+  }
+
+  /** True when nobody wanted the app back. */
+  async function waitHidden(): Promise<boolean> {
+    if (!vanish) return true;
+    let restore: (() => Promise<void>) | undefined;
+    const hidden = runStep('hide', async () => (restore = await vanish()));
+    if (!(await within(hidesWithinMs, hidden)) || !restore || ending) return true;
+    let settle: (gone: boolean) => void;
+    const over = new Promise<boolean>((done) => (settle = done));
+    const timer = setTimeout(() => settle(true), graceMs);
+    const comeBack = async () => {
+      clearTimeout(timer);
+      settle(false);
+      await restore?.();
+    };
+    grace = { over, comeBack };
+    return over.finally(() => (grace = undefined));
   }
 
   async function runStep(name: string, run: () => unknown) {
@@ -79,8 +111,12 @@ export function createQuit({ log, ask, exit }: QuitParts) {
 
   async function end() {
     log('[quit] begun');
+    for (const { name, holds, stop } of holders) {
+      if (stop && holds()) steps.push({ phase: 'work', name: `stop ${name}`, run: stop });
+    }
     for (const [phase, limitMs] of Object.entries(phases)) {
       const open = new Set<string>();
+      progress = { phase, open };
       const running = steps
         .filter((step) => step.phase === phase)
         .map(async ({ name, run }) => {
@@ -90,6 +126,7 @@ export function createQuit({ log, ask, exit }: QuitParts) {
         });
       if (!(await within(limitMs, Promise.all(running)))) log(`[quit] ${phase}: left behind ${[...open].join(', ')}`);
     }
+    progress = { phase: 'exiting', open: new Set() };
     log('[quit] exiting');
     exit();
   }
@@ -101,11 +138,21 @@ export function createQuit({ log, ask, exit }: QuitParts) {
     get begun() {
       return ending !== undefined;
     },
-    /** Whether the person lets everything go that still works. One round of questions at a time. */
+    get progress() {
+      return progress;
+    },
+    /**
+     * Whether the person lets everything go that still works, and does not come back within the moment in which the app
+     * is only hidden. One round of questions at a time.
+     */
     mayQuit(): Promise<boolean> {
       if (ending) return Promise.resolve(true);
-      return (asking ??= askHolders().finally(() => (asking = undefined)));
+      return (asking ??= askHolders()
+        .then((agreed) => agreed && waitHidden())
+        .finally(() => (asking = undefined)));
     },
+    /** The person opens the app that has just been hidden: it is as it was, and goes on. */
+    stay: async (): Promise<void> => grace?.comeBack(),
     /** Ends the process; never fails. */
     now: (): Promise<void> => (ending ??= end()),
     /** False when the person keeps the app open. */

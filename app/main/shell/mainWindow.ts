@@ -2,13 +2,14 @@ import type { AppWindow, PageInput, Shell, WindowGuard } from '@vantora/shell/ty
 import { join } from 'node:path';
 import type { Quit } from '../quit/quit.ts';
 import { minimumSize, placeWindow, readBounds, rememberBounds } from './windowBounds.ts';
+import { createShownProject } from './shownProject.ts';
 import { createWindowZoom } from './windowZoom.ts';
 
 export interface MainWindowParts {
   shell: Shell;
   dataFolder: string;
   guard: () => WindowGuard;
-  quit: Pick<Quit, 'begun' | 'mayQuit' | 'now' | 'step'>;
+  quit: Pick<Quit, 'begun' | 'mayQuit' | 'now' | 'stay' | 'step'>;
   log: (line: string) => void;
 }
 
@@ -22,6 +23,8 @@ export function createMainWindow({ shell, dataFolder, guard, quit, log }: MainWi
   const opened = new Promise<void>((settle) => (settleOpened = settle));
   let current: AppWindow | undefined;
   let making: Promise<AppWindow> | undefined;
+  const shown = createShownProject(join(dataFolder, 'shown-project.json'), () => current);
+  quit.step('shell', 'shown project', shown.written);
   const inputHearers: ((input: PageInput) => void)[] = [];
 
   function guardAndTell(): WindowGuard {
@@ -33,8 +36,13 @@ export function createMainWindow({ shell, dataFolder, guard, quit, log }: MainWi
     return { ...own, input };
   }
 
-  async function make(path: string): Promise<AppWindow> {
-    const [saved, displays] = await Promise.all([readBounds(boundsFile), shell.desktop.displays().catch(() => [])]);
+  async function make(asked: string | undefined): Promise<AppWindow> {
+    const [saved, displays, project] = await Promise.all([
+      readBounds(boundsFile),
+      shell.desktop.displays().catch(() => []),
+      shown.get(),
+    ]);
+    const path = asked ?? (project ? `/?project=${project}` : '/');
     const bounds = placeWindow(saved, displays);
     const window = await shell.windows.open({
       path,
@@ -67,10 +75,13 @@ export function createMainWindow({ shell, dataFolder, guard, quit, log }: MainWi
     tellOpened: () => settleOpened(current?.loaded()),
     /** Keys and presses of the person, which no script can make. */
     onInput: (hear: (input: PageInput) => void) => void inputHearers.push(hear),
+    /** The project on the page. */
+    shown,
     zoom: (step: 'in' | 'out' | 'reset') => zoom(current, step),
-    /** Brings it to the front, or makes it on `path`. Nothing once the app is quitting. */
-    async show(path = '/'): Promise<AppWindow | undefined> {
+    /** Brings it to the front, or makes it on `path`, else where it was last. Nothing once the app is quitting. */
+    async show(path?: string): Promise<AppWindow | undefined> {
       if (quit.begun) return undefined;
+      await quit.stay();
       if (current && !current.closed) {
         await current.show({ focus: true });
         return current;

@@ -18,7 +18,7 @@ import { createFailureDialog } from '../shell/failureDialog.ts';
 import { createMainWindow } from '../shell/mainWindow.ts';
 import { createOpenExternal } from '../shell/openExternal.ts';
 import { keepToAppOrigin } from '../shell/windowGuard.ts';
-import type { Emit, Host, Launch } from './host.ts';
+import type { Emit, Host, Launch, OpenLaunch } from './host.ts';
 import type { AppPaths } from './paths.ts';
 
 export interface HostParts {
@@ -40,7 +40,16 @@ export function createHost({ paths, env, shell, log, exit, tabsBefore, keepTabs 
     const options = { kind: 'question' as const, message: question, buttons, cancel: 0, ...(window && { window }) };
     return (await inDialog(() => shell.dialogs.message(options))).button === 1;
   };
-  const quit = createQuit({ log, exit, ask: askHolder });
+  const hideWindows = async () => {
+    const front = shell.windows.focused();
+    const windows = shell.windows.all().filter(({ visible }) => visible);
+    if (!windows.length || !shell.can('hideWindows')) return undefined;
+    await Promise.all(windows.map((window) => window.hide()));
+    return async () => {
+      for (const window of windows) if (!window.closed) await window.show({ focus: window === front });
+    };
+  };
+  const quit = createQuit({ log, exit, ask: askHolder, vanish: hideWindows });
   const cleanup = createCleanup((failure) => noteError(failure, 'cleanup'));
 
   const registry = createRegistry();
@@ -68,6 +77,11 @@ export function createHost({ paths, env, shell, log, exit, tabsBefore, keepTabs 
   const guard = () => keepToAppOrigin({ origin: shell.bridge.origin, openOutside: openLink });
   const mainWindow = createMainWindow({ shell, dataFolder: paths.data, quit, log, guard });
 
+  // A page begins or ceases to follow a project's files when it comes to show it or leaves it.
+  registry.onCall(({ channel }) => {
+    if (channel === 'watcher:start' || channel === 'watcher:stop') void mainWindow.shown.look();
+  });
+
   quit.step('windows', 'main window', () => mainWindow.current?.close({ ask: false }));
   quit.step('work', 'last changes', () => server.lastChanges());
   quit.step('work', 'cleanup', () => cleanup.close());
@@ -81,7 +95,7 @@ export function createHost({ paths, env, shell, log, exit, tabsBefore, keepTabs 
     shell.bridge.emit(channel, payload, to);
     if (!to) tabBridge.emit(channel, payload);
   };
-  const launchHearers: ((launch: Launch) => void)[] = [];
+  const openers: OpenLaunch[] = [];
   const host: Host = {
     paths,
     handlers: {
@@ -105,13 +119,20 @@ export function createHost({ paths, env, shell, log, exit, tabsBefore, keepTabs 
     links: createLinks(() => server.baseUrl, tabs),
     quit,
     cleanup,
-    onLaunch: (hear) => void launchHearers.push(hear),
+    onLaunch: (open) => void openers.push(open),
     log,
   };
   return {
     host,
     /** After the last install: what nobody serves is refused in a sentence. */
     serveRest: () => shell.bridge.serve(registry.addMissing()),
-    tellLaunch: (launch: Launch) => launchHearers.forEach((hear) => hear(launch)),
+    /** The page that shows what the launch was given. */
+    async openLaunch(launch: Launch): Promise<string | undefined> {
+      for (const open of openers) {
+        const path = await open(launch);
+        if (path) return path;
+      }
+      return undefined;
+    },
   };
 }

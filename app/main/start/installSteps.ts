@@ -9,6 +9,7 @@ import { installFonts } from '../fonts/installFonts.ts';
 import { installHistory } from '../history/installHistory.ts';
 import { installStudio } from '../studio/installStudio.ts';
 import { installTools } from '../tools/installTools.ts';
+import { installLaunch } from './installLaunch.ts';
 
 /**
  * Every concern of the main process, one import and one line each, in the order below; a concern whose code comes
@@ -38,4 +39,5 @@ export const installSteps: InstallStep[] = [
   { name: 'tools', install: installTools },
   { name: 'render', install: installRender },
   { name: 'posters', install: installPosters },
+  { name: 'launch', install: installLaunch },
 ];

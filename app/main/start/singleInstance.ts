@@ -4,9 +4,12 @@ import { rm } from 'node:fs/promises';
 import { connect, createServer, type Server, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import type { Launch } from './host.ts';
 
 const answerLimitMs = 10_000;
+/** Longer than any quit takes. */
+const closesWithinMs = 35_000;
 const messageLimit = 1024 * 1024;
 
 /** Systems cut the path of a socket off at about 104 bytes. */
@@ -55,31 +58,41 @@ function listen(server: Server, path: string): Promise<void> {
 
 /**
  * One copy of the app for each data folder. A later copy hands its launch over and gets a sentence for whoever started
- * it. `hear` is called for each, and answers that sentence.
+ * it. `hear` is called for each, and answers that sentence; nothing, when it is closing: the later copy then takes its
+ * place.
  */
 export async function becomeOnlyCopy(
   dataFolder: string,
   launch: Launch,
-  hear: (launch: Launch) => Promise<string>,
+  hear: (launch: Launch) => Promise<string | undefined>,
 ): Promise<{ first: true; stop: () => void } | { first: false; said: string }> {
   const path = socketOf(dataFolder);
   const server = createServer({ allowHalfOpen: true }, (socket) => {
     socket.on('error', () => undefined); // the other copy gave up
     void readAll(socket)
       .then((text) => hear(JSON.parse(text) as Launch))
-      .then((sentence) => socket.end(sentence))
+      .then((sentence) => socket.end(sentence ?? ''))
       .catch((failure: Error) => socket.destroy(failure));
   });
-  // Two starts must not both find the socket of a killed copy, or the later would remove that of the earlier.
-  const running = await withLockFile(join(dataFolder, 'starting.lock'), async () => {
-    const found = await reach(path);
-    if (found) return found;
-    if (process.platform !== 'win32') await rm(path, { force: true });
-    await listen(server, path);
-    return undefined;
-  });
-  if (!running) return { first: true, stop: () => void server.close() };
-  running.setTimeout(answerLimitMs, () => running.destroy(new Error('Vantora is running, but does not answer.')));
-  running.end(JSON.stringify(launch));
-  return { first: false, said: await readAll(running) };
+  const givesUpAt = Date.now() + closesWithinMs;
+  for (;;) {
+    // Two starts must not both find the socket of a killed copy, or the later would remove that of the earlier.
+    const running = await withLockFile(join(dataFolder, 'starting.lock'), async () => {
+      const found = await reach(path);
+      if (found) return found;
+      if (process.platform !== 'win32') await rm(path, { force: true });
+      await listen(server, path);
+      return undefined;
+    });
+    if (!running) return { first: true, stop: () => void server.close() };
+    running.setTimeout(answerLimitMs, () => running.destroy(new Error('Vantora is running, but does not answer.')));
+    running.end(JSON.stringify(launch));
+    const said = await readAll(running).catch((failure: NodeJS.ErrnoException) => {
+      if (failure.code !== 'ECONNRESET' && failure.code !== 'EPIPE') throw failure;
+      return ''; // it ended while it was asked
+    });
+    if (said) return { first: false, said };
+    if (Date.now() > givesUpAt) throw new Error('An earlier Vantora is still closing. Start it again in a moment.');
+    await setTimeout(200);
+  }
 }

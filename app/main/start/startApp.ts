@@ -4,6 +4,7 @@ import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { hearReports } from '@vantora/system/reports/record.ts';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { parseKeptSessions } from '../bridge/tabSessions.ts';
 import { createLogFile, describeFailure } from '../diagnostics/logFile.ts';
 import { handOver } from '../projects/handedPaths.ts';
@@ -29,9 +30,12 @@ export interface AppParts {
 
 export interface App {
   host: Host;
-  /** A later start of the app found this one running. Answers what its terminal shall say. */
-  launched: (launch: Launch) => Promise<string>;
+  /** A later start of the app found this one running. Answers what its terminal shall say; nothing while it closes. */
+  launched: (launch: Launch) => Promise<string | undefined>;
 }
+
+/** Whoever started the app with a folder waits so long for it; a drive that is slow to wake is shown later. */
+const opensSoonMs = 3000;
 
 /** Puts the app together and opens it: while the browser starts the steps bind their parts, then the window opens. */
 export async function startApp({
@@ -64,11 +68,33 @@ export async function startApp({
   const tabsBefore = parseKeptSessions(await readJsonOr(tabsFile, []).catch(() => []));
   const keepTabs = (sessions: unknown) =>
     void writeJson(tabsFile, sessions, { mode: 0o600 }).catch((failure: unknown) => noteError(failure, 'keepTabs'));
-  const { host, serveRest, tellLaunch } = createHost({ paths, env, shell, log, exit: end, tabsBefore, keepTabs });
+  const { host, serveRest, openLaunch } = createHost({ paths, env, shell, log, exit: end, tabsBefore, keepTabs });
   const { server, mainWindow, quit, links, tellFailure } = host;
 
-  const tabLink = () => `within two minutes:
-${links.toApp()}`;
+  const tabLink = (path?: string) => `within two minutes:
+${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
+
+  /** What a launch names is opened, also when that takes a while; a failure is told. Answers its page if that was soon. */
+  async function openNamed(asked: Launch, showLate: (path: string) => unknown): Promise<string | undefined> {
+    let isLate = false;
+    const opening = openLaunch(asked).catch((failure: unknown) => {
+      const sentence = failure instanceof Refusal ? failure.message : 'Try again, or open it from Home.';
+      void tellFailure('Vantora could not open it', sentence, { error: failure, place: 'openLaunch' });
+      return undefined;
+    });
+    void opening.then((path) => isLate && path && showLate(path));
+    const path = await Promise.race([opening, setTimeout(opensSoonMs, undefined, { ref: false })]);
+    isLate = path === undefined;
+    return path;
+  }
+
+  async function show(path: string | undefined) {
+    const isOpen = mainWindow.current !== undefined;
+    const window = await mainWindow.show(path);
+    if (!path || !isOpen || !window) return;
+    await window.loaded();
+    host.emit('ui:navigate', path, window);
+  }
 
   async function install(step: InstallStep) {
     const began = performance.now();
@@ -88,10 +114,12 @@ ${links.toApp()}`;
     serveRest();
     await server.start();
     const started = await starting;
+    const path = await openNamed(launch, show);
     if (started.windows) {
-      await mainWindow.show();
+      await mainWindow.show(path);
       log(`[start] window after ${Math.round(performance.now())} ms`);
-    } else say(`${started.reason}\nVantora runs without windows. Open it in a browser on this computer, ${tabLink()}`);
+    } else
+      say(`${started.reason}\nVantora runs without windows. Open it in a browser on this computer, ${tabLink(path)}`);
     return started;
   }
 
@@ -109,14 +137,14 @@ ${links.toApp()}`;
     const { windows } = await open();
     shell.onBrowserLost(() => void reopen().catch(() => quit.now()));
     mainWindow.tellOpened();
-    tellLaunch(launch);
     return {
       host,
       async launched(later) {
-        if (quit.begun) return 'Vantora is closing. Start it again in a moment.';
-        tellLaunch(later);
-        if (!windows) return `Vantora is running without windows. Open it in a browser on this computer, ${tabLink()}`;
-        await mainWindow.show();
+        if (quit.begun) return undefined;
+        const path = await openNamed(later, show);
+        if (!windows)
+          return `Vantora is running without windows. Open it in a browser on this computer, ${tabLink(path)}`;
+        await show(path);
         return 'Vantora is already open. Its window is in front now.';
       },
     };
