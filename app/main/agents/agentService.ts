@@ -1,6 +1,7 @@
 import { createEngineList } from '@vantora/agent-runtime/agents/checks/engineList.ts';
 import { createAgentEnvironment } from '@vantora/agent-runtime/agents/environment/agentEnvironment.ts';
 import { createAgentSetup } from '@vantora/agent-runtime/agents/setup/agentSetup.ts';
+import { createEngineTerms } from '@vantora/agent-runtime/agents/setup/engineTerms.ts';
 import { createAgentUpdates } from '@vantora/agent-runtime/agents/setup/agentUpdates.ts';
 import { createGuideCopies } from '@vantora/agent-runtime/agents/skills/guideCopies.ts';
 import { createKeptPlugins } from '@vantora/agent-runtime/agents/skills/keptPlugins.ts';
@@ -11,6 +12,7 @@ import { createChatStore } from '@vantora/agent-runtime/runs/chats.ts';
 import type { RunHistory } from '@vantora/agent-runtime/runs/runWindows.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { createSealer } from '@vantora/system/secrets/sealer.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { stat } from 'node:fs/promises';
 import { delimiter, isAbsolute, join } from 'node:path';
@@ -58,10 +60,13 @@ function createAgentService({ emit, paths }: Pick<Host, 'emit' | 'paths'>, env: 
     env: environment.get,
     toolNames: async (run) => neighbours.toolNames?.(run),
   });
-  const engines = createEngineList(environment, async () => (await choice.read()).own);
+  const sealer = createSealer({ folder: paths.data, service: `Vantora ${paths.data}` });
+  const terms = createEngineTerms({ folder: join(paths.data, 'agents'), sealer });
+  const engines = createEngineList(environment, async () => (await choice.read()).own, terms);
   const updates = createAgentUpdates({ environment, engines });
   const runs = createAgentRuns({
     raise: updates.raise,
+    terms: terms.apply,
     environment,
     guides,
     access: async () => (await choice.read()).access,
@@ -82,8 +87,10 @@ function createAgentService({ emit, paths }: Pick<Host, 'emit' | 'paths'>, env: 
     plugins,
     engines,
     updates,
+    terms,
     setup: createAgentSetup({
       environment,
+      account: terms.accounts.apply,
       env: paths.packaged ? {} : env,
       tellConfirmed: (step) => emit('agent:setup-confirmed', { step }),
       tellSlow: (step, slow) => emit('agent:setup-slow', { step, slow }),

@@ -1,6 +1,9 @@
+import { engineLabel } from '@vantora/agent-runtime/agents/engines.ts';
 import type { SetupQuestion } from '@vantora/agent-runtime/agents/setup/agentSetup.ts';
 import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { track } from '@vantora/system/reports/track.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
 import type { Host } from '../start/host.ts';
 import type { AgentService } from './agentService.ts';
@@ -19,11 +22,15 @@ type Setup = Pick<
   | 'agent:openTerminal'
   | 'agent:updateAgent'
   | 'agent:updateOffer'
+  | 'agent:beginAddAccount'
+  | 'agent:finishAddAccount'
+  | 'agent:switchAccount'
+  | 'agent:setBilling'
 >;
 
 /** From "no agent" to one that is installed and signed in. */
 export function buildSetupHandlers(
-  { engines, setup, updates }: Pick<AgentService, 'engines' | 'setup' | 'updates'>,
+  { environment, engines, setup, terms, updates }: AgentService,
   { openExternal, shell }: Pick<Host, 'openExternal' | 'shell'>,
 ): Setup {
   /**
@@ -44,6 +51,24 @@ export function buildSetupHandlers(
         buttons: ['Cancel', installs ? 'Install' : 'Sign in'],
         cancel: 0,
         ...(window && { window }),
+      }),
+    );
+    return button === 1;
+  }
+
+  /** A page that somebody else controls could have their key pay, and read along. */
+  async function confirmKey(sender: CallEvent['sender'], engine: string, key: string): Promise<boolean> {
+    const label = engineLabel(engine);
+    const window = sender.kind === 'window' && shell.windows.all().find(({ id }) => id === sender.windowId);
+    if (!window) throw new Refusal(`Enter an API key for ${label} in Settings.`);
+    const { button } = await inDialog(() =>
+      shell.dialogs.message({
+        kind: 'question',
+        message: `Use this API key for ${label}?`,
+        detail: `It ends in ${key.slice(-4)}. The work of ${label} is paid with it from now on.`,
+        buttons: ['Cancel', 'Use key'],
+        cancel: 0,
+        window,
       }),
     );
     return button === 1;
@@ -74,6 +99,22 @@ export function buildSetupHandlers(
     async 'agent:updateOffer'(_event, engine) {
       const behind = await updates.isBehind(engine);
       return { state: behind ? 'behind' : 'current', version: { behind } };
+    },
+    'agent:beginAddAccount': (_event, engine) => terms.accounts.begin(engine),
+    async 'agent:finishAddAccount'(_event, engine, added) {
+      await terms.accounts.finish(engine, added === true, await environment.get());
+      await engines.recheck();
+    },
+    async 'agent:switchAccount'(_event, engine, id) {
+      await terms.accounts.switchTo(engine, String(id));
+      await engines.recheck();
+    },
+    async 'agent:setBilling'({ sender }, engine, choice, key = '') {
+      if (key.trim() && !(await confirmKey(sender, engine, key.trim()))) return null;
+      const before = await terms.billing.set(engine, choice, key);
+      track('desktop_agent_billing_switched', { agent: engine, from: before, to: choice });
+      await engines.recheck();
+      return before;
     },
   };
 }

@@ -63,7 +63,7 @@ function FullAccessCard({ row: { id, label }, state: { checking, failure } }: Ca
         </p>
       )}
       <div className="flex gap-1">
-        <Button kind="go" busy={checking} onClick={() => void giveFullAccess(id)}>
+        <Button kind="solid" busy={checking} onClick={() => void giveFullAccess(id)}>
           {checking ? 'Turning on' : 'Turn on'}
         </Button>
         <Button onClick={closeConnect}>Not now</Button>
@@ -77,7 +77,7 @@ function Card({ children, name, step, title }: { children: ReactNode; name: stri
     <section
       aria-label={name}
       data-connect={step}
-      className="mb-2 flex flex-col gap-2.5 rounded-[12px] bg-raised p-3 text-read shadow-pop"
+      className="mb-2 flex flex-col gap-2.5 rounded-[12px] bg-field p-3 text-read inset-ring inset-ring-line-strong"
     >
       <h3 className="flex items-center gap-2 font-strong">
         <Icon name="terminal" size={15} className="text-ink-2" />

@@ -68,6 +68,8 @@ function StepMark({ mark }: { mark: Mark }): ReactNode {
 export function StepBody({ row, state }: { row: EngineRow; state: ConnectState }) {
   const { docsUrl, id, installCommand, label, signInCommand = '', signsInByBrowser } = row;
   const { checking, failure, since, slow, step } = state;
+  // The chat has its green button already.
+  const strong = state.place === 'chat' ? 'solid' : 'go';
   const again = (
     <Button kind="line" busy={checking} onClick={() => void checkAgain()}>
       {checking ? 'Checking' : 'Check again'}
@@ -111,7 +113,7 @@ export function StepBody({ row, state }: { row: EngineRow; state: ConnectState }
     case 'sign-in':
       return signsInByBrowser ? (
         <div className="flex">
-          <Button kind="go" onClick={() => void signInAgent(id)}>
+          <Button kind={strong} onClick={() => void signInAgent(id)}>
             Sign in to {label}
           </Button>
         </div>
@@ -124,7 +126,7 @@ export function StepBody({ row, state }: { row: EngineRow; state: ConnectState }
     case 'signing-in':
       return <SignInWait state={state} />;
     case 'sign-in-failed':
-      return failure && <SetupFailure failure={failure} retry={() => void signInAgent(id)} />;
+      return failure && <SetupFailure failure={failure} retry={() => void signInAgent(id)} kind={strong} />;
     case 'could-not-check':
       return (
         <div className="flex flex-col gap-2.5">

@@ -1,4 +1,4 @@
-import { Button } from '@vantora/kit/controls/Button.tsx';
+import { Button, type ButtonKind } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { systemWords } from '../../frame/platform.ts';
 import { CommandLine } from './CommandLine.tsx';
@@ -7,10 +7,11 @@ import type { ConnectState } from './connectStore.ts';
 interface SetupFailureProps {
   failure: NonNullable<ConnectState['failure']>;
   retry: () => void;
+  kind?: ButtonKind;
 }
 
 /** What went wrong, with a second try and a way by hand. */
-export function SetupFailure({ failure: { command, message }, retry }: SetupFailureProps) {
+export function SetupFailure({ failure: { command, message }, kind = 'go', retry }: SetupFailureProps) {
   return (
     <div className="flex flex-col gap-2.5">
       <p role="alert" className="flex gap-2 text-failed select-text">
@@ -18,7 +19,7 @@ export function SetupFailure({ failure: { command, message }, retry }: SetupFail
         <span className="min-w-0 break-words">{message}</span>
       </p>
       <div className="flex">
-        <Button kind="go" size="control" onClick={retry}>
+        <Button kind={kind} onClick={retry}>
           Try again
         </Button>
       </div>

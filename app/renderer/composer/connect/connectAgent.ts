@@ -100,7 +100,7 @@ export function closeConnect(): void {
 async function finish(id: string): Promise<void> {
   const { project } = useConnect.getState();
   const mine = latest;
-  if (engineInUse(useAgentChoice.getState(), project)?.id !== id) await chooseEngine(id, project, 'connect_sheet');
+  await chooseEngine(id, project, 'connect_sheet');
   if (mine !== latest) return;
   set({ step: 'connected', checking: false, failure: null });
   waiting?.go();

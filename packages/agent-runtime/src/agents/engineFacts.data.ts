@@ -10,6 +10,8 @@ export const engineFacts = {
     keepsSessions: true,
     sessionsByFolder: true,
     keys: ['ANTHROPIC_API_KEY', 'ANTHROPIC_AUTH_TOKEN', 'CLAUDE_CODE_OAUTH_TOKEN'],
+    billing: { key: 'ANTHROPIC_API_KEY', choices: ['auto', 'login', 'entered', 'shell'] },
+    home: 'CLAUDE_CONFIG_DIR',
     statusCommand: ['auth', 'status'],
     signInCommand: 'claude auth login',
     signsInByBrowser: true,
@@ -30,6 +32,8 @@ export const engineFacts = {
     program: 'codex',
     keepsSessions: true,
     keys: ['CODEX_API_KEY'],
+    billing: { key: 'CODEX_API_KEY', choices: ['login', 'entered', 'shell'] },
+    home: 'CODEX_HOME',
     statusCommand: ['login', 'status'],
     signInCommand: 'codex login',
     signsInByBrowser: true,
@@ -115,6 +119,9 @@ export interface EngineFacts {
   fullAccessOnly?: true;
   /** Variables with which it works without anybody signed in. */
   keys?: readonly string[];
+  billing?: BillingFacts;
+  /** The variable that names the folder with its sign-in, so that there can be several. */
+  home?: string;
   /** Ends with code 0, and says who is signed in, when somebody is. */
   statusCommand?: readonly string[];
   signInCommand: string;
@@ -133,6 +140,19 @@ export interface EngineFacts {
   };
   /** The oldest version that the app can work with. Of the others their own words tell. */
   minimum?: string;
+}
+
+/**
+ * Who pays. `login`: the agent's own sign-in. `entered`: a key that the app keeps. `shell`: a key of the person's
+ * terminal. `auto`: that key, unless somebody is signed in with a plan.
+ */
+export type BillingChoice = 'auto' | 'login' | 'entered' | 'shell';
+
+export interface BillingFacts {
+  /** The variable that carries a key to the agent. */
+  key: string;
+  /** The first counts until the person chooses. */
+  choices: readonly BillingChoice[];
 }
 
 export interface InstallFacts {

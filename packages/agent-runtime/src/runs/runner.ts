@@ -33,6 +33,8 @@ export interface RunnerParts {
   environment: Pick<AgentEnvironment, 'get'>;
   chats: ChatProcesses;
   history: RunHistory;
+  /** Adds in whose name an agent works, and who pays. */
+  terms?: (engine: string, env: NodeJS.ProcessEnv) => Promise<NodeJS.ProcessEnv>;
   /** What the person allows agents to do without asking. */
   access: () => Promise<'auto' | 'full'>;
   /** The project came from somebody else. */
@@ -144,8 +146,9 @@ export function createRunner(parts: RunnerParts) {
    * Git looks at nothing above the project, and not at all into one from somebody else: a repository's own settings can
    * name programs that any git command starts.
    */
-  async function environmentOf({ projectPath }: JobRecord): Promise<NodeJS.ProcessEnv> {
-    const [env, isForeign] = await Promise.all([environment.get(), parts.isForeign?.(projectPath)]);
+  async function environmentOf({ engine, projectPath }: JobRecord): Promise<NodeJS.ProcessEnv> {
+    const [shared, isForeign] = await Promise.all([environment.get(), parts.isForeign?.(projectPath)]);
+    const env = (await parts.terms?.(engine, shared)) ?? shared;
     const noGit = isForeign && { GIT_DIR: join(projectPath, '.vantora', 'no-git') };
     return { ...env, GIT_CEILING_DIRECTORIES: dirname(projectPath), ...noGit };
   }

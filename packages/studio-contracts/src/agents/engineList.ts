@@ -20,6 +20,9 @@ export interface EngineRow {
   lastRunSignedOut?: boolean;
   /** It works only with full access, which the person has not given. */
   needsFullAccess?: true;
+  /** Who pays for its work, where the person can choose. */
+  billing?: { choice: string; choices: readonly string[]; hasKey: boolean };
+  canAddAccount?: true;
   /** What the person pays with, as the agent words it. */
   plan?: string;
   /** The line that installs it by hand; the app can run it too. */

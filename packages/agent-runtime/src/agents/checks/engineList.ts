@@ -7,6 +7,7 @@ import { type EngineId, engineFacts } from '../engineFacts.data.ts';
 import { factsOf } from '../engines.ts';
 import type { AgentEnvironment } from '../environment/agentEnvironment.ts';
 import { installLine } from '../setup/setupCommand.ts';
+import type { EngineTerms } from '../setup/engineTerms.ts';
 import { type EngineCheck, createEngineChecks } from './checkEngine.ts';
 
 /** Each starts programs, at a time when the app itself has just begun. */
@@ -36,13 +37,31 @@ function setupFacts(engine: EngineId): Partial<EngineRow> {
 }
 
 /** The coding agents on this computer. Checked once, and again when something may have changed. */
-export function createEngineList(environment: AgentEnvironment, ownEngines: () => Promise<CustomEngine[]>) {
+export function createEngineList(
+  environment: AgentEnvironment,
+  ownEngines: () => Promise<CustomEngine[]>,
+  terms?: EngineTerms,
+) {
   const check = createEngineChecks();
   const signedOut = new Set<string>();
   let checking: Promise<EngineRow[]> | undefined;
 
+  /** In the environment of its runs: another account, or a key, may make the difference. */
+  async function checkInTerms(engine: EngineId, env: NodeJS.ProcessEnv): Promise<EngineCheck> {
+    if (!terms) return check(engine, env);
+    try {
+      const own = await terms.accounts.apply(engine, env);
+      const keyless = await terms.billing.planQuestion(engine, own);
+      if (keyless) terms.billing.notePlan(engine, (await check(engine, keyless)).signedIn === true);
+      return await check(engine, await terms.billing.apply(engine, own));
+    } catch (failure) {
+      if (!(failure instanceof Refusal)) throw failure;
+      return { installed: true, signedIn: null, startError: failure.message };
+    }
+  }
+
   async function checkOne(id: EngineId, env: NodeJS.ProcessEnv): Promise<EngineRow> {
-    const answer = await check(id, env);
+    const [answer, ownTerms] = await Promise.all([checkInTerms(id, env), terms?.row(id)]);
     const { installed, startError, version } = answer;
     return {
       id,
@@ -54,6 +73,7 @@ export function createEngineList(environment: AgentEnvironment, ownEngines: () =
       ...(version && { version }),
       ...(startError && { startError }),
       ...setupFacts(id),
+      ...ownTerms,
     };
   }
 

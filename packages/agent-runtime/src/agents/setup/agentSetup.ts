@@ -25,6 +25,8 @@ export interface SetupQuestion {
 
 interface SetupParts {
   environment: Pick<AgentEnvironment, 'get'>;
+  /** Signs in to the account that is in use, or is being added. */
+  account: (engine: string, env: NodeJS.ProcessEnv) => Promise<NodeJS.ProcessEnv>;
   /** For `VANTORA_<ENGINE>_INSTALLER`. */
   env: NodeJS.ProcessEnv;
   tellSlow: (step: string, slow: boolean) => void;
@@ -49,7 +51,7 @@ const slowMs = 90_000;
 const neededBytes = 1e9;
 
 /** Installs an agent's program, or signs the person in to it: one at a time, and never without their yes. */
-export function createAgentSetup({ env, environment, tellConfirmed, tellSlow }: SetupParts) {
+export function createAgentSetup({ account, env, environment, tellConfirmed, tellSlow }: SetupParts) {
   let running: Running | undefined;
 
   async function carryOut(
@@ -58,7 +60,7 @@ export function createAgentSetup({ env, environment, tellConfirmed, tellSlow }: 
     onStart: (child: Child) => void,
   ): Promise<SetupResult> {
     const { label, signInCommand: signInLine } = engineFacts[engine];
-    const agentEnv = await environment.get();
+    const agentEnv = await account(engine, await environment.get());
     const given = env[`VANTORA_${engine.toUpperCase()}_INSTALLER`];
     const command = kind === 'install' ? installCommand(engine, { given }) : signInCommand(engine, agentEnv);
     const line = (kind === 'install' ? (given ?? installLine(engine)) : signInLine) ?? '';

@@ -1,0 +1,96 @@
+import type { EngineAccount } from '@vantora/studio-contracts/agents/engineList.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
+import { runFile } from '@vantora/system/process/runFile.ts';
+import { track } from '@vantora/system/reports/track.ts';
+import { randomUUID } from 'node:crypto';
+import { mkdir, rm } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+
+import { factsOf, isEngine, programOf } from '../engines.ts';
+
+interface Accounts {
+  accounts: { id: string; name: string }[];
+  inUse: string;
+}
+
+/** The sign-in that was there before any was added; it lies where the agent itself keeps it. */
+const firstId = 'first';
+const nameMs = 10_000;
+
+/** Several sign-ins of one agent, each in a folder that the agent takes for its own. */
+export function createAgentAccounts({ folder }: { folder: string }) {
+  const file = join(folder, 'accounts.json');
+  /** Being added: the sign-in that runs now goes there. */
+  const adding = new Map<string, string>();
+  const read = async () => (await readJsonOr(file, {})) as Record<string, Accounts | undefined>;
+  const homeOf = (engine: string, id: string) => join(folder, 'accounts', engine, id);
+
+  async function envOf(engine: string, env: NodeJS.ProcessEnv, id: string | undefined): Promise<NodeJS.ProcessEnv> {
+    const home = factsOf(engine)?.home;
+    return home && id && id !== firstId ? { ...env, [home]: homeOf(engine, id) } : env;
+  }
+
+  function checked(engine: string): string {
+    if (!factsOf(engine)?.home) throw new Refusal('This agent can have one account only.');
+    return engine;
+  }
+
+  return {
+    apply: async (engine: string, env: NodeJS.ProcessEnv): Promise<NodeJS.ProcessEnv> =>
+      envOf(engine, env, adding.get(engine) ?? (await read())[engine]?.inUse),
+    async list(engine: string): Promise<EngineAccount[]> {
+      const { accounts = [], inUse } = (await read())[engine] ?? {};
+      return accounts.map(({ id, name }) => ({ id, label: name, ...(id === inUse && { current: true }) }));
+    },
+    async begin(engine: string): Promise<void> {
+      const id = randomUUID().slice(0, 8);
+      await mkdir(homeOf(checked(engine), id), { recursive: true, mode: 0o700 });
+      adding.set(engine, id);
+    },
+    async finish(engine: string, added: boolean, env: NodeJS.ProcessEnv): Promise<void> {
+      const id = adding.get(engine);
+      if (!id) return;
+      adding.delete(engine);
+      if (!added) return rm(homeOf(engine, id), { recursive: true, force: true });
+      await withFileLock(file, async () => {
+        const all = await read();
+        const before = all[engine]?.accounts ?? [{ id: firstId, name: (await loginName(engine, env)) ?? 'Account 1' }];
+        const name = (await loginName(engine, await envOf(engine, env, id))) ?? `Account ${before.length + 1}`;
+        await writeJson(file, { ...all, [engine]: { accounts: [...before, { id, name }], inUse: id } });
+      });
+      track('desktop_agent_account_added', { engine });
+    },
+    async switchTo(engine: string, id: string): Promise<void> {
+      await withFileLock(file, async () => {
+        const all = await read();
+        const own = all[engine];
+        if (!own?.accounts.some((account) => account.id === id)) {
+          throw new Refusal('This account is no longer here. Choose another one.');
+        }
+        await writeJson(file, { ...all, [engine]: { ...own, inUse: id } });
+      });
+      track('desktop_agent_account_switched', { engine });
+    },
+  };
+}
+
+export type AgentAccounts = ReturnType<typeof createAgentAccounts>;
+
+/** The address that somebody is signed in with, where the agent tells it. */
+async function loginName(engine: string, env: NodeJS.ProcessEnv): Promise<string | undefined> {
+  if (engine !== 'claude' || !isEngine(engine)) return undefined;
+  try {
+    const { stdout } = await runFile(programOf(engine, env), ['auth', 'status'], {
+      env,
+      cwd: homedir(),
+      timeoutMs: nameMs,
+    });
+    const { email } = JSON.parse(stdout) as { email?: unknown };
+    return (typeof email === 'string' && email.trim()) || undefined;
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,82 @@
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { writeWhole } from '@vantora/system/files/writeWhole.ts';
+import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
+import type { Sealer } from '@vantora/system/secrets/sealer.ts';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+
+import type { BillingChoice, BillingFacts } from '../engineFacts.data.ts';
+import { factsOf } from '../engines.ts';
+
+/** Who pays for an agent's work: its own sign-in, a key of the person's terminal, or one that they gave to the app. */
+export function createAgentBilling({ folder, sealer }: { folder: string; sealer: Sealer }) {
+  const file = join(folder, 'billing.json');
+  const keyFile = (engine: string) => join(folder, `${engine}.key`);
+  /** Engines with a plan of their maker; then a key in the terminal is not meant for them. */
+  const plans = new Set<string>();
+
+  async function choiceOf(engine: string, { choices }: BillingFacts): Promise<BillingChoice> {
+    const saved = ((await readJsonOr(file, {})) as Record<string, BillingChoice>)[engine];
+    return saved && choices.includes(saved) ? saved : choices[0]!;
+  }
+
+  const sealedKey = (engine: string) => unlessMissing(readFile(keyFile(engine)));
+
+  return {
+    notePlan(engine: string, has: boolean) {
+      if (has) plans.add(engine);
+      else plans.delete(engine);
+    },
+    async state(engine: string) {
+      const billing = factsOf(engine)?.billing;
+      if (!billing) return undefined;
+      const [choice, key] = await Promise.all([choiceOf(engine, billing), sealedKey(engine)]);
+      return { choice, choices: billing.choices, hasKey: key !== undefined };
+    },
+    /** Where a key in the terminal would pay unless there is a plan: the environment in which to ask for one. */
+    async planQuestion(engine: string, env: NodeJS.ProcessEnv): Promise<NodeJS.ProcessEnv | undefined> {
+      const billing = factsOf(engine)?.billing;
+      if (!billing || isElsewhere(env) || (await choiceOf(engine, billing)) !== 'auto') return undefined;
+      const bare = withoutKeys(engine, billing, env);
+      return Object.keys(bare).length < Object.keys(env).length ? bare : undefined;
+    },
+    /** The environment as the agent may see it. */
+    async apply(engine: string, env: NodeJS.ProcessEnv): Promise<NodeJS.ProcessEnv> {
+      const billing = factsOf(engine)?.billing;
+      if (!billing) return env;
+      const choice = await choiceOf(engine, billing);
+      if (choice === 'shell' || (choice === 'auto' && (isElsewhere(env) || !plans.has(engine)))) return env;
+      const bare = withoutKeys(engine, billing, env);
+      if (choice !== 'entered') return bare;
+      const sealed = await sealedKey(engine);
+      if (!sealed) throw new Refusal(`Enter an API key for ${factsOf(engine)!.label} in Settings.`);
+      return { ...bare, [billing.key]: await sealer.open(sealed) };
+    },
+    /** Answers the choice before. */
+    async set(engine: string, choice: string, key = ''): Promise<BillingChoice> {
+      const billing = factsOf(engine)?.billing;
+      const known = billing?.choices.find((one) => one === choice);
+      if (!billing || !known) throw new Refusal('Unknown billing choice.');
+      return withFileLock(file, async () => {
+        const text = key.trim();
+        if (text) await writeWhole(keyFile(engine), await sealer.seal(text), { mode: 0o600 });
+        else if (known === 'entered' && !(await sealedKey(engine))) throw new Refusal('Enter an API key first.');
+        const before = await choiceOf(engine, billing);
+        await writeJson(file, { ...((await readJsonOr(file, {})) as object), [engine]: known });
+        return before;
+      });
+    },
+  };
+}
+
+/** A key for another service than the maker's has nothing to do with a plan. */
+const isElsewhere = (env: NodeJS.ProcessEnv): boolean => Boolean(env.ANTHROPIC_BASE_URL?.trim());
+
+function withoutKeys(engine: string, { key }: BillingFacts, env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  const away = new Set([key, ...(engine === 'claude' ? ['ANTHROPIC_AUTH_TOKEN'] : [])]);
+  return Object.fromEntries(Object.entries(env).filter(([name]) => !away.has(name)));
+}
+
+export type AgentBilling = ReturnType<typeof createAgentBilling>;
