@@ -11,7 +11,7 @@ import { startFlags } from './frame/flags.ts';
 import { followMenu } from './frame/navigation/menuCommands.ts';
 import { followViews } from './frame/navigation/viewHistory.ts';
 import { systemWords } from './frame/platform.ts';
-import { importFolder, startEmptyProject } from './frame/project/newProject.ts';
+import { importFolder, startProject } from './frame/project/newProject.ts';
 import { currentProject } from './frame/project/projectSession.ts';
 import { startRecentProjects } from './frame/project/recentProjects.ts';
 import type { AppParts, PaletteCommand } from './frame/screens/appParts.ts';
@@ -27,7 +27,7 @@ export const appParts: AppParts = {
   topBar: {},
   overlays: { connect: ConnectSheet },
   commands: [
-    command('new', 'New project', <Icon name="edit" />, (tellError) => startEmptyProject(tellError), {
+    command('new', 'New project', <Icon name="edit" />, (tellError) => startProject(tellError), {
       keys: key('N'),
     }),
     command('open', 'Open folder…', <Icon name="folder" />, (tellError) => importFolder(tellError), { keys: key('O') }),

@@ -4,7 +4,7 @@ import { noticeChannel } from '../notices/noticeStore.ts';
 import { togglePalette } from '../palette/paletteStore.ts';
 import { holdsCommand } from '../platform.ts';
 import { openLinkedProject } from '../project/linkedProject.ts';
-import { importFolder, startEmptyProject } from '../project/newProject.ts';
+import { importFolder, startProject } from '../project/newProject.ts';
 import { navigateTo } from './navigateTo.ts';
 import { goThroughHistory } from './viewHistory.ts';
 import { toggleSidebar } from './viewStore.ts';
@@ -15,7 +15,7 @@ const commands = {
   back: () => goThroughHistory(-1),
   forward: () => goThroughHistory(1),
   sidebar: toggleSidebar,
-  newProject: () => startEmptyProject(tellError),
+  newProject: () => startProject(tellError),
   openFolder: () => importFolder(tellError),
   findProject: togglePalette,
   settings: () => navigateTo({ kind: 'settings' }),

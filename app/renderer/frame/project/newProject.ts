@@ -4,12 +4,15 @@ import { refreshProjects } from './recentProjects.ts';
 
 let busy = false;
 
-/** A new, empty project, opened at once. While one is being made, another start does nothing. */
-export async function startEmptyProject(onError: (sentence: string) => void): Promise<void> {
+/** A new project, opened at once: empty, or a copy of a film that ships. While one is being made, another start does nothing. */
+export async function startProject(
+  onError: (sentence: string) => void,
+  { film, name }: { film?: string; name: string } = { name: 'Untitled' },
+): Promise<void> {
   if (busy) return;
   busy = true;
   try {
-    const { path } = await desktop.projects.create('Untitled');
+    const { path } = await desktop.projects.create(name, film === undefined ? {} : { film });
     setProject(await desktop.projects.open(path));
     await refreshProjects();
   } catch (failure) {

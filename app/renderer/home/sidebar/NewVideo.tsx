@@ -6,7 +6,8 @@ import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { useState } from 'react';
 import { useNotices } from '../../frame/notices/noticeStore.ts';
 import { systemWords } from '../../frame/platform.ts';
-import { importFolder, startEmptyProject } from '../../frame/project/newProject.ts';
+import { importFolder, startProject } from '../../frame/project/newProject.ts';
+import { shippedFilms } from '../shippedFilms.data.ts';
 
 export function NewVideo({ folded }: { folded: boolean }) {
   const { showNotice } = useNotices('sessions');
@@ -15,7 +16,7 @@ export function NewVideo({ folded }: { folded: boolean }) {
 
   async function begin() {
     setBusy(true);
-    await startEmptyProject(tellError);
+    await startProject(tellError);
     setBusy(false);
   }
 
@@ -37,16 +38,16 @@ export function NewVideo({ folded }: { folded: boolean }) {
       >
         New video
       </Button>
-      {/* A browser tab has no folder picker. */}
-      {'chooseFolder' in desktop.projects && (
-        <DropdownMenu
-          align="end"
-          trigger={
-            <IconButton label="More ways to begin" hint={false}>
-              <Icon name="chevronDown" size={15} />
-            </IconButton>
-          }
-        >
+      <DropdownMenu
+        align="end"
+        trigger={
+          <IconButton label="More ways to begin" hint={false}>
+            <Icon name="chevronDown" size={15} />
+          </IconButton>
+        }
+      >
+        {/* A browser tab has no folder picker. */}
+        {'chooseFolder' in desktop.projects && (
           <MenuItem
             icon={<Icon name="folder" />}
             shortcut={`${systemWords.commandKey}O`}
@@ -54,8 +55,13 @@ export function NewVideo({ folded }: { folded: boolean }) {
           >
             Open folder…
           </MenuItem>
-        </DropdownMenu>
-      )}
+        )}
+        {shippedFilms.map((film) => (
+          <MenuItem key={film.film} icon={<Icon name="film" />} onClick={() => void startProject(tellError, film)}>
+            Start with “{film.name}”
+          </MenuItem>
+        ))}
+      </DropdownMenu>
     </div>
   );
 }

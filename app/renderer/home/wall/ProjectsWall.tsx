@@ -3,9 +3,11 @@ import { Tab } from '@vantora/kit/controls/Tab.tsx';
 import { TabList } from '@vantora/kit/controls/TabList.tsx';
 import { useState } from 'react';
 import { useNotices } from '../../frame/notices/noticeStore.ts';
-import { importFolder } from '../../frame/project/newProject.ts';
+import { importFolder, startProject } from '../../frame/project/newProject.ts';
 import { refreshProjects, useRecentProjects } from '../../frame/project/recentProjects.ts';
+import { shippedFilms } from '../shippedFilms.data.ts';
 import { VirtualList } from '../VirtualList.tsx';
+import { FilmTile } from './FilmTile.tsx';
 import { ProjectTile } from './ProjectTile.tsx';
 
 export function ProjectsWall() {
@@ -56,12 +58,20 @@ function Wall() {
 
 function EmptyWall() {
   const { showNotice } = useNotices('home');
+  const tellError = (sentence: string) => showNotice(sentence, 'error');
   return (
-    <div className="grid justify-items-start gap-3 pt-4 text-body">
-      <p className="max-w-[42ch] text-ink-2">Your films will stand here, the latest first.</p>
+    <div className="grid justify-items-start gap-5 pt-4 text-body">
+      <p className="max-w-[52ch] text-ink-2">
+        Your films will stand here, the latest first. Here is one to begin with: change whatever you like in it.
+      </p>
+      <div className="grid w-full grid-cols-3 gap-x-3 gap-y-4 narrow:grid-cols-2">
+        {shippedFilms.map((film) => (
+          <FilmTile key={film.film} {...film} onClick={() => void startProject(tellError, film)} />
+        ))}
+      </div>
       {/* A browser tab has no folder picker. */}
       {'chooseFolder' in desktop.projects && (
-        <Button kind="line" size="home" onClick={() => void importFolder((words) => showNotice(words, 'error'))}>
+        <Button kind="line" size="home" onClick={() => void importFolder(tellError)}>
           Open a folder…
         </Button>
       )}
