@@ -2,10 +2,12 @@ import { showCombo } from '@vantora/kit/keys/showCombo.ts';
 import { ContextMenu } from '@vantora/kit/popups/ContextMenu.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import type { ReactElement } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
+import { duckUnder, voicesOver } from '../../studio/media/duckUnderVoice.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { planCloseGap } from '../model/gaps.ts';
 
@@ -25,7 +27,7 @@ export function ClipMenu({ trigger, place }: { trigger: ReactElement; place: Tim
 }
 
 function ClipActions({ place }: { place: TimelinePlace | undefined }) {
-  const { edits, player, show } = useFilm();
+  const { id, edits, player, show } = useFilm();
   const refused = useFilmState((state) => state.locks.refused);
   const { elements, selectedElementIds, selectedElementId } = useStudio.getState();
   const clips = elements.filter((element) => selectedElementIds.has(keyOf(element)));
@@ -50,6 +52,15 @@ function ClipActions({ place }: { place: TimelinePlace | undefined }) {
   }
 
   const { compositionSrc, label, start, hidden, timelineLocked } = clip;
+  const voices = clip.tag === 'audio' ? voicesOver(clip, elements) : [];
+  const duck = async () => {
+    try {
+      const writes = await duckUnder(id, clip, voices);
+      await edits.onSetElementsAttributeQuiet([{ clip, writes }], `Duck ${label} under the voice`);
+    } catch (failure) {
+      edits.onNotice(failure instanceof Refusal ? failure.message : 'The sound could not be read.', 'error');
+    }
+  };
   return (
     <>
       {compositionSrc && (
@@ -68,6 +79,11 @@ function ClipActions({ place }: { place: TimelinePlace | undefined }) {
       {clip.tag === 'video' && (
         <MenuItem blocked={refused} onClick={() => edits.onFreezeFrame(clip, player.playhead.time())}>
           Freeze the picture
+        </MenuItem>
+      )}
+      {voices.length > 0 && (
+        <MenuItem blocked={refused} onClick={() => void duck()}>
+          Duck under voice
         </MenuItem>
       )}
       <MenuItem shortcut={showCombo('mod+d')} blocked={refused} onClick={() => edits.onDuplicateClip()}>

@@ -1,9 +1,8 @@
 /** How the film's sounds are put together, as a filter graph for FFmpeg. */
 import { laneValueAt, type LanePoint } from '@vantora/core/lanes/automation.ts';
-import { readChain, type EffectNode } from '@vantora/core/lanes/effectChain.ts';
-import type { EffectType } from '@vantora/core/lanes/effectTypes.data.ts';
 import { sourceTimeAt } from '@vantora/core/lanes/rateLane.ts';
 import type { Level, SoundClip } from '../page/messages.ts';
+import { effectFilters } from './soundEffects.ts';
 
 const SOUND_RATE = 48_000;
 
@@ -34,7 +33,9 @@ export function soundGraph(clips: readonly HeardClip[], seconds: number): string
     }
   }
   for (const [index, { level, labels }] of [...groups.values()].entries()) {
-    chains.push([`${labels.join('')}${together(labels.length)}`, ...levelFilters(level)].join() + `[group${index}]`);
+    chains.push(
+      [`${labels.join('')}${together(labels.length)}`, ...levelFilters(level, `g${index}`)].join() + `[group${index}]`,
+    );
     heard.push(`[group${index}]`);
   }
   const samples = Math.round(seconds * SOUND_RATE);
@@ -51,7 +52,7 @@ const together = (count: number) => `amix=inputs=${count}:duration=longest:norma
 function clipChains(clip: HeardClip, input: number, label: string): string[] {
   const { start, end, fadeIn, fadeOut } = clip;
   const length = end - start;
-  const filters = [`atrim=duration=${time(length)}`, ...levelFilters(clip)];
+  const filters = [`atrim=duration=${time(length)}`, ...levelFilters(clip, `c${input}`)];
   if (clip.fader) filters.push(...follow(1, clip.fader));
   if (fadeIn > 0) filters.push(`afade=t=in:d=${time(fadeIn)}`);
   if (fadeOut > 0) filters.push(`afade=t=out:st=${time(Math.max(0, length - fadeOut))}:d=${time(fadeOut)}`);
@@ -86,10 +87,10 @@ function tempo(rate: number): string[] {
   return rate < 0.5 ? ['atempo=0.5', ...tempo(rate / 0.5)] : [`atempo=${Math.min(100, rate).toFixed(5)}`];
 }
 
-function levelFilters({ gain, lanes, effects }: Level): string[] {
+function levelFilters({ gain, lanes, effects }: Level, place: string): string[] {
   const lane = lanes.find(({ target, points }) => target === 'volume' && points.length > 0);
   const volume = lane ? follow(gain, lane.points) : [`volume=${gain}`];
-  return [...effectFilters(effects), ...(gain === 1 && !lane ? [] : volume)];
+  return [...effectFilters(effects, lanes, place), ...(gain === 1 && !lane ? [] : volume)];
 }
 
 const follow = (gain: number, points: LanePoint[]) => [
@@ -115,32 +116,3 @@ function laneExpression(points: LanePoint[]): string {
   });
   return `max(0,${values[0]!.toFixed(6)}${bends.join('')})`;
 }
-
-const decibels = (value: number) => 10 ** (value / 20);
-
-/** The same effects as in the preview. */
-const filterOf: Record<EffectType, (params: EffectNode['params']) => string> = {
-  gain: ({ gain }) => `volume=${gain}dB`,
-  lowshelf: ({ frequency, gain }) => `lowshelf=f=${frequency}:g=${gain}`,
-  highshelf: ({ frequency, gain }) => `highshelf=f=${frequency}:g=${gain}`,
-  peaking: ({ frequency, gain, q }) => `equalizer=f=${frequency}:t=q:w=${q}:g=${gain}`,
-  lowpass: ({ frequency, q }) => `lowpass=f=${frequency}:t=q:w=${decibels(q!)}`,
-  highpass: ({ frequency, q }) => `highpass=f=${frequency}:t=q:w=${decibels(q!)}`,
-  compressor: dynamics,
-  limiter: dynamics,
-};
-
-/** Seconds become milliseconds, decibels factors; each within what the filter takes. */
-function dynamics(params: EffectNode['params']): string {
-  const within = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));
-  return [
-    `acompressor=threshold=${within(decibels(params.threshold!), 0.001, 1)}`,
-    `ratio=${within(params.ratio!, 1, 20)}`,
-    `attack=${within(params.attack! * 1000, 0.01, 2000)}`,
-    `release=${within(params.release! * 1000, 0.01, 9000)}`,
-    `knee=${within(decibels(params.knee!), 1, 8)}`,
-  ].join(':');
-}
-
-const effectFilters = (text: string | null) =>
-  readChain(text).nodes.flatMap(({ type, enabled, params }) => (enabled ? [filterOf[type](params)] : []));

@@ -2,7 +2,7 @@
 import { EFFECT_RANGES, type DetailKey, type EffectKey } from './gradingKeys.data.ts';
 import { normalizeVnaColorGrading, type ColorGrading } from './normalizeGrading.ts';
 
-export const VNA_VFX_CHAIN_VERSION = 1;
+const VNA_VFX_CHAIN_VERSION = 1;
 
 interface VisualEffect {
   type: EffectKey | 'vignette' | 'grain';
@@ -17,7 +17,7 @@ class VfxChainError extends Error {
 
 const TYPES = [...Object.keys(EFFECT_RANGES), 'vignette', 'grain'] as VisualEffect['type'][];
 
-export function parseVfxChain(text: string): VisualEffect[] {
+function parseVfxChain(text: string): VisualEffect[] {
   let file: unknown;
   try {
     file = JSON.parse(text);

@@ -40,6 +40,7 @@ export function watchPage(
       names.hidden,
       names.compositionId,
       names.automation,
+      names.effects,
       names.colorGrading,
       names.colorGroup,
       names.visualEffects,

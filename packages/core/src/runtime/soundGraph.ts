@@ -8,6 +8,9 @@ interface Bus {
   meter: AnalyserNode;
 }
 interface Routed {
+  /** What its effects were made from. */
+  written: string;
+  source: AudioNode;
   effects: EffectChain;
   boost: GainNode;
 }
@@ -53,11 +56,25 @@ export function createSoundGraph(state: RuntimeState) {
     }
     const effects = buildEffects(context, element.getAttribute(names.effects), lanesOf(element));
     const boost = new GainNode(context);
-    new MediaElementAudioSourceNode(context, { mediaElement: element }).connect(effects.input);
+    const source = new MediaElementAudioSourceNode(context, { mediaElement: element });
+    source.connect(effects.input);
     effects.output.connect(boost).connect(busOf(element).effects.input);
-    const made = { effects, boost };
+    const made = { written: writtenOf(element), source, effects, boost };
     routed.set(element, made);
     return made;
+  };
+
+  /** Effects that have been changed meanwhile take the place of the old ones. */
+  const renew = (element: HTMLMediaElement, way: Routed) => {
+    const written = writtenOf(element);
+    if (written === way.written) return;
+    const effects = buildEffects(context!, element.getAttribute(names.effects), lanesOf(element));
+    way.effects.output.disconnect();
+    way.effects.input.disconnect();
+    way.source.disconnect();
+    way.source.connect(effects.input);
+    effects.output.connect(way.boost);
+    Object.assign(way, { written, effects });
   };
 
   const isNeeded = (element: HTMLMediaElement, volume: number) =>
@@ -74,6 +91,7 @@ export function createSoundGraph(state: RuntimeState) {
       let way = routed.get(element);
       if (!way && mayRoute && isNeeded(element, volume) && isRunning()) way = route(element);
       if (!way) return;
+      renew(element, way);
       way.boost.gain.value = Math.max(1, volume);
       way.effects.follow(time - start);
       busOf(element).effects.follow(time);
@@ -94,6 +112,9 @@ export function createSoundGraph(state: RuntimeState) {
 }
 
 export type SoundGraph = ReturnType<typeof createSoundGraph>;
+
+const writtenOf = (element: Element) =>
+  `${element.getAttribute(names.effects)} ${element.getAttribute(names.automation)}`;
 
 function levelOf(meter: AnalyserNode): number {
   const samples = new Float32Array(meter.fftSize);

@@ -187,8 +187,6 @@ export function createGrading({ page, isOn, scale, tell, redraw }: Parts) {
   };
 }
 
-export type Grading = ReturnType<typeof createGrading>;
-
 /** Moves the grain; all other looks stand still. */
 const seedOf = ({ grade }: Look, frame: number) => (grade.details.grain > 0 ? frame % 977 : 0);
 
