@@ -33,14 +33,16 @@ export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: numbe
     const stage = offsetParent!.closest('[data-stage]')!.getBoundingClientRect();
     const { left, right, top, bottom } = placeOf(draft, scale, picture, duration);
     const room = { left: stage.left - picture.left + EDGE, right: stage.right - picture.left - EDGE };
-    const fits = right + GAP + WIDTH <= room.right;
-    const beside = fits ? right + GAP : left - GAP - WIDTH;
-    const wanted = beside >= room.left ? beside : (left + right - WIDTH) / 2;
-    const isBeside = beside >= room.left;
-    const down = isBeside ? top - 8 : bottom + GAP;
+    // A tall film leaves room beside all of it.
+    const after = [picture.width, right].map((edge) => edge + GAP).find((edge) => edge + WIDTH <= room.right);
+    const before = [0, left].map((edge) => edge - GAP - WIDTH).find((edge) => edge >= room.left);
+    const beside = draft.point || strokes.length > 0 ? (after ?? before) : right - WIDTH / 2;
+    const nearer = right + WIDTH - room.right < room.left + WIDTH - left ? room.right : room.left;
+    const across = Math.max(room.left, Math.min(beside ?? nearer, room.right - WIDTH));
     const lowest = picture.height - offsetHeight;
-    style.left = `${Math.max(room.left, Math.min(wanted, room.right - WIDTH))}px`;
-    style.top = `${Math.max(0, !isBeside && down > lowest ? top - GAP - offsetHeight : Math.min(down, lowest))}px`;
+    const under = bottom + GAP <= lowest ? bottom + GAP : top - GAP - offsetHeight;
+    style.left = `${across}px`;
+    style.top = `${Math.max(0, Math.min(beside === undefined ? under : top - 8, lowest))}px`;
   });
   // A page that was loaded anew brings it back, and the person may be somewhere else in it.
   useLayoutEffect(() => {
@@ -183,12 +185,7 @@ function placeOf(draft: CommentDraft, scale: number, picture: DOMRect, duration:
     all.push([box.x, box.y], [box.x + box.width, box.y + box.height]);
   if (all.length === 0) {
     const along = duration > 0 ? ((time + (end ?? time)) / 2 / duration) * picture.width : picture.width / 2;
-    return {
-      left: along - GAP - WIDTH / 2,
-      right: along - GAP - WIDTH / 2,
-      top: picture.height,
-      bottom: picture.height,
-    };
+    return { left: along, right: along, top: picture.height, bottom: picture.height };
   }
   const [xs, ys] = [all.map(([x]) => x * scale), all.map(([, y]) => y * scale)];
   return { left: Math.min(...xs), right: Math.max(...xs), top: Math.min(...ys), bottom: Math.max(...ys) };
