@@ -20,7 +20,7 @@ export const GESTURES: Record<GestureKind, { mode: GestureMode; verb: string }> 
 };
 
 /** What a gesture may change; what comes along with it holds for the whole animation. */
-export const MOTIONS: Record<GestureKind, { motion: Motion; whole?: true }[]> = {
+const MOTIONS: Record<GestureKind, { motion: Motion; whole?: true }[]> = {
   move: [{ motion: 'position' }],
   size: [{ motion: 'size' }, { motion: 'position', whole: true }],
   turn: [{ motion: 'rotation' }],
@@ -82,7 +82,7 @@ export function writeHandEdit(html: string, { changes, mutations }: HandEditChan
   });
 }
 
-export function refusalOf(label: string, reason: Reason, motion: Motion): Refusal {
+function refusalOf(label: string, reason: Reason, motion: Motion): Refusal {
   return new Refusal(`“${label}” ${REASONS[reason]}. ${REMEDIES[motion]}`);
 }
 

@@ -8,7 +8,7 @@ import { whyNoKeyframe } from './keyframeAtMoment.ts';
 import { readLayerTweens, valuesNamedBy, type LayerTween } from './layerTweens.ts';
 import { readRunEase } from './runEase.ts';
 
-export interface AnimationKeyframe extends GsapKeyframe {
+interface AnimationKeyframe extends GsapKeyframe {
   /** On the clock of the file that the animation is written in. */
   time: Seconds;
 }

@@ -38,7 +38,7 @@ export function planHandEdit(tweens: readonly LayerTween[], live: LayerMotion, e
   }
 }
 
-export function stateOf(tweens: readonly LayerTween[], live: LayerMotion, motion: Motion): LayerState {
+function stateOf(tweens: readonly LayerTween[], live: LayerMotion, motion: Motion): LayerState {
   const moves = live.tweens.filter((tween) => tween.duration > 0 && changes(tween, motion));
   const underWay = moves.filter((tween) => tween.at !== null && !stands(tween, live, motion));
   if (underWay.some(({ properties }) => properties.includes('motionPath'))) return 'on-path';
