@@ -71,7 +71,9 @@ export function ThreadCard({ mark, onDone }: { mark: CommentMark; onDone: () => 
           {row || !thread ? 'Sent with your next message' : statusWords[thread.status]}
         </span>
       </header>
-      {picture && <img alt="What you pointed at" src={picture} className="max-h-36 rounded-clip object-contain" />}
+      {picture && (
+        <img alt="What you pointed at" src={picture} className="max-h-40 w-full rounded-clip object-contain" />
+      )}
       {row ? (
         <Words
           label="Comment"
@@ -150,6 +152,8 @@ function Words({ action, label, onSend, words }: WordsProps) {
         value={typed}
         onChange={({ target }) => setTyped(target.value)}
         onKeyDown={press}
+        // Whoever writes on goes on at the end.
+        onFocus={({ currentTarget }) => currentTarget.setSelectionRange(typed.length, typed.length)}
         className="w-full"
       />
       {isNew && (

@@ -13,8 +13,6 @@ import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
 import { useChatPlace } from '../chat/reply/ReplyContext.ts';
 import { useRuns } from '../chat/runs/runList.ts';
-import { OpenRow } from '../comments/OpenRow.tsx';
-import { removeRow } from '../comments/stageComment.ts';
 import { useFilmState } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { attachFiles } from './draft/attachFiles.ts';
@@ -27,7 +25,7 @@ import { referencesIn } from './references/promptReference.ts';
 import { sendDraft } from './send/sendDraft.ts';
 import { AttachmentStrip } from './staged/AttachmentStrip.tsx';
 import { chosenRow, chosenThing } from './staged/chosenThing.ts';
-import { StagedLine } from './staged/StagedLine.tsx';
+import { StagedRows } from './staged/StagedRows.tsx';
 
 interface ChatComposerProps {
   project: RecentProject;
@@ -91,16 +89,7 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
             </IconButton>
           </Fragment>
         ),
-        ...rows.map((row) => (
-          <Fragment key={row.id}>
-            <OpenRow row={row}>
-              <StagedLine row={row} />
-            </OpenRow>
-            <IconButton size="tool" label={`Remove ${row.label}`} hint={false} onClick={() => removeRow(path, row)}>
-              <Icon name="close" size={13} />
-            </IconButton>
-          </Fragment>
-        )),
+        rows.length > 0 && <StagedRows key="rows" project={path} rows={rows} />,
       ]}
       foot={
         <>
