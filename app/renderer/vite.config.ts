@@ -21,6 +21,8 @@ export default defineConfig({
   build: {
     outDir: resolve(projectRoot, process.env.VANTORA_PAGES_OUT ?? '.build/pages'),
     emptyOutDir: true,
+    // The pages come from this computer, and whoever starts the app reads what the build says.
+    chunkSizeWarningLimit: 5000,
     rolldownOptions: { input: pages },
   },
 });
