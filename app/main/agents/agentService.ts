@@ -2,6 +2,7 @@ import { createEngineList } from '@vantora/agent-runtime/agents/checks/engineLis
 import { createAgentEnvironment } from '@vantora/agent-runtime/agents/environment/agentEnvironment.ts';
 import { createAgentSetup } from '@vantora/agent-runtime/agents/setup/agentSetup.ts';
 import { createEngineTerms } from '@vantora/agent-runtime/agents/setup/engineTerms.ts';
+import { createUsageLimits } from '@vantora/agent-runtime/agents/limits/usageLimits.ts';
 import { createAgentUpdates } from '@vantora/agent-runtime/agents/setup/agentUpdates.ts';
 import { createGuideCopies } from '@vantora/agent-runtime/agents/skills/guideCopies.ts';
 import { createKeptPlugins } from '@vantora/agent-runtime/agents/skills/keptPlugins.ts';
@@ -63,10 +64,12 @@ function createAgentService({ emit, paths }: Pick<Host, 'emit' | 'paths'>, env: 
   const sealer = createSealer({ folder: paths.data, service: `Vantora ${paths.data}` });
   const terms = createEngineTerms({ folder: join(paths.data, 'agents'), sealer });
   const engines = createEngineList(environment, async () => (await choice.read()).own, terms);
+  const limits = createUsageLimits();
   const updates = createAgentUpdates({ environment, engines });
   const runs = createAgentRuns({
     raise: updates.raise,
     terms: terms.apply,
+    heard: limits.hear,
     environment,
     guides,
     access: async () => (await choice.read()).access,
@@ -88,6 +91,7 @@ function createAgentService({ emit, paths }: Pick<Host, 'emit' | 'paths'>, env: 
     engines,
     updates,
     terms,
+    limits,
     setup: createAgentSetup({
       environment,
       account: terms.accounts.apply,

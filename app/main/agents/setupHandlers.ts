@@ -22,6 +22,7 @@ type Setup = Pick<
   | 'agent:openTerminal'
   | 'agent:updateAgent'
   | 'agent:updateOffer'
+  | 'agent:usageLimits'
   | 'agent:beginAddAccount'
   | 'agent:finishAddAccount'
   | 'agent:switchAccount'
@@ -30,7 +31,7 @@ type Setup = Pick<
 
 /** From "no agent" to one that is installed and signed in. */
 export function buildSetupHandlers(
-  { environment, engines, setup, terms, updates }: AgentService,
+  { environment, engines, limits, setup, terms, updates }: AgentService,
   { openExternal, shell }: Pick<Host, 'openExternal' | 'shell'>,
 ): Setup {
   /**
@@ -100,6 +101,7 @@ export function buildSetupHandlers(
       const behind = await updates.isBehind(engine);
       return { state: behind ? 'behind' : 'current', version: { behind } };
     },
+    'agent:usageLimits': () => limits.read(),
     'agent:beginAddAccount': (_event, engine) => terms.accounts.begin(engine),
     async 'agent:finishAddAccount'(_event, engine, added) {
       await terms.accounts.finish(engine, added === true, await environment.get());

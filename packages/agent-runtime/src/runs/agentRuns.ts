@@ -12,7 +12,7 @@ import { type RunnerParts, createRunner } from './runner.ts';
 
 export interface AgentRunsParts extends Pick<
   RunnerParts,
-  'history' | 'access' | 'isForeign' | 'tools' | 'guides' | 'afterTurn' | 'raise' | 'terms'
+  'history' | 'access' | 'isForeign' | 'tools' | 'guides' | 'afterTurn' | 'raise' | 'terms' | 'heard'
 > {
   environment: Pick<AgentEnvironment, 'get'>;
   /** Tells this computer from those that a project's folder may come from. */

@@ -2,7 +2,7 @@ import type { Epoch } from '@vantora/studio-contracts/units.ts';
 
 import { type AgentTurn, type Hear, startSingleTurn } from '../agents/processes/agentTurn.ts';
 import type { ChatProcesses } from '../agents/processes/chatProcesses.ts';
-import { watchSilentStart } from '../agents/processes/silentStart.ts';
+import { type Busy, watchForHang } from '../agents/processes/hangWatch.ts';
 import { cleanAnswer } from './cleanWords.ts';
 import type { OutputCause } from './failureWords.data.ts';
 import { applyLineEvent } from './foldEvent.ts';
@@ -21,8 +21,8 @@ export interface AttemptEnd {
   resetsAt?: Epoch;
   /** It came to an answer, if only to a failed one. */
   answered: boolean;
-  /** It never said a word. */
-  silent: boolean;
+  /** It never said a word, or came to a halt. */
+  halted?: 'silent' | 'hung';
   code: number | null;
   spawnError?: Error;
   /** What it was given, for another try. */
@@ -35,19 +35,26 @@ interface AttemptParts {
   log: Pick<JobLog, 'record'>;
   publish: (job: JobRecord) => void;
   publishSoon: (job: JobRecord) => void;
+  /** Each line of an agent's output, for whoever reads more in it than the run. */
+  heard?: (engine: string, line: string) => void;
 }
 
 const keptText = 20_000;
-const silentStartMs = 180_000;
+
+function busyWith({ _asks, log }: JobRecord): Busy {
+  if (_asks?.length) return 'asking';
+  const isOpen = log.some((entry) => 'startedAt' in entry && entry.startedAt && !('endedAt' in entry && entry.endedAt));
+  return isOpen ? 'calling' : undefined;
+}
 
 /** One turn of the agent: its output becomes the job's log until the turn and all that it started have ended. */
 export async function runAttempt(
   job: JobRecord,
   plan: TurnPlan,
-  { chats, log, publish, publishSoon }: AttemptParts,
+  { chats, heard, log, publish, publishSoon }: AttemptParts,
 ): Promise<AttemptEnd> {
   const read = createLineReader(job.engine);
-  const silence = watchSilentStart(silentStartMs);
+  const silence = watchForHang({ busy: () => busyWith(job), speaksAtOnce: job.engine === 'claude' });
   const signal = AbortSignal.any([job._stop.signal, silence.signal]);
   let result: { reply: string; isError: boolean } | undefined;
   let outside = '';
@@ -59,6 +66,7 @@ export async function runAttempt(
     line(line) {
       if (signal.aborted) return;
       silence.heard();
+      heard?.(job.engine, line);
       const { events, answer, cause, model, resetsAt, result: ended, session } = read(line);
       Object.assign(told, cause && { cause }, resetsAt && { resetsAt });
       if (session && session !== job.sessionId) {
@@ -81,7 +89,7 @@ export async function runAttempt(
   job._toolsKey = turn.toolsKey;
   offerSteers(job, publish); // said while the agent was still starting
   const { code, failure } = await turn.ended;
-  silence.heard();
+  silence.stop();
   if (job._turn === turn) job._turn = undefined;
   const failed = Boolean(failure) || code !== 0 || result?.isError === true;
   return {
@@ -90,7 +98,7 @@ export async function runAttempt(
     text: [result?.isError && result.reply, outside].filter(Boolean).join('\n'),
     ...told,
     answered: result !== undefined,
-    silent: silence.signal.aborted,
+    ...(silence.signal.aborted && { halted: silence.signal.reason as 'silent' | 'hung' }),
     code,
     ...(failure && { spawnError: failure }),
     prompt: plan.prompt,

@@ -11,7 +11,7 @@ export interface FailedRun {
   text: string;
   /** It came to an answer: then its words are about the work, not about its command line. */
   answered?: boolean;
-  silent?: boolean;
+  halted?: 'silent' | 'hung';
   /** Told by the engine itself. */
   cause?: OutputCause;
   resetsAt?: Epoch;
@@ -40,7 +40,10 @@ export function classifyFailure(run: FailedRun): RunFailure {
     ...more,
   });
   if (spawnError) return startFailure(spawnError, tell, label);
-  if (run.silent) {
+  if (run.halted === 'hung') {
+    return tell('hung', `${label} stopped answering, so it was ended. Send the request again to go on.`);
+  }
+  if (run.halted) {
     return tell('failed', `${label} did not begin to work. Send the request again, or choose another agent.`, {
       notTaken: true,
     });

@@ -36,7 +36,7 @@ export async function nextTry(
 ): Promise<Turn | undefined> {
   const label = engineLabel(job.engine);
   const again: Turn = { prompt: end.prompt, ...(end.resumed && { resume: end.resumed }) };
-  switch (end.spawnError || end.silent ? undefined : outputCause({ ...end, engine: job.engine })) {
+  switch (end.spawnError || end.halted ? undefined : outputCause({ ...end, engine: job.engine })) {
     case 'thinking-flag':
       if (tried.withoutThinking) return undefined;
       tried.withoutThinking = true;

@@ -43,6 +43,7 @@ export interface RunnerParts {
   guides?: Pick<GuideService, 'forRun'>;
   /** Makes the agent new enough; answers why that did not work. */
   raise?: (engine: string, notice: (words: string | undefined) => void) => Promise<TooOld | undefined>;
+  heard?: (engine: string, line: string) => void;
   /** Looks at what an agent has done; words with which it goes on in the same job. */
   afterTurn?: (job: JobRecord) => Promise<string | undefined>;
   /** All jobs in the order in which they were sent. */

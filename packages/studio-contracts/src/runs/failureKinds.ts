@@ -17,6 +17,7 @@ export const RUN_FAILURE_KINDS = [
   'no-mod-tools',
   'app-node-unusable',
   'failed',
+  'hung',
   // Read from what the engine said.
   'signed-out',
   'usage-limit',
