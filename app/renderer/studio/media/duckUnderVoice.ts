@@ -6,7 +6,7 @@ import { readCarveSettings } from '@vantora/core/sound/carveSettings.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { pathOfFile } from '../frameToken.ts';
-import { decodeSound, workOnSound } from './soundWork.ts';
+import { decodeSound, fileAddress, workOnSound } from './soundWork.ts';
 
 /** Hertz: all that carries a voice lies below half of it. */
 const RATE = 16_000;
@@ -53,10 +53,8 @@ function lanesOf({ automation }: TimelineElement): AutomationFile {
 /** What is heard of a clip's recording, at the clip's own speed. Undefined where it has no sound that can be read. */
 async function heardOf(projectId: string, clip: TimelineElement): Promise<Float32Array | undefined> {
   const path = pathOfFile(clip.src!);
-  const file = path && path.split('/').map(encodeURIComponent).join('/');
-  const address = `/api/projects/${encodeURIComponent(projectId)}/preview/${file}`;
-  const sound = file ? await decodeSound(address, RATE).catch(() => undefined) : undefined;
-  const channel = sound?.channels[0];
+  const sound = path && (await decodeSound(fileAddress(projectId, path), RATE).catch(() => undefined));
+  const channel = sound ? sound.channels[0] : undefined;
   if (!channel) return undefined;
   const [from, rate] = [(clip.playbackStart ?? 0) * RATE, clip.playbackRate ?? 1];
   return Float32Array.from({ length: Math.round(clip.duration * RATE) }, (_, at) => {

@@ -1,4 +1,5 @@
 import { BEAT_RATE, type BeatAnalysis, type DecodedSound } from '@vantora/core/sound/beats.ts';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { SoundQuestion, SoundWorks } from './sound.worker.ts';
 
 let worker: Worker | undefined;
@@ -26,6 +27,11 @@ function startWorker(): Worker {
     else asked?.reject(new Error(data.failure));
   });
   return made;
+}
+
+/** Where this page reads a file of the project. */
+export function fileAddress(projectId: string, path: ProjectPath): string {
+  return `/api/projects/${encodeURIComponent(projectId)}/preview/${path.split('/').map(encodeURIComponent).join('/')}`;
 }
 
 /** All channels of a recording, at the rate that is asked for. */

@@ -2,7 +2,7 @@ import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelin
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { keyOf } from '../../studio/clipKey.ts';
 
-type SnapType = 'clip-edge' | 'playhead';
+type SnapType = 'beat' | 'clip-edge' | 'playhead';
 
 export interface SnapTarget {
   time: Seconds;
@@ -17,15 +17,16 @@ export interface Snapped {
 
 /** Pixels from which a clip jumps onto a target. */
 const SNAP_DISTANCE = 8;
-const rank: Record<SnapType, number> = { 'clip-edge': 0, playhead: 1 };
+const rank: Record<SnapType, number> = { beat: 0, 'clip-edge': 1, playhead: 2 };
 
 export const toMillisecond = (seconds: Seconds): Seconds => Math.round(seconds * 1000) / 1000;
 
-/** Edges of the clips that stand still, and the playhead; one for each millisecond. */
+/** Edges and beats of the clips that stand still, and the playhead; one for each millisecond. */
 export function collectSnapTargets(
   elements: readonly TimelineElement[],
   moving: ReadonlySet<string>,
   playhead: Seconds | null,
+  beatsOf: (element: TimelineElement) => readonly Seconds[] = () => [],
 ): SnapTarget[] {
   const targets = new Map<Seconds, SnapType>();
   const offer = (time: Seconds, type: SnapType) => {
@@ -38,6 +39,7 @@ export function collectSnapTargets(
     if (moving.has(keyOf(element))) continue;
     offer(element.start, 'clip-edge');
     offer(element.start + element.duration, 'clip-edge');
+    for (const beat of beatsOf(element)) offer(beat, 'beat');
   }
   if (playhead !== null) offer(playhead, 'playhead');
   return [...targets].map(([time, type]) => ({ time, type })).sort((one, other) => one.time - other.time);

@@ -3,6 +3,7 @@ import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useMemo } from 'react';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { pathOfFile } from '../../studio/frameToken.ts';
+import { useBeats } from '../../studio/media/clipBeats.ts';
 import { kindOf } from '../model/clipKind.ts';
 import { Filmstrip } from './Filmstrip.tsx';
 import { sceneFrames } from './sceneFrames.ts';
@@ -19,6 +20,7 @@ export function ClipPicture({ clip }: { clip: TimelineElement }) {
     return (
       <span className="absolute inset-x-0 inset-y-[3px]">
         <SoundWave projectId={id} path={path} from={from} seconds={seconds} />
+        <Beats projectId={id} clip={clip} />
       </span>
     );
   }
@@ -31,6 +33,27 @@ export function ClipPicture({ clip }: { clip: TimelineElement }) {
         <span className="block size-full bg-[auto_100%]" style={{ backgroundImage: `url("${CSS.escape(src)}")` }} />
       )}
     </span>
+  );
+}
+
+/** A tick on every beat of the music. */
+function Beats({ projectId, clip }: { projectId: string; clip: TimelineElement }) {
+  const beats = useBeats(projectId, clip);
+  const marks = beats.map((time) => {
+    const place = (((time - clip.start) / clip.duration) * 1000).toFixed(2);
+    return `M${place} 0V1`;
+  });
+  return (
+    marks.length > 0 && (
+      <svg
+        data-beats={marks.length}
+        viewBox="0 0 1000 1"
+        preserveAspectRatio="none"
+        className="absolute inset-x-0 bottom-0 h-1 w-full"
+      >
+        <path d={marks.join('')} stroke="currentColor" vectorEffect="non-scaling-stroke" />
+      </svg>
+    )
   );
 }
 

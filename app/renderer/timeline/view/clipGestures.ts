@@ -3,6 +3,7 @@ import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelin
 import type { PointerEvent as ReactPointerEvent } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
 import type { Film } from '../../studio/film.ts';
+import { beatsOf } from '../../studio/media/clipBeats.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { nearestFreeDelta, planMoves, rowAtPointer, type RowTarget } from '../model/clipMoves.ts';
 import { createRowGeometry } from '../model/rowGeometry.ts';
@@ -84,12 +85,14 @@ export function timeAt({ clientX }: Pick<PointerEvent, 'clientX'>, film: Film): 
   return Math.max(0, (clientX - lanes.left) / scaleOf(film));
 }
 
-/** Jumps onto the playhead and the ends of clips, but not of the one that is to be cut. */
+const beats = (film: Film) => (clip: TimelineElement) => beatsOf(film.id, clip);
+
+/** Jumps onto the playhead, onto beats and the ends of clips, but not of the one that is to be cut. */
 export function snappedTimeAt(pointer: Pick<PointerEvent, 'clientX'>, film: Film, cut?: string): number {
   const { elements, snapping } = useStudio.getState();
   const time = timeAt(pointer, film);
   const standing = new Set(cut === undefined ? [] : [cut]);
-  const targets = snapping ? collectSnapTargets(elements, standing, film.player.playhead.time()) : [];
+  const targets = snapping ? collectSnapTargets(elements, standing, film.player.playhead.time(), beats(film)) : [];
   return nearestTarget(time, targets, scaleOf(film)) ?? time;
 }
 
@@ -130,7 +133,7 @@ function beginMove(clip: TimelineElement, film: Film, press: Press): Drag {
   const standing = elements.filter((element) => !keys.has(keyOf(element)));
   const rows = rowsOf(elements);
   const geometry = createRowGeometry(rows);
-  const targets = snapping ? collectSnapTargets(standing, keys, film.player.playhead.time()) : [];
+  const targets = snapping ? collectSnapTargets(standing, keys, film.player.playhead.time(), beats(film)) : [];
   const grabbed = timeAt(press, film) - clip.start;
   let delta = 0;
   let target: RowTarget = { row: clip.track, insertRow: null };
@@ -176,7 +179,7 @@ function beginTrim(clip: TimelineElement, edge: TrimEdge, film: Film): Drag {
   const { elements, selectedElementIds, snapping, rippleEditEnabled } = useStudio.getState();
   const members = trimMembers(elements, selectedElementIds, clip);
   const keys = new Set(members.map(keyOf));
-  const targets = snapping ? collectSnapTargets(elements, keys, film.player.playhead.time()) : [];
+  const targets = snapping ? collectSnapTargets(elements, keys, film.player.playhead.time(), beats(film)) : [];
   const edgeTime = edge === 'start' ? clip.start : clip.start + clip.duration;
   let trims: Trim[] = [];
 
