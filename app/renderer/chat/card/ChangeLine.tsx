@@ -1,4 +1,5 @@
 import { ChangeRow } from '@vantora/kit/pieces/ChangeRow.tsx';
+import { Tooltip } from '@vantora/kit/popups/Tooltip.tsx';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
@@ -8,6 +9,7 @@ import { tookWords } from '../model/durationWords.ts';
 import { FILM_PAGE, isPage } from '../model/fileWords.ts';
 import type { RunChange } from '../model/runChanges.ts';
 import { useChatPlace } from '../reply/ReplyContext.ts';
+import { ChangeStrip } from './ChangeStrip.tsx';
 import { useStepStill } from '../history/useStepStill.ts';
 
 /** Pressing it takes the film there. */
@@ -30,7 +32,10 @@ export function ChangeLine({ job, change }: { job: AgentJob; change: RunChange }
     );
   }
 
-  return (
+  const look = still && clip && shownAt !== undefined && (
+    <ChangeStrip job={job} still={still} at={shownAt} range={{ start: clip.start, end: clip.start + clip.duration }} />
+  );
+  const row = (
     <div ref={place} data-change-file={path}>
       <ChangeRow
         picture={pictureOf()}
@@ -40,6 +45,13 @@ export function ChangeLine({ job, change }: { job: AgentJob; change: RunChange }
         onPress={shownAt === undefined ? undefined : () => onSeek(shownAt)}
       />
     </div>
+  );
+  return look ? (
+    <Tooltip label={look} side="right" delay={500}>
+      {row}
+    </Tooltip>
+  ) : (
+    row
   );
 }
 

@@ -7,6 +7,8 @@ import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useState } from 'react';
+import { engineInUse, useAgentChoice } from '../../composer/agents/agentChoice.ts';
+import { SkillsButton } from '../skills/SkillsButton.tsx';
 import { openChat, startChat, useChats } from '../runs/chats.ts';
 import { useRuns } from '../runs/runList.ts';
 import { AgentPicker } from './AgentPicker.tsx';
@@ -14,11 +16,13 @@ import { ContextRing } from './ContextRing.tsx';
 
 /** Who the person speaks with, and in which chat. */
 export function AgentHead({ project }: { project: Folder }) {
+  const engine = useAgentChoice((choice) => engineInUse(choice, project)?.id);
   return (
-    <div data-agent-head className="flex h-[34px] flex-none items-center px-2">
+    <div data-agent-head className="@container flex h-[34px] flex-none items-center px-2">
       <AgentPicker project={project} />
-      <ContextRing />
+      <ContextRing project={project} engine={engine} />
       <span className="flex-1" />
+      {engine && <SkillsButton key={engine} project={project} engine={engine} />}
       <ChatsMenu project={project} />
     </div>
   );

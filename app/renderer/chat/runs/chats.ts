@@ -16,6 +16,9 @@ export async function readChats(project: Folder): Promise<void> {
 
 export const startChat = (project: Folder) => change(project, () => desktop.agent.newChat(project));
 
+/** A new chat that goes on from a copy of the one that is open. */
+export const forkChat = (project: Folder) => change(project, () => desktop.agent.forkChat(project));
+
 /** Null: the project's first chat. */
 export const openChat = (project: Folder, chat: string | null) =>
   change(project, () => desktop.agent.selectChat(project, chat));

@@ -1,0 +1,99 @@
+import { Popover } from '@vantora/kit/popups/Popover.tsx';
+import type { SkillRow } from '@vantora/studio-contracts/agents/engineList.ts';
+import { useEffect, useRef, useState, type ReactNode } from 'react';
+import { ReplyText } from '../reply/ReplyText.tsx';
+
+type Card = { text: string; files: string[]; more: boolean };
+
+const [openMs, closeMs] = [450, 180];
+
+/** Shows what a skill says while the pointer rests on it. */
+export function SkillCard({ children, engine, row }: { children: ReactNode; engine: string; row: SkillRow }) {
+  const [open, setOpen] = useState(false);
+  const [card, setCard] = useState<Card | 'failed'>();
+  const place = useRef<HTMLDivElement>(null);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+
+  const turn = (next: boolean) => {
+    clearTimeout(timer.current);
+    timer.current = setTimeout(
+      () => {
+        setOpen(next);
+        if (next && !card) {
+          void desktop.agent.skill(row.id, engine).then(
+            (read) => setCard(read ?? 'failed'),
+            () => setCard('failed'),
+          );
+        }
+      },
+      next ? openMs : closeMs,
+    );
+  };
+  const hover = { onPointerEnter: () => turn(true), onPointerLeave: () => turn(false) };
+
+  return (
+    <div ref={place} {...hover}>
+      {children}
+      {open && card && (
+        <Popover
+          open
+          onOpenChange={setOpen}
+          anchor={place}
+          side="right"
+          align="start"
+          sideOffset={14}
+          initialFocus={false}
+          aria-label={row.name}
+          className="max-h-[min(480px,70vh)] w-[360px] overflow-y-auto"
+        >
+          <div {...hover}>
+            <CardBody card={card} name={row.name} />
+          </div>
+        </Popover>
+      )}
+    </div>
+  );
+}
+
+function CardBody({ card, name }: { card: Card | 'failed'; name: string }) {
+  if (card === 'failed') return <p className="text-ink-2">This skill could not be read.</p>;
+  const { files, more, text } = card;
+  const lines = text.replace(/\r?\n$/, '').split('\n').length;
+  const folders = new Set(files.filter((file) => file.includes('/')).map((file) => file.split('/')[0]!));
+  const within = (folder: string) => files.filter((file) => file.startsWith(`${folder}/`));
+  return (
+    <div className="flex flex-col gap-2.5">
+      <div>
+        <h3 className="font-strong wrap-anywhere">{name}</h3>
+        <p data-skill-card-meta className="figures text-ink-3">
+          {lines} lines · {files.length}
+          {more && '+'} files
+        </p>
+      </div>
+      {files.length > 0 && (
+        <div data-skill-card-files className="font-mono text-micro text-ink-2">
+          {files
+            .filter((file) => !file.includes('/'))
+            .map((file) => (
+              <p key={file}>{file}</p>
+            ))}
+          {[...folders].map((folder) => (
+            <details key={folder}>
+              <summary>
+                {folder}/ <span className="text-ink-3">{within(folder).length} files</span>
+              </summary>
+              {within(folder).map((file) => (
+                <p key={file} className="pl-4">
+                  {file.slice(folder.length + 1)}
+                </p>
+              ))}
+            </details>
+          ))}
+          {more && <p>and more</p>}
+        </div>
+      )}
+      <ReplyText text={text} />
+    </div>
+  );
+}
