@@ -29,6 +29,10 @@ export function PreviewStage({ top }: { top?: ReactNode }) {
   const { width, height } = usePlayer((player) => player.size);
   const waiting = usePlayer(({ at }) => at === 'empty' || at === 'loading');
   const late = useAfter(waiting, 150);
+  const buffering = useAfter(
+    usePlayer((player) => player.playing && player.waiting),
+    500,
+  );
   const silent = useSilence();
   const [paused, resume] = usePausedPreview();
   const resting = useRestingControls(stage);
@@ -63,7 +67,7 @@ export function PreviewStage({ top }: { top?: ReactNode }) {
           ) : failed || silent ? (
             <FilmFailure words={silent ? NO_ANSWER : 'The film could not be opened.'} />
           ) : (
-            late && <Opening />
+            (late || buffering) && <Opening title={late ? 'Opening the film' : 'Buffering'} />
           )}
           {over && <i className="pointer-events-none absolute inset-0 rounded-[2px] ring-2 ring-accent" />}
         </div>
@@ -101,10 +105,10 @@ function useSilence(): boolean {
   return usePlayer(({ at }) => at === 'empty') && times > 1;
 }
 
-function Opening() {
+function Opening({ title }: { title: string }) {
   return (
     <div className="pointer-events-none absolute inset-0 grid place-content-center">
-      <Loader title="Opening the film" />
+      <Loader title={title} />
     </div>
   );
 }
