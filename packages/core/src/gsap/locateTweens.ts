@@ -34,7 +34,21 @@ export function parseScript(script: string): Program | null {
   }
 }
 
+/** One edit asks about the same few texts many times over: what moves, what to change, how to show it. */
+const recent = new Map<string, ReadScript | null>();
+const MOST_RECENT = 6;
+
 export function readScript(script: string): ReadScript | null {
+  const known = recent.get(script);
+  if (known !== undefined) return known;
+  const read = readAnew(script);
+  recent.set(script, read);
+  const [oldest] = recent.keys();
+  if (recent.size > MOST_RECENT) recent.delete(oldest!);
+  return read;
+}
+
+function readAnew(script: string): ReadScript | null {
   const ast = parseScript(script);
   if (!ast) return null;
   const declarations = readDeclarations(ast);
