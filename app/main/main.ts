@@ -1,6 +1,7 @@
 import { createShell } from '@vantora/shell/shell.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { installShell } from './shell/installShell.ts';
+import { launchFolder, moveToOwnFolder } from './start/launchFolder.ts';
 import { findPaths } from './start/paths.ts';
 import { becomeOnlyCopy } from './start/singleInstance.ts';
 import { startApp, type App } from './start/startApp.ts';
@@ -8,13 +9,15 @@ import { startApp, type App } from './start/startApp.ts';
 const say = (sentence: string) => process.stdout.write(`${sentence}\n`);
 
 async function main() {
+  const launch = { args: process.argv.slice(2), folder: launchFolder() };
   const paths = findPaths(process.env);
-  const launch = { args: process.argv.slice(2), folder: process.cwd() };
   let appStarted: (app: App) => void = () => undefined;
   const running = new Promise<App>((settle) => (appStarted = settle));
 
   const copy = await becomeOnlyCopy(paths.data, launch, async (later) => (await running).launched(later));
   if (!copy.first) return say(copy.said);
+
+  moveToOwnFolder(paths.data, launch.folder, process.env);
 
   // One failed job must not take the others, and the person's open film, along.
   process.on('uncaughtException', (failure, origin) => noteError(failure, origin));

@@ -10,11 +10,13 @@ export interface MainWindowParts {
   dataFolder: string;
   guard: () => WindowGuard;
   quit: Pick<Quit, 'begun' | 'mayQuit' | 'now' | 'stay' | 'step'>;
+  /** Asks the page to go to one of its addresses. */
+  navigate: (window: AppWindow, path: string) => void;
   log: (line: string) => void;
 }
 
 /** The window with the app's page: made once, reused, and the app's end when it closes. */
-export function createMainWindow({ shell, dataFolder, guard, quit, log }: MainWindowParts) {
+export function createMainWindow({ shell, dataFolder, guard, quit, navigate, log }: MainWindowParts) {
   const boundsFile = join(dataFolder, 'window.json');
   /** On macOS an app stays when its last window closes. */
   const endsWithWindow = process.platform !== 'darwin';
@@ -25,6 +27,7 @@ export function createMainWindow({ shell, dataFolder, guard, quit, log }: MainWi
   let making: Promise<AppWindow> | undefined;
   const shown = createShownProject(join(dataFolder, 'shown-project.json'), () => current);
   quit.step('shell', 'shown project', shown.written);
+  const focusHearers: (() => void)[] = [];
   const inputHearers: ((input: PageInput) => void)[] = [];
 
   function guardAndTell(): WindowGuard {
@@ -58,6 +61,7 @@ export function createMainWindow({ shell, dataFolder, guard, quit, log }: MainWi
       // Without the browser nobody has closed it: it comes back.
       if (endsWithWindow && shell.can('windows')) void quit.now();
     });
+    window.on('focus', () => focusHearers.forEach((hear) => hear()));
     window.on('crashed', () => {
       log('[window] its page crashed and is loaded anew');
       void window.reload().catch((failure: Error) => log(`[window] could not load anew: ${failure.message}`));
@@ -77,13 +81,19 @@ export function createMainWindow({ shell, dataFolder, guard, quit, log }: MainWi
     onInput: (hear: (input: PageInput) => void) => void inputHearers.push(hear),
     /** The project on the page. */
     shown,
+    /** The person has turned to it. */
+    onFocus: (hear: () => void) => void focusHearers.push(hear),
     zoom: (step: 'in' | 'out' | 'reset') => zoom(current, step),
-    /** Brings it to the front, or makes it on `path`, else where it was last. Nothing once the app is quitting. */
+    /** Brings it to the front, or makes it where it was last; shows `path` when given. Nothing once the app is quitting. */
     async show(path?: string): Promise<AppWindow | undefined> {
       if (quit.begun) return undefined;
       await quit.stay();
       if (current && !current.closed) {
         await current.show({ focus: true });
+        if (path) {
+          await current.loaded();
+          navigate(current, path);
+        }
         return current;
       }
       return (making ??= make(path).finally(() => (making = undefined)));

@@ -9,6 +9,7 @@ import { createRegistry } from '../bridge/registry.ts';
 import { createTabBridge } from '../bridge/tabBridge.ts';
 import { createTabSessions, type KeptSession } from '../bridge/tabSessions.ts';
 import { createQuit, type QuitHolder } from '../quit/quit.ts';
+import { startQuitTrace } from '../quit/quitTrace.ts';
 import { installBuiltPages } from '../server/builtPages.ts';
 import { createLocalPreviews } from '../server/localPreviews.ts';
 import { createReadKey } from '../server/readKey.ts';
@@ -75,13 +76,25 @@ export function createHost({ paths, env, shell, log, exit, tabsBefore, keepTabs 
   const openLink = (address: string) =>
     void openExternal(address).catch((failure: unknown) => noteError(failure, 'openExternal'));
   const guard = () => keepToAppOrigin({ origin: shell.bridge.origin, openOutside: openLink });
-  const mainWindow = createMainWindow({ shell, dataFolder: paths.data, quit, log, guard });
+  const mainWindow = createMainWindow({
+    shell,
+    dataFolder: paths.data,
+    quit,
+    log,
+    guard,
+    navigate: (window, path) => emit('ui:navigate', path, window),
+  });
 
   // A page begins or ceases to follow a project's files when it comes to show it or leaves it.
   registry.onCall(({ channel }) => {
     if (channel === 'watcher:start' || channel === 'watcher:stop') void mainWindow.shown.look();
   });
 
+  const { VANTORA_QUIT_TRACE: traceFile } = env;
+  if (traceFile) {
+    const parts = { file: traceFile, progress: () => quit.progress, windows: () => shell.windows.all() };
+    quit.step('windows', 'trace', () => startQuitTrace(parts));
+  }
   quit.step('windows', 'main window', () => mainWindow.current?.close({ ask: false }));
   quit.step('work', 'last changes', () => server.lastChanges());
   quit.step('work', 'cleanup', () => cleanup.close());

@@ -9,6 +9,7 @@ import { installFonts } from '../fonts/installFonts.ts';
 import { installHistory } from '../history/installHistory.ts';
 import { installStudio } from '../studio/installStudio.ts';
 import { installTools } from '../tools/installTools.ts';
+import { installNotices } from '../shell/notices/installNotices.ts';
 import { installLaunch } from './installLaunch.ts';
 
 /**
@@ -26,7 +27,7 @@ import { installLaunch } from './installLaunch.ts';
  * brandKits, catalog, inspirations, recipes     what new films begin with
  * podcast, streams, avatars, voices             special ways to make them
  * lessons, guide, onboarding, whatsNew          help
- * tray, menus, notices                          surfaces that show all of this
+ * notices, tray, launch                         surfaces that show all of this
  */
 export const installSteps: InstallStep[] = [
   { name: 'projects', install: installProjects },
@@ -39,5 +40,6 @@ export const installSteps: InstallStep[] = [
   { name: 'tools', install: installTools },
   { name: 'render', install: installRender },
   { name: 'posters', install: installPosters },
+  { name: 'notices', install: installNotices },
   { name: 'launch', install: installLaunch },
 ];

@@ -75,25 +75,19 @@ export async function startApp({
 ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
 
   /** What a launch names is opened, also when that takes a while; a failure is told. Answers its page if that was soon. */
-  async function openNamed(asked: Launch, showLate: (path: string) => unknown): Promise<string | undefined> {
+  async function openNamed(asked: Launch): Promise<string | undefined> {
     let isLate = false;
     const opening = openLaunch(asked).catch((failure: unknown) => {
       const sentence = failure instanceof Refusal ? failure.message : 'Try again, or open it from Home.';
       void tellFailure('Vantora could not open it', sentence, { error: failure, place: 'openLaunch' });
       return undefined;
     });
-    void opening.then((path) => isLate && path && showLate(path));
+    void opening.then(async (path) => {
+      if (isLate && path) await mainWindow.show(path);
+    });
     const path = await Promise.race([opening, setTimeout(opensSoonMs, undefined, { ref: false })]);
     isLate = path === undefined;
     return path;
-  }
-
-  async function show(path: string | undefined) {
-    const isOpen = mainWindow.current !== undefined;
-    const window = await mainWindow.show(path);
-    if (!path || !isOpen || !window) return;
-    await window.loaded();
-    host.emit('ui:navigate', path, window);
   }
 
   async function install(step: InstallStep) {
@@ -114,7 +108,7 @@ ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
     serveRest();
     await server.start();
     const started = await starting;
-    const path = await openNamed(launch, show);
+    const path = await openNamed(launch);
     if (started.windows) {
       await mainWindow.show(path);
       log(`[start] window after ${Math.round(performance.now())} ms`);
@@ -141,10 +135,10 @@ ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
       host,
       async launched(later) {
         if (quit.begun) return undefined;
-        const path = await openNamed(later, show);
+        const path = await openNamed(later);
         if (!windows)
           return `Vantora is running without windows. Open it in a browser on this computer, ${tabLink(path)}`;
-        await show(path);
+        await mainWindow.show(path);
         return 'Vantora is already open. Its window is in front now.';
       },
     };
