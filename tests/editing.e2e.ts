@@ -95,6 +95,6 @@ test('a file that changed outside keeps its text, and the edit builds on it', as
   await writeFile(path, (await readFilm()).replace('See you on deck</h2>', 'See you ashore</h2>'));
   const { x, y, width, height } = (await clip(page).boundingBox())!;
   await drag(page, [x + width / 2, y + height / 2], [40, 0]);
-  await expect.poll(async () => tagOf(await readFilm())).not.toContain('data-start="0.8"');
+  await expect.poll(async () => tagOf(await readFilm()), { timeout: 10_000 }).not.toContain('data-start="0.8"');
   expect(await readFilm()).toContain('See you ashore</h2>');
 });

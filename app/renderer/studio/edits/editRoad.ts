@@ -45,6 +45,8 @@ export function createEditRoad({ projectId, picture, queue, blockReason, onConfl
     // The picture does not wait for the disk.
     const showing = shown ? undefined : picture.show(changes);
     if (shown) picture.note(changes);
+    // What is posted to the film leaves as this task ends, so the request to write begins in the next one.
+    else await new Promise((settle) => setTimeout(settle));
     try {
       await saveProjectFiles(projectId, step, changes);
     } catch (failure) {

@@ -35,6 +35,9 @@ const TAKEN_IN = new Set(['translate', 'rotate', 'scale']);
 
 const MEDIA = new Set(['video', 'audio', 'source']);
 
+/** What one edit leaves is what the next begins with; to read a page takes longer than all else here. */
+let lastRead: { text: string; page: HtmlDocument } | undefined;
+
 /**
  * What to change in a running film so that it shows the new text of its page. Null where that takes more than changed
  * attributes, words and tweens: then the page must be loaded anew.
@@ -42,8 +45,10 @@ const MEDIA = new Set(['video', 'audio', 'source']);
 export function diffTexts(before: string, after: string): PageDifference | null {
   const elements: ElementChange[] = [];
   const script = { before: findTimelineScript(before)?.text ?? '', after: findTimelineScript(after)?.text ?? '' };
+  const was = lastRead?.text === before ? lastRead.page : new HtmlDocument(before);
   const page = new HtmlDocument(after);
-  if (!compare(new HtmlDocument(before).documentElement, page.documentElement)) return null;
+  lastRead = { text: after, page };
+  if (!compare(was.documentElement, page.documentElement)) return null;
   // Scripts have taken these into a transform of their own, and must begin from the new ones.
   const isTurned = elements.some(({ styles }) => styles.some(([name]) => TAKEN_IN.has(name)));
   const runsAnew = script.after !== script.before || (script.after !== '' && isTurned);
