@@ -71,6 +71,7 @@ if (['update', 'upgrade'].includes(args[0] ?? '')) {
   account.update();
   leave(0, 'Updated to 9.9.9');
 }
+if (args[0] === 'models') leave(0);
 if (args.includes('login') && args[1] !== 'status') leave((await account.signIn(name)) ? 0 : 1);
 if (args.includes('--help')) leave(0, '--output-format --include-partial-messages');
 if (['status', 'list'].includes(args[1] ?? '')) {

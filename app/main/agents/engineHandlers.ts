@@ -1,6 +1,6 @@
 import { validateCustomEngine } from '@vantora/agent-runtime/agents/customEngine.ts';
 import { factsOf } from '@vantora/agent-runtime/agents/engines.ts';
-import { engineModels } from '@vantora/agent-runtime/agents/models.data.ts';
+import { listModels } from '@vantora/agent-runtime/agents/models/listModels.ts';
 import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
@@ -21,7 +21,7 @@ type Engines = Pick<
 >;
 
 /** The agents on this computer, and what the person chose about them. */
-export function buildEngineHandlers({ choice, engines }: AgentService, emit: Emit): Engines {
+export function buildEngineHandlers({ choice, engines, environment, terms }: AgentService, emit: Emit): Engines {
   async function marked(rows: EngineRow[]) {
     const { access, engine } = await choice.read();
     const selected = engine ?? rows.find(({ state }) => state === 'ready')?.id;
@@ -38,7 +38,7 @@ export function buildEngineHandlers({ choice, engines }: AgentService, emit: Emi
   return {
     'agent:engines': async (_event, options) => marked(await (options?.fresh ? engines.recheck() : engines.rows())),
     'agent:recheck': async () => marked(await engines.recheck()),
-    'agent:models': (_event, engine) => engineModels[engine] ?? [],
+    'agent:models': async (_event, engine) => listModels(engine, await terms.apply(engine, await environment.get())),
     async 'agent:choose-engine'(_event, engine, _place, pick) {
       const known = (await engines.rows()).some(({ id }) => id === engine);
       if (!known) throw new Refusal('Vantora does not know this agent. Choose another one.');

@@ -46,12 +46,10 @@ export function ChangeLine({ job, change }: { job: AgentJob; change: RunChange }
       />
     </div>
   );
-  return look ? (
-    <Tooltip label={look} side="right" delay={500}>
+  return (
+    <Tooltip label={look} side="right" delay={500} disabled={!look}>
       {row}
     </Tooltip>
-  ) : (
-    row
   );
 }
 

@@ -5,6 +5,8 @@ import { ReplyText } from '../reply/ReplyText.tsx';
 
 type Card = { text: string; files: string[]; more: boolean };
 
+/** Name and description for the agent; the list has shown both. */
+const frontMatter = /^---\r?\n[\s\S]*?\r?\n---\r?\n/;
 const [openMs, closeMs] = [450, 180];
 
 /** Shows what a skill says while the pointer rests on it. */
@@ -93,7 +95,7 @@ function CardBody({ card, name }: { card: Card | 'failed'; name: string }) {
           {more && <p>and more</p>}
         </div>
       )}
-      <ReplyText text={text} />
+      <ReplyText text={text.replace(frontMatter, '')} />
     </div>
   );
 }

@@ -29,7 +29,7 @@ export function SkillsButton({ engine, project }: { engine: string; project: Fol
           className="flex h-tool flex-none items-center gap-[5px] rounded-control px-[7px] text-tool font-medium text-ink-2 transition-colors hover:bg-hover hover:text-ink active:bg-press"
         >
           <Icon name="catalog" size={15} />
-          <span data-skills-words className="@max-[300px]:hidden">
+          <span data-skills-words className="@max-[320px]:hidden">
             Skills
           </span>
           {kept > 0 && <Count>{kept}</Count>}

@@ -79,7 +79,7 @@ const homeFolders = ['.npm', '.local', '.claude', '.codex', '.config', '.cache',
 /** A folder that belongs to somebody else, and the command that gives it back. */
 export function ownershipFix(lines: readonly string[]): { reason: string; command: string } | undefined {
   const denied = lines.filter((line) => deniedWords.test(line));
-  const [npm] = denied.flatMap((line) => /(\/[^'"]*\/lib\/node_modules)\b/.exec(line)?.[1] ?? []);
+  const [npm] = denied.flatMap((line) => /(?:^|['"\s])(\/.*?\/lib\/node_modules)\b/.exec(line)?.[1] ?? []);
   if (npm) {
     return {
       reason: `npm's global folder ${npm} belongs to another account, so it cannot install there.`,
