@@ -1,3 +1,4 @@
+import sharp from 'sharp';
 import { afterEach, expect, test } from 'vitest';
 import { film, openPlayer } from './film.testkit.ts';
 
@@ -59,4 +60,30 @@ test('a changed animation script takes over at the same moment, and leaves nothi
     return { ...answer, x, y };
   }, script);
   expect(place).toEqual({ status: 'applied', x: 300, y: 220 });
+});
+
+test('a grade is tried out on a picture and taken back, and nothing else of it changes', async () => {
+  const { tab } = (opened = await openPlayer(await film()));
+  const patience = { timeout: 20_000 };
+  const colour = async () => {
+    const { data } = await sharp(await tab.screenshot({ clip: { x: 300, y: 300, width: 1, height: 1 } }))
+      .raw()
+      .toBuffer({ resolveWithObject: true });
+    return Math.max(...data.subarray(0, 3)) - Math.min(...data.subarray(0, 3));
+  };
+  const tryOut = (grade: object | null) =>
+    tab.evaluate(async (wanted) => {
+      const link = player.link()!;
+      const footage = (await link.request('query', '#footage'))!.matches[0]!.handle;
+      await link.request('grade', footage, wanted as Record<string, unknown> | null);
+      await link.request('presented');
+      const [described] = (await link.request('describe', [footage]))!;
+      return described!.attributes.map(([name]) => name);
+    }, grade);
+  await tab.evaluate(() => player.seek(2));
+  await expect.poll(colour, patience).toBeGreaterThan(20);
+  const attributes = await tryOut({ adjust: { saturation: -1 } });
+  await expect.poll(colour, patience).toBeLessThan(4);
+  expect(await tryOut(null)).toEqual(attributes);
+  await expect.poll(colour, patience).toBeGreaterThan(20);
 });

@@ -1,3 +1,4 @@
+import { COMPOSITION_ATTRIBUTES } from '../contract/names.ts';
 import { COMPOSITION_SCRIPT_ERROR_PREFIX } from '../marks.ts';
 import type { Post } from './bridge.ts';
 
@@ -57,6 +58,8 @@ export function createDiagnostics(page: Window, post: Post, rescue: (element: HT
   return {
     /** A look that cannot be shown, and why. */
     tell: (sentence: string) => tell('runtime_look_failed', sentence),
+    noFilm: () =>
+      tell('root_missing', `This page is no film yet: no element has "${COMPOSITION_ATTRIBUTES.compositionId}".`),
     callbackFailed(prefix: string, failure: unknown) {
       const message = `A callback of this film has failed: ${sentence(failure)}`;
       if (!told.has(`scene_callback_error${message}`)) console.error(prefix, failure);

@@ -319,6 +319,7 @@ export function createRuntime(page: CompositionPage) {
     page.__playerReady = true;
     post('ready', { protocolVersion: PREVIEW_PROTOCOL, fps: state.canonicalFps, capabilities: { link: true } });
     post('size', filmSize(stage.root()));
+    if (!stage.root()) diagnostics.noFilm();
     post('timeline-ready', { duration, assetsReady: false });
     await assetsSettled(
       document,

@@ -106,7 +106,7 @@ export function createGrading({ page, isOn, scale, tell, redraw }: Parts) {
     /** Reads anew what is graded, and how. */
     resolve() {
       const found = new Set<Picture>();
-      for (const element of page.querySelectorAll(GRADED)) {
+      for (const element of new Set([...page.querySelectorAll(GRADED), ...tried.keys()])) {
         const look = lookOf(element);
         if (!look || !isPicture(element)) continue;
         painter ??= createPainter();
