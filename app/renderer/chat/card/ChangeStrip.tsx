@@ -4,8 +4,10 @@ import { useEffect, useState } from 'react';
 import { usePlayer } from '../../studio/FilmContext.ts';
 import { askStill } from '../history/stepStills.ts';
 
-const FRAMES = 8;
-const FRAMES_PER_SECOND = 4;
+const FRAMES = 6;
+const FRAMES_PER_SECOND = 3;
+/** From here on it moves, and the others join in. */
+const ENOUGH = 3;
 
 interface ChangeStripProps {
   job: Pick<AgentJob, 'historyEntryId' | 'projectPath'>;
@@ -44,7 +46,7 @@ function useMovingStill({ historyEntryId, projectPath }: ChangeStripProps['job']
     let shown = 0;
     const frames: string[] = [];
     const timer = setInterval(() => {
-      if (frames.length < FRAMES) return;
+      if (frames.length < ENOUGH) return;
       setFrame(frames[shown % frames.length]!);
       shown += 1;
     }, 1000 / FRAMES_PER_SECOND);
@@ -68,12 +70,12 @@ function useMovingStill({ historyEntryId, projectPath }: ChangeStripProps['job']
 function EditRangeBar({ at, filmSeconds, range }: { at: Seconds; filmSeconds: Seconds; range: Span }) {
   const share = (time: Seconds) => (filmSeconds > 0 ? Math.min(Math.max(time / filmSeconds, 0), 1) * 100 : 0);
   return (
-    <span aria-hidden data-edit-range className="relative mt-2 block h-1 rounded-full bg-line-strong">
+    <span aria-hidden data-edit-range className="relative mt-2 block h-1 rounded-full bg-current/25">
       <i
-        className="absolute inset-y-0 min-w-1 rounded-full bg-ink-2"
+        className="absolute inset-y-0 min-w-1 rounded-full bg-current/70"
         style={{ left: `${share(range.start)}%`, width: `${share(range.end) - share(range.start)}%` }}
       />
-      <i data-edit-at className="absolute -inset-y-0.5 w-0.5 bg-ink" style={{ left: `${share(at)}%` }} />
+      <i data-edit-at className="absolute -inset-y-0.5 w-0.5 bg-current" style={{ left: `${share(at)}%` }} />
     </span>
   );
 }
