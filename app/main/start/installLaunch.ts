@@ -1,11 +1,16 @@
 import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
 import { isVantoraProject, namesIn } from '@vantora/agent-runtime/projects/projectFolder.ts';
+import type { launchBridge } from '@vantora/studio-contracts/bridge/areas/launch.ts';
+import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { stat } from 'node:fs/promises';
-import { basename, dirname, resolve } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { isDeepStrictEqual } from 'node:util';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host, Launch } from './host.ts';
+import { markRun } from './runMarker.ts';
 
 /** A page belongs to the project that it lies in; another folder may hold several. */
 async function projectFolder(path: string): Promise<string> {
@@ -31,8 +36,29 @@ function pathIn({ args, folder }: Launch): string | undefined {
 }
 
 /** A folder or film that the app is started with becomes one of the person's projects, and is shown. */
-export function installLaunch(host: Host): void {
+export async function installLaunch(host: Host): Promise<void> {
+  const { handlers, paths, quit, shell } = host;
   const { imports, recents } = projectsOf(host);
+  const run = await markRun(join(paths.data, 'running.json'));
+  quit.step('shell', 'run marker', run.end);
+  const graphicsFile = join(paths.data, 'graphics.json');
+
+  /** Told once, until it has worked again in between. */
+  async function lostGraphics(): Promise<boolean> {
+    const off = /^(disabled|unavailable)/.test((await shell.windows.graphics()).gpu_compositing ?? '');
+    const before = await readJsonOr(graphicsFile, { off: false }).catch(() => undefined);
+    if (isDeepStrictEqual(before, { off })) return false;
+    await writeJson(graphicsFile, { off });
+    return off;
+  }
+  handlers.add({
+    'launch:notices': async () => ({
+      closedUnexpectedly: run.wasCutOff,
+      graphicsOff: await lostGraphics(),
+      runtimeMissing: false,
+    }),
+  } satisfies Handlers<typeof launchBridge>);
+
   host.onLaunch(async (launch) => {
     const named = pathIn(launch);
     if (!named) return undefined;

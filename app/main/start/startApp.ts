@@ -10,6 +10,7 @@ import { createLogFile, describeFailure } from '../diagnostics/logFile.ts';
 import { handOver } from '../projects/handedPaths.ts';
 import { createHost } from './createHost.ts';
 import type { Host, InstallStep, Launch } from './host.ts';
+import { createLaunchMarks } from './launchMarks.ts';
 import type { AppPaths } from './paths.ts';
 
 export interface AppParts {
@@ -53,6 +54,8 @@ export async function startApp({
   const stopHearing = hearReports((record) => {
     if (record.kind === 'error') log(`[${record.place}] ${describeFailure(record.error)}`);
   });
+  const mark = createLaunchMarks(log);
+  mark('loaded');
   let failed = false;
   const shell = createShell({
     appName: 'Vantora',
@@ -108,10 +111,11 @@ ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
     serveRest();
     await server.start();
     const started = await starting;
+    mark('ready');
     const path = await openNamed(launch);
     if (started.windows) {
       await mainWindow.show(path);
-      log(`[start] window after ${Math.round(performance.now())} ms`);
+      mark('window');
     } else
       say(`${started.reason}\nVantora runs without windows. Open it in a browser on this computer, ${tabLink(path)}`);
     return started;
@@ -131,6 +135,7 @@ ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
     const { windows } = await open();
     shell.onBrowserLost(() => void reopen().catch(() => quit.now()));
     mainWindow.tellOpened();
+    if (windows) void mainWindow.opened.then(() => mark('page'));
     return {
       host,
       async launched(later) {
