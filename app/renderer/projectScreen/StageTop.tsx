@@ -10,6 +10,7 @@ import { useRef } from 'react';
 import { useRuns } from '../chat/runs/runList.ts';
 import { CommentsFailure } from '../comments/CommentsFailure.tsx';
 import { PointHint } from '../comments/PointHint.tsx';
+import { FilmFaults } from '../stage/FilmFaults.tsx';
 import { GuidesMenu } from '../stage/guides/GuidesMenu.tsx';
 import { useWidth } from '../stage/useWidth.ts';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
@@ -88,6 +89,7 @@ export function StageTop() {
         </DropdownMenu>
       )}
       <span className="flex-1" />
+      <FilmFaults />
       <CommentsFailure />
       <PointHint />
       <RunLine />

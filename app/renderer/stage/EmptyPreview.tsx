@@ -30,10 +30,13 @@ export function EmptyPreview() {
     <div
       data-preview="empty"
       data-drop-zone="preview"
-      className="pointer-events-none absolute inset-0 z-1 grid place-content-center justify-items-center gap-1.5 px-6 text-center"
+      className="pointer-events-none absolute inset-0 z-1 grid place-content-center px-6 text-center"
     >
-      <b className="cut-wide text-title">Nothing to preview yet</b>
-      <p className="text-read text-ink-2">Ask for a first scene, or drop pictures, videos and sounds here.</p>
+      {/* The film's ground can be of any colour. */}
+      <div className="grid justify-items-center gap-1.5 rounded-panel bg-scrim-film px-5 py-4 text-film">
+        <b className="cut-wide text-title">Nothing to preview yet</b>
+        <p className="text-read">Ask for a first scene, or drop pictures, videos and sounds here.</p>
+      </div>
     </div>
   );
 }

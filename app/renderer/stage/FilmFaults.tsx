@@ -1,0 +1,27 @@
+import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
+import { draftOf } from '../composer/draft/draftStore.ts';
+import { NO_ANSWER } from '../player/player.ts';
+import { useFilm, usePlayer } from '../studio/FilmContext.ts';
+
+/** What is wrong in the film. A picture that only stands still does not say why. */
+export function FilmFaults() {
+  const { path } = useFilm();
+  const [first, ...more] = usePlayer(({ failures }) => failures).filter((sentence) => sentence !== NO_ANSWER);
+  if (!first) return null;
+  const sentences = [first, ...more].join('\n');
+  const ask = () =>
+    draftOf(path).setState(({ words }) => ({
+      words: [words.trimEnd(), `Fix this: ${sentences}`].filter(Boolean).join('\n'),
+    }));
+  return (
+    <span role="alert" data-film-faults className="flex min-w-0 items-center gap-2">
+      <span title={sentences} className="truncate text-failed">
+        {first}
+      </span>
+      {more.length > 0 && <span className="figures flex-none text-ink-3">and {more.length} more</span>}
+      <TextButton className="flex-none" onClick={ask}>
+        Ask for a fix
+      </TextButton>
+    </span>
+  );
+}
