@@ -17,7 +17,7 @@ class VfxChainError extends Error {
 
 const TYPES = [...Object.keys(EFFECT_RANGES), 'vignette', 'grain'] as VisualEffect['type'][];
 
-function parseVfxChain(text: string): VisualEffect[] {
+export function parseVfxChain(text: string): VisualEffect[] {
   let file: unknown;
   try {
     file = JSON.parse(text);

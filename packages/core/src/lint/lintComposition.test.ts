@@ -192,6 +192,13 @@ test.each<Row>([
     codes: ['audio_carve_ungrouped_sources'],
   },
   {
+    why: 'visual effects that nothing can have',
+    html: film(
+      `<p data-vfx='{"version":1,"nodes":[]}'></p><img data-vfx='{"version":1,"nodes":[{"type":"glow"}]}'><img data-vfx='{"version":1,"nodes":[{"type":"bloom"}]}'>`,
+    ),
+    codes: ['visual_effects_unreadable', 'visual_effects_unreadable'],
+  },
+  {
     why: 'grades',
     html: film(
       `<p data-color-grading="soft"></p><img data-color-grading="soft"><img data-color-grading="{"><img data-color-grading='{"adjust":{"exposure":3,"contrast":0.2},"palette":["#fff"]}'>`,

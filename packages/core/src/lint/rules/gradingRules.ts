@@ -2,13 +2,33 @@
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import { COLOR_GROUP_TAG, COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../../contract/names.ts';
 import { checkGrading } from '../../grading/checkGrading.ts';
+import { parseVfxChain } from '../../grading/visualEffects.ts';
 import type { LintContext } from '../context.ts';
 import type { Rule } from '../rule.ts';
 
 /** A colour group hands its grade to the clips that name it. */
-const GRADED_TAGS = new Set(['video', 'img', 'canvas', COLOR_GROUP_TAG]);
+const PICTURES = new Set(['video', 'img', 'canvas']);
+const GRADED_TAGS = new Set([...PICTURES, COLOR_GROUP_TAG]);
+const NOT_A_PICTURE = 'only pictures can have visual effects.';
 
 export const gradingRules: Rule<LintContext>[] = [
+  {
+    code: 'visual_effects_unreadable',
+    severity: 'error',
+    *check({ elements }) {
+      for (const element of elements) {
+        const text = element.getAttribute(ATTRIBUTE.visualEffects);
+        const reason = text === null ? null : !PICTURES.has(element.tagName) ? NOT_A_PICTURE : refusalOf(text);
+        if (reason === null) continue;
+        yield {
+          element,
+          message: `data-vfx on <${element.tagName}> has no effect: ${reason}`,
+          fixHint:
+            'Write it on a <video>, <img> or <canvas>, for example {"version": 1, "nodes": [{"type": "bloom", "params": {"amount": 0.5}}]}.',
+        };
+      }
+    },
+  },
   {
     code: 'color_grading_non_media',
     severity: 'error',
@@ -68,5 +88,14 @@ function readGrading(element: HtmlElement): unknown {
     return JSON.parse(text);
   } catch {
     return MALFORMED;
+  }
+}
+
+function refusalOf(text: string): string | null {
+  try {
+    parseVfxChain(text);
+    return null;
+  } catch (failure) {
+    return (failure as Error).message;
   }
 }
