@@ -1,4 +1,4 @@
-import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
+import { isAtWork, isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -25,6 +25,7 @@ import {
   resumePrompt,
 } from './prompt/buildPrompt.ts';
 import { projectSummary } from './prompt/projectSummary.ts';
+import { endLeftovers } from './leftovers.ts';
 import { type Tried, type Turn, nextTry } from './nextTry.ts';
 import { attachedFiles, runFolders } from './runFolders.ts';
 import { type RunHistory, createRunWindows } from './runWindows.ts';
@@ -81,12 +82,19 @@ export function createRunner(parts: RunnerParts) {
     }
     const known = new Set((await leave?.().catch(noHistory)) ?? []);
     const stopped = !isLive(job);
+    await clearAway(job);
     end();
     if (!stopped) known.add(job);
     for (const changed of known) {
       parts.log.record(changed);
       publish(changed);
     }
+  }
+
+  /** Another run of the project may still need what looks forgotten. */
+  async function clearAway({ id, projectPath, ranAt = Date.now() }: JobRecord) {
+    const isAlone = !parts.jobs().some((job) => job.id !== id && job.projectPath === projectPath && isAtWork(job));
+    if (isAlone) await endLeftovers(projectPath, ranAt).catch((failure: unknown) => noteError(failure, 'leftovers'));
   }
 
   /** Without them an agent still has its standing instructions. */
