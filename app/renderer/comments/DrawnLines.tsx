@@ -1,7 +1,7 @@
 import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
 
-export const pathOf = (stroke: Points): string =>
+const pathOf = (stroke: Points): string =>
   stroke.length === 1
     ? `M${stroke[0]!.join(' ')}h0.01`
     : `M${stroke.map(([x, y]) => `${Math.round(x * 10) / 10} ${Math.round(y * 10) / 10}`).join('L')}`;

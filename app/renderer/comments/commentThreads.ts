@@ -21,7 +21,12 @@ const none: CommentList = { threads: [], failed: null, open: null };
 /** The comments of the open project. */
 export const useComments = create<CommentList>(() => none);
 
-export function openComment({ player }: Pick<Film, 'player'>, { at, key }: Pick<CommentMark, 'at' | 'key'>): void {
+export function openComment(
+  { player, show }: Pick<Film, 'player' | 'show'>,
+  { at, key }: Pick<CommentMark, 'at' | 'key'>,
+): void {
+  // Its moment is one of the whole film.
+  show(null);
   player.pause();
   player.seek(at);
   useComments.setState({ open: key });

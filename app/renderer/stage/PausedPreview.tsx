@@ -33,7 +33,7 @@ export function usePausedPreview(): [paused: boolean, resume: () => void] {
 }
 
 /** Why the last run cannot be taken back now; null when it can. */
-export function lastRunUndoRefusal(jobs: readonly AgentJob[]): string | null {
+function lastRunUndoRefusal(jobs: readonly AgentJob[]): string | null {
   const last = lastOf(jobs);
   if (!last) return 'No run available to undo yet.';
   if (jobs.some(isLive)) return "Wait for this project's run to finish.";
