@@ -1,4 +1,5 @@
 import { OFF_STAGE_ATTR } from '../runtime/contract.ts';
+import { unblur } from '../runtime/looks/motionBlur.ts';
 import type { Runtime } from '../runtime/runtime.ts';
 import type { Geometry } from './geometry.ts';
 import type { Handles } from './handles.ts';
@@ -115,6 +116,7 @@ export function createTextEditing({ page, runtime, handles, geometry }: Parts) {
 function authoredHtml(element: HTMLElement): string {
   const copy = element.cloneNode(true) as HTMLElement;
   for (const inner of copy.querySelectorAll(`[${OFF_STAGE_ATTR}]`)) inner.removeAttribute(OFF_STAGE_ATTR);
+  for (const inner of copy.querySelectorAll<HTMLElement>('[style]')) unblur(inner);
   return copy.innerHTML;
 }
 

@@ -46,8 +46,7 @@ export function createMotionBlur({ page, root, targets, seek, framesPerSecond, i
   const clear = (mover: Mover) => {
     if (!mover.isBlurred) return;
     mover.isBlurred = false;
-    const { style } = mover.element;
-    style.filter = style.filter.replace(ownFilter, '').trim();
+    unblur(mover.element);
   };
   const isOn = () => settings?.enabled === true && settings.shutterDeg > 0 && !isOff();
 
@@ -125,6 +124,11 @@ export function createMotionBlur({ page, root, targets, seek, framesPerSecond, i
 }
 
 const ownFilter = /\s*url\("?#vna-motion-\d+"?\)/;
+
+/** Leaves the filter that the film itself has given to the element. */
+export function unblur({ style }: HTMLElement): void {
+  if (ownFilter.test(style.filter)) style.filter = style.filter.replace(ownFilter, '').trim();
+}
 
 function poseOf({ style }: HTMLElement): Pose {
   return Object.fromEntries(POSED.map((name) => [name, style[name]])) as Pose;
