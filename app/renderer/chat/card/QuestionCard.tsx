@@ -2,6 +2,7 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Count } from '@vantora/kit/marks/Count.tsx';
 import type { Answers, QuestionItem } from '@vantora/studio-contracts/questions/question.ts';
 import { useState } from 'react';
+import { create } from 'zustand';
 import { failureSentence } from '../../frame/reports.ts';
 import { QuestionBody } from './QuestionBody.tsx';
 
@@ -10,11 +11,25 @@ interface QuestionCardProps {
   question: { id: string; items: QuestionItem[] };
 }
 
+interface Progress {
+  place: number;
+  picked: Answers;
+  typed: Record<string, string>;
+}
+
+const begun: Progress = { place: 0, picked: {}, typed: {} };
+
+/**
+ * What was answered of a question so far, by its id: a card that scrolls away, or a look into another film, loses
+ * nothing. In memory alone, since an answer may be a secret.
+ */
+const useProgress = create<Record<string, Progress>>(() => ({}));
+
 /** The agent waits for the person: one question after the other, sent together. */
 export function QuestionCard({ jobId, question: { id, items } }: QuestionCardProps) {
-  const [place, setPlace] = useState(0);
-  const [picked, setPicked] = useState<Answers>({});
-  const [typed, setTyped] = useState<Record<string, string>>({});
+  const { picked, place, typed } = useProgress((all) => all[id] ?? begun);
+  const keep = (change: Partial<Progress>) =>
+    useProgress.setState((all) => ({ [id]: { ...(all[id] ?? begun), ...change } }));
   const [sending, setSending] = useState(false);
   const [failure, setFailure] = useState('');
   const item = items[place];
@@ -26,7 +41,8 @@ export function QuestionCard({ jobId, question: { id, items } }: QuestionCardPro
     setFailure('');
     try {
       const isTaken = await desktop.agent.answer(jobId, id, answers);
-      if (!isTaken) setFailure('The agent no longer waits for this answer.');
+      if (isTaken) useProgress.setState(({ [id]: _taken, ...others }) => others, true);
+      else setFailure('The agent no longer waits for this answer.');
     } catch (refusal) {
       setFailure(failureSentence(refusal));
     } finally {
@@ -41,7 +57,7 @@ export function QuestionCard({ jobId, question: { id, items } }: QuestionCardPro
 
   function go(picks = picked, own = typed) {
     if (isLast) void send(answersOf(picks, own));
-    else setPlace(place + 1);
+    else keep({ place: place + 1 });
   }
 
   function choose(label: string) {
@@ -52,15 +68,17 @@ export function QuestionCard({ jobId, question: { id, items } }: QuestionCardPro
       : [...(multiple ? before : []), label];
     const picks = { ...picked, [key]: chosen };
     const own = multiple ? typed : { ...typed, [key]: '' };
-    setPicked(picks);
-    setTyped(own);
+    keep({ picked: picks, typed: own });
     const isSettled = !multiple && chosen.length > 0;
     if (isSettled && (!isLast || items.length === 1)) go(picks, own);
   }
 
   function type(text: string) {
-    setTyped({ ...typed, [item!.id]: text });
-    if (!item!.multiple && text.trim()) setPicked({ ...picked, [item!.id]: [] });
+    const isOnly = !item!.multiple && text.trim();
+    keep({
+      typed: { ...typed, [item!.id]: text },
+      ...(isOnly && { picked: { ...picked, [item!.id]: [] } }),
+    });
   }
 
   const canGo = answersOf(picked, typed)[item.id]!.length > 0;
@@ -100,7 +118,7 @@ export function QuestionCard({ jobId, question: { id, items } }: QuestionCardPro
       {(items.length > 1 || item.multiple || canGo || item.options.length === 0) && (
         <div className="flex justify-end gap-1.5">
           {place > 0 && (
-            <Button size="tool" disabled={sending} onClick={() => setPlace(place - 1)}>
+            <Button size="tool" disabled={sending} onClick={() => keep({ place: place - 1 })}>
               Back
             </Button>
           )}

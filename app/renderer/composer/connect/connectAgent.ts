@@ -141,7 +141,7 @@ export async function installAgent(agent: string): Promise<void> {
   try {
     const result = await desktop.agent.setup(step);
     if (mine !== latest) return;
-    if (result.cancelled) return set({ step: before === 'choose' ? 'choose' : 'install', failure: null });
+    if (result.cancelled) return set(before === 'choose' ? { step: before, agent: '' } : { step: 'install' });
     if (!result.ok) return set({ step: 'install-failed', failure: result });
     const rows = await readAgents();
     if (mine !== latest) return;
