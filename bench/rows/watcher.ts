@@ -10,7 +10,7 @@ export const measure: Measure = async (studio) => {
   const { page } = await studio.openApp();
   await openFilm(page, 'Ferry');
   await page.waitForTimeout(4000);
-  await page.evaluate(`desktop.watcher.onChanged(({ files }) => {
+  await page.evaluate(`desktop.watcher.onChange(({ files }) => {
     if (files.some((file) => file.endsWith('notes.txt'))) window.heardAt = Date.now();
   })`);
   const file = join(projects, 'Ferry/notes.txt');
@@ -23,7 +23,7 @@ export const measure: Measure = async (studio) => {
     await page.evaluate('window.heardAt = 0');
     const wrote = Date.now();
     await writeFile(file, String(turn));
-    await page.waitForFunction('window.heardAt');
+    await page.evaluate('painted(() => window.heardAt)');
     heard!.push((await page.evaluate<number>('window.heardAt')) - wrote);
     seen!.push(seenAt - wrote);
     await wait(500);

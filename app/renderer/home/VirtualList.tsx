@@ -28,7 +28,9 @@ export function VirtualList<Item extends { id: string }>({
     getScrollElement: () => scroller,
     estimateSize: () => grid.rowHeight,
     scrollMargin: grid.above,
-    overscan: 4,
+    overscan: 6,
+    // The rows beyond the edge give React the time to draw the next ones between two frames.
+    useFlushSync: false,
     initialRect: { width: innerWidth, height: innerHeight },
   });
 
