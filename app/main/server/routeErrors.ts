@@ -1,6 +1,7 @@
 import type { Context } from 'hono';
 
 const unexpectedError = 'The app hit an unexpected error.';
+const diskFull = 'The disk is full. Free up space, then try again.';
 
 /** `operation` names the failed route in reports: "studio:post-file-mutations". */
 export interface RouteFailure {
@@ -9,7 +10,7 @@ export interface RouteFailure {
   code?: string;
 }
 
-/** Errors with a status below 500 are the asker's, and told as they are; all others are ours, and reported. */
+/** Errors with a status below 500 are the asker's and a full disk is the person's: they are told. All others are ours, and reported. */
 export function routeErrorAnswer(failure: unknown, context: Context): { answer: Response; report?: RouteFailure } {
   const { status, code, name, message } = failure as {
     status?: unknown;
@@ -19,6 +20,7 @@ export function routeErrorAnswer(failure: unknown, context: Context): { answer: 
   };
   if (Number.isInteger(status) && (status as number) >= 400 && (status as number) < 500)
     return { answer: Response.json({ error: message }, { status: status as number }) };
+  if (code === 'ENOSPC' || code === 'EDQUOT') return { answer: Response.json({ error: diskFull }, { status: 507 }) };
   const { method, path } = context.req;
   const [, part = 'route'] = /\/projects\/[^/]+\/([a-z-]+)(?:\/|$)/.exec(path) ?? [];
   return {

@@ -4,7 +4,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { FilmPicture } from '../preview/filmPicture.ts';
 import { saveProjectFiles, type TextChange } from '../saves/projectFiles.ts';
-import { StudioFileConflictError } from '../saves/saveErrors.ts';
+import { StudioFileConflictError, StudioRequestError } from '../saves/saveErrors.ts';
 import type { SaveQueue } from '../saves/saveQueue.ts';
 
 /** An edit: what becomes of the text of each file, and how its step of the history is called. */
@@ -84,7 +84,8 @@ export function createEditRoad({ projectId, picture, queue, blockReason, onConfl
         return { status: 'refused', reason: failure.message };
       }
       const sentence = failure instanceof Error ? failure.message : String(failure);
-      const told = failure instanceof Refusal ? sentence : `Could not save it: ${sentence}`;
+      const isTold = failure instanceof Refusal || failure instanceof StudioRequestError;
+      const told = isTold ? sentence : `Could not save it: ${sentence}`;
       tell(told);
       return { status: failure instanceof Refusal ? 'refused' : 'failed', reason: told };
     }
