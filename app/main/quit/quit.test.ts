@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { createQuit, type QuitHolder } from './quit.ts';
 
 const holder = (name: string, busy: { now: boolean }, stopped: string[]): QuitHolder => ({
@@ -44,4 +44,23 @@ test('phases follow each other, and a step that fails holds up none', async () =
   });
   await quit.now();
   expect(done).toEqual(['agents', 'history', 'windows', 'exit']);
+});
+
+test('an app that was only hidden comes back as it was, and one that cannot hide ends at once', async () => {
+  let exits = 0;
+  const seen: string[] = [];
+  const restore = async () => void seen.push('back');
+  let vanish = async (): Promise<typeof restore | undefined> => {
+    seen.push('hidden');
+    return restore;
+  };
+  const parts = { log: () => undefined, ask: async () => true, exit: () => exits++ };
+  const quit = createQuit({ ...parts, vanish: () => vanish() });
+  const asked = quit.ask();
+  await vi.waitFor(() => expect(seen).toEqual(['hidden']));
+  await quit.stay();
+  expect([await asked, quit.begun, exits, seen]).toEqual([false, false, 0, ['hidden', 'back']]);
+
+  vanish = () => new Promise(() => {}); // a desktop that does not answer
+  expect([await quit.ask(), exits]).toEqual([true, 1]);
 });

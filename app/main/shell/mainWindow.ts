@@ -55,7 +55,12 @@ export function createMainWindow({ shell, dataFolder, guard, quit, navigate, log
     });
     current = window;
     quit.step('shell', 'window bounds', rememberBounds(window, boundsFile, log));
-    window.askBeforeClose(async () => !endsWithWindow || quit.mayQuit());
+    window.askBeforeClose(async () => {
+      const may = !endsWithWindow || (await quit.mayQuit());
+      // From here on a later start waits for the end, instead of bringing up a window that closes.
+      if (may && endsWithWindow) void quit.now();
+      return may;
+    });
     window.on('closed', () => {
       current = undefined;
       // Without the browser nobody has closed it: it comes back.

@@ -4,12 +4,15 @@ import type { launchBridge } from '@vantora/studio-contracts/bridge/areas/launch
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { isDeepStrictEqual } from 'node:util';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host, Launch } from './host.ts';
+import { refuseArchiveLaunch } from './archiveLaunch.ts';
+import { claimLinks } from './linkScheme.ts';
 import { markRun } from './runMarker.ts';
 
 /** A page belongs to the project that it lies in; another folder may hold several. */
@@ -37,7 +40,8 @@ function pathIn({ args, folder }: Launch): string | undefined {
 
 /** A folder or film that the app is started with becomes one of the person's projects, and is shown. */
 export async function installLaunch(host: Host): Promise<void> {
-  const { handlers, paths, quit, shell } = host;
+  const { handlers, mainWindow, paths, quit, shell } = host;
+  if (paths.packaged) refuseArchiveLaunch();
   const { imports, recents } = projectsOf(host);
   const run = await markRun(join(paths.data, 'running.json'));
   quit.step('shell', 'run marker', run.end);
@@ -58,6 +62,12 @@ export async function installLaunch(host: Host): Promise<void> {
       runtimeMissing: false,
     }),
   } satisfies Handlers<typeof launchBridge>);
+
+  const { APPIMAGE: appImage } = process.env;
+  if (paths.packaged && appImage) {
+    const claim = () => claimLinks(appImage, process.env);
+    void mainWindow.opened.then(claim).catch((failure: unknown) => noteError(failure, 'claimLinks'));
+  }
 
   host.onLaunch(async (launch) => {
     const named = pathIn(launch);

@@ -59,7 +59,8 @@ export function installNotices(host: Host): void {
 
   quit.hold({
     name: 'agents',
-    holds: () => table.all().some(isActive),
+    // A program of the person's own that is connected goes on without the app.
+    holds: () => table.all().some((job) => job.kind !== 'mcp' && isActive(job)),
     question: 'An agent is working. Quit and stop it?',
     keep: 'Keep working',
   });

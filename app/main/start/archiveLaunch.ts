@@ -1,0 +1,33 @@
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { realpathSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { win32 } from 'node:path';
+
+function realOf(path: string): string {
+  try {
+    return realpathSync.native(path);
+  } catch {
+    return path;
+  }
+}
+
+/** Programs that show archives unpack the one file that is opened to a temporary folder, and start it there. */
+export function runsFromTemp(
+  program: string,
+  { platform = process.platform, folders = [tmpdir(), process.env.TEMP, process.env.TMP], real = realOf } = {},
+): boolean {
+  if (platform !== 'win32') return false;
+  const plain = (path: string) => win32.resolve(real(path)).toLowerCase();
+  return folders.some((folder) => {
+    if (!folder) return false;
+    const inside = win32.relative(plain(folder), plain(program));
+    return inside !== '' && !inside.startsWith('..') && !win32.isAbsolute(inside);
+  });
+}
+
+export function refuseArchiveLaunch(): void {
+  if (!runsFromTemp(process.execPath)) return;
+  throw new Refusal(
+    'Vantora was opened from a zip or RAR file, and only part of it is there. Extract the whole folder first, or install Vantora, then open it from there.',
+  );
+}
