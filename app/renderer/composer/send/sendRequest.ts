@@ -5,6 +5,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { requestAgent } from '../agents/agentChoice.ts';
+import { SendCancelled, agentForSend } from '../connect/connectAgent.ts';
 import { isPreparing, settleComments } from '../../comments/stageComment.ts';
 import { isCopying, settleCopies } from '../draft/fileCopies.ts';
 import { plainWords, referencesIn } from '../references/promptReference.ts';
@@ -33,8 +34,10 @@ export function sendRequest(request: ChatRequest): Promise<string> {
 /** For a press that has no draft to give back: a failure is told, nothing more. */
 export async function sendOrTell(request: ChatRequest): Promise<void> {
   try {
+    await agentForSend(request.project);
     await sendRequest(request);
   } catch (failure) {
+    if (failure instanceof SendCancelled) return;
     noticeChannel('agent').showNotice(failureSentence(failure), 'error');
   }
 }
