@@ -9,7 +9,7 @@ import {
 } from '../agents/commandLines/runOptions.ts';
 import type { CustomEngine } from '../agents/customEngine.ts';
 import type { EngineId } from '../agents/engineFacts.data.ts';
-import { programOf } from '../agents/engines.ts';
+import { factsOf, programOf } from '../agents/engines.ts';
 import type { RunGuides } from '../agents/skills/runGuides.ts';
 import { prepareEngine } from '../agents/prepareEngine.ts';
 import { type SpawnPlan, hideToolToken, removeFolders } from '../agents/processes/spawnPlan.ts';
@@ -116,10 +116,13 @@ export function planTurn(
     }
   }
 
+  const { home, keys = [] } = factsOf(engine) ?? {};
   // Everything but the conversation, which the process holds by itself.
   const terms = JSON.stringify([
     engineArgs(engine, project, { ...options, ...promptFiles, resume: undefined, session: '' }),
     env.PATH,
+    // Another account, or another one who pays.
+    ...[home, ...keys].map((name) => name && env[name]),
   ]);
   return {
     prompt,

@@ -7,10 +7,9 @@ import { createSealer } from './sealer.ts';
 
 test('a secret is readable after a new start, in no file as text, and not once it was changed', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'vna-secrets-'));
-  const service = `vantora-test-${process.pid}`;
   try {
-    const sealed = await createSealer({ folder, service }).seal('sk-secret');
-    const anew = createSealer({ folder, service });
+    const sealed = await createSealer({ folder }).seal('sk-secret');
+    const anew = createSealer({ folder });
     expect(await anew.open(sealed)).toBe('sk-secret');
     expect(sealed.includes('sk-secret')).toBe(false);
     for (const name of await readdir(folder)) {

@@ -13,9 +13,10 @@ const [keyBytes, nonceBytes, proofBytes] = [32, 12, 16];
 
 /**
  * Encrypts what must stand in no file as text. The key to all of it lies in the system's keychain; where none runs, in a
- * file that only the person can read. `service` names it in the keychain, one for each data folder.
+ * file that only the person can read. `service` names it in the keychain, one for each data folder;
+ * without it the keychain is left alone.
  */
-export function createSealer({ folder, service }: { folder: string; service: string }) {
+export function createSealer({ folder, service }: { folder: string; service?: string }) {
   let key: Promise<Buffer> | undefined;
 
   /** The file holds the key, or says that the keychain does: a locked keychain is not taken for an empty one. */
@@ -23,11 +24,11 @@ export function createSealer({ folder, service }: { folder: string; service: str
     const file = join(folder, 'secrets.key');
     return withFileLock(file, async () => {
       const kept = (await unlessMissing(readFile(file, 'utf8')))?.trim();
-      const known = kept === inKeychain ? await fromKeychain(service) : kept;
+      const known = kept === inKeychain && service ? await fromKeychain(service) : kept;
       if (known) return Buffer.from(known, 'base64');
       const made = randomBytes(keyBytes);
       const text = made.toString('base64');
-      await writeWhole(file, (await toKeychain(service, text)) ? inKeychain : text, { mode: 0o600 });
+      await writeWhole(file, service && (await toKeychain(service, text)) ? inKeychain : text, { mode: 0o600 });
       return made;
     });
   }

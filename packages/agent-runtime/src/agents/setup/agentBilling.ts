@@ -52,7 +52,12 @@ export function createAgentBilling({ folder, sealer }: { folder: string; sealer:
       if (choice !== 'entered') return bare;
       const sealed = await sealedKey(engine);
       if (!sealed) throw new Refusal(`Enter an API key for ${factsOf(engine)!.label} in Settings.`);
-      return { ...bare, [billing.key]: await sealer.open(sealed) };
+      const key = await sealer.open(sealed).catch((cause: unknown) => {
+        if (cause instanceof Refusal) throw cause;
+        const message = `The API key for ${factsOf(engine)!.label} can no longer be read. Enter it again in Settings.`;
+        throw new Refusal(message, { cause });
+      });
+      return { ...bare, [billing.key]: key };
     },
     /** Answers the choice before. */
     async set(engine: string, choice: string, key = ''): Promise<BillingChoice> {
