@@ -11,19 +11,20 @@ interface SetupFailureProps {
 }
 
 /** What went wrong, with a second try and a way by hand. */
-export function SetupFailure({ failure: { command, message }, kind = 'go', retry }: SetupFailureProps) {
+export function SetupFailure({ failure: { command, mends, message }, kind = 'go', retry }: SetupFailureProps) {
   return (
     <div className="flex flex-col gap-2.5">
       <p role="alert" className="flex gap-2 text-failed select-text">
         <Icon name="warn" size={15} className="mt-[3px] flex-none" />
         <span className="min-w-0 break-words">{message}</span>
       </p>
+      {command && mends && <ByHand command={command}>Run this in {systemWords.shell}, then try again.</ByHand>}
       <div className="flex">
         <Button kind={kind} onClick={retry}>
           Try again
         </Button>
       </div>
-      {command && <ByHand command={command}>Or run it yourself in {systemWords.shell}</ByHand>}
+      {command && !mends && <ByHand command={command}>Or run it yourself in {systemWords.shell}</ByHand>}
     </div>
   );
 }

@@ -22,7 +22,7 @@ export interface ConnectState {
   agent: string;
   step: ConnectStep;
   checking: boolean;
-  failure: Pick<SetupResult, 'message' | 'command' | 'region'> | null;
+  failure: Pick<SetupResult, 'message' | 'command' | 'mends'> | null;
   /** A request waits until the agent is ready. */
   forSend: boolean;
   /** When the step under way began. */

@@ -76,6 +76,8 @@ export interface SetupResult {
   message?: string;
   /** What the person can run by hand; empty when that would not help. */
   command?: string;
+  /** The command clears away what was in the way; then the step can be tried again. */
+  mends?: true;
   /** Where to run it. */
   shell?: string;
   /** The vendor refuses the download in the person's region. */

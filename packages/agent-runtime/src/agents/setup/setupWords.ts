@@ -64,7 +64,7 @@ export function setupResult(
     return tell(stopped, `The installer of ${label} came to a halt. Try again, or run the command below.`);
   }
   const owned = ownershipFix(lines);
-  if (owned) return { ...tell('write-blocked', owned.reason), command: owned.command };
+  if (owned) return { ...tell('write-blocked', owned.reason), command: owned.command, mends: true };
   for (const { byHand, message, outcome, words } of installProblems) {
     if (!lines.some((line) => words.test(line))) continue;
     const more = { ...(outcome === 'region' && { region: true }), ...(outcome === 'disk-full' && { noRoom: true }) };
