@@ -36,5 +36,3 @@ export function createShownProject(file: string, window: () => AppWindow | undef
     written: () => writing,
   };
 }
-
-export type ShownProject = ReturnType<typeof createShownProject>;

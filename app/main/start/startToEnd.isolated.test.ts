@@ -83,6 +83,8 @@ test('a film given to the running app opens there, runs are told of once, and al
   await vi.waitFor(() => expect(shell.recording.notices).toHaveLength(1), 30_000);
   expect(shell.recording.notices[0]).toMatchObject({ title: 'Launch' });
   await vi.waitFor(() => expect(shell.recording.tray?.tooltip).toBe('Vantora: 1 new'), 5000);
+  const entries = shell.recording.tray!.items.map(({ label }) => label);
+  expect(entries.slice(0, 3)).toEqual(['No agent is working', 'Recent', 'Launch: Ready · less than a minute ago']);
   shell.recording.notices[0]!.click();
   await vi.waitFor(async () => expect(await page('window.shown')).toBe(film), 10_000);
   await vi.waitFor(() => expect(shell.recording.tray?.tooltip).toBe('Vantora'), 5000);

@@ -3,7 +3,7 @@ import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { isLive, jobState, needsPerson } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
 
-export type TrayRun = Pick<
+type TrayRun = Pick<
   AgentJob,
   'id' | 'status' | 'projectPath' | 'startedAt' | 'ranAt' | 'endedAt' | 'activity' | 'question' | 'expiredQuestion'
 > &
