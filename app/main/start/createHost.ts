@@ -1,4 +1,4 @@
-import type { Shell } from '@vantora/shell/types.ts';
+import type { AppWindow, Shell } from '@vantora/shell/types.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { createCleanup } from '@vantora/system/lifecycle/cleanup.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
@@ -33,10 +33,21 @@ export interface HostParts {
   keepTabs: (sessions: KeptSession[]) => void;
 }
 
+/** Where the desktop shows no dialogs: an app that cannot ask could not be closed while it works. */
+async function askInPage({ menus }: Shell, window: AppWindow, question: string, keep: string): Promise<boolean> {
+  let agreed = false;
+  const quit = { label: 'Quit', pick: () => void (agreed = true) };
+  const { width, height } = window.placed;
+  const items = [{ kind: 'header' as const, label: question }, { label: keep }, quit];
+  await menus.popUp(window, items, { x: Math.round(width / 2 - 140), y: Math.round(height / 3) });
+  return agreed;
+}
+
 /** Everything that the concerns share, made and bound to each other; nothing of it has started yet. */
 export function createHost({ paths, env, shell, log, exit, tabsBefore, keepTabs }: HostParts) {
   const askHolder = async ({ question, keep }: QuitHolder) => {
     const window = mainWindow.current;
+    if (window && !shell.can('dialogs')) return askInPage(shell, window, question, keep);
     const buttons = [keep, 'Quit'];
     const options = { kind: 'question' as const, message: question, buttons, cancel: 0, ...(window && { window }) };
     return (await inDialog(() => shell.dialogs.message(options))).button === 1;
