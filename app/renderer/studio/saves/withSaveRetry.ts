@@ -1,5 +1,8 @@
 import { StudioRequestError } from './saveErrors.ts';
 
+/** It does not pass by itself. */
+const diskFull = 507;
+
 interface RetryOptions {
   retries?: number;
   baseDelayMs?: number;
@@ -30,7 +33,9 @@ export async function withSaveRetry<Result>(
 
 /** An answer of the server is its last word, unless it was busy or the project held. */
 function mayPass(failure: unknown): boolean {
-  return failure instanceof StudioRequestError ? failure.status === 423 || failure.status >= 500 : true;
+  if (!(failure instanceof StudioRequestError)) return true;
+  const { status } = failure;
+  return status === 423 || (status >= 500 && status !== diskFull);
 }
 
 function delayAfter(
