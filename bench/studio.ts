@@ -71,6 +71,14 @@ export function createStudio() {
       return { pid: child.pid!, link: linkOf(child), stop };
     },
 
+    /** A private display; answers its name. */
+    async openScreen(): Promise<string> {
+      const screen = startChild('Xvfb', ['-displayfd', '1', '-screen', '0', '1600x1000x24'], { stderr: 'ignore' });
+      stops.push(() => screen.end(500));
+      const [number] = (await screen.stdout.toArray.call(screen.stdout.take(1))) as Buffer[];
+      return `:${String(number).trim()}`;
+    },
+
     browser: () =>
       (browser ??= chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] }).then((started) => {
         stops.push(() => started.close());

@@ -16,13 +16,6 @@ const look = () => {
 };
 look();`;
 
-async function openScreen(studio: Studio): Promise<string> {
-  const screen = startChild('Xvfb', ['-displayfd', '1', '-screen', '0', '1600x1000x24'], { stderr: 'ignore' });
-  studio.ends(() => screen.end(500));
-  const [number] = (await screen.stdout.toArray.call(screen.stdout.take(1))) as Buffer[];
-  return `:${String(number).trim()}`;
-}
-
 /** The date that a window's title tells. */
 async function titleDate(display: string, word: string): Promise<number> {
   const env = { ...process.env, DISPLAY: display };
@@ -65,7 +58,7 @@ export const measure: Measure = async (studio) => {
     (await readFile(index, 'utf8')).replace('</body>', '<script src="/watch.js"></script></body>'),
   );
 
-  const display = await openScreen(studio);
+  const display = await studio.openScreen();
   const times = [];
   for (let start = 0; start < 3; start += 1) {
     const began = Date.now();
