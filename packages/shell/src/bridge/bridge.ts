@@ -3,7 +3,7 @@ import type { IncomingMessage, Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
 import type { CallEvent } from '@vantora/studio-contracts/bridge/entry.ts';
-import { decodeValue, encodeValue } from '@vantora/studio-contracts/bridge/values.ts';
+import { decodeValue, encodeValue, encodeValuePieces } from '@vantora/studio-contracts/bridge/values.ts';
 import { type WebSocket, WebSocketServer } from 'ws';
 
 import type { AppWindow, Bridge, BridgeHandler } from '../types.ts';
@@ -59,7 +59,10 @@ export function createBridge({ windows, log }: BridgeParts) {
     let id = 0;
     let channel = '';
     const reply = (done: boolean, value: unknown) => {
-      if (id && socket.readyState === socket.OPEN) socket.send(encodeValue([id, done, value]));
+      if (!id || socket.readyState !== socket.OPEN) return;
+      const pieces = encodeValuePieces([id, done, value]);
+      // The page receives one message.
+      for (const [at, piece] of pieces.entries()) socket.send(piece, { fin: at === pieces.length - 1 });
     };
     try {
       let args: unknown[];

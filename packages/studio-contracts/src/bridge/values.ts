@@ -23,7 +23,8 @@ export function createValueCodec() {
   };
   const aligned = (length: number) => Math.ceil(length / 8) * 8;
 
-  function encode(value: unknown): Uint8Array<ArrayBuffer> {
+  /** The frame in pieces, for a line that sends them one after another: byte arrays are not copied. */
+  function encodePieces(value: unknown): Uint8Array[] {
     const parts: Uint8Array[] = [];
     let tailLength = 0;
 
@@ -98,14 +99,22 @@ export function createValueCodec() {
     }
 
     const head = new TextEncoder().encode(JSON.stringify(pack(value)));
-    const tailStart = aligned(4 + head.length);
-    const frame = new Uint8Array(tailStart + tailLength);
-    new DataView(frame.buffer).setUint32(0, head.length, true);
-    frame.set(head, 4);
-    let at = tailStart;
-    for (const part of parts) {
-      frame.set(part, at);
-      at += aligned(part.length);
+    const start = new Uint8Array(aligned(4 + head.length));
+    new DataView(start.buffer).setUint32(0, head.length, true);
+    start.set(head, 4);
+    const filled = parts.flatMap((part) =>
+      part.length % 8 ? [part, new Uint8Array(aligned(part.length) - part.length)] : part,
+    );
+    return [start, ...filled];
+  }
+
+  function encode(value: unknown): Uint8Array<ArrayBuffer> {
+    const pieces = encodePieces(value);
+    const frame = new Uint8Array(pieces.reduce((length, piece) => length + piece.length, 0));
+    let at = 0;
+    for (const piece of pieces) {
+      frame.set(piece, at);
+      at += piece.length;
     }
     return frame;
   }
@@ -170,7 +179,7 @@ export function createValueCodec() {
     return unpack(JSON.parse(new TextDecoder().decode(frame.subarray(4, 4 + headLength))));
   }
 
-  return { encode, decode };
+  return { encode, encodePieces, decode };
 }
 
-export const { encode: encodeValue, decode: decodeValue } = createValueCodec();
+export const { encode: encodeValue, encodePieces: encodeValuePieces, decode: decodeValue } = createValueCodec();
