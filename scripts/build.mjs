@@ -29,6 +29,7 @@ const pageScripts = [
   'core/src/runtime/lottiePlayer.ts',
   'cli/src/page/capture.ts',
   'cli/src/page/worker.ts',
+  'cli/src/page/player.ts',
 ];
 
 const leftOut = new Set(['node_modules', '.build', '.git']);

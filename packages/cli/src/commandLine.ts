@@ -10,6 +10,7 @@ import { type Command, helpOf, parserOptions } from './commands/command.ts';
 import { initCommand } from './commands/init.ts';
 import { lintCommand } from './commands/lint.ts';
 import { mcpCommand } from './commands/mcp.ts';
+import { previewCommand } from './commands/preview.ts';
 import { renderCommand } from './commands/render.ts';
 import { snapshotCommand } from './commands/snapshot.ts';
 import { RenderFailure } from './render/renderFailure.ts';
@@ -18,6 +19,7 @@ const commands: Record<string, Command> = {
   init: initCommand,
   check: checkCommand,
   lint: lintCommand,
+  preview: previewCommand,
   snapshot: snapshotCommand,
   render: renderCommand,
   browser: browserCommand,

@@ -1,10 +1,11 @@
 import { openInside } from '@vantora/system/files/insideProject.ts';
 import { randomUUID } from 'node:crypto';
-import { readFile } from 'node:fs/promises';
-import { type IncomingMessage, type ServerResponse, createServer } from 'node:http';
+import { type FileHandle, open } from 'node:fs/promises';
+import { type IncomingMessage, type OutgoingHttpHeaders, type ServerResponse, createServer } from 'node:http';
 import { createRequire } from 'node:module';
 import type { AddressInfo } from 'node:net';
 import { dirname, extname, join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
 import { type WebSocket, WebSocketServer } from 'ws';
 
 /** The kinds that a browser does not find out by itself. */
@@ -30,43 +31,44 @@ export interface FilmServer {
   close(): void;
 }
 
-/** One project for the browser that renders it: the page, its files, the timeline library, and a socket for each lane. */
-export async function serveFilm(folder: string): Promise<FilmServer> {
+/**
+ * One project for the browser that shows it: the page, its files, the timeline library, and a socket for each lane of a
+ * render. `changes`: the files may change meanwhile, so the browser keeps none.
+ */
+export async function serveFilm(folder: string, { changes = false } = {}): Promise<FilmServer> {
   const library = dirname(createRequire(import.meta.url).resolve('gsap/dist/gsap.min.js'));
   const key = randomUUID();
   const texts = new Map<string, string>();
   const awaited = new Map<string, (socket: WebSocket) => void>();
 
-  async function read(path: string): Promise<Buffer | string> {
-    const text = texts.get(path);
-    if (text !== undefined) return text;
-    const [, libraryPath] = libraryFile.exec(path) ?? [];
-    if (libraryPath) return readFile(join(library, libraryPath));
-    const file = await openInside(folder, path.replace(/^film\//, ''));
-    try {
-      return await file.readFile();
-    } finally {
-      await file.close();
-    }
+  function openFile(name: string) {
+    const [, libraryPath] = libraryFile.exec(name) ?? [];
+    return libraryPath ? open(join(library, libraryPath)) : openInside(folder, name.replace(/^film\//, ''));
   }
 
   async function answer({ url = '', headers }: IncomingMessage, response: ServerResponse) {
     const path = decodeURIComponent(new URL(url, 'http://film').pathname).slice(1);
     if (!path.startsWith(`${key}/`)) return response.writeHead(404).end();
     const name = path.slice(key.length + 1);
-    const content = await read(name);
     const kind = kinds[extname(name).toLowerCase()];
-    const range = /^bytes=(\d+)-(\d*)$/.exec(headers.range ?? '');
-    const common = { ...(kind && { 'content-type': kind }), 'accept-ranges': 'bytes', 'cache-control': 'max-age=3600' };
-    if (!range || typeof content === 'string') return response.writeHead(200, common).end(content);
-    const first = Number(range[1]);
-    const last = Math.min(range[2] ? Number(range[2]) : Infinity, content.length - 1);
-    const part = { 'content-range': `bytes ${first}-${last}/${content.length}` };
-    return response.writeHead(206, { ...common, ...part }).end(content.subarray(first, last + 1));
+    const common = { ...(kind && { 'content-type': kind }), 'cache-control': changes ? 'no-store' : 'max-age=3600' };
+    const text = texts.get(name);
+    if (text !== undefined) return response.writeHead(200, common).end(text);
+
+    const file = await openFile(name);
+    try {
+      await sendFile(file, headers.range, response, common);
+    } finally {
+      await file.close();
+    }
   }
 
   const server = createServer((request, response) => {
-    answer(request, response).catch(() => response.writeHead(404).end());
+    answer(request, response).catch(() => {
+      // A browser that seeks leaves in the middle of a file.
+      if (response.headersSent) response.destroy();
+      else response.writeHead(404).end();
+    });
   });
   const sockets = new WebSocketServer({ noServer: true, perMessageDeflate: false });
   server.on('upgrade', (request, connection, head) => {
@@ -97,4 +99,28 @@ export async function serveFilm(folder: string): Promise<FilmServer> {
       server.close();
     },
   };
+}
+
+async function sendFile(
+  file: FileHandle,
+  range: string | undefined,
+  response: ServerResponse,
+  common: OutgoingHttpHeaders,
+): Promise<void> {
+  const facts = await file.stat();
+  if (!facts.isFile()) return void response.writeHead(404).end();
+  const { size } = facts;
+  const [, from, to] = /^bytes=(\d+)-(\d*)$/.exec(range ?? '') ?? [];
+  const start = Number(from ?? 0);
+  const end = Math.min(to ? Number(to) : Infinity, size - 1);
+  if (from && start > end) return void response.writeHead(416, { 'content-range': `bytes */${size}` }).end();
+  const part = from && { 'content-range': `bytes ${start}-${end}/${size}` };
+  response.writeHead(from ? 206 : 200, {
+    ...common,
+    ...part,
+    'accept-ranges': 'bytes',
+    'content-length': end - start + 1,
+  });
+  if (size === 0) return void response.end();
+  await pipeline(file.createReadStream({ start, end, autoClose: false }), response);
 }

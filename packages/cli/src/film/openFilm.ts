@@ -4,14 +4,12 @@ import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import type { MediaFacts } from '@vantora/ffmpeg/probe.ts';
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { createMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
-import { buildPreview } from '@vantora/studio-server/preview/buildPreview.ts';
-import { createPreviewFonts } from '@vantora/studio-server/preview/previewFonts.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
-import { dataFolder } from '@vantora/system/paths/appFolders.ts';
 import { join } from 'node:path';
 import type { Clip } from '../page/messages.ts';
 import { RenderFailure } from '../render/renderFailure.ts';
 import { checkProject } from './checkProject.ts';
+import { createPageBuilder } from './buildPage.ts';
 import { capturePage, sourceOf } from './filmPage.ts';
 import { type FilmServer, serveFilm } from './filmServer.ts';
 
@@ -37,23 +35,16 @@ export async function openFilm(
   const media = createMediaFacts();
   const server = await serveFilm(folder);
   try {
-    const parts = {
-      // The browser plays no file here, so nothing has to be converted for it.
-      mediaFacts: () => Promise.resolve({ codecs: {}, facts: {} }),
-      prepareCopy: () => {},
-      secondsOf: media.secondsOf,
-      libraryBase: server.libraryBase,
-    };
+    const buildPage = createPageBuilder(folder, { media, libraryBase: server.libraryBase, warn });
     const [problems, page, script, worker] = await Promise.all([
       checkProject(folder, path),
-      buildPreview(parts, folder, { path, capture: true }),
+      buildPage(path, { capture: true }),
       pageScript('cli/src/page/capture.ts'),
       pageScript('cli/src/page/worker.ts'),
     ]);
     refuseBroken(problems);
 
-    const fonts = createPreviewFonts({ cacheFolder: join(dataFolder(), 'fonts'), fetch, warn });
-    const { html } = await fonts.add(page!, { waits: true });
+    const html = page!;
     const { width, height } = compositionFactsOf(html)!;
     const size = { width, height };
     const sizes = await videoSizes(html, (file) => media.factsOf(folder, file));

@@ -115,3 +115,16 @@ export interface LaneSetup {
 
 /** Bytes at the start of a private file, where its name stands. */
 export const MARK_BYTES = 4096;
+
+/** What the playing page asks for again and again, beside itself. */
+export const PLAYED_FILM = 'film.json';
+
+export interface PlayedFilm {
+  name: string;
+  /** Grows with every change. */
+  version: number;
+  width: number;
+  height: number;
+  /** What keeps the film from playing whole. */
+  problems: string[];
+}

@@ -1,0 +1,27 @@
+import type { ProjectMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
+import { buildPreview } from '@vantora/studio-server/preview/buildPreview.ts';
+import { createPreviewFonts } from '@vantora/studio-server/preview/previewFonts.ts';
+import { dataFolder } from '@vantora/system/paths/appFolders.ts';
+import { join } from 'node:path';
+
+interface PageParts {
+  media: ProjectMediaFacts;
+  libraryBase: string;
+  warn: (sentence: string) => void;
+}
+
+/** Makes pages of a project whole: scenes, runtime and fonts are in them. Null where there is no such page. */
+export function createPageBuilder(folder: string, { media, libraryBase, warn }: PageParts) {
+  const fonts = createPreviewFonts({ cacheFolder: join(dataFolder(), 'fonts'), fetch, warn });
+  const parts = {
+    // Renders play no file in the browser, and a preview plays what the browser can.
+    mediaFacts: () => Promise.resolve({ codecs: {}, facts: {} }),
+    prepareCopy: () => {},
+    secondsOf: media.secondsOf,
+    libraryBase,
+  };
+  return async (path: string, { capture }: { capture: boolean }): Promise<string | null> => {
+    const page = await buildPreview(parts, folder, { path, capture });
+    return page && (await fonts.add(page, { waits: true })).html;
+  };
+}
