@@ -2,10 +2,12 @@
 export default class ClosingLineReporter {
   onTestRunEnd(files) {
     const count = { passed: 0, failed: 0, skipped: 0, pending: 0 };
-    for (const file of files) for (const test of file.children.allTests()) count[test.result().state]++;
-    const broken = files.filter(
-      (file) => file.state() === 'failed' && [...file.children.allTests()].length === 0,
-    ).length;
-    console.log(`${count.passed} passed, ${count.failed + broken} failed, ${count.skipped + count.pending} skipped`);
+    for (const file of files) {
+      const states = [...file.children.allTests()].map((test) => test.result().state);
+      for (const state of states) count[state]++;
+      // A file that could not be read or prepared failed without a failed test.
+      if (file.state() === 'failed' && !states.includes('failed')) count.failed++;
+    }
+    console.log(`${count.passed} passed, ${count.failed} failed, ${count.skipped + count.pending} skipped`);
   }
 }
