@@ -6,7 +6,7 @@ import type { HistoryRow, HistoryStep, StepAnswer } from '@vantora/studio-contra
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
-import { historyRows } from './historyRows.ts';
+import { historyRows } from '@vantora/studio-server/history/historyRows.ts';
 import type { ProjectHistories } from './projectHistories.ts';
 
 type Direction = 'undo' | 'redo';

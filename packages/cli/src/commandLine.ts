@@ -7,6 +7,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { browserCommand } from './commands/browser.ts';
 import { checkCommand } from './commands/check.ts';
 import { type Command, helpOf, parserOptions } from './commands/command.ts';
+import { historyCommand } from './commands/history.ts';
 import { initCommand } from './commands/init.ts';
 import { lintCommand } from './commands/lint.ts';
 import { mcpCommand } from './commands/mcp.ts';
@@ -22,6 +23,7 @@ const commands: Record<string, Command> = {
   preview: previewCommand,
   snapshot: snapshotCommand,
   render: renderCommand,
+  history: historyCommand,
   browser: browserCommand,
   mcp: mcpCommand,
 };

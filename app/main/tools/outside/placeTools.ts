@@ -3,7 +3,7 @@ import { type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
-import { historyRows } from '../../history/historyRows.ts';
+import { historyRows } from '@vantora/studio-server/history/historyRows.ts';
 import type { StudioService } from '../../studio/studioService.ts';
 
 /** Places in the film and in its past. */

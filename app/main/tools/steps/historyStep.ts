@@ -1,13 +1,11 @@
 import { standingOf } from '@vantora/studio-server/history/steps.ts';
+import { findStep, shortId, tellStep, tellSteps } from '@vantora/studio-server/history/tellHistory.ts';
 import { engineLabel } from '@vantora/agent-runtime/agents/engines.ts';
 import type { JobRecord } from '@vantora/agent-runtime/runs/jobRecord.ts';
 import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { StepAnswer, StepRequest } from '@vantora/studio-contracts/runs/stepFiles.ts';
-import { historyRows } from '../../history/historyRows.ts';
 import { readArguments, type StepParts } from './stepArguments.ts';
-
-const shortId = (id: string) => id.slice(0, 8);
 
 /** What an agent sees of the project's past, and what it may take back of its own. */
 export async function runHistoryStep(
@@ -29,26 +27,9 @@ export async function runHistoryStep(
     stderr: '',
     code,
   });
-  const find = (): HistoryStep => {
-    if (!id) throw new Refusal(`history ${verb} needs an entry id`);
-    const found = steps.filter((step) => step.id.startsWith(id));
-    if (found.length !== 1) throw new Refusal(`history ${verb}: no entry ${id}`);
-    return found[0]!;
-  };
-  const line = (step: HistoryStep) =>
-    `${shortId(step.id)}  ${new Date(step.endedAt).toISOString()}  ${step.who.name ?? step.who.kind}: ${step.label}`;
-
-  if (verb === 'list') {
-    const rows = historyRows(steps).toReversed().slice(0, 50);
-    return tell(rows, rows.map((row) => `${line(row)}${row.out ? ' (taken back)' : ''}`).join('\n') || 'No steps yet.');
-  }
-  if (verb === 'show') {
-    const step = find();
-    const texts = values.diff ? await Promise.all(step.files.map((file) => versions(history.readBlob, file))) : [];
-    return tell(
-      { ...step, ...(values.diff && { texts }) },
-      [line(step), ...step.files.map(({ path }) => `  ${path}`)].join('\n'),
-    );
+  if (verb === 'list' || verb === 'show') {
+    const told = verb === 'list' ? tellSteps(history, values) : await tellStep(history, id, values);
+    return { stdout: `${told}\n`, stderr: '', code: 0 };
   }
   if (verb !== 'undo' && verb !== 'restore')
     throw new Refusal(`history: there is no ${verb}. Use list, show, undo or restore.`);
@@ -57,11 +38,11 @@ export async function runHistoryStep(
     throw new Refusal(`history ${verb}: not run for an agent on Auto; ask the person to undo it in Vantora`);
   const who = { kind: 'agent' as const, name: engineLabel(job.engine) };
   if (verb === 'restore') {
-    const step = find();
+    const step = findStep(steps, verb, id);
     await history.restore(step.id, who, `Went to: ${step.label}`);
     return tell({ ok: true, restored: step.id }, `Went to ${shortId(step.id)}: ${step.label}`);
   }
-  const step = id ? find() : lastOwn(agents.table.all(), job, steps);
+  const step = id ? findStep(steps, verb, id) : lastOwn(agents.table.all(), job, steps);
   if (!step) throw new Refusal(`${who.name} has no entry still in effect`);
   const mode = values['just-this'] ? 'just-this' : values['back-to-before'] ? 'back-to-before' : undefined;
   const done = await history.undo([step.id], who, mode && { mode });
@@ -85,17 +66,4 @@ function lastOwn(jobs: readonly JobRecord[], { projectPath, sessionId }: JobReco
   );
   const { stands } = standingOf(steps);
   return steps.findLast((step) => own.has(step.id) && stands.has(step.id));
-}
-
-const largestText = 200_000;
-
-async function versions(
-  readBlob: (hash: string) => Promise<Uint8Array>,
-  { path, before, after }: HistoryStep['files'][number],
-) {
-  const text = async (hash: string | null) => {
-    const bytes = hash === null ? null : await readBlob(hash).catch(() => null);
-    return bytes && bytes.length <= largestText && !bytes.includes(0) ? Buffer.from(bytes).toString('utf8') : null;
-  };
-  return { path, before: await text(before), after: await text(after) };
 }

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { openFileHistory, type FileHistory } from './fileHistory.ts';
 import { readFileHistory } from './readHistory.ts';
 import { historyStart, PERSON } from './steps.ts';
+import { tellStep } from './tellHistory.ts';
 import { isUnusedVideoStatePath } from './videoState.ts';
 
 let base: string;
@@ -188,6 +189,9 @@ test('others read the steps and the state of a project without taking its histor
   });
   const reader = await readFileHistory(join(base, 'histories'), project);
   expect(reader.list()).toEqual([step]);
+  expect(await tellStep(reader, step!.id.slice(0, 8), { diff: true })).toMatch(
+    /index\.html, from line 1\n-one\n\+two$/,
+  );
   expect((await reader.readBlob(reader.peek(historyStart)!.get('index.html')!)).toString()).toBe('one');
   await expect(reader.readBlob('../project.json')).rejects.toThrow('not a history blob');
 

@@ -1,4 +1,4 @@
-import { standingOf } from '@vantora/studio-server/history/steps.ts';
+import { standingOf } from './steps.ts';
 import type { HistoryRow, HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
 
 /** The one layer that all of a step's edits were about. */
