@@ -3,14 +3,14 @@ import { createRoot } from 'react-dom/client';
 import { App } from './App.tsx';
 import { hasBridge } from './frame/bridge/desktop.ts';
 import { NoBridge } from './frame/NoBridge.tsx';
-import { openLinkedProject } from './frame/project/linkedProject.ts';
+import { openAddressedProject } from './frame/project/linkedProject.ts';
 import { appParts } from './parts.tsx';
 import './styles/page.css';
 
 const root = createRoot(document.getElementById('root')!);
 if (hasBridge()) {
   root.render(<App parts={appParts} />);
-  void openLinkedProject();
+  void openAddressedProject(appParts.project);
 } else {
   root.render(<NoBridge />);
 }

@@ -1,5 +1,6 @@
-import { useEffect, useSyncExternalStore, type ComponentType } from 'react';
+import { useEffect, useLayoutEffect, useSyncExternalStore, type ComponentType } from 'react';
 import { useView } from '../navigation/viewStore.ts';
+import { useArrival } from '../project/linkedProject.ts';
 import { setProject, useProject } from '../project/projectSession.ts';
 import { track } from '../reports.ts';
 import type { AppParts } from './appParts.ts';
@@ -10,6 +11,7 @@ import type { ProjectScreenProps, ProjectScreenView } from './projectScreen.ts';
 export function ScreenSwitch({ parts }: { parts: Pick<AppParts, 'home' | 'homePages' | 'project'> }) {
   const project = useProject();
   const target = useView(({ home }) => home);
+  const awaited = useArrival((arrival) => arrival.awaited);
   const { view, failure } = useSyncExternalStore(parts.project.subscribe, parts.project.get);
 
   if (project && failure) {
@@ -31,6 +33,7 @@ export function ScreenSwitch({ parts }: { parts: Pick<AppParts, 'home' | 'homePa
       </PanelBoundary>
     );
   }
+  if (awaited) return <DarkRoom />;
   const page = target.kind === 'home' ? undefined : parts.homePages[target.kind];
   const Screen = (page?.screen ?? parts.home) as ComponentType<{ target: typeof target }>;
   return (
@@ -41,16 +44,25 @@ export function ScreenSwitch({ parts }: { parts: Pick<AppParts, 'home' | 'homePa
 }
 
 function ProjectRegion({ view: View, ...props }: ProjectScreenProps & { view: ProjectScreenView }) {
-  useEffect(() => {
-    track('screen_viewed:project');
-    // The lamp goes down, and the film lights the room.
+  useEffect(() => track('screen_viewed:project'), []);
+  return (
+    <>
+      <DarkRoom />
+      <View {...props} />
+    </>
+  );
+}
+
+/** The lamp goes down, and the film lights the room. */
+function DarkRoom() {
+  useLayoutEffect(() => {
     const { dataset } = document.documentElement;
     dataset.lamp = 'low';
     return () => {
       delete dataset.lamp;
     };
   }, []);
-  return <View {...props} />;
+  return null;
 }
 
 function Raise({ failure }: { failure: Error }): never {
