@@ -82,45 +82,50 @@ async function buildOnce(kind, folders, make) {
   return made;
 }
 
-/** Main process, command-line tool, and every worker (`*.worker.ts`) and helper process (`*.process.ts`), side by side. */
-export function buildPrograms() {
-  return buildOnce('programs', ['packages', 'app/main', 'app/shared', 'app/assets'], async (folder) => {
-    const { build } = await import('rolldown');
-    const workers = [...filesBelow(join(root, 'packages')), ...filesBelow(join(root, 'app/main'))].filter((file) =>
-      /\.(worker|process)\.ts$/.test(file),
-    );
-    const entries = {
-      main: 'app/main/main.ts',
-      vantora: 'packages/cli/src/main.ts',
-      pageScript: 'packages/core/src/build/pageScript.ts',
-    };
-    const input = Object.fromEntries([
-      ...Object.entries(entries)
-        .map(([name, file]) => [name, join(root, file)])
-        .filter(([, file]) => existsSync(file)),
+/** What the `vantora` command is made of. Whatever else is broken, it still works. */
+const commandRooms = ['browser', 'cli', 'core', 'ffmpeg', 'parsers', 'studio-contracts', 'studio-server', 'system'];
+const commandEntries = { vantora: 'packages/cli/src/main.ts', pageScript: 'packages/core/src/build/pageScript.ts' };
+
+/** Programs with every worker (`*.worker.ts`) and helper process (`*.process.ts`) of these folders, side by side. */
+async function bundlePrograms(folder, entries, workerFolders) {
+  const { build } = await import('rolldown');
+  const workers = workerFolders
+    .flatMap((name) => [...filesBelow(join(root, name))])
+    .filter((file) => /\.(worker|process)\.ts$/.test(file));
+  await build({
+    input: Object.fromEntries([
+      ...Object.entries(entries).map(([name, file]) => [name, join(root, file)]),
       ...workers.map((file) => [basename(file, '.ts'), file]),
-    ]);
-    await build({
-      input,
-      platform: 'node',
-      external: outside,
-      logLevel: 'warn',
-      output: {
-        dir: folder,
-        format: 'esm',
-        entryFileNames: '[name].mjs',
-        chunkFileNames: 'shared-[hash].mjs',
-        sourcemap: true,
-        // Node reads the maps at every start, and needs the places alone.
-        sourcemapExcludeSources: true,
-        minify: { compress: false, mangle: false, codegen: { removeWhitespace: true } },
-      },
-    });
-    const { builtScriptName, bundlePageScript } = await import(pathToFileURL(join(folder, 'pageScript.mjs')).href);
-    for (const entry of pageScripts) {
-      writeFileSync(join(folder, builtScriptName(entry)), await bundlePageScript(entry));
-    }
+    ]),
+    platform: 'node',
+    external: outside,
+    logLevel: 'warn',
+    output: {
+      dir: folder,
+      format: 'esm',
+      entryFileNames: '[name].mjs',
+      chunkFileNames: 'shared-[hash].mjs',
+      sourcemap: true,
+      // Node reads the maps at every start, and needs the places alone.
+      sourcemapExcludeSources: true,
+      minify: { compress: false, mangle: false, codegen: { removeWhitespace: true } },
+    },
   });
+  const { builtScriptName, bundlePageScript } = await import(pathToFileURL(join(folder, 'pageScript.mjs')).href);
+  for (const entry of pageScripts) writeFileSync(join(folder, builtScriptName(entry)), await bundlePageScript(entry));
+}
+
+/** The app's main process, and beside it the command that its exports and agents call. */
+export function buildPrograms() {
+  return buildOnce('programs', ['packages', 'app/main', 'app/shared', 'app/assets'], (folder) =>
+    bundlePrograms(folder, { main: 'app/main/main.ts', ...commandEntries }, ['packages', 'app/main']),
+  );
+}
+
+/** The command alone, for a shell. */
+export function buildCommand() {
+  const folders = commandRooms.map((room) => `packages/${room}`);
+  return buildOnce('command', folders, (folder) => bundlePrograms(folder, commandEntries, folders));
 }
 
 export function buildPages() {

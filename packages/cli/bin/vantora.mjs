@@ -3,6 +3,6 @@
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 
-import { buildPrograms } from '../../../scripts/build.mjs';
+import { buildCommand } from '../../../scripts/build.mjs';
 
-await import(pathToFileURL(join(await buildPrograms(), 'vantora.mjs')).href);
+await import(pathToFileURL(join(await buildCommand(), 'vantora.mjs')).href);
