@@ -5,6 +5,7 @@ const ahead = [
   'packages/core/src/{contract,timing,lanes,sound,compile}/**',
   'packages/system/src/{reports,flags,http,files,process}/**',
   'app/renderer/frame/**',
+  'app/renderer/studio/layers/**',
 ];
 /** Found by their tools, not by an import. */
 const settings = ['oxlint.config.mjs', 'knip.config.js', 'vitest.config.ts', 'app/renderer/vite.config.ts'];
@@ -25,6 +26,7 @@ export default {
     'app/shared': { project: ['**/*.ts'] },
   },
   ignoreWorkspaces: ['packages/studio-contracts'],
+  ignoreBinaries: ['setsid'],
   ignoreDependencies: [
     '@ffmpeg-installer/ffmpeg',
     '@ffprobe-installer/ffprobe',

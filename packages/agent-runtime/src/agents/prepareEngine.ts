@@ -87,11 +87,7 @@ function personalOpencode(text: string | undefined): Record<string, unknown> {
   return config;
 }
 
-export function opencodeEnv({
-  env,
-  options,
-  project,
-}: Pick<EngineRun, 'env' | 'options' | 'project'>): NodeJS.ProcessEnv {
+function opencodeEnv({ env, options, project }: Pick<EngineRun, 'env' | 'options' | 'project'>): NodeJS.ProcessEnv {
   const personal = personalOpencode(env.OPENCODE_CONFIG_CONTENT);
   const { readDirs, readOnlyDirs, tools } = options;
   const inside = (folder: string) => `${folder.replaceAll('\\', '/')}/*`;
@@ -129,7 +125,7 @@ const hermesEntry = {
 };
 
 /** Answers whether the file had to be changed. The person's own comments and layout stay. */
-export async function addHermesEntry(file: string): Promise<boolean> {
+async function addHermesEntry(file: string): Promise<boolean> {
   const document = parseDocument((await unlessMissing(readFile(file, 'utf8'))) ?? '');
   const [problem] = document.errors;
   if (problem) throw new Error(`Hermes' config.yaml does not parse: ${problem.message}`);
@@ -143,7 +139,7 @@ export async function addHermesEntry(file: string): Promise<boolean> {
   return true;
 }
 
-export async function addOpenclawEntry(program: string, env: NodeJS.ProcessEnv): Promise<boolean> {
+async function addOpenclawEntry(program: string, env: NodeJS.ProcessEnv): Promise<boolean> {
   const file = env.OPENCLAW_CONFIG_PATH ?? join(env.OPENCLAW_HOME ?? join(homedir(), '.openclaw'), 'openclaw.json');
   const text = (await unlessMissing(readFile(file, 'utf8'))) ?? '';
   if (text.includes(toolServerName) && text.includes(tokenVariable)) return false;

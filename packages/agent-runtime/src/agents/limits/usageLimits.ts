@@ -25,7 +25,7 @@ const labels: Record<string, string> = {
 const labelOf = (name: string) => labels[name] ?? name.replaceAll('_', ' ');
 
 /** Claude Code tells of its limits in lines of their own; what a report does not name stays as it was. */
-export function claudeLimits(line: string, before: Limits): Limits | undefined {
+function claudeLimits(line: string, before: Limits): Limits | undefined {
   if (!line.includes('"rate_limit_event"')) return undefined;
   const event = parseObject(line);
   const info = fieldsOf(event?.rate_limit_info);
@@ -44,7 +44,7 @@ export function claudeLimits(line: string, before: Limits): Limits | undefined {
 }
 
 /** Codex's "rate limits" of a plan, as its log lines carry them. Those of other services are not the person's. */
-export function codexLimits(snapshot: Fields | undefined, before: Limits): Limits | undefined {
+function codexLimits(snapshot: Fields | undefined, before: Limits): Limits | undefined {
   const id = textOf(snapshot?.limitId ?? snapshot?.limit_id);
   if (!snapshot || (id && id !== 'codex')) return undefined;
   const windows = { ...before.windows };
@@ -103,5 +103,3 @@ export function createUsageLimits(now: () => Epoch = Date.now) {
 function findSnapshot(event: Fields | undefined): Fields | undefined {
   return fieldsOf(event?.rate_limits) ?? fieldsOf(fieldsOf(event?.msg ?? event?.payload)?.rate_limits);
 }
-
-export type UsageLimits = ReturnType<typeof createUsageLimits>;

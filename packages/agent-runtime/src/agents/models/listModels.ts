@@ -43,7 +43,7 @@ async function ask(engine: string, args: string[], env: NodeJS.ProcessEnv): Prom
 }
 
 /** A line each: the id, and behind a tab its name. */
-export function namedModels(text: string): EngineModel[] {
+function namedModels(text: string): EngineModel[] {
   return text.split(/\r?\n/).flatMap((line) => {
     const [id = '', name = ''] = line.split('\t').map((part) => part.trim());
     return /^[\w.:@/-]+$/.test(id) ? [{ id, name: name || id, effortOptions: [] }] : [];
@@ -56,7 +56,7 @@ async function codexCache(env: NodeJS.ProcessEnv): Promise<Fields | undefined> {
   return parseObject((await unlessMissing(readFile(join(home, 'models_cache.json'), 'utf8'))) ?? '');
 }
 
-export function codexModels(cache: Fields | undefined): EngineModel[] {
+function codexModels(cache: Fields | undefined): EngineModel[] {
   const place = (model: Fields) => (typeof model.priority === 'number' ? model.priority : Number.POSITIVE_INFINITY);
   return listOf(cache?.models)
     .filter(({ slug, visibility }) => textOf(slug) && visibility === 'list')

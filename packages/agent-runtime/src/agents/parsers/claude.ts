@@ -38,7 +38,7 @@ export function createClaudeParser(): LineParser {
   };
 }
 
-export function readClaudeEvent(event: Fields, emit: Emit, streamed = false): TurnResult | undefined {
+function readClaudeEvent(event: Fields, emit: Emit, streamed = false): TurnResult | undefined {
   emitContext(event, emit);
   switch (event.type) {
     case 'result': {

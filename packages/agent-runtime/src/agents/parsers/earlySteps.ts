@@ -79,7 +79,7 @@ function readBlock(calls: Map<number, EarlyCall>, event: Fields, emit: Emit): vo
 }
 
 /** The value of "file_path" at the top of a JSON object whose end is still to come. */
-export function filePathIn(json: string): string | undefined {
+function filePathIn(json: string): string | undefined {
   if (!json.includes('"file_path"')) return undefined;
   const token = /"(?:[^"\\]|\\.)*"|"|[{}[\]]/gs;
   let depth = 0;

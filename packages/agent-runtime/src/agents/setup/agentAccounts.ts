@@ -77,8 +77,6 @@ export function createAgentAccounts({ folder }: { folder: string }) {
   };
 }
 
-export type AgentAccounts = ReturnType<typeof createAgentAccounts>;
-
 /** The address that somebody is signed in with, where the agent tells it. */
 async function loginName(engine: string, env: NodeJS.ProcessEnv): Promise<string | undefined> {
   if (engine !== 'claude' || !isEngine(engine)) return undefined;

@@ -83,5 +83,3 @@ function withoutKeys(engine: string, { key }: BillingFacts, env: NodeJS.ProcessE
   const away = new Set([key, ...(engine === 'claude' ? ['ANTHROPIC_AUTH_TOKEN'] : [])]);
   return Object.fromEntries(Object.entries(env).filter(([name]) => !away.has(name)));
 }
-
-export type AgentBilling = ReturnType<typeof createAgentBilling>;

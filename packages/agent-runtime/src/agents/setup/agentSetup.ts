@@ -174,5 +174,3 @@ async function fullDisk(label: string): Promise<(SetupResult & { outcome: string
   const message = `There isn't room to install ${label} on ${where}. It needs about 1 GB and only ${Math.floor(free / 1e6)} MB is free there. Free up some space, then try again.`;
   return { ok: false, outcome: 'disk-full', noRoom: true, message };
 }
-
-export type AgentSetup = ReturnType<typeof createAgentSetup>;
