@@ -2,6 +2,7 @@ import type { RecentProject } from '@vantora/studio-contracts/projects/recentPro
 import { act, cleanup, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { navigateTo } from '../navigation/navigateTo.ts';
+import { openAddressedProject } from '../project/linkedProject.ts';
 import { setProject } from '../project/projectSession.ts';
 import { projectScreenLoader, type ProjectScreenView } from './projectScreen.ts';
 import { ScreenSwitch } from './ScreenSwitch.tsx';
@@ -21,7 +22,8 @@ let opened: Record<string, (project: RecentProject) => void>;
 beforeEach(() => {
   opened = {};
   const open = (path: string) => new Promise((resolve) => (opened[path] = resolve));
-  vi.stubGlobal('desktop', { projects: { open }, usage: { reportUsageLine() {} } });
+  const pathOfId = async (id: string) => (id === 'gone' ? null : `/films/${id}`);
+  vi.stubGlobal('desktop', { projects: { open, pathOfId }, usage: { reportUsageLine() {} } });
 });
 afterEach(() => {
   cleanup();
@@ -39,6 +41,28 @@ test('Home stays until the code of the project screen is here', async () => {
   await act(async () => {
     arrive(Film);
     await loader.start();
+  });
+  expect(screen.queryByText('editing boats')).not.toBeNull();
+});
+
+test('a page that opens on a project shows Home only when the project is gone', async () => {
+  const loader = show(() => Promise.resolve(Film));
+  const openOn = (id: string) => {
+    history.replaceState(null, '', `?project=${id}`);
+    return openAddressedProject(loader);
+  };
+  await act(() => openOn('gone'));
+  expect(screen.queryByText('Home')).not.toBeNull();
+
+  let arrival: Promise<void>;
+  await act(async () => {
+    arrival = openOn('boats');
+    await loader.start();
+  });
+  expect(screen.queryByText('Home')).toBeNull();
+  await act(async () => {
+    opened['/films/boats']!(project('boats'));
+    await arrival;
   });
   expect(screen.queryByText('editing boats')).not.toBeNull();
 });
