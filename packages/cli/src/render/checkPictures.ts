@@ -1,7 +1,9 @@
+import type { Page } from '@vantora/browser/page.ts';
 import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
 import { type Pixels, pictureBytes } from '../page/messages.ts';
 import { largestDifference, unpack } from './comparePictures.ts';
 import { type FilmSession, loadPage } from './filmSession.ts';
+import { whileAlive } from './lane.ts';
 import { takeStill } from './takeStills.ts';
 
 /** Right pictures stay below 1, at the edge of a blurred background below 10; a missing word or badge brings 20 and more. */
@@ -28,12 +30,15 @@ export function checkPictures(session: FilmSession, { frames, rate, pixels }: Ch
   const stride = size / session.size.height / (pixels === 'yuv420p' ? 1.5 : 1);
   const compare = async () => {
     const page = await loadPage(session, { drawsItself: false });
+    await whileAlive(page, compareAt(page));
+    await page.close();
+  };
+  const compareAt = async (page: Page) => {
     for (const [frame, own] of awaited) {
-      const shown = await unpack(await takeStill(session, page, frame, rate), pixels, session.signal);
+      const shown = await session.waitsFor(unpack(await takeStill(session, page, frame, rate), pixels, session.signal));
       const difference = largestDifference(await own, shown, stride);
       if (difference > MOST) throw new PicturesDiffer(`Frame ${frame} differs by ${difference.toFixed(1)}.`);
     }
-    await page.close();
   };
   const chosen = new Set([Math.floor(frames / 5), Math.floor(frames * 0.6)]);
   const awaited = new Map(

@@ -96,22 +96,32 @@ export async function* decodePictures(
     const onPace = (Math.floor((wish * pace.num) / pace.den + TOLERANCE) * pace.den) / pace.num;
     return { begin: fixed === undefined ? onPace : wish, wish, frames };
   });
-  let starting = stretches[0] && start(stretches[0]);
-  for (const [index, { begin, wish, frames }] of stretches.entries()) {
-    const run = await starting!;
-    const next = stretches[index + 1];
-    starting = next && start(next); // a short loop would wait for each of its turns
-    const [first, end] = frames;
-    let read = 0;
-    for (let frame = first; frame < end; frame += 1) {
-      const passed = passedAt(clip, frame, rate) - passedAt(clip, first, rate) + wish - begin;
-      const wanted = fixed === undefined ? Math.floor((passed * pace.num) / pace.den + TOLERANCE) : frame - first;
-      // After the file's end its last picture stays.
-      while (read <= wanted && (await run.next(picture))) read += 1;
-      if (read === 0) await run.done; // says why there is none
-      yield picture;
+  const open = (stretch: Stretch | undefined) => {
+    const run = stretch && start(stretch);
+    run?.catch(() => {}); // told when its turn comes, if it ever does
+    return run;
+  };
+  let current: Awaited<ReturnType<typeof start>> | undefined;
+  let starting = open(stretches[0]);
+  try {
+    for (const [index, { begin, wish, frames }] of stretches.entries()) {
+      const run = (current = await starting!);
+      const next = stretches[index + 1];
+      starting = open(next); // a short loop would wait for each of its turns
+      const [first, end] = frames;
+      let read = 0;
+      for (let frame = first; frame < end; frame += 1) {
+        const passed = passedAt(clip, frame, rate) - passedAt(clip, first, rate) + wish - begin;
+        const wanted = fixed === undefined ? Math.floor((passed * pace.num) / pace.den + TOLERANCE) : frame - first;
+        // After the file's end its last picture stays.
+        while (read <= wanted && (await run.next(picture))) read += 1;
+        if (read === 0) await run.done; // says why there is none
+        yield picture;
+      }
+      if (fixed === undefined) await run.end();
     }
-    if (fixed === undefined) await run.end();
+  } finally {
+    if (signal.aborted) await Promise.all([current?.end(), starting?.then((run) => run.end()).catch(() => {})]);
   }
 }
 

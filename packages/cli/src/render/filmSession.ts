@@ -35,6 +35,8 @@ export interface FilmSession {
   size: Size;
   /** Ends with the request's signal, or with the session. */
   signal: AbortSignal;
+  /** Work with a process of its own, which may go on when the rest has failed: the session ends after it. */
+  waitsFor: <Value>(work: Promise<Value>) => Promise<Value>;
 }
 
 /** For pages that draw themselves into a canvas, as fast as the processor allows. */
@@ -58,6 +60,11 @@ export async function withFilm<Result>(
   const profilesIn = await findWorkFolder(request.workFolder);
   const starting = startBrowser({ flags: captureFlags, profilesIn, signal });
   starting.catch(() => {}); // told below
+  const atWork: Promise<unknown>[] = [];
+  const waitsFor: FilmSession['waitsFor'] = (started) => {
+    atWork.push(started);
+    return started;
+  };
   let film: OpenFilm | undefined;
   try {
     film = await openFilm(folder, { path, warn });
@@ -67,13 +74,14 @@ export async function withFilm<Result>(
       const sentence = `The browser that films are recorded in did not start: ${(failure as Error).message}`;
       throw new RenderFailure('browser_failed', sentence, { cause: failure });
     });
-    return await work({ film, browser, size: even(request.size ?? film.size), signal });
+    return await work({ film, browser, size: even(request.size ?? film.size), signal, waitsFor });
   } catch (failure) {
     request.signal.throwIfAborted();
     throw failure;
   } finally {
     await starting.then((browser) => browser.close()).catch(() => {});
     ending.abort();
+    await Promise.allSettled(atWork);
     film?.close();
   }
 }
@@ -143,7 +151,19 @@ export async function openStudio(session: FilmSession, request: StudioRequest): 
   return {
     lanes,
     openLane: async () => startLane(await loadPage(session, { drawsItself: pixels !== null, transparent }), parts),
-    footage: shared && createFootage({ clips, rate, fileOf: film.fileOf, factsOf, from, shared, ahead, signal }),
+    footage:
+      shared &&
+      createFootage({
+        clips,
+        rate,
+        fileOf: film.fileOf,
+        factsOf,
+        from,
+        shared,
+        ahead,
+        signal,
+        waitsFor: session.waitsFor,
+      }),
     pictures,
     async close({ keepsPages = false } = {}) {
       ending.abort();

@@ -16,10 +16,11 @@ export interface FootageParts {
   /** Frames that are decoded ahead of the newest one asked for. */
   ahead: number;
   signal: AbortSignal;
+  waitsFor: (work: Promise<void>) => Promise<void>;
 }
 
 /** Decodes each clip once for all lanes, into a file that they share. */
-export function createFootage({ clips, rate, fileOf, factsOf, from, shared, ahead, signal }: FootageParts) {
+export function createFootage({ clips, rate, fileOf, factsOf, from, shared, ahead, signal, waitsFor }: FootageParts) {
   const size = Math.max(0, ...clips.map(footageBytes));
   const free: number[] = [];
   let places = 0;
@@ -59,7 +60,7 @@ export function createFootage({ clips, rate, fileOf, factsOf, from, shared, ahea
 
   signal.addEventListener('abort', changed, { once: true });
   for (const clip of clips) {
-    decode(clip).catch((reason: unknown) => {
+    waitsFor(decode(clip)).catch((reason: unknown) => {
       failure ??= reason;
       changed();
     });

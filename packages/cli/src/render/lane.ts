@@ -30,8 +30,10 @@ export async function loadFilm(
   view: { width: number; height: number; scale: number; transparent: boolean },
 ) {
   const page = await openPage(browser, { ...view, timeoutMs: 60_000 });
-  await page.go(address);
-  await page.run('__vnaCapture.ready()');
+  await whileAlive(
+    page,
+    page.go(address).then(() => page.run('__vnaCapture.ready()')),
+  );
   return page;
 }
 
@@ -39,7 +41,7 @@ export async function loadFilm(
 export async function startLane(page: Page, { browser, server, pictures, setup }: LaneParts): Promise<Lane> {
   const { address, opened } = server.awaitSocket();
   const own: LaneSetup = { ...setup, socket: address, file: randomUUID(), slots: SLOTS };
-  await page.run(`__vnaCapture.begin(${JSON.stringify(own)})`);
+  await whileAlive(page, page.run(`__vnaCapture.begin(${JSON.stringify(own)})`));
   const socket = await whileAlive(page, opened);
   const file = await openPrivateFile(browser.profile, own.file);
 
@@ -98,7 +100,7 @@ export async function startLane(page: Page, { browser, server, pictures, setup }
 }
 
 /** Of a page that has gone nothing more is heard. */
-function whileAlive<Value>({ session }: Page, work: Promise<Value>): Promise<Value> {
+export function whileAlive<Value>({ session }: Page, work: Promise<Value>): Promise<Value> {
   return new Promise((done, fail) => {
     const gone = () => fail(new Error('The page is gone.'));
     const off = session.on('Inspector.targetCrashed', gone);
