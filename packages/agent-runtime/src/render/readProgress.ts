@@ -6,13 +6,14 @@ export interface RenderProgress {
   progress: number;
   stage: string;
   frame?: number;
+  loweredDb?: number;
 }
 
 /** What one line of the tool's output tells of the render; nothing for any other line. */
 export function readProgress(line: string): RenderProgress | undefined {
   const event = readEvent(line);
   if (!event) return undefined;
-  const { code, done, total } = event;
+  const { code, done, total, loweredDb } = event;
   const fraction = done !== undefined && total !== undefined && total > 0 ? Math.min(1, done / total) : undefined;
   const percent = fraction === undefined ? '' : `${Math.floor(fraction * 100)}%`;
   if (code === 'extract_video')
@@ -34,11 +35,17 @@ export function readProgress(line: string): RenderProgress | undefined {
     };
   }
   const step = PREPARATION_CODES.indexOf(code);
-  return step < 0 ? undefined : { progress: percentIn('prepare', (step + 1) / 5), stage: stageOf('prepare').label };
+  if (step < 0) return undefined;
+  return {
+    progress: percentIn('prepare', (step + 1) / 5),
+    stage: stageOf('prepare').label,
+    ...(loweredDb !== undefined && { loweredDb }),
+  };
 }
 
 /** Takes progress over into the job's state: it never goes back, so a second pass of the tool changes nothing. */
-export function noteProgress(state: RenderState, { progress, stage, frame }: RenderProgress): void {
+export function noteProgress(state: RenderState, { progress, stage, frame, loweredDb }: RenderProgress): void {
+  if (loweredDb !== undefined) state.audioLoweredDb = loweredDb;
   if (progress < state.progress) return;
   state.progress = progress;
   state.progressAt = Date.now();
@@ -54,12 +61,13 @@ function readEvent(line: string): RenderEvent | undefined {
   const text = line.trim();
   if (!text.startsWith('{')) return undefined;
   try {
-    const { code, done, total } = JSON.parse(text) as Record<string, unknown>;
+    const { code, done, total, loweredDb } = JSON.parse(text) as Record<string, unknown>;
     if (typeof code !== 'string') return undefined;
     return {
       code: code as RenderEvent['code'],
       ...(typeof done === 'number' && { done }),
       ...(typeof total === 'number' && { total }),
+      ...(typeof loweredDb === 'number' && { loweredDb }),
     };
   } catch {
     return undefined;

@@ -17,6 +17,7 @@ const say = (event) => console.log(JSON.stringify(event));
 const fail = (line) => { console.error(line); process.exitCode = 1; };
 writeFileSync(output + '.part', 'half');
 say({ code: 'open_project' });
+say({ code: 'mix_sound', done: 1, total: 1, loweredDb: 4.5 });
 say({ code: 'capture', done: 30, total: 60 });
 say({ code: 'capture', done: 10, total: 60 });
 const how = process.env.HOW;
@@ -125,6 +126,7 @@ test('exports wait in one line, change places, and each can be called off', asyn
   how = 'hangs';
   const [first, second, third] = [renders.start(order()), renders.start(order('webm')), renders.start(order('mov'))];
   await vi.waitUntil(() => renders.stateOf(first)?.lastFrame === 30, { timeout: 15_000 });
+  expect(renders.stateOf(first)?.audioLoweredDb).toBe(4.5);
   expect([renders.move(third, 0), renders.move(first, 0)]).toEqual([true, false]);
   expect(renders.entries().map(({ jobId, place }) => [jobId, place])).toEqual([
     [first, undefined],

@@ -146,20 +146,24 @@ test('a page that crashes is replaced, and no frame is lost', async () => {
   expect((await numbersIn(join(place, 'film.mp4'))).numbers).toEqual(expected);
 }, 90_000);
 
-test('a render that is stopped leaves neither files nor processes', async () => {
-  const folder = join(place, 'stopped');
-  const stop = new AbortController();
-  const reason = new Error('enough');
-  const ended = render({
-    output: join(folder, 'film.mp4'),
-    signal: stop.signal,
-    tell: ({ code }) => code === 'capture' && stop.abort(reason),
-  });
-  await expect(ended).rejects.toBe(reason);
-  expect(readdirSync(folder)).toEqual([]);
-  const left = commandsBelow(await listProcesses()).map(({ command }) => command);
-  expect(left.filter((command) => /chrom|ffmpeg/.test(command))).toEqual([]);
-}, 90_000);
+test.each(['start_browser', 'mix_sound', 'capture', 'encode'])(
+  'a render that is stopped at "%s" leaves neither files nor processes',
+  async (moment) => {
+    const folder = join(place, 'stopped', moment);
+    const stop = new AbortController();
+    const reason = new Error('enough');
+    const ended = render({
+      output: join(folder, 'film.mp4'),
+      signal: stop.signal,
+      tell: ({ code }) => code === moment && stop.abort(reason),
+    });
+    await expect(ended).rejects.toBe(reason);
+    expect(readdirSync(folder)).toEqual([]);
+    const left = commandsBelow(await listProcesses()).map(({ command }) => command);
+    expect(left.filter((command) => /chrom|ffmpeg/.test(command))).toEqual([]);
+  },
+  90_000,
+);
 
 test.each([
   { why: 'a missing video', body: '<video src="gone.mp4" data-start="0" data-duration="1"></video>', code: 'source_missing', sentence: 'The video gone.mp4 is missing.' }, // prettier-ignore

@@ -66,6 +66,9 @@ export async function renderFilm(request: RenderRequest): Promise<RenderResult> 
   return result;
 }
 
+/** Less is not heard. */
+const LEAST_TOLD_DB = 0.5;
+
 /** How pictures are got out of the pages: drawn by themselves, or taken of them, which is slow and always right. */
 type Way = 'drawn' | 'taken' | 'transparent';
 
@@ -88,14 +91,16 @@ async function capture(request: RenderRequest, session: FilmSession, way: Way): 
   const sound = soundArguments(encoding.format);
   const mix = join(browser.profile, 'mix.wav');
   const pixels = way === 'drawn' ? pixelsFor(encoding.format) : null;
-  const [hasSound, studio] = await Promise.all([
-    sound !== null && mixSound(facts.sounds, mix, { seconds: facts.seconds, ...film, signal }),
+  const [loweredDb, studio] = await Promise.all([
+    sound ? session.waitsFor(mixSound(facts.sounds, mix, { seconds: facts.seconds, ...film, signal })) : undefined,
     openStudio(session, { rate, facts, pages, pixels, transparent: kind.transparent, ahead: 4 * most + 8 }),
   ]);
 
+  tell({ code: 'mix_sound', done: 1, total: 1, ...(loweredDb && loweredDb >= LEAST_TOLD_DB && { loweredDb }) });
+
   const check = pixels ? checkPictures(session, { frames, rate, pixels }) : undefined;
   const began = performance.now();
-  const heard = hasSound ? ['-i', mix, '-map', '0:v', '-map', '1:a', ...sound!] : [];
+  const heard = loweredDb !== undefined ? ['-i', mix, '-map', '0:v', '-map', '1:a', ...sound!] : [];
   const made = videoArguments(encoding, kind.transparent);
   const args = [...pipeInput(...pictureInput(size, rate, pixels)), ...heard, ...made, request.output];
   const encoder = startFfmpeg(args, { signal, silenceMs: 600_000 });

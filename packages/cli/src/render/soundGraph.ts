@@ -38,12 +38,21 @@ export function soundGraph(clips: readonly HeardClip[], seconds: number): string
     );
     heard.push(`[group${index}]`);
   }
-  const samples = Math.round(seconds * SOUND_RATE);
-  // The limiter looks ahead, which delays all that it lets through.
-  const delay = Math.round(LIMITER_SECONDS * SOUND_RATE);
-  const limiter = `alimiter=limit=0.98:level=0:attack=${LIMITER_SECONDS * 1000}`;
-  const end = `apad,atrim=end_sample=${samples + delay},${limiter},atrim=start_sample=${delay},asetpts=PTS-STARTPTS`;
+  const end = `apad,atrim=end_sample=${Math.round(seconds * SOUND_RATE)}`;
   return [...chains, `${heard.join('')}${together(heard.length)},${end}[mix]`].join(';');
+}
+
+/** Presses down what is louder. Works on four times the samples, since the sound between two of them may be the loudest. */
+export function limiter(seconds: number, limitDb: number): string {
+  // It looks ahead, which delays all that it lets through.
+  const delay = Math.round(LIMITER_SECONDS * SOUND_RATE);
+  const end = Math.round(seconds * SOUND_RATE) + delay;
+  const limit = (10 ** (limitDb / 20)).toFixed(4);
+  return [
+    `apad,atrim=end_sample=${end},aresample=${4 * SOUND_RATE}`,
+    `alimiter=limit=${limit}:level=0:attack=${LIMITER_SECONDS * 1000}`,
+    `aresample=${SOUND_RATE},atrim=start_sample=${delay},asetpts=PTS-STARTPTS`,
+  ].join();
 }
 
 /** Without `normalize` each sound would be divided by their number. */

@@ -12,6 +12,8 @@ export interface RenderEvent {
   code: RenderEventCode;
   done?: number;
   total?: number;
+  /** With "mix_sound": by how many decibels the film's sound was lowered to the usual loudness. */
+  loweredDb?: number;
 }
 
 export const RENDER_FAILURES = [

@@ -13,6 +13,9 @@ const mostGainDb = 20 * Math.log10(4);
 const leastGainDb = -40;
 const silenceLufs = -69;
 
+/** Lets sound through and measures it; `readLoudness` finds the result in what FFmpeg prints with `-loglevel info`. */
+export const METER = 'ebur128=peak=true:framelog=verbose';
+
 export interface PlayedWindow {
   /** Seconds into the file. */
   mediaStart: Seconds;
@@ -35,12 +38,12 @@ export async function measureLoudness(
   if (!audio) throw new Refusal('This clip has no sound.');
   const from = mediaStart > 0 ? ['-ss', String(mediaStart)] : [];
   const length = duration === null ? [] : ['-t', String(duration * playbackRate)];
-  const meter = ['-map', `0:a:${audio.number}`, '-af', 'ebur128=peak=true:framelog=verbose', '-f', 'null', '-'];
+  const meter = ['-map', `0:a:${audio.number}`, '-af', METER, '-f', 'null', '-'];
   const { log } = await runFfmpeg([...fileInput(file, ...from, ...length), '-loglevel', 'info', ...meter], { signal });
   return readLoudness(log);
 }
 
-function readLoudness(log: string): Loudness {
+export function readLoudness(log: string): Loudness {
   const summary = log.slice(Math.max(0, log.lastIndexOf('Summary:')));
   const read = (pattern: RegExp, missing: string) => {
     const value = Number(pattern.exec(summary)?.[1]?.replace('-inf', '-Infinity') ?? NaN);
