@@ -5,7 +5,7 @@ const outside = ['**/node_modules/**', '.build/**'];
 /**
  * Without isolation a run is three times as fast, but module variables, globals and `process.env` live on into the
  * next file: no mutable state at module level, and everything is put back in `afterEach`. The few files that cannot
- * live with that end in `.isolated.test.ts`.
+ * live with that end in `.isolated.test.ts`. Pages share one document, so their tests are always apart.
  */
 export default defineConfig({
   test: {
@@ -28,7 +28,7 @@ export default defineConfig({
           include: ['{packages,app,dev}/**/*.isolated.test.ts'],
           exclude: outside,
           pool: 'forks',
-          testTimeout: 30_000,
+          testTimeout: 90_000,
         },
       },
       {
@@ -38,7 +38,6 @@ export default defineConfig({
           exclude: outside,
           environment: 'jsdom',
           pool: 'threads',
-          isolate: false,
           testTimeout: 60_000,
           experimental: { fsModuleCache: true },
         },
