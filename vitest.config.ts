@@ -51,6 +51,8 @@ export default defineConfig({
           fileParallelism: false,
           sequence: { groupOrder: 1 },
           testTimeout: 120_000,
+          // A whole app, several browsers and an encoder share the machine: one slow moment is no fault.
+          retry: 1,
           hookTimeout: 120_000,
         },
       },

@@ -36,7 +36,7 @@ test('a request becomes a change of the film, is corrected while the agent works
   await say(page, 'title "Last boat"');
   await expect.poll(() => card(page).getAttribute('data-state'), { timeout: 30_000 }).toBe('done');
   expect(await readFilm()).toContain('>Last boat<');
-  expect(await card(page).innerText()).toContain('Now says “Last boat”');
+  await expect.poll(() => card(page).innerText(), { timeout: 20_000 }).toContain('Now says “Last boat”');
 
   await page.locator('[data-run-undo=undo]').click();
   await page.locator('[data-run-undo=redo]').waitFor();

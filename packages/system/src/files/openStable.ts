@@ -1,4 +1,4 @@
-import { constants, type FileHandle, lstat, open, realpath } from 'node:fs/promises';
+import { constants, type FileHandle, lstat, open, readlink, realpath } from 'node:fs/promises';
 import { resolve } from 'node:path';
 
 import { codeOf } from './retryWhileBusy.ts';
@@ -20,7 +20,8 @@ export async function openStable(path: string, check?: (truePath: string) => voi
       if (!opened.isFile()) throw Object.assign(new Error(`${path} is not a file.`), { code: 'EISDIR' });
       // The true path holds no link as long as it resolves to itself.
       const unmoved = resolve(await realpath(truePath)) === resolve(truePath);
-      if (unmoved && opened.ino === named.ino && opened.dev === named.dev) return file;
+      const isNamed = opened.ino === named.ino && opened.dev === named.dev;
+      if (unmoved && isNamed && (await liesAt(file, truePath))) return file;
     } catch (failure) {
       await file.close();
       if (codeOf(failure) !== 'ENOENT') throw failure;
@@ -29,6 +30,11 @@ export async function openStable(path: string, check?: (truePath: string) => voi
     await file.close();
   }
   throw new Error(`${path} kept changing while it was opened.`);
+}
+
+/** A folder that was a link only while the file was opened leaves no trace in its path. Linux knows what was opened. */
+async function liesAt(file: FileHandle, path: string): Promise<boolean> {
+  return process.platform !== 'linux' || (await readlink(`/proc/self/fd/${file.fd}`)) === path;
 }
 
 /** Nothing when the path became a link or went away after it was resolved. Never waits for a pipe's other end. */
