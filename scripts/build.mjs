@@ -143,7 +143,12 @@ export function buildPages() {
     async (folder) => {
       process.env.VANTORA_PAGES_OUT = folder;
       const { build } = await import('vite');
+      // Tests start builds too, and pages are always built as people get them.
+      const asked = process.env.NODE_ENV;
+      process.env.NODE_ENV = 'production';
       await build({ configFile: join(root, 'app/renderer/vite.config.ts'), logLevel: 'warn' });
+      if (asked === undefined) delete process.env.NODE_ENV;
+      else process.env.NODE_ENV = asked;
     },
   );
 }

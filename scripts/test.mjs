@@ -10,7 +10,6 @@ const [programs, pages] = await Promise.all([buildPrograms(), buildPages()]);
 const runner = join(import.meta.dirname, '..', 'node_modules', 'vitest', 'vitest.mjs');
 const { status } = spawnSync(process.execPath, [runner, 'run', ...process.argv.slice(2)], {
   stdio: 'inherit',
-  // Building the pages leaves "production" behind, in which components cannot be tested.
-  env: { ...process.env, NODE_ENV: 'test', VANTORA_PROGRAMS: programs, VANTORA_PAGES: pages },
+  env: { ...process.env, VANTORA_PROGRAMS: programs, VANTORA_PAGES: pages },
 });
 process.exit(status ?? 1);
