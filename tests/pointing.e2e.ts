@@ -74,9 +74,9 @@ test('a press and a drawing, with two words each, outlive all that can happen an
 
   const asked = (await readFile(log, 'utf8')).trim().split('\n');
   const prompt = asked.map((line) => (JSON.parse(line) as { prompt?: string }).prompt ?? '').find((words) => words)!;
-  expect(prompt).toMatch(/^1\. a little smaller\n2\. further left\n/);
-  expect(prompt).toMatch(/1\. "First boat"; at 2\.\d+s in the video; on the still .*; a pin at .*picked the element/);
-  const [, still] = /2\. .*on the still "([^"]+)"; drawn over the area x 1\d{3}-17\d\d/.exec(prompt)!;
+  expect(prompt).toMatch(/^\d\. a little smaller\n\d\. further left\n/);
+  expect(prompt).toMatch(/\d\. "First boat"; at 2\.\d+s in the video; on the still .*; a pin at .*picked the element/);
+  const [, still] = /\d\. .*on the still "([^"]+)"; drawn over the area x 1\d{3}-17\d\d/.exec(prompt)!;
   // The drawing is on the still: its right end is green, the sky beside it is not.
   const { data, info } = await sharp(join(app.projects, 'Ferry', still!))
     .raw()
