@@ -1,3 +1,4 @@
+import { foreignFolders } from '@vantora/system/files/foreignFolders.ts';
 import { isTemporaryName } from '@vantora/system/files/writeWhole.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
@@ -8,22 +9,8 @@ import { join } from 'node:path';
 /** The app's own records beside a film. */
 export const sideFolder = '.vantora';
 
-/** Folders of other programs, and of coding agents: neither part of the film nor of its history. */
-const foreignFolders = new Set([
-  'node_modules',
-  '.git',
-  '.hg',
-  '.svn',
-  '.venv',
-  '__pycache__',
-  '.cache',
-  '.Trash',
-  '$RECYCLE.BIN',
-  '.claude',
-  '.codex',
-  '.agents',
-  '.waveform-cache',
-]);
+/** Neither part of the film nor of its history. */
+const leftOutFolders = new Set([...foreignFolders, '.claude', '.codex', '.agents', '.waveform-cache']);
 const foreignFiles = new Set(['.DS_Store', 'Thumbs.db', 'desktop.ini']);
 
 /** The project's manifest: its name and dates are no content of the film, and going back must not change them. */
@@ -34,7 +21,7 @@ const rendersFolder = 'renders';
 
 /** Whether files below this path may be changed in the person's name: other programs rely on the rest. */
 export function isProtected(path: ProjectPath): boolean {
-  return path.split('/').some((name) => name === sideFolder || foreignFolders.has(name));
+  return path.split('/').some((name) => name === sideFolder || leftOutFolders.has(name));
 }
 
 export function isListed(path: ProjectPath): boolean {

@@ -4,6 +4,7 @@ import { basename, relative, sep } from 'node:path';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { type FSWatcher, watch } from 'chokidar';
 
+import { foreignFolders } from './foreignFolders.ts';
 import { codeOf } from './retryWhileBusy.ts';
 import { isTemporaryName } from './writeWhole.ts';
 
@@ -44,19 +45,6 @@ export interface FolderWatch {
   /** Hands the last changes on, or with `discard` drops them. Settles when no handler runs any more. */
   close: (options?: { discard?: boolean }) => Promise<void>;
 }
-
-/** Large, and never part of a film. */
-const foreignFolders = new Set([
-  'node_modules',
-  '.git',
-  '.hg',
-  '.svn',
-  '.venv',
-  '__pycache__',
-  '.cache',
-  '.Trash',
-  '$RECYCLE.BIN',
-]);
 
 /** Tells which files below a folder changed, in batches. `hear` is awaited: the next batch waits for it. */
 export function watchFolder(
