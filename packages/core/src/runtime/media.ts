@@ -1,7 +1,9 @@
 import { createDriftCorrection } from './drift.ts';
+import { createEntrances } from './entrances.ts';
 import { KEPT_WITHIN, letGo, load, LOADED_AHEAD, MOST_AHEAD } from './mediaLoading.ts';
 import { mediaElementTime } from './mediaElementTime.ts';
 import type { MediaClip } from './mediaClips.ts';
+import { painted } from './painted.ts';
 import type { SoundGraph } from './soundGraph.ts';
 import type { RuntimeState } from './state.ts';
 
@@ -12,6 +14,8 @@ interface Parts {
   autoplayRefused: () => void;
   /** A standing video has shown another picture after so many milliseconds. */
   sought: (element: HTMLVideoElement, milliseconds: number) => void;
+  /** What waited for the picture of a video may be shown now. */
+  entered: () => void;
 }
 
 /** A medium that plays and does not move for this long (a lost sound device) no longer leads the film. Milliseconds. */
@@ -29,15 +33,19 @@ interface Played extends MediaClip {
   /** The picture of the last seek has not reached the screen yet. */
   unseen: boolean;
   seekNumber: number;
+  wasOn: boolean;
   /** Where it was last found, and when it had moved there. */
   seenAt: number;
   movedAt: number;
 }
 
 /** Keeps video and sound in step with the film. */
-export function createMedia({ state, sound, autoplayRefused, sought }: Parts) {
+export function createMedia({ state, sound, autoplayRefused, sought, entered }: Parts) {
   let clips: Played[] = [];
   const known = new WeakMap<HTMLMediaElement, Played>();
+  const entrances = createEntrances(entered);
+  let hasBegun = false;
+  let hasEntered = false;
 
   const seek = (clip: Played, seconds: number) => {
     const { element } = clip;
@@ -132,12 +140,22 @@ export function createMedia({ state, sound, autoplayRefused, sought }: Parts) {
     }
   };
 
+  const noteEntrance = (clip: Played, on: boolean) => {
+    const { element, wasOn } = clip;
+    clip.wasOn = on;
+    if (!on || state.isPlaying) return entrances.release(element);
+    if (wasOn || !hasBegun || !(element instanceof HTMLVideoElement) || hasFailed(element)) return;
+    hasEntered = true;
+    if (element.seeking || element.readyState === 0) entrances.await(element);
+  };
+
   return {
     setClips(next: MediaClip[]) {
       const kept = new Set(next.map((clip) => clip.element));
       for (const clip of clips) {
         if (kept.has(clip.element)) continue;
         clip.element.removeEventListener('seeked', seeked);
+        entrances.release(clip.element);
         clip.element.pause();
       }
       clips = next.map((clip) => {
@@ -167,8 +185,13 @@ export function createMedia({ state, sound, autoplayRefused, sought }: Parts) {
           if (!element.paused) element.pause();
           if (on || soon) seek(clip, mediaElementTime(clip.sourceTimeAt(on ? time : clip.start), element.duration));
         }
+        noteEntrance(clip, on);
       }
+      hasBegun = true;
     },
+
+    /** Whether the clips of the moment before should stay a little longer. */
+    holdsStage: entrances.holdsStage,
 
     /** Where on the film's clock the leading medium is, if one runs. */
     leaderTime(time: number): number | undefined {
@@ -202,11 +225,16 @@ export function createMedia({ state, sound, autoplayRefused, sought }: Parts) {
     async settled(time: number): Promise<void> {
       const shown = clips.filter((clip) => isOn(clip, time) && clip.element instanceof HTMLVideoElement);
       await Promise.all(shown.map((clip) => untilShown(clip)));
+      if (!hasEntered) return;
+      // A video hands its picture to the screen only after the first frame of the page in which it is drawn.
+      await painted(window);
+      hasEntered = false;
     },
 
     stop() {
       for (const { element } of clips) {
         element.removeEventListener('seeked', seeked);
+        entrances.release(element);
         element.pause();
       }
       clips = [];
@@ -230,6 +258,7 @@ const untouched = (element: HTMLMediaElement) => ({
   authoredVolume: element.volume,
   unseen: false,
   seekNumber: 0,
+  wasOn: false,
   seenAt: -1,
   movedAt: 0,
 });
@@ -243,8 +272,8 @@ function awaitPicture(clip: Played, element: HTMLVideoElement, target: number, b
     if (own !== clip.seekNumber) return;
     if (Math.abs(mediaTime - target) > Math.abs(mediaTime - before))
       return void element.requestVideoFrameCallback(shown);
-    // Chromium may drop this very picture when the video has only just come on the screen, and show the older one for
-    // good. Being asked for one more, it hands over the picture it has.
+    // Chromium drops a picture that follows another too closely, as in scrubbing, and shows the older one for good.
+    // Being asked for one more, it hands over the picture it has a quarter of a second later.
     element.requestVideoFrameCallback(() => {});
     clip.unseen = false;
     done();

@@ -69,6 +69,9 @@ export function createRuntime(page: CompositionPage) {
     sought(element, milliseconds) {
       if (!isCapture()) lighter.noteSeek(element, milliseconds);
     },
+    entered() {
+      if (!state.isPlaying) draw(still());
+    },
     autoplayRefused() {
       if (state.mediaAutoplayBlockedPosted) return;
       state.mediaAutoplayBlockedPosted = true;
@@ -134,10 +137,10 @@ export function createRuntime(page: CompositionPage) {
     refresh();
     motionBlur.measure(time);
     timelines.seek(time);
-    stage.show(time, duration);
     animations.seek(time, state.isPlaying);
     lottie.seek(time);
     media.sync(duration > 0 ? Math.min(time, duration - 1e-4) : time);
+    if (!media.holdsStage()) stage.show(time, duration);
     motionBlur.apply();
   };
   const frameAt = (time: number) => Math.round(time * state.canonicalFps);

@@ -6,7 +6,7 @@ import {
 } from '../contract/names.ts';
 import { parseNumeric } from '../contract/startExpression.ts';
 import { createRuntimeStartTimeResolver, lengthOfTimeline } from '../timing/startTimeResolver.ts';
-import { OFF_STAGE_ATTR, REDRAWN_ATTR } from './contract.ts';
+import { AWAITED_ATTR, OFF_STAGE_ATTR, REDRAWN_ATTR } from './contract.ts';
 import { readMediaClip, type MediaClip } from './mediaClips.ts';
 import type { TimelineRegistry } from './timelines.ts';
 
@@ -23,7 +23,7 @@ const STYLE = `
 :where(body) { margin: 0 }
 html { overflow: hidden !important }
 [${OFF_STAGE_ATTR}], [${OFF_STAGE_ATTR}] *, [${names.hidden}], [${names.hidden}] * { visibility: hidden !important }
-[${REDRAWN_ATTR}] { object-position: 1000000px 0 !important }
+[${REDRAWN_ATTR}], [${AWAITED_ATTR}] { object-position: 1000000px 0 !important }
 ${AUDIO_GROUP_TAG}, ${COLOR_GROUP_TAG} { display: none !important }
 `;
 const NEVER_SEEN = new Set(['SCRIPT', 'STYLE', 'LINK', 'META', 'TEMPLATE']);
