@@ -1,3 +1,4 @@
+import { createFirstTitles } from '@vantora/agent-runtime/projects/firstTitle.ts';
 import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -8,6 +9,7 @@ import type { Host } from '../start/host.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { buildHistoryHandlers } from './historyHandlers.ts';
 import { createProjectSteps } from './projectSteps.ts';
+import { createRenameSteps } from './renameSteps.ts';
 import { createRunHistory, refreshJobs } from './runHistory.ts';
 import { createStepLengths } from './stepLengths.ts';
 import { createStepStills } from './stepStills.ts';
@@ -27,12 +29,27 @@ export function installHistory(host: Host): void {
     const run = agents.table.list(project).find((job) => !isLive(job) && job.historyEntryId !== undefined);
     return { name: (await projects.describe(project)).name, ...(run && { jobId: run.id }) };
   }
+  const titles = createFirstTitles({
+    findRoute: async (name, engine) => studio.neighbours.findFastRoute?.(name, engine),
+    rename: (project, name) => projects.renames.rename(project, name),
+    log: host.log,
+  });
+  const renames = createRenameSteps({
+    nameOf: async (project) => (await projects.recents.find(project))?.name,
+    rename(project, name) {
+      titles.forget(project);
+      return projects.renames.rename(project, name);
+    },
+    positionOf: histories.positionOf,
+    isBusy: agents.table.hasActive,
+    onChanged: studio.tellChanged,
+  });
   const lengthAt = createStepLengths(studio);
   const refresh = (project: Folder) => refreshJobs(project, histories, agents.table, lengthAt);
   handlers.add(
     buildHistoryHandlers({
       assertOwn: (event, jobId) => assertOwnRequest(agents.table, event, jobId),
-      steps: createProjectSteps({ histories, isBusy: agents.table.hasActive, findJob: agents.table.find }),
+      steps: createProjectSteps({ histories, renames, isBusy: agents.table.hasActive, findJob: agents.table.find }),
       stepStill: createStepStills(studio),
       lastRunOf,
       refresh,
@@ -44,12 +61,15 @@ export function installHistory(host: Host): void {
   studio.onHistoryChanged(refresh);
   cleanup.add(
     agents.table.onEvent(({ job }) => {
+      void titles.hear(job);
       if (job.historyEntryId !== undefined && job.lineCounts === undefined) refresh(job.projectPath);
     }),
   );
 
   projects.bind({
     copyRecords: histories.copyTo,
+    renameWithUndo: renames.renameWithUndo,
+    expectTitle: titles.expect,
     ownWrites(project, changed) {
       // The watch tells of every change; what no write of the app made is another program's step.
       void histories.noteChanged(project, changed).catch((failure: unknown) => noteError(failure, 'history'));
@@ -58,7 +78,7 @@ export function installHistory(host: Host): void {
   });
   projects.moves.join(async (from) => {
     await histories.close(from);
-    return () => undefined;
+    return (to) => renames.moved(from, to);
   });
   quit.step('records', 'histories', () => histories.closeAll());
   // Nobody waits for it, so it comes when the start is long over.

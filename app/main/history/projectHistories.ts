@@ -1,24 +1,32 @@
 import { openFileHistory, type FileHistory } from '@vantora/studio-server/history/fileHistory.ts';
 import { copyHistory, findHistory } from '@vantora/studio-server/history/historyFolder.ts';
-import { OwnedElsewhereError } from '@vantora/studio-server/history/ownerLock.ts';
+import { OwnedElsewhereError, readOwner, type Owner } from '@vantora/studio-server/history/ownerLock.ts';
 import { HistoryClosed } from '@vantora/studio-server/history/refusals.ts';
 import { pruneHistories } from '@vantora/studio-server/history/pruneHistories.ts';
-import { PERSON } from '@vantora/studio-server/history/steps.ts';
+import { readFileHistory } from '@vantora/studio-server/history/readHistory.ts';
+import { historyStart, PERSON } from '@vantora/studio-server/history/steps.ts';
+import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
 import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { normalize, pathKey } from '@vantora/system/paths/pathKey.ts';
+import { markFailure } from '@vantora/system/reports/markFailure.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { isAbsolute, relative, sep } from 'node:path';
+import { createPersonWrites } from './personWrites.ts';
 import { plainRefusal } from './plainRefusal.ts';
 
 export interface ProjectHistoriesParts {
-  /** Holds a folder for each history. */
-  root: Folder;
+  /** Holds a folder for each history; each account has its own. */
+  root: () => Folder;
   /** Where this copy of the app serves the projects. */
   ownerUrl: () => string;
   /** A step was made, joined or taken back. */
-  onChanged: (project: Folder) => void;
+  onStep: (project: Folder, step: HistoryStep) => void;
+  /** Settles when nobody waits for the first picture of a film. */
+  whenQuiet?: () => Promise<void>;
+  /** Ends the owner where it is a preview that an agent has left running. True when it is gone. */
+  endLeftover?: (project: Folder, owner: Owner) => Promise<boolean>;
 }
 
 interface Opened {
@@ -29,29 +37,43 @@ interface Opened {
 }
 
 const failureHoldsMs = 10_000;
-const normalWaitMs = 5000;
+/** Another copy of the app may be ending just now. */
+const ownerWaitMs = 5000;
 
 /** One open history for each project, opened on first use and kept while the app runs. */
-export function createProjectHistories({ root, ownerUrl, onChanged }: ProjectHistoriesParts) {
+export function createProjectHistories({ root, ownerUrl, onStep, whenQuiet, endLeftover }: ProjectHistoriesParts) {
+  const personWrites = createPersonWrites();
+  /** Amendments of projects that have no history yet: their starting copy waits for them. */
+  const amending = new Map<string, Promise<unknown>>();
   const opened = new Map<string, Opened>();
   const closing = new Map<string, Promise<void>>();
 
+  async function ownerOf(project: Folder): Promise<Owner | undefined> {
+    const found = await findHistory(root(), project).catch(() => undefined);
+    return found && readOwner(found.home);
+  }
+
   async function open(project: Folder): Promise<FileHistory> {
-    const options = {
-      project,
-      root,
-      ownerUrl: ownerUrl(),
-      onError: (failure: unknown) => noteError(failure, 'history'),
-      onStep: () => onChanged(project),
-    };
+    const tryOpen = () =>
+      openFileHistory({
+        project,
+        root: root(),
+        ownerUrl: ownerUrl(),
+        ownerWaitMs,
+        ...(whenQuiet && { whenQuiet }),
+        onError: (failure) => noteError(failure, 'history'),
+        onStep: (step) => onStep(project, step),
+      });
     try {
-      return await openFileHistory({ ...options, ownerWaitMs: 0 }).catch((failure: unknown) => {
-        // Another copy of the app may be ending just now.
-        if (!(failure instanceof OwnedElsewhereError)) throw failure;
-        return openFileHistory({ ...options, ownerWaitMs: normalWaitMs });
+      await amending.get(pathKey(project));
+      return await tryOpen().catch(async (failure: unknown) => {
+        const owner = failure instanceof OwnedElsewhereError ? await ownerOf(project) : undefined;
+        if (!owner?.url || !(await endLeftover?.(project, owner))) throw failure;
+        return tryOpen();
       });
     } catch (failure) {
-      if (failure instanceof HistoryClosed) throw new Refusal("This project's folder is no longer there.");
+      if (failure instanceof HistoryClosed)
+        throw markFailure(new Refusal("This project's folder is no longer there."), { reason: 'history-gone' });
       if (failure instanceof OwnedElsewhereError)
         throw new Refusal(
           'Another program has this project open, so its steps are off. Close it there, then try again.',
@@ -59,7 +81,7 @@ export function createProjectHistories({ root, ownerUrl, onChanged }: ProjectHis
             cause: failure,
           },
         );
-      throw plainRefusal(failure, project, root);
+      throw plainRefusal(failure, project, root());
     }
   }
 
@@ -106,15 +128,43 @@ export function createProjectHistories({ root, ownerUrl, onChanged }: ProjectHis
     return entry.history;
   }
 
+  /** Nothing where none can be kept: a write counts without its step. */
+  const historyOrNone = (project: Folder) =>
+    historyFor(project).catch((failure: unknown) => {
+      noteError(failure, 'historyFor');
+      return undefined;
+    });
+
   return {
     historyFor,
+    historyOrNone,
+    ownerOf,
+    personWritesSettled: personWrites.settled,
 
-    /** Nothing where none can be kept: a write counts without its step. */
-    historyOrNone: (project: Folder) =>
-      historyFor(project).catch((failure: unknown) => {
-        noteError(failure, 'historyFor');
-        return undefined;
-      }),
+    /** A write that is no step, such as new edit ids. It does not wait for a first history to be made. */
+    async amend(project: Folder, paths: readonly ProjectPath[], write: () => Promise<unknown>): Promise<unknown> {
+      const key = pathKey(project);
+      const isNew = !opened.has(key) && !(await findHistory(root(), project).catch(() => true)) && !opened.has(key);
+      if (!isNew) {
+        const history = await historyOrNone(project);
+        return history ? history.amend(paths, write) : write();
+      }
+      const written = write();
+      const all = Promise.allSettled([amending.get(key), written]).then(() => {
+        if (amending.get(key) === all) amending.delete(key);
+      });
+      amending.set(key, all);
+      return written;
+    },
+
+    /** The last step, with all that is pending; a history that is not open stays closed. */
+    async positionOf(project: Folder): Promise<string> {
+      await personWrites.settled(project);
+      const history = await opened.get(pathKey(project))?.history.catch(() => undefined);
+      await history?.checkpoint();
+      const kept = history ?? (await readFileHistory(root(), project).catch(() => undefined));
+      return kept?.list().at(-1)?.id ?? historyStart;
+    },
 
     /** Without opening it: only what is open hears of changes. */
     async noteChanged(project: Folder, files: readonly string[]): Promise<void> {
@@ -134,36 +184,40 @@ export function createProjectHistories({ root, ownerUrl, onChanged }: ProjectHis
     ): Promise<{ result: Result; entryId: string | null }> {
       const project = normalize(folder);
       const { label, ...rest } = typeof info === 'string' ? { label: info } : info;
-      const history = await historyFor(project).catch(() => undefined);
-      const result = await write();
-      const files = filesOf(result).map((path) =>
-        isAbsolute(path) ? relative(project, path).split(sep).join('/') : path,
-      );
-      try {
-        const step = files.length ? await history?.claim(PERSON, { label, ...rest }, files) : null;
-        return { result, entryId: step?.id ?? null };
-      } catch (failure) {
-        noteError(failure, 'writeAsPerson');
-        return { result, entryId: null };
-      }
+      return personWrites.track(project, async () => {
+        const history = await historyFor(project).catch(() => undefined);
+        const result = await write();
+        const files = filesOf(result).map((path) =>
+          isAbsolute(path) ? relative(project, path).split(sep).join('/') : path,
+        );
+        try {
+          const step = files.length ? await history?.claim(PERSON, { label, ...rest }, files) : null;
+          return { result, entryId: step?.id ?? null };
+        } catch (failure) {
+          noteError(failure, 'writeAsPerson');
+          return { result, entryId: null };
+        }
+      });
     },
 
-    keepsHistory: async (project: Folder) => (await findHistory(root, project)) !== undefined,
+    keepsHistory: async (project: Folder) => (await findHistory(root(), project)) !== undefined,
     async copyTo(source: Folder, target: Folder): Promise<void> {
       const history = await opened.get(pathKey(source))?.history.catch(() => undefined);
       await history?.checkpoint();
-      await copyHistory(root, source, target);
+      await copyHistory(root(), source, target);
     },
     /** Of projects that were deleted long ago. */
-    prune: () => pruneHistories(root, { budgetMs: 2000, onError: (failure) => noteError(failure, 'pruneHistories') }),
+    prune: () => pruneHistories(root(), { budgetMs: 2000, onError: (failure) => noteError(failure, 'pruneHistories') }),
 
     /** Whether the person wrote what the file holds now: nothing then rewrites it without asking. */
-    async isPersonWrite(project: Folder, file: string): Promise<boolean> {
-      const history = await historyFor(project).catch(() => undefined);
-      await history?.noteChanged([file]);
-      const last = history?.list().findLast(({ files }) => files.some(({ path }) => path === file));
-      return last?.who.kind === 'person' && !history!.isPending(file);
-    },
+    isPersonWrite: (project: Folder, file: string) =>
+      personWrites.readAfter(project, async () => {
+        const history = await historyFor(project).catch(() => undefined);
+        await history?.noteChanged([file]);
+        const last = history?.list().findLast(({ files }) => files.some(({ path }) => path === file));
+        const isThere = last?.files.some(({ path, after }) => path === file && after !== null) === true;
+        return isThere && last.who.kind === 'person' && !history!.isPending(file);
+      }),
     close,
     closeAll: () =>
       Promise.all(

@@ -1,13 +1,15 @@
 import type { FileHistory } from '@vantora/studio-server/history/fileHistory.ts';
 import type { Conflict, UndoAnswer } from '@vantora/studio-server/history/goingBack.ts';
 import { HistoryRefusedError } from '@vantora/studio-server/history/refusals.ts';
-import { PERSON, pointBefore, standingOf, type Writer } from '@vantora/studio-server/history/steps.ts';
+import { PERSON, pointBefore, type Writer } from '@vantora/studio-server/history/steps.ts';
 import type { HistoryRow, HistoryStep, StepAnswer } from '@vantora/studio-contracts/history/historyStep.ts';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { historyRows } from '@vantora/studio-server/history/historyRows.ts';
 import type { ProjectHistories } from './projectHistories.ts';
+import type { RenameSteps } from './renameSteps.ts';
+import { runOf, takeBackStep } from './takeBack.ts';
 
 type Direction = 'undo' | 'redo';
 
@@ -15,7 +17,8 @@ type Direction = 'undo' | 'redo';
 const GUIDE: Writer = { kind: 'agent', name: 'Zibbo' };
 
 export interface ProjectStepsParts {
-  histories: Pick<ProjectHistories, 'historyFor'>;
+  histories: Pick<ProjectHistories, 'historyFor' | 'personWritesSettled'>;
+  renames: Pick<RenameSteps, 'step' | 'can'>;
   /** An agent works in the project, or is about to. */
   isBusy: (project: Folder) => boolean;
   findJob: (id: string) => Pick<AgentJob, 'projectPath' | 'historyEntryId'> | undefined;
@@ -61,7 +64,10 @@ async function textsOf(history: FileHistory, step: HistoryStep) {
 }
 
 /** Undo, redo and going to a step, as pages ask for them. Refusals are answers, never thrown. */
-export function createProjectSteps({ histories, isBusy, findJob }: ProjectStepsParts) {
+export function createProjectSteps({ histories, renames, isBusy, findJob }: ProjectStepsParts) {
+  /** Two quick presses on a run's card are one. */
+  const runSteps = new Map<string, Promise<StepAnswer>>();
+
   async function answer(
     history: FileHistory,
     done: UndoAnswer,
@@ -85,6 +91,7 @@ export function createProjectSteps({ histories, isBusy, findJob }: ProjectStepsP
     work: (history: FileHistory) => Promise<StepAnswer>,
   ): Promise<StepAnswer> {
     try {
+      await histories.personWritesSettled(project);
       return await withFileLock(
         project,
         async () => {
@@ -111,7 +118,8 @@ export function createProjectSteps({ histories, isBusy, findJob }: ProjectStepsP
 
   return {
     /** The undo and redo keys. */
-    step: (project: Folder, direction: Direction) =>
+    step: async (project: Folder, direction: Direction) =>
+      (await renames.step(project, direction)) ??
       stepping(
         project,
         `${direction === 'undo' ? 'Undo' : 'Redo'} is available when Zibbo finishes.`,
@@ -152,28 +160,30 @@ export function createProjectSteps({ histories, isBusy, findJob }: ProjectStepsP
       const job = findJob(jobId);
       if (!job?.historyEntryId) return { ok: false, reason: `This run has nothing to ${direction}.` };
       const words = `${direction === 'undo' ? 'Undo' : 'Redo'} is available when Zibbo finishes.`;
-      return stepping(job.projectPath, words, async (history) => {
-        const steps = history.list();
-        const own = steps.find(({ id }) => id === job.historyEntryId);
-        if (!own) throw new Unstepped("This run is no longer in the project's history.");
-        const run = steps.filter(({ id, turn }) => id === own.id || (turn !== undefined && turn === own.turn));
-        const { stands, moves } = standingOf(steps);
-        const standing = run.filter(({ id }) => stands.has(id)).map(({ id }) => id);
-        if (direction === 'undo') {
-          if (!standing.length) throw new Unstepped('This run is already undone.', { undone: true });
-          return answer(history, await history.undo(standing, GUIDE), 'undo', own.id);
-        }
-        const out = run.filter(({ id }) => !stands.has(id)).map(({ id }) => id);
-        const by = steps.findLast(({ id }) => moves.get(id)?.took.some((step) => out.includes(step)))?.id;
-        if (!out.length || by === undefined) throw new Unstepped('This run is not undone.');
-        return answer(history, await history.redo({ ids: out, by }, GUIDE), 'redo', own.id);
-      });
+      const key = `${job.historyEntryId} ${direction}`;
+      const done =
+        runSteps.get(key) ??
+        stepping(job.projectPath, words, async (history) => {
+          const steps = history.list();
+          const own = steps.find(({ id }) => id === job.historyEntryId);
+          if (!own) throw new Unstepped("This run is no longer in the project's history.");
+          const isOut = runOf(steps, own).map(({ undone }) => undone === true);
+          if (direction === 'undo' && isOut.every(Boolean))
+            throw new Unstepped('This run is already undone.', { undone: true });
+          if (direction === 'redo' && !isOut.includes(true)) throw new Unstepped('This run is not undone.');
+          const taken = await takeBackStep(history, own, direction, { who: GUIDE });
+          if ('declined' in taken) throw new Unstepped(taken.declined);
+          return answer(history, taken, direction, own.id);
+        }).finally(() => runSteps.delete(key));
+      runSteps.set(key, done);
+      return done;
     },
 
     async canStep(project: Folder): Promise<{ undo: boolean; redo: boolean }> {
       const history = await histories.historyFor(project);
       const { undo, redo } = history.next();
-      return { undo: undo.length > 0 || history.isPending(), redo: redo !== undefined };
+      const named = await renames.can(project);
+      return { undo: named.undo || undo.length > 0 || history.isPending(), redo: named.redo || redo !== undefined };
     },
 
     /** The steps for the person's list, the oldest first. */

@@ -1,4 +1,5 @@
 import { inspectHandover, leftOutNote, readHandover } from '@vantora/agent-runtime/media/readHandover.ts';
+import { admitWhile } from '@vantora/agent-runtime/projects/projectHolds.ts';
 import type { assetsBridge } from '@vantora/studio-contracts/bridge/areas/assets.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import type { ImportOptions } from '@vantora/studio-contracts/media/importRecords.ts';
@@ -12,11 +13,17 @@ import { join } from 'node:path';
 import { z } from 'zod';
 import { readHandedPaths } from '../projects/handedPaths.ts';
 import type { ProjectService } from '../projects/projectService.ts';
-import type { MediaService } from './mediaService.ts';
+import { stepOf, type MediaService } from './mediaService.ts';
 
 type ImportHandlers = Pick<
   Handlers<typeof assetsBridge>,
-  'assets:import' | 'assets:importDropped' | 'assets:importBytes' | 'assets:stopImport' | 'assets:inspectDrop'
+  | 'assets:import'
+  | 'assets:importDropped'
+  | 'assets:importBytes'
+  | 'assets:stopImport'
+  | 'assets:inspectDrop'
+  | 'assets:placeProjectScene'
+  | 'assets:removeProjectScene'
 >;
 
 const optionsShape = z.object({
@@ -49,7 +56,7 @@ export function buildImportHandlers({
   projects,
   media,
 }: {
-  projects: Pick<ProjectService, 'open'>;
+  projects: Pick<ProjectService, 'open' | 'recents'>;
   media: MediaService;
 }): ImportHandlers {
   async function importHanded(event: CallEvent, folder: Folder, paths: string[], options?: ImportOptions) {
@@ -79,6 +86,15 @@ export function buildImportHandlers({
         await rm(room, { recursive: true, force: true });
       }
     },
+    async 'assets:placeProjectScene'(event, folder, from, undo) {
+      const project = await projects.open.check(folder);
+      // One of the person's own projects needs no handing over; a link for one project reaches no other.
+      const isOwn = event.sender.kind === 'window' && (await projects.recents.find(from)) !== undefined;
+      const [source] = isOwn ? [from] : readHandedPaths([from], event);
+      return admitWhile(project, () => media.scenes.add(project, source!, stepOf(undo), event.signal));
+    },
+    'assets:removeProjectScene': async (_event, folder, path) =>
+      media.scenes.remove(await projects.open.check(folder), path),
     'assets:stopImport': async (_event, folder, id) => media.stop(await projects.open.check(folder), id),
     'assets:inspectDrop': async (event, paths) => inspectHandover(readHandedPaths(paths, event)),
   };

@@ -8,7 +8,7 @@ import { join } from 'node:path';
 import type { Host } from '../start/host.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { createMediaList } from './mediaList.ts';
-import { createReceivedFiles } from './receivedFiles.ts';
+import { createProjectScenes } from './projectScenes.ts';
 import { importAssets, type ImportRequest } from './importAssets.ts';
 
 const keyPattern = /^(?:[\w-]+:)*one-undo:[\w-]{1,64}$/;
@@ -20,7 +20,7 @@ function oneUndoOf(value: unknown): OneUndo | undefined {
   return isShort(key) && keyPattern.test(key) && isShort(label) ? { key, label } : undefined;
 }
 
-const stepOf = (undo: unknown): Partial<StepInfo> => {
+export const stepOf = (undo: unknown): Partial<StepInfo> => {
   const one = oneUndoOf(undo);
   return one ? { label: one.label, coalesceKey: one.key, coalesceMs: null } : {};
 };
@@ -35,7 +35,7 @@ interface Running {
 const askedAfterMs = 2000;
 
 function createMediaService(host: Host) {
-  const { media, writes } = studioOf(host);
+  const { media, received, writes } = studioOf(host);
   const running = new Set<Running>();
   const named = new Map<string, AbortController>();
   const hearers: ((project: Folder, answer: ImportAnswer) => void)[] = [];
@@ -104,8 +104,7 @@ function createMediaService(host: Host) {
         named.delete(key);
       }
     },
-    /** What came from elsewhere with a project. */
-    received: createReceivedFiles(join(host.paths.data, 'received.jsonl')),
+    scenes: createProjectScenes({ writes, carryReceived: received.carry }),
     stop: (project: Folder, id: string) => named.get(`${project}\n${id}`)?.abort(),
 
     /** After files have come in: time to write down what is said in them, and the like. */

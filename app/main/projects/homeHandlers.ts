@@ -67,9 +67,11 @@ export function buildHomeHandlers(
       const media = readHandedPaths(details.media, event);
       const film = typeof details.film === 'string' ? details.film : undefined;
       const source = film ? 'film' : media.length ? 'media' : 'home';
-      return present(
+      const made = await present(
         await maker.create({ name: String(name).trim() || 'Untitled', media, source, ...(film && { film }) }),
       );
+      if (details.named !== true && !film) projects.expectTitle(made.path);
+      return made;
     },
     'projects:createFromMedia': async (event, files) => {
       const media = readHandedPaths(files, event);

@@ -31,7 +31,7 @@ export function buildOrganizeHandlers(
   projects: ProjectService,
   { emit, shell, mainWindow }: Pick<Host, 'emit' | 'shell' | 'mainWindow'>,
 ): OrganizeHandlers {
-  const { folder, moves, open, recents, renames, snoozes } = projects;
+  const { folder, moves, open, recents, snoozes } = projects;
   const sizeOf = async (path: string) => {
     const { bytes, capped } = await measureFolder(await open.check(path));
     return { bytes, ...(capped && { capped }) };
@@ -52,7 +52,7 @@ export function buildOrganizeHandlers(
     },
     'projects:rename': async (_event, path, name) => {
       const project = await open.check(path);
-      await renames.rename(project, name);
+      await projects.renameWithUndo(project, name);
       return projects.describe(project);
     },
     'projects:relink': async (event, path, to) => {

@@ -30,6 +30,10 @@ interface ProjectNeighbours {
   repair: (project: Folder) => Promise<void>;
   /** What a duplicate takes along beside the film: history, comments. */
   copyRecords: (source: Folder, copy: Folder) => Promise<void>;
+  /** The person's rename, which an undo can take back. */
+  renameWithUndo?: (project: Folder, name: string) => Promise<void>;
+  /** Nobody has named the project: its first request may. */
+  expectTitle?: (project: Folder) => void;
   /** The tokens of the app's own writes among files that have changed. */
   ownWrites: (project: Folder, files: string[]) => string[];
   posters: {
@@ -108,6 +112,8 @@ function createProjectService({ paths, emit }: ServiceHost, env: NodeJS.ProcessE
     imports: createImports(recents, () => folder.path),
     snoozes: createSnoozes(recents, () => emit('projects:changed', null)),
     isBusy,
+    renameWithUndo: (project: Folder, name: string) => (neighbours.renameWithUndo ?? renames.rename)(project, name),
+    expectTitle: (project: Folder) => neighbours.expectTitle?.(project),
     ownWrites: (project: Folder, files: string[]) => neighbours.ownWrites(project, files),
     get posters() {
       return neighbours.posters;

@@ -12,7 +12,7 @@ import { fileURLToPath } from 'node:url';
 import type { Host } from '../start/host.ts';
 import { studioOf } from '../studio/studioService.ts';
 
-type ServiceHost = Pick<Host, 'paths' | 'cleanup' | 'emit' | 'server' | 'shell'>;
+type ServiceHost = Pick<Host, 'log' | 'paths' | 'cleanup' | 'emit' | 'server' | 'shell'>;
 
 const beside = (name: string) => fileURLToPath(new URL(name, import.meta.url));
 

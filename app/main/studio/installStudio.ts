@@ -4,7 +4,6 @@ import { createPreviewFonts } from '@vantora/studio-server/preview/previewFonts.
 import { createPageBuilds } from '@vantora/studio-server/preview/pageBuilds.ts';
 import { createPreviewPages } from '@vantora/studio-server/preview/previewPages.ts';
 import { createPreviewDocumentStore } from '@vantora/studio-server/preview/documentStore.ts';
-import { createIdStamps } from '@vantora/studio-server/preview/stampIds.ts';
 import { installFileRoutes } from '@vantora/studio-server/routes/fileRoutes.ts';
 import { installGsapRoutes } from '@vantora/studio-server/routes/gsapRoutes.ts';
 import { installLintRoutes } from '@vantora/studio-server/routes/lintRoutes.ts';
@@ -23,6 +22,7 @@ import { request } from '@vantora/system/http/request.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
+import { createSettling } from '../history/settleProjects.ts';
 import { lintOf } from '../lint/lintService.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { frameTokenAdmits } from '../server/frameToken.ts';
@@ -47,10 +47,9 @@ export function installStudio(host: Host): void {
 
   const secret = previewSecret(paths.data);
 
-  const stampProject = createIdStamps();
-  /** While an agent writes, its pages are left as it knows them. */
+  const settling = createSettling({ histories, writes, signatureOf, isBusy, log: host.log });
   async function prepare(project: Folder): Promise<void> {
-    if (!isBusy(project) && !past.has(project)) await stampProject(project, await histories.historyOrNone(project));
+    if (!past.has(project)) await settling.stamp(project);
   }
 
   const copies = createPlayableCopies({
@@ -99,6 +98,8 @@ export function installStudio(host: Host): void {
     },
     heldAs,
     writes,
+    onMoved: (project, from, to) =>
+      studio.received.followMove(project, from, to).catch((failure: unknown) => noteError(failure, 'followFileChange')),
     serveFile: files.serveProjectFile,
     onError: (failure) => noteError(failure, 'studio'),
   };
@@ -153,7 +154,7 @@ export function installStudio(host: Host): void {
   server.admit(isLibraryRequest);
   server.admit((request) => frameTokenAdmits(request, async (id) => tokens.currentOf(id)));
 
-  projects.bind({ repair: prepare });
+  projects.bind({ repair: settling.afterOpen });
   projects.moves.join(async (from) => {
     await files.closeServedFiles(from);
     return () => undefined;

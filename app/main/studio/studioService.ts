@@ -1,3 +1,5 @@
+import { createReceivedFiles } from '@vantora/agent-runtime/media/received/receivedFiles.ts';
+import type { FindFastRoute } from '@vantora/agent-runtime/projects/firstTitle.ts';
 import { createProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
 import { createSharedSignatures } from '@vantora/studio-server/files/sharedSignatures.ts';
 import { createSignatures } from '@vantora/studio-server/files/signature.ts';
@@ -7,9 +9,10 @@ import { createFrameTokens } from '@vantora/studio-server/preview/frameTokens.ts
 import { previewAddress } from '@vantora/studio-contracts/preview/previewAddress.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { join } from 'node:path';
 import { createPastProjects } from '../history/pastProjects.ts';
-import { createProjectHistories } from '../history/projectHistories.ts';
+import { createProjectHistories, type ProjectHistoriesParts } from '../history/projectHistories.ts';
 import type { CatalogItems } from './catalogRoutes.ts';
 import { createFilmPages } from './captures/filmPages.ts';
 import { createFilmPictures } from './filmPictures.ts';
@@ -17,20 +20,36 @@ import { createFirstPicture } from './firstPicture.ts';
 import { createFilmStills } from './filmStills.ts';
 import type { Host } from '../start/host.ts';
 
-type ServiceHost = Pick<Host, 'paths' | 'emit' | 'server' | 'shell'>;
+type ServiceHost = Pick<Host, 'paths' | 'emit' | 'server' | 'shell' | 'log'>;
+
+/** What other concerns bring. Each is bound by its owner while installing; the app does without those that are not. */
+interface StudioNeighbours {
+  endLeftover?: ProjectHistoriesParts['endLeftover'];
+  /** Of the person's account. */
+  findFastRoute?: FindFastRoute;
+}
 
 const tokensKept = 500;
 
-function createStudioService({ paths, emit, server, shell }: ServiceHost) {
+function createStudioService({ paths, emit, server, shell, log }: ServiceHost) {
   const hearers = new Set<(project: Folder) => void>();
+  const neighbours: StudioNeighbours = {};
+  const received = createReceivedFiles({ copiesFolder: join(paths.data, 'received'), log });
+  const firstPicture = createFirstPicture();
   const histories = createProjectHistories({
-    root: join(paths.data, 'histories'),
+    root: () => join(paths.data, 'histories'),
     ownerUrl: () => server.baseUrl,
-    onChanged(project) {
-      emit('agent:historyChanged', { projectPath: project });
-      for (const hear of hearers) hear(project);
+    whenQuiet: firstPicture.shown,
+    onStep(project, step) {
+      received.followStep(project, step).catch((failure: unknown) => noteError(failure, 'followFileChange'));
+      tellChanged(project);
     },
+    endLeftover: async (project, owner) => (await neighbours.endLeftover?.(project, owner)) ?? false,
   });
+  function tellChanged(project: Folder) {
+    emit('agent:historyChanged', { projectPath: project });
+    for (const hear of hearers) hear(project);
+  }
   const tokens: { project: string; files: readonly string[]; token: string }[] = [];
   const writes = createProjectWrites({
     historyOf: histories.historyOrNone,
@@ -51,6 +70,10 @@ function createStudioService({ paths, emit, server, shell }: ServiceHost) {
   return {
     /** One history for each project: steps, undo, and who wrote what. */
     histories,
+    /** Which files of a project came from somebody else. */
+    received,
+    neighbours,
+    tellChanged,
     /** Projects as they once were, served under an id of their own. */
     past: createPastProjects(histories),
     /** The one road for changes of a project's files. */
@@ -63,7 +86,7 @@ function createStudioService({ paths, emit, server, shell }: ServiceHost) {
     filmPages,
     /** Pictures of a film at an address, as of its past. */
     stills,
-    firstPicture: createFirstPicture(),
+    firstPicture,
     /** A picture of a project's film as it is now. */
     pictures: createFilmPictures({ stills, signatureOf, addressOf }),
     /** What a project's media files hold, asked once for each state of a file. */

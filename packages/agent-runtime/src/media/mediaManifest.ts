@@ -43,6 +43,13 @@ async function readText(project: Folder): Promise<string> {
   return facts?.isFile() ? (await readInside(project, manifest)).toString('utf8') : '';
 }
 
+/** The whole records, as their makers wrote them. */
+export async function readMediaRecords(project: Folder): Promise<MediaRecord[]> {
+  const isWhole = ({ path, type }: Record<string, unknown>) =>
+    typeof path === 'string' && /^[\w-]+$/.test(String(type));
+  return [...recordsIn(await readText(project))].filter(isWhole) as unknown as MediaRecord[];
+}
+
 export async function readMediaManifest(project: Folder): Promise<Map<ProjectPath, ManifestEntry>> {
   const entries = new Map<ProjectPath, ManifestEntry>();
   for (const { path, source, description } of recordsIn(await readText(project))) {

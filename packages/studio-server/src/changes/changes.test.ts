@@ -26,6 +26,18 @@ test.each([
     facts: [],
   },
   {
+    why: 'of two elements with one id nothing is told',
+    before: page('<p id="a">x</p><p id="a">y</p>'),
+    after: page('<p id="a">z</p>'),
+    facts: [],
+  },
+  {
+    why: 'a script that breaks has not lost its tweens',
+    before: page('<p id="a">x</p>', { script: 'tl.to("#a", { x: 1 })' }),
+    after: page('<p id="a">x</p>', { script: 'tl.to("#a", { x: 1 }' }),
+    facts: [],
+  },
+  {
     why: 'what is inside a new element, or one that has moved, is not told again',
     before: page('<div id="a" style="left: 1px"><p id="b">x</p></div>'),
     after: page('<div id="a" style="left: 9px"><p id="b">x</p></div><section id="n"><p id="m">y</p></section>'),

@@ -79,6 +79,8 @@ function matchRest(before: ReadonlyMap<string, PageElement>, after: ReadonlyMap<
 export function pageChanges(beforeHtml: string, afterHtml: string, { isFilm = false } = {}): FileEdit[] {
   const [before, after] = [pageElements(beforeHtml), pageElements(afterHtml)];
   const knowsTweens = before.knowsTweens && after.knowsTweens;
+  for (const key of [...before.doubled, ...after.doubled])
+    for (const side of [before, after]) side.elements.delete(key);
   const matched = matchRest(before.elements, after.elements);
   const facts: FileEdit[] = [];
   const moved = new Set<string>();

@@ -1,5 +1,5 @@
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '@vantora/core/contract/names.ts';
-import { parseGsapScriptAcorn } from '@vantora/core/gsap/parseScript.ts';
+import { parseGsapScriptAcornForWrite } from '@vantora/core/gsap/parseScript.ts';
 import { inlineScripts } from '@vantora/core/source/timelineScript.ts';
 import { elementsIn, HtmlDocument, isText, type HtmlElement } from '@vantora/parsers/html/document.ts';
 import postcss from 'postcss';
@@ -39,17 +39,25 @@ function keyOf(element: HtmlElement, isRoot: boolean, ownText: string): string |
   return ownText && !element.children.length ? `text:${element.tagName}:${ownText}` : undefined;
 }
 
-/** What can be told apart in a page, by key and in its order. `knowsTweens`: false for scripts that cannot be followed. */
-export function pageElements(html: string): { elements: Map<string, PageElement>; knowsTweens: boolean } {
+/**
+ * What can be told apart in a page, by key and in its order. `doubled`: keys that several elements have. `knowsTweens`:
+ * false for scripts that cannot be followed.
+ */
+export function pageElements(html: string) {
   const page = new HtmlDocument(html);
   const root = page.querySelector(`[${ATTRIBUTE.compositionId}]`);
   const elements = new Map<string, PageElement>();
+  const doubled = new Set<string>();
   const keys = new Map<HtmlElement, string>();
   for (const element of elementsIn(page.documentElement)) {
     if (notShown.has(element.tagName)) continue;
     const ownText = textOf(element);
     const key = keyOf(element, element === root, ownText);
-    if (key === undefined || elements.has(key)) continue;
+    if (key === undefined) continue;
+    if (elements.has(key)) {
+      doubled.add(key);
+      continue;
+    }
     let parent = element.parentElement;
     while (parent && !keys.has(parent)) parent = parent.parentElement;
     keys.set(element, key);
@@ -67,8 +75,8 @@ export function pageElements(html: string): { elements: Map<string, PageElement>
       tweens: new Map(),
     });
   }
-  readRules(page, elements);
-  return { elements, knowsTweens: readTweens(html, elements) };
+  readRules(page, elements, keys);
+  return { elements, doubled, knowsTweens: readTweens(html, elements) };
 }
 
 function declarationsOf(style: string): Map<string, string> {
@@ -82,13 +90,12 @@ function declarationsOf(style: string): Map<string, string> {
 }
 
 /** A class that several elements carry tells nothing of one of them. */
-function readRules(page: HtmlDocument, elements: Map<string, PageElement>) {
+function readRules(page: HtmlDocument, elements: Map<string, PageElement>, keys: ReadonlyMap<HtmlElement, string>) {
   const bySelector = new Map<string, PageElement | null>();
-  for (const element of elements.values()) {
-    if (element.id) bySelector.set(`#${element.id}`, element);
-    for (const name of (element.attributes.get('class') ?? '').split(/\s+/).filter(Boolean))
-      bySelector.set(`.${name}`, bySelector.has(`.${name}`) ? null : element);
-  }
+  for (const element of elements.values()) if (element.id) bySelector.set(`#${element.id}`, element);
+  for (const element of page.querySelectorAll('[class]'))
+    for (const name of new Set(element.getAttribute('class')!.split(/\s+/).filter(Boolean)))
+      bySelector.set(`.${name}`, bySelector.has(`.${name}`) ? null : (elements.get(keys.get(element) ?? '') ?? null));
   for (const style of page.querySelectorAll('style')) {
     try {
       postcss.parse(style.textContent).walkRules((rule) => {
@@ -107,8 +114,11 @@ function readTweens(html: string, elements: Map<string, PageElement>): boolean {
   const byId = new Map([...elements.values()].flatMap((element) => (element.id ? [[`#${element.id}`, element]] : [])));
   for (const { text } of inlineScripts(html)) {
     if (!text.includes('gsap')) continue;
-    for (const tween of parseGsapScriptAcorn(text).animations) {
+    const script = parseGsapScriptAcornForWrite(text);
+    if (!script) return false;
+    for (const { animation: tween } of script.located) {
       if (tween.hasUnresolvedSelector || tween.hasPartialSelector || tween.hasUnresolvedKeyframes) return false;
+      if (tween.durationUnresolved) return false;
       const {
         id: _,
         position: _position,

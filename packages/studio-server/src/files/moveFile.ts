@@ -1,3 +1,5 @@
+import { relabelRenamedMedia } from '@vantora/core/source/relabelRenamedMedia.ts';
+import { isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { insideProject, mkdirInside, readInside, writeInside } from '@vantora/system/files/insideProject.ts';
 import { codeOf, retryWhileBusy, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
@@ -62,7 +64,9 @@ export async function planMove(project: Folder, from: ProjectPath, to: ProjectPa
     // Files that move together keep their way to each other.
     const own =
       now === path ? rewriteReferences(text, path, { from, to, isFolder }, (file) => paths.includes(file)) : text;
-    const changed = now === path ? own : keepReferences(own, path, now, staying);
+    let changed = now === path ? own : keepReferences(own, path, now, staying);
+    if (!isFolder && isMedia(to) && changed !== text && /\.html?$/i.test(path))
+      changed = relabelRenamedMedia(changed, now, posix.basename(from), to);
     if (changed !== text) texts.set(now, changed);
   }
   return { isFolder, files, texts };

@@ -1,3 +1,4 @@
+import { isHardCutsPath } from '@vantora/core/facts/blends.ts';
 import { foreignFolders } from '@vantora/system/files/foreignFolders.ts';
 import { isTemporaryName } from '@vantora/system/files/writeWhole.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
@@ -31,7 +32,7 @@ export function isListed(path: ProjectPath): boolean {
 
 /** Whether a file belongs to what the history keeps and brings back. */
 export function isRecorded(path: ProjectPath): boolean {
-  return isListed(path) && !manifests.has(path) && path.split('/')[0] !== rendersFolder;
+  return isListed(path) && !manifests.has(path) && path.split('/')[0] !== rendersFolder && !isHardCutsPath(path);
 }
 
 export interface FileFacts {

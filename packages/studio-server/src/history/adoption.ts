@@ -4,11 +4,16 @@ import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { readFacts, type FileFacts } from '../files/projectFiles.ts';
+import { createSlots } from '../media/slots.ts';
 import type { Recorder } from './recorder.ts';
 import { rewriteStepLog } from './stepLog.ts';
 import type { StepLog } from './steps.ts';
 
-const atOnce = 4;
+const atOnce = 8;
+/** What is read before the history opens: the smallest files, and so all that a person edits. */
+const first = { bytes: 4 * 1024 * 1024, files: 200 };
+/** The log is written anew for each of these. */
+const batch = { bytes: 64 * 1024 * 1024, files: 200 };
 
 export interface AdoptionParts {
   project: Folder;
@@ -20,79 +25,102 @@ export interface AdoptionParts {
   onError: (failure: unknown) => void;
 }
 
+/** How many files from the front fit; at least `least`. */
+function countFitting(files: readonly FileFacts[], room: typeof first, least: number): number {
+  let bytes = 0;
+  const over = files.findIndex(({ size }, at) => at >= room.files || (bytes += size) > room.bytes);
+  return over < 0 ? files.length : Math.max(least, over);
+}
+
 /**
- * The starting copy of a project. Small files are taken before the history opens, footage in the background: hashing
- * twenty gigabytes takes minutes.
+ * The starting copy of a project. Texts are taken before the history opens, pictures and footage in the background, the
+ * smallest first: hashing twenty gigabytes takes minutes.
  */
 export function createAdoption({ project, home, log, recorder, inTurn, isOwnFolder, onError }: AdoptionParts) {
   const listFile = join(home, 'adopting.json');
-  const underWay = new Map<ProjectPath, Promise<void>>();
-  let queue: Promise<unknown> = Promise.resolve();
+  const inSlot = createSlots(atOnce);
+  /** In the order of their turn. `taking` is there from then on. */
+  const left = new Map<ProjectPath, { facts: FileFacts; taking?: Promise<void> }>();
   let stopped = false;
 
-  async function take(path: ProjectPath): Promise<void> {
-    const facts = await readFacts(project, path);
-    const file = facts && (await recorder.take(path, facts));
-    if (!file) return;
-    log.baseline.set(path, file.hash);
-    recorder.know(path, file);
+  async function read(paths: readonly ProjectPath[]) {
+    const take = async (path: ProjectPath) => {
+      const facts = stopped ? undefined : await readFacts(project, path);
+      const file = facts && (await recorder.take(path, facts));
+      return file ? [{ path, file }] : [];
+    };
+    return (await Promise.all(paths.map((path) => inSlot(() => take(path))))).flat();
   }
 
-  async function adopt(path: ProjectPath): Promise<void> {
-    if (stopped) return;
-    const facts = await readFacts(project, path);
-    const file = facts && (await recorder.take(path, facts));
+  function know(files: Awaited<ReturnType<typeof read>>): void {
+    for (const { path, file } of files) {
+      log.baseline.set(path, file.hash);
+      recorder.know(path, file);
+    }
+  }
+
+  async function adopt(paths: readonly ProjectPath[]): Promise<void> {
+    // What cannot be read now is found by a later look, as a new file.
+    const files = await read(paths).catch((failure: unknown) => (onError(failure), []));
     if (stopped || !(await isOwnFolder())) return;
     await inTurn(async () => {
-      if (file) {
-        log.baseline.set(path, file.hash);
-        recorder.know(path, file);
-        await rewriteStepLog(join(home, 'log.jsonl'), log);
-      }
-      underWay.delete(path);
-      if (underWay.size) await writeJson(listFile, [...underWay.keys()]);
+      know(files);
+      for (const path of paths) left.delete(path);
+      await rewriteStepLog(join(home, 'log.jsonl'), log);
+      if (left.size) await writeJson(listFile, [...left.keys()]);
       else await rm(listFile, { force: true });
     });
   }
 
-  /** One after another: they would only fight for the disk. */
-  function inBackground(paths: readonly ProjectPath[]) {
-    for (const path of paths) {
-      const done = queue
-        .then(() => adopt(path))
-        .catch((failure: unknown) => {
-          if (!stopped) onError(failure);
-        });
-      queue = done;
-      underWay.set(path, done);
+  /** At once, whatever waits before them. Never from inside the history's turn. */
+  async function finish(paths: readonly ProjectPath[]): Promise<void> {
+    const wanted = paths.flatMap((path) => left.get(path) ?? []);
+    const waiting = wanted.filter(({ taking }) => !taking);
+    if (waiting.length) {
+      const taking = adopt(waiting.map(({ facts }) => facts.path)).catch((failure: unknown) => {
+        if (!stopped) onError(failure);
+      });
+      for (const entry of waiting) entry.taking = taking;
+    }
+    for (const { taking } of wanted) await taking;
+  }
+
+  async function inBackground(): Promise<void> {
+    while (!stopped) {
+      const waiting = [...left.values()].filter(({ taking }) => !taking).map(({ facts }) => facts);
+      if (!waiting.length) return;
+      await finish(waiting.slice(0, countFitting(waiting, batch, 1)).map(({ path }) => path));
     }
   }
 
+  const bySize = (files: readonly FileFacts[]) => files.toSorted((a, b) => a.size - b.size);
+
   return {
-    isUnderWay: (path?: ProjectPath) => (path === undefined ? underWay.size > 0 : underWay.has(path)),
+    isUnderWay: (path?: ProjectPath) => (path === undefined ? left.size > 0 : left.has(path)),
+    paths: () => [...left.keys()],
+    finish,
+    /** Before somebody who names no files may change any. Only footage is not waited for. */
+    finishAllButFootage: () =>
+      finish([...left].filter(([, { facts }]) => facts.size <= HISTORY_FIRST_OPEN_BYTES).map(([path]) => path)),
 
     async begin(files: readonly FileFacts[]): Promise<void> {
-      const small = files.filter(({ size }) => size <= HISTORY_FIRST_OPEN_BYTES);
-      const large = files.filter(({ size }) => size > HISTORY_FIRST_OPEN_BYTES).map(({ path }) => path);
+      const later = bySize(files);
+      const now = later.splice(0, countFitting(later, first, 0));
+      for (const facts of later) left.set(facts.path, { facts });
       // Known before the first of them is at hand: should this process end, the next one goes on with them.
-      if (large.length) await writeJson(listFile, large);
-      const left = small.map(({ path }) => path);
-      const work = async () => {
-        for (let path = left.shift(); path !== undefined; path = left.shift()) await take(path);
-      };
-      await Promise.all(Array.from({ length: atOnce }, work));
-      inBackground(large);
+      const listed = left.size ? writeJson(listFile, [...left.keys()]) : undefined;
+      const [taken] = await Promise.all([read(now.map(({ path }) => path)), listed]);
+      know(taken);
     },
 
     async resume(): Promise<void> {
       const paths = (await readJsonOr(listFile, []).catch(() => [])) as ProjectPath[];
-      inBackground(paths.filter((path) => !recorder.seen.has(path)));
+      const found = await Promise.all(paths.map(async (path) => (await readFacts(project, path)) ?? []));
+      for (const facts of bySize(found.flat())) if (!recorder.seen.has(facts.path)) left.set(facts.path, { facts });
     },
 
-    /** Before somebody changes these files. */
-    async finish(paths: readonly ProjectPath[]): Promise<void> {
-      for (const path of paths) await underWay.get(path);
-    },
+    /** `after`: what the disk is needed for more urgently. */
+    goOn: (after?: Promise<unknown>) => void Promise.resolve(after).then(inBackground),
 
     stop() {
       stopped = true;

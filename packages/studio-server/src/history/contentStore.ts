@@ -25,19 +25,18 @@ export async function openContentStore(home: string) {
   await Promise.all([blobs, aside, incoming].map((folder) => mkdir(folder, { recursive: true })));
   const sizes = new Map<string, { path: string; bytes: number; changedAtMs?: number }>();
 
-  for (const folder of [...(await readdir(blobs)).map((name) => join(blobs, name)), aside]) {
-    for (const hash of (await unlessMissing(readdir(folder))) ?? []) {
-      if (!hashPattern.test(hash)) continue;
-      const path = join(folder, hash);
-      const { size, nlink } = await stat(path);
-      if (size === 0 && hash !== emptyHash) {
-        await rm(path, { force: true }); // cut off by a power failure
-        continue;
-      }
-      // A second name costs nothing as long as the project has the first.
-      sizes.set(hash, { path, bytes: folder === aside && nlink > 1 ? 0 : size });
-    }
+  async function note(folder: string, hash: string) {
+    const path = join(folder, hash);
+    const { size, nlink } = await stat(path);
+    if (size === 0 && hash !== emptyHash) return rm(path, { force: true }); // cut off by a power failure
+    // A second name costs nothing as long as the project has the first.
+    return void sizes.set(hash, { path, bytes: folder === aside && nlink > 1 ? 0 : size });
   }
+  async function noteAll(folder: string) {
+    const hashes = (await unlessMissing(readdir(folder), [])).filter((name) => hashPattern.test(name));
+    await Promise.all(hashes.map((hash) => note(folder, hash)));
+  }
+  await Promise.all([...(await readdir(blobs)).map((name) => join(blobs, name)), aside].map(noteAll));
 
   const blobPath = (hash: string) => join(blobs, hash.slice(0, 2), hash);
 

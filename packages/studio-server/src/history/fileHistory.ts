@@ -1,9 +1,8 @@
 import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
 import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
-import { randomUUID } from 'node:crypto';
-import { copyFile, mkdir, rm } from 'node:fs/promises';
+import { readJsonOr } from '@vantora/system/files/jsonFile.ts';
+import { copyFile, link, mkdir, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { isRecorded, listFiles, readFacts, removeLeftovers, type FileFacts } from '../files/projectFiles.ts';
 import { readRenderOutputs } from '../files/renderOutputs.ts';
@@ -15,6 +14,7 @@ import { keepWithinBudget } from './budget.ts';
 import { takeOwnerLock } from './ownerLock.ts';
 import { createRecorder, newPending, type Pending } from './recorder.ts';
 import { HistoryClosed, refused } from './refusals.ts';
+import { createTurns, type TurnOptions } from './turns.ts';
 import { mirrorHistory } from './videoState.ts';
 import { readStepLog, rewriteStepLog } from './stepLog.ts';
 import { nextRedo, nextUndo, stateAt, undoneSteps, type Redoable, type StepLog, type Writer } from './steps.ts';
@@ -28,6 +28,8 @@ export interface HistoryOptions {
   /** Where this process serves the project. */
   ownerUrl?: string;
   budgetBytes?: number;
+  /** Settles when nobody waits for the disk: the large files of the starting copy are read then. */
+  whenQuiet?: () => Promise<void>;
   /** Failures that do not stop the history. */
   onError: (failure: unknown) => void;
   /** After every new, joined or renamed step. */
@@ -98,6 +100,10 @@ export async function openFileHistory(options: HistoryOptions) {
 
     const adoption = createAdoption({ project, home, log, recorder, inTurn, onError, isOwnFolder });
 
+    /** Files that are still being read for the starting copy come first. */
+    const inTurnWith = <Result>(paths: readonly ProjectPath[], work: () => Promise<Result>) =>
+      paths.some((path) => adoption.isUnderWay(path)) ? adoption.finish(paths).then(() => inTurn(work)) : inTurn(work);
+
     /** Whether an empty file is left for another look. */
     function isBeingRewritten({ path, size }: FileFacts): boolean {
       const waits = size === 0 && recorder.seen.has(path) && !emptied.has(path);
@@ -128,7 +134,8 @@ export async function openFileHistory(options: HistoryOptions) {
 
     const keepSmall = () => keepWithinBudget({ log, logFile, contents, recorder, budgetBytes });
 
-    await Promise.all([removeLeftovers(project), rm(join(home, 'past'), { recursive: true, force: true })]);
+    await rm(join(home, 'past'), { recursive: true, force: true });
+    removeLeftovers(project).catch(onError);
     if (found) {
       await recorder.loadSeen(stateAt(log, log.steps.at(-1)?.id ?? 'start')!);
       await adoption.resume();
@@ -139,11 +146,15 @@ export async function openFileHistory(options: HistoryOptions) {
       await recorder.commit(group);
       await rm(turnFile, { force: true });
     } else {
-      await adoption.begin(await listFiles(project, isRecorded));
+      const outputs = await readRenderOutputs(project);
+      await adoption.begin(await listFiles(project, (path) => isRecorded(path) && !outputs.has(path)));
       await rewriteStepLog(logFile, log);
     }
-    await recorder.saveSeen();
+    // Only a help for the next opening, so this one does not wait for it.
+    void inTurn(recorder.saveSeen).catch(onError);
+    adoption.goOn(options.whenQuiet?.());
 
+    const turns = createTurns({ turnFile, recorder, inTurn, sweep, keepSmall, onError });
     const goingBack = createGoingBack({ project, log, contents, recorder, adoption });
 
     return {
@@ -161,8 +172,7 @@ export async function openFileHistory(options: HistoryOptions) {
         paths: readonly ProjectPath[],
         work: () => Promise<{ result: Result; paths?: readonly ProjectPath[] }>,
       ): Promise<{ result: Result; step: HistoryStep | null }> {
-        await adoption.finish(paths);
-        return inTurn(async () => {
+        return inTurnWith(paths, async () => {
           await recorder.lookAt(paths, recorder.someone());
           const group = newPending(who, info.label);
           const touched = new Set(paths);
@@ -183,7 +193,7 @@ export async function openFileHistory(options: HistoryOptions) {
 
       /** Gives a writer the changes of files that it has written already, outside of `record`. */
       claim: (who: Writer, info: StepInfo, paths: readonly ProjectPath[]) =>
-        inTurn(async () => {
+        inTurnWith(paths, async () => {
           const group = newPending(who, info.label);
           for (const other of [recorder.outside, ...recorder.turns])
             for (const path of paths) {
@@ -198,33 +208,17 @@ export async function openFileHistory(options: HistoryOptions) {
         }),
 
       /** From now on, changes that nobody else claims are this turn's. */
-      beginTurn: () =>
-        inTurn(async () => {
-          await settle();
-          const turn = newPending({ kind: 'agent' }, 'Agent at work', randomUUID());
-          await writeJson(turnFile, { turn: turn.turn });
-          recorder.turns.push(turn);
-          return {
-            id: turn.turn!,
-            /** One step, or nothing when no file has changed. Where the person wrote meanwhile there are several. */
-            end: ({ who, label }: { who: Writer; label: string }) =>
-              inTurn(async () => {
-                await sweep(turn);
-                Object.assign(turn, { who, label });
-                const step = await recorder.endTurn(turn);
-                if (!recorder.turns.length) await rm(turnFile, { force: true });
-                await keepSmall();
-                return step;
-              }),
-          };
-        }),
+      async beginTurn(how?: TurnOptions) {
+        await adoption.finishAllButFootage();
+        return turns.begin(how);
+      },
 
       /**
        * Runs a write that changes nothing for the person, such as new edit ids: the file counts as if it had always been
        * so, and no step is made.
        */
       amend: (paths: readonly ProjectPath[], write: () => Promise<unknown>) =>
-        inTurn(async () => {
+        inTurnWith(paths, async () => {
           await recorder.lookAt(paths, recorder.someone());
           await write();
           let amended = false;
@@ -256,6 +250,7 @@ export async function openFileHistory(options: HistoryOptions) {
       hasBlob: (hash: string) => contents.has(hash),
       /** Writes the project as it was at a point into a new folder. Nobody may change the files there in place. */
       async writeOut(point: string, folder: Folder): Promise<void> {
+        await adoption.finishAllButFootage();
         const state = stateAt(log, point);
         if (!state) throw refused.pointGone();
         for (const [path, hash] of state) {
@@ -265,6 +260,11 @@ export async function openFileHistory(options: HistoryOptions) {
           // What is not kept may still be as it was.
           if (recorder.seen.get(path)?.hash !== hash) throw refused.contentGone(path);
           await copyFile(join(project, path), target);
+        }
+        // Footage of the starting copy that is still being read has been the same at every point.
+        for (const path of adoption.paths()) {
+          await mkdir(dirname(join(folder, path)), { recursive: true });
+          await link(join(project, path), join(folder, path)).catch(() => undefined);
         }
       },
       blobPath: (hash: string) => contents.pathOf(hash),
@@ -284,9 +284,12 @@ export async function openFileHistory(options: HistoryOptions) {
       /** All steps are taken back together as one, or nothing is changed. */
       undo: (ids: readonly string[], who: Writer, options?: Parameters<typeof goingBack.undo>[2]) =>
         inTurn(() => settle().then(() => goingBack.undo(ids, who, options))),
-      redo: (steps: Redoable, who: Writer) => inTurn(() => settle().then(() => goingBack.redo(steps, who))),
-      restore: (point: string, who: Writer, label: string) =>
-        inTurn(() => settle().then(() => goingBack.restore(point, who, label))),
+      redo: (steps: Redoable, who: Writer, options?: Parameters<typeof goingBack.redo>[2]) =>
+        inTurn(() => settle().then(() => goingBack.redo(steps, who, options))),
+      async restore(point: string, who: Writer, label: string) {
+        await adoption.finishAllButFootage();
+        return inTurn(() => settle().then(() => goingBack.restore(point, who, label)));
+      },
 
       /** Waits until everything asked so far is done. */
       flush: () => last.then(() => undefined),
@@ -295,6 +298,7 @@ export async function openFileHistory(options: HistoryOptions) {
       async close(): Promise<void> {
         if (closed) return;
         clearTimeout(lookAgain);
+        turns.stopTimers();
         const done = inTurn(async () => {
           await settle();
           for (const turn of recorder.turns) await recorder.commit(turn);

@@ -80,7 +80,7 @@ export function createGoingBack({ project, log, contents, recorder, adoption }: 
     },
 
     /** Makes undone steps again, where their files still are as the steps found them. */
-    async redo({ ids, by }: Redoable, who: Writer): Promise<UndoAnswer> {
+    async redo({ ids, by }: Redoable, who: Writer, { overLaterEdits = false } = {}): Promise<UndoAnswer> {
       const steps = log.steps.filter(({ id }) => ids.includes(id));
       const now = manifest();
       const wanted: Wanted = new Map();
@@ -90,7 +90,8 @@ export function createGoingBack({ project, log, contents, recorder, adoption }: 
           if ((wanted.has(path) ? wanted.get(path) : (now.get(path) ?? null)) !== before) conflicts.add(path);
           wanted.set(path, after);
         }
-      if (conflicts.size) return { ok: false, conflict: { files: [...conflicts], newer: newerThan(log, by, ids) } };
+      if (conflicts.size && !overLaterEdits)
+        return { ok: false, conflict: { files: [...conflicts], newer: newerThan(log, by, ids) } };
       const label = `Redo: ${plainLabel(steps.at(-1)!)}`;
       return { ok: true, step: await write(who, label, wanted, { undoes: by, redoes: ids }) };
     },

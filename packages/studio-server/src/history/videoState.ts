@@ -1,9 +1,11 @@
 import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { readInside, writeJsonInside } from '@vantora/system/files/insideProject.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { mkdirInside, readInside, writeJsonInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { sideFolder } from '../files/projectFiles.ts';
 import type { ContentStore } from './contentStore.ts';
 import { takeOwnerLock } from './ownerLock.ts';
@@ -52,12 +54,19 @@ async function readState(project: Folder): Promise<VideoState> {
 
 /** Every program that changes the state comes by here, one after another. */
 async function updateState(project: Folder, change: (state: VideoState) => VideoState): Promise<void> {
-  const release = await takeOwnerLock(join(project, lockFolder), waitMs);
-  try {
-    await writeJsonInside(project, stateFile, change(await readState(project)));
-  } finally {
-    await release();
-  }
+  const lock = await mkdirInside(project, lockFolder).catch((cause: unknown) => {
+    throw cause instanceof Refusal ? new Refusal('Video state lock must stay inside the project.', { cause }) : cause;
+  });
+  const release = await takeOwnerLock(lock, waitMs);
+  const saved = readState(project)
+    .then((state) => writeJsonInside(project, stateFile, change(state)))
+    .finally(release);
+  const late = Symbol('late');
+  if ((await Promise.race([saved, wait(waitMs, late, { ref: false })])) !== late) return;
+  saved.catch(() => undefined);
+  throw new Error(
+    `The video state did not answer within ${waitMs} ms. The save may still land later, so save again only through updateState, which waits for it.`,
+  );
 }
 
 const isEmpty = (results: Results | undefined) =>

@@ -21,7 +21,7 @@ export interface PreviewPagesParts {
   signatureOf: SignatureOf;
   fonts: Pick<PreviewFonts, 'add'>;
   /** Puts the project's pages in order before they are shown; may write them. */
-  prepare: (project: Folder) => Promise<void>;
+  prepare: (project: Folder) => Promise<unknown>;
   storeOf: (project: ServedProject) => PreviewDocumentStore | undefined;
 }
 

@@ -6,7 +6,6 @@ import { readInside, writeInside } from '@vantora/system/files/insideProject.ts'
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { listFiles } from '../files/projectFiles.ts';
-import type { FileHistory } from '../history/fileHistory.ts';
 
 const kept = 5000;
 const countIds = (html: string) => html.match(/\bdata-vna-id=/g)?.length ?? 0;
@@ -22,10 +21,9 @@ export function createIdStamps() {
   /** Contents that lack none. */
   const complete = new Set<string>();
 
-  async function stamp(project: Folder, path: ProjectPath): Promise<Stamped | undefined> {
-    const before = await unlessMissing(readInside(project, path));
-    const hash = before && contentHash(before);
-    if (!hash || complete.has(hash)) return undefined;
+  function stamp(path: ProjectPath, before: Buffer): Stamped | undefined {
+    const hash = contentHash(before);
+    if (complete.has(hash)) return undefined;
     const html = before.toString('utf8');
     const after = html.includes(COMPOSITION_ATTRIBUTES.compositionId) ? assignEditIds(html) : html;
     if (countIds(after) > countIds(html)) return { path, before, after };
@@ -37,24 +35,35 @@ export function createIdStamps() {
     return undefined;
   }
 
-  /** A page that somebody has changed meanwhile gets its ids next time. */
-  async function write(project: Folder, pages: readonly Stamped[]): Promise<void> {
-    for (const { path, before, after } of pages)
-      if ((await unlessMissing(readInside(project, path)))?.equals(before)) await writeInside(project, path, after);
-  }
-
-  return async function stampProject(project: Folder, history: FileHistory | undefined): Promise<void> {
+  /** Nothing where it failed: the film is shown all the same. `amend` keeps the write out of the history's steps. */
+  return async function stampProject(
+    project: Folder,
+    amend: (paths: ProjectPath[], write: () => Promise<unknown>) => Promise<unknown>,
+  ): Promise<{ written: ProjectPath[]; pages: number; bytes: number } | undefined> {
+    const read = (path: ProjectPath) => unlessMissing(readInside(project, path));
+    const done = { written: [] as ProjectPath[], pages: 0, bytes: 0 };
     try {
-      const pages: Stamped[] = [];
+      const lacking: Stamped[] = [];
       for (const { path } of await listFiles(project)) {
-        const page = /\.html?$/i.test(path) ? await stamp(project, path) : undefined;
-        if (page) pages.push(page);
+        const before = /\.html?$/i.test(path) ? await read(path) : undefined;
+        if (!before) continue;
+        done.pages++;
+        done.bytes += before.length;
+        const page = stamp(path, before);
+        if (page) lacking.push(page);
       }
-      if (!pages.length) return;
-      const paths = pages.map(({ path }) => path);
-      await (history ? history.amend(paths, () => write(project, pages)) : write(project, pages));
+      /** A page that somebody has changed meanwhile gets its ids next time. */
+      const write = async ({ path, before, after }: Stamped) => {
+        if (!(await read(path))?.equals(before)) return;
+        await writeInside(project, path, after);
+        done.written.push(path);
+      };
+      const paths = lacking.map(({ path }) => path);
+      if (paths.length) await amend(paths, () => Promise.all(lacking.map(write)));
+      return done;
     } catch (failure) {
-      noteError(failure, 'stampProject'); // the film is shown all the same
+      noteError(failure, 'stampProject');
+      return undefined;
     }
   };
 }

@@ -105,7 +105,10 @@ export function installFileRoutes(routes: Hono, parts: StudioParts): void {
     if ((await lstat(join(project.dir, from))).isDirectory()) await filesBelow(project.dir, from);
     const plan = await planMove(project.dir, from, to);
     const paths = [...plan.files.flat(), ...plan.texts.keys()];
-    const move = async () => ({ result: await moveFile(project.dir, from, to, plan).catch(unlessTaken) });
+    const move = async () => {
+      await moveFile(project.dir, from, to, plan).catch(unlessTaken);
+      return { result: await parts.onMoved?.(project.dir, from, to) };
+    };
     const info = readStep(context, `Rename ${nameOf(from)} to ${nameOf(to)}`);
     await writes.change(project.dir, info, paths, move, tokenOf(context));
     return context.json({ ok: true, path: to, updatedReferences: [...plan.texts.keys()] });

@@ -14,6 +14,8 @@ export interface StudioParts {
   /** The word for what keeps a project from being changed just now: "moved", "renamed". */
   heldAs?: (project: Folder) => string | undefined;
   writes: ProjectWrites;
+  /** A file or folder has a new name. Never fails. */
+  onMoved?: (project: Folder, from: ProjectPath, to: ProjectPath) => Promise<void>;
   /** Streams a project's file with byte ranges; nothing when there is none. */
   serveFile: (
     request: Request,

@@ -45,7 +45,7 @@ function start() {
     signatureOf,
     libraryBase,
     fonts,
-    prepare: (project) => stamp(project, undefined),
+    prepare: (project) => stamp(project, (_paths, write) => write()),
     build: builds.build,
     storeOf: ({ dir: folder }) => createPreviewDocumentStore(folder, 'salt', 'secret'),
   });

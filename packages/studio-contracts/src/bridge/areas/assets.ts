@@ -1,5 +1,5 @@
-import type { ImportAnswer, ImportedFile, ImportOptions, ImportProgress } from '../../media/importRecords.ts';
-import type { Folder, ProjectPath, Seconds, Size } from '../../units.ts';
+import type { ImportAnswer, ImportedFile, ImportOptions, ImportProgress, OneUndo } from '../../media/importRecords.ts';
+import type { Folder, ProjectPath, Size } from '../../units.ts';
 import { call, event } from '../entry.ts';
 
 export const assetsBridge = {
@@ -32,8 +32,8 @@ export const assetsBridge = {
     (
       project: Folder,
       from: Folder,
-      at?: { start?: Seconds; track?: number },
-    ) => { path: ProjectPath; sourcePath: ProjectPath; copiedPaths: ProjectPath[]; size: Size }
+      undo?: OneUndo,
+    ) => { path: Folder; sourcePath: ProjectPath; copiedPaths: ProjectPath[]; size: Size }
   >({ tab: true }),
   'assets:removeProjectScene': call<(project: Folder, sourcePath: ProjectPath) => void>({ tab: true }),
 

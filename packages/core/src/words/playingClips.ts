@@ -1,0 +1,73 @@
+/** The clips of a page that play a recording. */
+import type { HtmlDocument, HtmlElement } from '@vantora/parsers/html/document.ts';
+import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
+import { WORD_ATTRIBUTES } from '@vantora/studio-contracts/words/cutRecords.ts';
+import { decodePath, folderOf, isRelativeReference, resolveProjectPath } from '../compile/assetPaths.ts';
+import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { readElementPlaybackRate, readMediaStart } from '../timing/mediaTiming.ts';
+import { createRuntimeStartTimeResolver } from '../timing/startTimeResolver.ts';
+
+export interface PlayingClip {
+  element: HtmlElement;
+  src: ProjectPath;
+  /** Shared by the pieces that were cut from one clip. */
+  family: string;
+  /** On the page's own clock. */
+  start: Seconds;
+  duration: Seconds;
+  /** Seconds of the recording. */
+  from: Seconds;
+  playsTo: Seconds;
+  rate: number;
+}
+
+/** A picture and its sound whose recordings lie closer together than this belong to each other. */
+const partnerSeconds = 0.02;
+
+/** The project file that an address in a page names; null for one elsewhere. */
+export function projectPathOf(address: string | null, page: ProjectPath): ProjectPath | null {
+  const written = address?.trim() ?? '';
+  const path = isRelativeReference(written) ? resolveProjectPath(folderOf(page), written.replace(/[?#].*$/, '')) : null;
+  return path ? decodePath(path) : null;
+}
+
+/** Every video and sound of a page whose time can be told without playing it, in the page's order. */
+export function mediaClipsOf(page: HtmlDocument, path: ProjectPath = 'index.html'): PlayingClip[] {
+  const times = createRuntimeStartTimeResolver({ documentRef: page });
+  return page.querySelectorAll('video, audio').flatMap((element) => {
+    const address = element.getAttribute('src') ?? element.querySelector('source')?.getAttribute('src') ?? null;
+    const src = projectPathOf(address, path);
+    const duration = times.resolveDurationForElement(element);
+    if (src === null || duration === null) return [];
+    const family = element.getAttribute(WORD_ATTRIBUTES.splitRoot) || element.id || 'clip';
+    const [from, rate] = [readMediaStart(element), readElementPlaybackRate(element)];
+    const start = times.resolveMediaStartForElement(element);
+    return [{ element, src, family, start, duration, from, rate, playsTo: from + duration * rate }];
+  });
+}
+
+/**
+ * Of the clips that `takes` lets in: one family with the clips that are linked to it and in step with it, or without a
+ * family all in which somebody speaks.
+ */
+export function playingClips(
+  clips: readonly PlayingClip[],
+  takes: (clip: PlayingClip) => boolean,
+  family?: string,
+): PlayingClip[] {
+  const taken = clips.filter(takes);
+  if (family === undefined) {
+    const spoken = taken.filter(({ element }) => !element.hasAttribute(WORD_ATTRIBUTES.roomTone));
+    return spoken.length ? spoken : taken;
+  }
+  const own = taken.filter((clip) => clip.family === family);
+  const link = own[0]?.element.getAttribute(ATTRIBUTE.link);
+  const isPartner = (clip: PlayingClip) =>
+    Boolean(link) && clip.element.getAttribute(ATTRIBUTE.link) === link && own.some((one) => isInStep(one, clip));
+  return taken.filter((clip) => clip.family === family || isPartner(clip));
+}
+
+function isInStep(one: PlayingClip, other: PlayingClip): boolean {
+  const offsetOf = ({ from, start, rate }: PlayingClip) => from - start * rate;
+  return Math.abs(one.rate - other.rate) < 1e-6 && Math.abs(offsetOf(one) - offsetOf(other)) <= partnerSeconds;
+}

@@ -1,0 +1,31 @@
+import { HtmlDocument } from '@vantora/parsers/html/document.ts';
+import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+
+const mostFiles = 20;
+
+function sourcesIn(html: string): string[] {
+  const hosts = new HtmlDocument(html).querySelectorAll(`[${ATTRIBUTE.compositionSrc}]`);
+  return hosts.map((host) => host.getAttribute(ATTRIBUTE.compositionSrc)!);
+}
+
+/**
+ * The texts of a film's scenes and of theirs, by their path as it is written, the nearest first. `known` holds texts
+ * that an edit has changed and not written yet; what cannot be read is left out.
+ */
+export async function sectionFiles(
+  html: string,
+  readText: (path: string) => Promise<string | null>,
+  known: Readonly<Record<string, string>> = {},
+): Promise<Record<string, string>> {
+  const files = new Map<string, string>();
+  // A set that grows while it is read is a queue in which nothing stands twice.
+  const queue = new Set(sourcesIn(html));
+  for (const path of queue) {
+    if (files.size === mostFiles) break;
+    const text = Object.hasOwn(known, path) ? known[path]! : await readText(path).catch(() => null);
+    if (text === null) continue;
+    files.set(path, text);
+    for (const inner of sourcesIn(text)) queue.add(inner);
+  }
+  return Object.fromEntries(files);
+}

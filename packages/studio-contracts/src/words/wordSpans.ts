@@ -1,0 +1,85 @@
+import type { Seconds, Span } from '../units.ts';
+import { SNAP_S } from './wordTime.ts';
+
+/** Plays its recording from `playbackStart` on, for `duration` seconds of the film. */
+export interface WordClip {
+  start: Seconds;
+  duration: Seconds;
+  playbackStart?: Seconds;
+  playbackRate?: number;
+}
+
+export interface WordHit<Clip> {
+  clip: Clip;
+  /** The whole word on the film's clock, also what this clip does not play of it. */
+  span: Span;
+  played: Span;
+  /** What is played, in seconds of the recording. */
+  source: Span;
+}
+
+export interface WordSpan<Word, Clip> extends Span {
+  text: string;
+  source: Span;
+  /** Of the clips that share the word, the one that plays most of it. */
+  clip: Clip;
+  word: Word;
+}
+
+const shortestHit: Seconds = 0.001;
+
+/** Where clips play a word, whose times are seconds of the recording. */
+export function wordHits<Clip extends WordClip>(word: Span, clips: readonly Clip[]): WordHit<Clip>[] {
+  const isPoint = word.start === word.end;
+  const hits: WordHit<Clip>[] = [];
+  for (const clip of clips) {
+    const { start, duration, playbackStart: from = 0, playbackRate: rate = 1 } = clip;
+    const to = from + duration * rate;
+    if (!(rate > 0) || word.start >= to || (isPoint ? word.end < from : word.end <= from)) continue;
+    const inFilm = (span: Span) => ({
+      start: start + (span.start - from) / rate,
+      end: start + (span.end - from) / rate,
+    });
+    const source = { start: Math.max(word.start, from), end: Math.min(word.end, to) };
+    const played = inFilm(source);
+    if (isPoint || lengthOf(played) >= shortestHit) hits.push({ clip, span: inFilm(word), played, source });
+  }
+  return hits.sort((a, b) => a.span.start - b.span.start);
+}
+
+/** Each time that a word is heard in the film, in the film's order. */
+export function wordSpans<Word extends Span & { text: string }, Clip extends WordClip>(
+  words: readonly Word[],
+  clips: readonly Clip[],
+): WordSpan<Word, Clip>[] {
+  const spans: WordSpan<Word, Clip>[] = [];
+  for (const word of words)
+    for (const hits of joined(wordHits(word, clips))) {
+      const source = around(hits.map((hit) => hit.source));
+      // The edges of words are a little off, so a cut leaves slivers of what it took out.
+      if (lengthOf(source) < Math.min(SNAP_S, lengthOf(word) / 2)) continue;
+      const { clip } = hits.reduce((most, hit) => (lengthOf(hit.source) > lengthOf(most.source) ? hit : most));
+      spans.push({ text: word.text, ...around(hits.map(({ played }) => played)), source, clip, word });
+    }
+  return spans.sort((a, b) => a.start - b.start);
+}
+
+const lengthOf = ({ start, end }: Span) => end - start;
+
+const around = (spans: readonly Span[]): Span => ({
+  start: Math.min(...spans.map(({ start }) => start)),
+  end: Math.max(...spans.map(({ end }) => end)),
+});
+
+/** A word that goes on over a cut, or that a picture and its sound play together, is heard once. */
+function joined<Clip>(hits: readonly WordHit<Clip>[]): WordHit<Clip>[][] {
+  const groups: WordHit<Clip>[][] = [];
+  for (const hit of hits.toSorted((a, b) => a.played.start - b.played.start)) {
+    const last = groups.at(-1)?.at(-1);
+    const isBeside = last && Math.abs(hit.span.start - last.span.start) <= SNAP_S;
+    const goesOn = last && hit.played.start <= last.played.end + SNAP_S && hit.source.start > last.source.start;
+    if (isBeside || goesOn) groups.at(-1)!.push(hit);
+    else groups.push([hit]);
+  }
+  return groups;
+}
