@@ -35,6 +35,8 @@ export interface VideoFacts {
   /** Null for a still picture. */
   frameRate: FrameRate | null;
   variableFrameRate: boolean;
+  /** Where the container counts them. */
+  frames?: number;
   seconds: number | null;
   bitrate: number;
   pixelFormat: string;
@@ -147,6 +149,7 @@ function readVideo(stream: Stream, still: boolean): VideoFacts {
     rotation,
     frameRate: still ? null : (nominal ?? average),
     variableFrameRate: !still && variesMuch(nominal, average),
+    frames: positive(stream.nb_frames) ?? undefined,
     seconds: still ? null : positive(stream.duration),
     bitrate: positive(stream.bit_rate) ?? 0,
     pixelFormat,

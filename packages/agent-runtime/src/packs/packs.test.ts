@@ -1,0 +1,51 @@
+import { writeWhole } from '@vantora/system/files/writeWhole.ts';
+import { thisComputer } from '@vantora/system/packs/packList.ts';
+import { openPackStore } from '@vantora/system/packs/packStore.testkit.ts';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { agentPackPrefetch } from './agentPackPrefetch.ts';
+import { installMediaTools, omniRefProviderConfig } from './mediaTools.ts';
+
+vi.mock('node:fs/promises', async (real) => ({
+  ...(await real<typeof import('node:fs/promises')>()),
+  statfs: () => Promise.resolve({ bavail: 1e7, bsize: 4096 }),
+}));
+
+test.runIf(thisComputer === 'linux-x64')('the media tools are installed once for each lock file', async () => {
+  const store = await openPackStore();
+  const [calls, source] = [join(store.folder, 'calls'), join(store.folder, 'vna-media')];
+  const uv = { 'uv-x86_64-unknown-linux-gnu/uv': `#!/bin/sh\necho "$1 $5" >> "${calls}"\n` };
+  const build = { file: 'uv.tar.gz', ...(await store.offerArchive('uv.tar.gz', uv)) };
+  const install = async (lock: string) => {
+    await writeWhole(join(source, 'locks/linux-x64.txt'), lock);
+    await writeWhole(calls, '');
+    const releases = { baseUrl: store.baseUrl, builds: { [thisComputer]: build } };
+    await installMediaTools(store.folder, {
+      name: 'It',
+      source,
+      releases,
+      say() {},
+      signal: new AbortController().signal,
+    });
+    return (await readFile(calls, 'utf8')).split('\n').filter(Boolean);
+  };
+  const all = ['venv --allow-existing', 'pip --require-hashes', 'pip --no-deps'];
+  expect([await install('one'), await install('one'), await install('two')]).toEqual([all, [], all]);
+  expect(store.ranges).toHaveLength(1);
+
+  const gateway = { origin: 'https://gateway.test', issueToken: () => Promise.resolve('secret') };
+  const issued: string[] = [];
+  const { OMNI_REF_PROVIDER_CONFIG: file } = await omniRefProviderConfig(store.folder, gateway, issued);
+  expect([await readFile(file!, 'utf8'), issued]).toEqual([expect.not.stringContaining('secret'), ['secret']]);
+});
+
+test('a pack that did not come ahead is fetched by the run', async () => {
+  const warn = vi.fn();
+  const ensure = vi.fn().mockRejectedValueOnce(new Error('offline')).mockResolvedValue('pack');
+  const packs = agentPackPrefetch({ ensure, wanted: () => true, warn });
+  packs.prefetch(); // too early
+  await packs.startAfter(Promise.resolve());
+  expect(await packs.forRun(new AbortController().signal)).toBe('pack');
+  expect([ensure.mock.calls.length, warn.mock.calls.length]).toEqual([2, 1]);
+});
