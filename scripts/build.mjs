@@ -30,6 +30,7 @@ const pageScripts = [
   'cli/src/page/capture.ts',
   'cli/src/page/worker.ts',
   'cli/src/page/player.ts',
+  'cli/src/page/readSite.ts',
 ];
 
 const leftOut = new Set(['node_modules', '.build', '.git']);

@@ -11,6 +11,7 @@ import { studioOf } from '../studio/studioService.ts';
 import { buildRenderHandlers } from './renderHandlers.ts';
 import { createRenderRoutes } from './renderRoutes.ts';
 import { rendersOf } from './renderService.ts';
+import { installRuntimesRoute } from './runtimesRoute.ts';
 
 /** Exports on this computer: their line, their folder and what they left. */
 export function installRender(host: Host): void {
@@ -38,6 +39,7 @@ export function installRender(host: Host): void {
   service.bind({ preparePages });
 
   handlers.add(buildRenderHandlers({ service, host, exported }));
+  installRuntimesRoute(host);
   server.slot('projectApi', (routes) => {
     const findProject = async (id: string) => {
       const project = await projects.open.byId(id);

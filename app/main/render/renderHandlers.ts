@@ -6,7 +6,7 @@ import {
   resolveExportFile,
 } from '@vantora/agent-runtime/render/exportMeta.ts';
 import { refuseProgram, renderFilePath } from '@vantora/agent-runtime/render/openRenders.ts';
-import { findTool } from '@vantora/ffmpeg/findTool.ts';
+import { ffmpegStatus } from '@vantora/ffmpeg/ffmpegStatus.ts';
 import type { renderBridge } from '@vantora/studio-contracts/bridge/areas/render.ts';
 import type { rendersBridge } from '@vantora/studio-contracts/bridge/areas/renders.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
@@ -42,7 +42,7 @@ export function buildRenderHandlers({ service, host, exported }: HandlerParts) {
   }
 
   const render: Handlers<typeof renderBridge> = {
-    'render:ffmpegStatus': () => ({ ok: hasTools() }),
+    'render:ffmpegStatus': ffmpegStatus,
     'render:exportFolder': () => folder.list(),
     'render:chooseExportFolder': async () => {
       const { current } = await folder.list();
@@ -143,12 +143,4 @@ export function buildRenderHandlers({ service, host, exported }: HandlerParts) {
     'renders:reveal': async (_event, project) => shell.desktop.reveal(join(await open.check(project), 'renders')),
   };
   return { ...render, ...line };
-}
-
-function hasTools(): boolean {
-  try {
-    return Boolean(findTool('ffmpeg') && findTool('ffprobe'));
-  } catch {
-    return false;
-  }
 }

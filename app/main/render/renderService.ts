@@ -11,6 +11,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Host } from '../start/host.ts';
 import { studioOf } from '../studio/studioService.ts';
+import { vantoraCli } from './vantoraCli.ts';
 
 type ServiceHost = Pick<Host, 'log' | 'paths' | 'cleanup' | 'emit' | 'server' | 'shell'>;
 
@@ -25,15 +26,6 @@ function createRenderService(host: ServiceHost, env: NodeJS.ProcessEnv) {
   const neighbours: Pick<RenderParts, 'preparePages'> = { preparePages: async () => {} };
   let told: Folder[] = [];
   let sleepy: (() => void) | undefined;
-
-  function tool(args: string[]) {
-    const given = paths.packaged ? undefined : env.VANTORA_CLI_BIN;
-    // The tool caches fonts in the same place as the app.
-    const environment = { ...env, VANTORA_DESKTOP_DATA: paths.data };
-    return given
-      ? { program: given, args, env: environment }
-      : { program: process.execPath, args: [beside('vantora.mjs'), ...args], env: environment };
-  }
 
   function publish(line: RenderEntry[]) {
     const projects = [...new Set(line.map(({ projectPath }) => projectPath))];
@@ -52,7 +44,7 @@ function createRenderService(host: ServiceHost, env: NodeJS.ProcessEnv) {
   };
 
   const renders = createRenders({
-    tool,
+    tool: (args) => vantoraCli(host, args),
     exportFolder: folder.ready,
     workFolders,
     placeFile: createPlaceInChild(beside('placeFile.process.mjs')),

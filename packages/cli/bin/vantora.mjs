@@ -5,4 +5,5 @@ import { pathToFileURL } from 'node:url';
 
 import { buildCommand } from '../../../scripts/build.mjs';
 
+process.env.VANTORA_RESOURCES ||= join(import.meta.dirname, '../../../app/resources');
 await import(pathToFileURL(join(await buildCommand(), 'vantora.mjs')).href);

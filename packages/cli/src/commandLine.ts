@@ -5,8 +5,11 @@ import { failureLine } from '@vantora/studio-contracts/render/toolLines.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 
 import { browserCommand } from './commands/browser.ts';
+import { captureCommand } from './commands/capture.ts';
+import { addCommand, catalogCommand } from './commands/catalog.ts';
 import { checkCommand } from './commands/check.ts';
 import { type Command, helpOf, parserOptions } from './commands/command.ts';
+import { doctorCommand } from './commands/doctor.ts';
 import { historyCommand } from './commands/history.ts';
 import { initCommand } from './commands/init.ts';
 import { lintCommand } from './commands/lint.ts';
@@ -14,6 +17,7 @@ import { mcpCommand } from './commands/mcp.ts';
 import { previewCommand } from './commands/preview.ts';
 import { renderCommand } from './commands/render.ts';
 import { snapshotCommand } from './commands/snapshot.ts';
+import { ttsCommand } from './commands/tts.ts';
 import { RenderFailure } from './render/renderFailure.ts';
 
 const commands: Record<string, Command> = {
@@ -23,12 +27,17 @@ const commands: Record<string, Command> = {
   preview: previewCommand,
   snapshot: snapshotCommand,
   render: renderCommand,
+  catalog: catalogCommand,
+  add: addCommand,
+  capture: captureCommand,
+  tts: ttsCommand,
   history: historyCommand,
+  doctor: doctorCommand,
   browser: browserCommand,
   mcp: mcpCommand,
 };
 /** Other words for the same. */
-const alsoCalled: Record<string, string> = { capture: 'snapshot', new: 'init' };
+const alsoCalled: Record<string, string> = { catalogue: 'catalog', new: 'init' };
 
 const overview = `Vantora makes films out of web pages: one HTML file, timed elements, a GSAP timeline.
 
@@ -89,7 +98,12 @@ function leave(code: number) {
 main(process.argv.slice(2)).then(leave, (failure: unknown) => {
   if (failure instanceof Stopped) return leave(130);
   const isApp = process.env.VANTORA_DESKTOP_PROJECT !== undefined;
-  if (failure instanceof RenderFailure && (isApp || process.argv.includes('--json')))
+  const asksForJson = process.argv.includes('--json');
+  if (asksForJson && failure instanceof Error) {
+    const code = failure instanceof RenderFailure ? failure.code : 'runtime_error';
+    process.stdout.write(`${JSON.stringify({ ok: false, error: { code, message: failure.message } })}\n`);
+  }
+  if (failure instanceof RenderFailure && (isApp || asksForJson))
     process.stderr.write(`${failureLine(failure.code, failure.message)}\n`);
   else if (failure instanceof Refusal) process.stderr.write(`${failure.message}\n`);
   else process.stderr.write(`${failure instanceof Error ? (failure.stack ?? failure.message) : String(failure)}\n`);

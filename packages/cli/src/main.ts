@@ -1,8 +1,7 @@
 /** The `vantora` command. */
 import { isAppStep, runAppStep } from './appStep.ts';
 
-const [word = '', ...rest] = process.argv.slice(2);
-const step = word === 'capture' ? 'snapshot' : word;
+const [step = '', ...rest] = process.argv.slice(2);
 const asksForHelp = rest.some((arg) => arg === '--help' || arg === '-h');
 
 // An agent waits for each of its commands: what the app does needs nothing of the others loaded.

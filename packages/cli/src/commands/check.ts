@@ -1,23 +1,35 @@
+import type { LintFinding } from '@vantora/core/lint/finding.ts';
 import { resolve } from 'node:path';
 import { checkProject } from '../film/checkProject.ts';
-import type { Command } from './command.ts';
+import { runFilm } from '../film/runFilm.ts';
+import { type Command, textOf, warn } from './command.ts';
+import { findingLines, lintFilm } from './lint.ts';
 
 export const checkCommand: Command = {
   usage: 'check <folder>',
-  help: 'Tells what keeps a film from playing.',
+  help: 'Tells what keeps a film from playing.\nReads it as "vantora lint" does; where that finds no error, plays it in a browser too.',
   example: 'vantora check my-film',
   options: {
-    composition: { type: 'string', value: 'PAGE', help: 'Another page of the project' },
-    json: { type: 'boolean', help: 'The findings as JSON' },
+    composition: { type: 'string', short: 'c', value: 'PAGE', help: 'Another page of the project' },
+    json: { type: 'boolean', help: 'The findings as JSON, in the sections "lint" and "runtime"' },
   },
-  async run({ names: [folder = '.'], options }) {
-    const page = typeof options.composition === 'string' ? options.composition : undefined;
-    const findings = await checkProject(resolve(folder), page);
-    if (options.json) {
-      process.stdout.write(`${JSON.stringify({ errorCount: findings.length, findings }, null, 2)}\n`);
-    } else if (findings.length === 0) process.stdout.write('The film is ready to play.\n');
-    for (const { file, line, message } of options.json ? [] : findings)
-      process.stdout.write(`${file}${line === undefined ? '' : `:${line}`}  ${message}\n`);
-    return findings.length > 0 ? 1 : 0;
+  async run({ names: [folder = '.'], options, signal }) {
+    const [project, composition] = [resolve(folder), textOf(options.composition) ?? 'index.html'];
+    const { findings: read } = await lintFilm(project, composition);
+    const holes = read.some(isError) ? [] : await checkProject(project, composition);
+    const lint = [
+      ...read,
+      ...holes.map(({ kind: _, ...hole }): LintFinding => {
+        return { ...hole, severity: hole.code === 'no_timeline' ? 'warning' : 'error', fixHint: '' };
+      }),
+    ];
+    const runtime = lint.some(isError) ? [] : await runFilm({ folder: project, composition, signal, warn });
+    const errorCount = [...lint, ...runtime].filter(isError).length;
+    const report = { ok: errorCount === 0, errorCount, lint: { findings: lint }, runtime: { findings: runtime } };
+    const words = [...findingLines([...lint, ...runtime]), ...(errorCount ? [] : ['The film is ready to play.'])];
+    process.stdout.write(`${options.json ? JSON.stringify(report, null, 2) : words.join('\n')}\n`);
+    return report.ok ? 0 : 1;
   },
 };
+
+const isError = ({ severity }: LintFinding) => severity === 'error';

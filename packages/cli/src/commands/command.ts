@@ -1,3 +1,4 @@
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { ParseArgsConfig } from 'node:util';
 
 interface Option {
@@ -26,6 +27,24 @@ export interface Command {
   /** Answers the exit code; 0 when left out. */
   run: (call: CommandCall) => Promise<number | void>;
 }
+
+/** The value of an option that takes one. */
+export const textOf = (value: string | boolean | undefined) => (typeof value === 'string' ? value : undefined);
+
+export function numberOf(option: string, given: string | boolean | undefined, least: number, most: number) {
+  if (given === undefined) return undefined;
+  const number = Number(given);
+  if (Number.isInteger(number) && number >= least && number <= most) return number;
+  throw new Refusal(`--${option} is a whole number from ${least} to ${most}, not "${given}".`);
+}
+
+export function choose<Name extends string>(option: string, given: string, names: readonly Name[]): Name {
+  const name = names.find((one) => one === given);
+  if (!name) throw new Refusal(`--${option} is one of ${names.join(', ')}, not "${given}".`);
+  return name;
+}
+
+export const warn = (sentence: string) => void process.stderr.write(`${sentence}\n`);
 
 export function parserOptions(options: Command['options']): NonNullable<ParseArgsConfig['options']> {
   return Object.fromEntries(

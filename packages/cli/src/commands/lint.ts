@@ -4,7 +4,7 @@ import { createMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { stat } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import type { Command } from './command.ts';
+import { type Command, textOf } from './command.ts';
 
 export const lintCommand: Command = {
   usage: 'lint <folder>',
@@ -15,20 +15,23 @@ export const lintCommand: Command = {
     json: { type: 'boolean', help: 'The findings as JSON' },
   },
   async run({ names: [folder = '.'], options }) {
-    const { composition: page = 'index.html', json } = options;
-    const project = resolve(folder);
-    const film = await stat(join(project, String(page))).catch(() => undefined);
-    if (!film?.isFile()) throw new Refusal(`There is no film in ${project}: it has no ${page}.`);
-    const result = await lintProjectFolder(project, createMediaFacts(), String(page));
-    const report = json
-      ? JSON.stringify(result, null, 2)
-      : result.findings.map(lineOf).join('\n') || 'No mistakes found.';
-    process.stdout.write(`${report}\n`);
+    const result = await lintFilm(resolve(folder), textOf(options.composition) ?? 'index.html');
+    const words = findingLines(result.findings).join('\n') || 'No mistakes found.';
+    process.stdout.write(`${options.json ? JSON.stringify(result, null, 2) : words}\n`);
     return result.ok ? 0 : 1;
   },
 };
 
-function lineOf({ severity, file, line, column, message, fixHint }: LintFinding): string {
-  const place = [file, line, column].filter((part) => part !== undefined).join(':');
-  return `${severity}${place === '' ? '' : `  ${place}`}\n  ${message}\n  ${fixHint}`;
+export async function lintFilm(project: string, page: string) {
+  const film = await stat(join(project, page)).catch(() => undefined);
+  if (!film?.isFile()) throw new Refusal(`There is no film in ${project}: it has no ${page}.`);
+  return lintProjectFolder(project, createMediaFacts(), page);
+}
+
+export function findingLines(findings: readonly (LintFinding & { time?: number })[]): string[] {
+  return findings.map(({ severity, file, line, column, time, message, fixHint }) => {
+    const place =
+      time === undefined ? [file, line, column].filter((part) => part !== undefined).join(':') : `at ${time} s`;
+    return [`${severity}  ${place}`.trim(), message, fixHint].filter(Boolean).join('\n  ');
+  });
 }

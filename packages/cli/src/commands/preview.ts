@@ -1,6 +1,6 @@
 import { resolve } from 'node:path';
 import { playFilm } from '../film/playFilm.ts';
-import type { Command } from './command.ts';
+import { type Command, textOf, warn } from './command.ts';
 
 export const previewCommand: Command = {
   usage: 'preview <folder>',
@@ -10,8 +10,7 @@ export const previewCommand: Command = {
     composition: { type: 'string', value: 'PAGE', help: 'Another page of the project' },
   },
   async run({ names: [folder = '.'], options, signal }) {
-    const path = typeof options.composition === 'string' ? options.composition : 'index.html';
-    const warn = (sentence: string) => void process.stderr.write(`${sentence}\n`);
+    const path = textOf(options.composition) ?? 'index.html';
     const film = await playFilm(resolve(folder), { path, warn });
     process.stdout.write(`${film.address}\n`);
     if (!signal.aborted) await new Promise((settle) => signal.addEventListener('abort', settle, { once: true }));

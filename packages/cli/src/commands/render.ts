@@ -5,7 +5,7 @@ import { mkdir } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import { FORMATS, PRORES, QUALITIES, type Format } from '../render/formats.ts';
 import { renderFilm } from '../render/renderFilm.ts';
-import type { Command, CommandCall } from './command.ts';
+import { choose, type Command, type CommandCall, numberOf, textOf } from './command.ts';
 import { createProgress } from './progress.ts';
 
 export const renderCommand: Command = {
@@ -18,7 +18,12 @@ export const renderCommand: Command = {
     fps: { type: 'string', value: 'RATE', help: 'Frames a second: 30, 29.97 or 30000/1001' },
     quality: { type: 'string', value: 'WORD', help: `${QUALITIES.join(', ')}` },
     resolution: { type: 'string', value: 'NAME', help: `${VALID_CANVAS_RESOLUTIONS.join(', ')}` },
-    composition: { type: 'string', value: 'PAGE', help: 'Another page of the project, such as scenes/intro.html' },
+    composition: {
+      type: 'string',
+      short: 'c',
+      value: 'PAGE',
+      help: 'Another page of the project, such as scenes/intro.html',
+    },
     crf: { type: 'string', value: 'NUMBER', help: "The encoder's own measure of quality; lower is better" },
     'prores-profile': { type: 'string', value: 'NAME', help: `For mov: ${Object.keys(PRORES).join(', ')}` },
     workers: { type: 'string', value: 'NUMBER', help: 'Pages that draw at the same time, or auto' },
@@ -36,7 +41,7 @@ async function run({ names, options, signal }: CommandCall) {
   if (!folder || others.length > 0)
     throw new Refusal('Name one folder with a film: vantora render my-film -o film.mp4');
   const project = resolve(folder);
-  const text = (name: string) => (typeof options[name] === 'string' ? options[name] : undefined);
+  const text = (name: string) => textOf(options[name]);
   const written = text('output');
   const format = choose('format', text('format') ?? formatOf(written), FORMATS);
   const usual = join(project, 'renders', format === 'png' ? basename(project) : `${basename(project)}.${format}`);
@@ -78,19 +83,6 @@ function formatOf(output: string | undefined): Format {
     .slice(1)
     .toLowerCase();
   return FORMATS.find((name) => name === ending) ?? 'mp4';
-}
-
-function choose<Name extends string>(option: string, given: string, names: readonly Name[]): Name {
-  const name = names.find((one) => one === given);
-  if (!name) throw new Refusal(`--${option} is one of ${names.join(', ')}, not "${given}".`);
-  return name;
-}
-
-function numberOf(option: string, given: string | undefined, least: number, most: number): number | undefined {
-  if (given === undefined) return undefined;
-  const number = Number(given);
-  if (Number.isInteger(number) && number >= least && number <= most) return number;
-  throw new Refusal(`--${option} is a whole number from ${least} to ${most}, not "${given}".`);
 }
 
 function readRate(text: string): FrameRate {

@@ -128,3 +128,21 @@ export interface PlayedFilm {
   /** What keeps the film from playing whole. */
   problems: string[];
 }
+
+/** What a film about a website is made from. */
+export interface SiteFacts {
+  title: string;
+  description: string;
+  /** The most used first. */
+  fonts: { family: string; weights: number[] }[];
+  /** As "#rrggbb", the most seen first. */
+  colors: string[];
+  headings: string[];
+  buttons: string[];
+  text: string;
+  /** Logos and the page's own preview first, then by size. */
+  pictures: string[];
+  /** Logos that are drawn in the page, as SVG. */
+  drawings: string[];
+  height: number;
+}

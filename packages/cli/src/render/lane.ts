@@ -79,7 +79,8 @@ export async function startLane(page: Page, { browser, server, pictures, setup }
     awaited.clear();
   };
   const offCrash = page.session.on('Inspector.targetCrashed', () => stop('The page has crashed.'));
-  page.session.gone.addEventListener('abort', () => stop('The page is gone.'), { once: true });
+  const gone = () => stop('The page is gone.');
+  page.session.gone.addEventListener('abort', gone, { once: true });
 
   return {
     framesInHand: drawsItself ? SLOTS - 1 : 1,
@@ -91,6 +92,7 @@ export async function startLane(page: Page, { browser, server, pictures, setup }
       }),
     async close({ keepsPage = false } = {}) {
       offCrash();
+      page.session.gone.removeEventListener('abort', gone);
       stop('The page was closed.');
       socket.terminate();
       if (!keepsPage) await page.close();
@@ -105,6 +107,9 @@ export function whileAlive<Value>({ session }: Page, work: Promise<Value>): Prom
     const gone = () => fail(new Error('The page is gone.'));
     const off = session.on('Inspector.targetCrashed', gone);
     session.gone.addEventListener('abort', gone, { once: true });
-    work.then(done, fail).finally(off);
+    work.then(done, fail).finally(() => {
+      off();
+      session.gone.removeEventListener('abort', gone);
+    });
   });
 }

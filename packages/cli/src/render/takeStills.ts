@@ -7,17 +7,12 @@ import { type FilmSession, type SessionRequest, loadPage, openStudio, withFilm }
 const usualRate = { num: 30, den: 1 };
 
 /** Pictures of single moments, as PNG. */
-export async function takeStills(
-  request: SessionRequest,
-  moments: readonly number[],
-): Promise<{ seconds: number; picture: Uint8Array }[]> {
+export async function takeStills(request: SessionRequest, moments: readonly number[]): Promise<Uint8Array[]> {
   return withFilm(request, async (session) => {
     const page = await loadPage(session, { drawsItself: false });
     const stills = [];
-    for (const seconds of moments) {
-      const picture = await takeStill(session, page, Math.floor(seconds * usualRate.num + 1e-4), usualRate);
-      stills.push({ seconds, picture });
-    }
+    for (const seconds of moments)
+      stills.push(await takeStill(session, page, Math.floor(seconds * usualRate.num + 1e-4), usualRate));
     return stills;
   });
 }

@@ -1,0 +1,79 @@
+import { openPage } from '@vantora/browser/page.ts';
+import type { LintFinding } from '@vantora/core/lint/finding.ts';
+import type { FilmFacts } from '../page/messages.ts';
+import { type FilmSession, type SessionRequest, withFilm } from '../render/filmSession.ts';
+import { whileAlive } from '../render/lane.ts';
+
+const moments = 12;
+const longestMs = 30_000;
+
+/** `time`: the second of the film at which it showed. */
+export type RunFinding = LintFinding & { time?: number };
+
+/** What only a browser can tell: loads the film, goes through it, and lists what went wrong meanwhile. */
+export async function runFilm(request: SessionRequest): Promise<RunFinding[]> {
+  const found = new Map<string, RunFinding>();
+  const note = (finding: RunFinding) => {
+    if (!found.has(finding.message)) found.set(finding.message, finding);
+  };
+  await withFilm(request, (session) => goThrough(session, note)).catch((failure: Error) => {
+    request.signal.throwIfAborted();
+    const isLate = failure.name === 'TimeLimit';
+    note({
+      code: isLate ? 'check_deadline' : 'check_browser_failure',
+      severity: 'error',
+      message: isLate
+        ? `The browser's time ran out: the film was not ready after ${longestMs / 1000} s.`
+        : failure.message,
+      fixHint: isLate ? 'Look for a script that never ends, or waits for something that never comes.' : 'Check again.',
+    });
+  });
+  return [...found.values()];
+}
+
+async function goThrough({ browser, film }: FilmSession, note: (finding: RunFinding) => void) {
+  const page = await openPage(browser, { ...film.size, timeoutMs: longestMs });
+  const base = new URL('.', film.addresses.shown).href;
+  const short = (text: string) => text.replaceAll(base, '').split('\n')[0]!;
+  let time: number | undefined;
+  const thrown = (words: string) =>
+    note({
+      code: 'page_error',
+      severity: 'error',
+      message: `A script failed: ${short(words)}`,
+      fixHint: 'Mend the script.',
+      time,
+    });
+  const lost = (code: string, message: string, at = time) =>
+    note({ code, severity: 'error', message, fixHint: 'Put the file there, or name one that exists.', time: at });
+
+  page.session.on('Runtime.exceptionThrown', ({ exceptionDetails: { exception, text } }) =>
+    thrown(exception?.description ?? text),
+  );
+  page.session.on('Runtime.consoleAPICalled', ({ type, args }) => {
+    if (type === 'error') thrown(args.map(({ description, value }) => description ?? String(value)).join(' '));
+  });
+  page.session.on('Log.entryAdded', ({ entry: { source, level, url = '' } }) => {
+    if (source === 'network' && level === 'error' && !url.endsWith('/favicon.ico'))
+      lost('load_failed', `${short(url)} did not load.`);
+  });
+  await Promise.all([page.session.send('Runtime.enable'), page.session.send('Log.enable')]);
+  await whileAlive(
+    page,
+    page.go(film.addresses.shown).then(() => page.run('__vnaCapture.ready()')),
+  );
+
+  const { seconds, lostFonts } = await whileAlive(page, page.run<FilmFacts>('__vnaCapture.read()'));
+  for (const family of lostFonts) lost('font_failed', `The font ${family} did not load.`, undefined);
+  if (!(seconds > 0))
+    return note({
+      code: 'no_length',
+      severity: 'error',
+      message: 'The film has no length.',
+      fixHint: 'Give its root a data-duration.',
+    });
+  for (let step = 0; step <= moments; step += 1) {
+    time = Number(((seconds * step) / moments).toFixed(2));
+    await whileAlive(page, page.run(`Promise.resolve().then(() => __player.renderSeek(${time})).catch(reportError)`));
+  }
+}
