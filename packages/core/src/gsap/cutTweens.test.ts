@@ -10,11 +10,11 @@ const cut = (tweens: string, splitTime = 2) =>
 test.each([
   {
     why: 'what runs across the cut is divided',
-    tweens: 'tl.to("#a", { x: 100, duration: 1 }, 1.5);',
+    tweens: 'tl.to("#a", { x: 100, duration: 1, ease: "none" }, 1.5);',
     after: [
       'tl.set("#b", { x: 50 }, 2);',
-      'tl.to("#a", { x: 50, duration: 0.5 }, 1.5);',
-      'tl.fromTo("#b", { x: 50 }, { x: 100, duration: 0.5 }, 2);',
+      'tl.to("#a", { x: 50, duration: 0.5, ease: "none" }, 1.5);',
+      'tl.fromTo("#b", { x: 50 }, { x: 100, duration: 0.5, ease: "none" }, 2);',
     ],
   },
   {
@@ -42,8 +42,8 @@ test.each([
     after: [
       'tl.to("#a", { keyframes: { "50%": { x: 1 } }, duration: 4 }, 0);',
       'tl.to("#a", { y: 1, ease: "back.in", duration: 4 }, 1);',
-      'tl.to("#b", { y: 1, ease: "back.in", duration: 4 }, 1);',
       'tl.to("#b", { keyframes: { "50%": { x: 1 } }, duration: 4 }, 0);',
+      'tl.to("#b", { y: 1, ease: "back.in", duration: 4 }, 1);',
     ],
   },
 ])('a cut clip: $why', ({ tweens, after }) => {

@@ -1,16 +1,27 @@
 /** Tweens of an element that is cut in two, or copied: the new element goes on from where the old one was. */
-import { recordText, textLiteral, valueText } from './writtenForms.ts';
-import { indentAt, parseForWrite, patchScript, patchTween } from './scriptPatch.ts';
+import { idSelector, idSelectorPattern } from '../contract/idSelector.ts';
+import { entriesOf } from './readTween.ts';
+import { indentAt, parseForWrite, patchScript, patchTween, setTarget } from './scriptPatch.ts';
 import { gsapTweenProps } from './tweenValues.ts';
-import { DEFAULT_TWEEN_SECONDS, type GsapAnimation, type LocatedTween, type TweenValues } from './types.ts';
+import {
+  DEFAULT_TWEEN_SECONDS,
+  FOLLOWS,
+  neutralValue,
+  type GsapAnimation,
+  type LocatedTween,
+  type TweenValues,
+} from './types.ts';
 import {
   hasFollowers,
   insertBaseSet,
   insertTween,
   insertTweenStatement,
+  isRelative,
   lastTweenStatement,
+  standsBesideTimeline,
   updateTweenInScript,
 } from './writeTweens.ts';
+import { recordText, textLiteral, valueText } from './writtenForms.ts';
 
 export interface ElementCut {
   originalId: string;
@@ -19,144 +30,187 @@ export interface ElementCut {
   splitTime: number;
 }
 
-/** `skippedSelectors` speak of the element as a part of something more; their tweens are left alone. */
+/**
+ * What has happened before the cut is handed on as one `set`, and a straight motion across it is divided. Where that would
+ * change the picture, the new element goes through all of it again, unseen until its time comes.
+ *
+ * `skippedSelectors` speak of the element as a part of something more; their tweens are left alone.
+ */
 export function splitElementAnimations(
   script: string,
   { originalId, newId, splitTime }: ElementCut,
 ): { script: string; skippedSelectors: string[] } {
-  const [original, copy] = [`#${originalId}`, `#${newId}`];
-  const located = parseForWrite(script)?.located ?? [];
-  const mentions = new RegExp(`#${originalId.replaceAll(/[.*+?^${}()|[\]\\]/g, String.raw`\$&`)}(?![\\w-])`);
+  const [original, copy] = [idSelector(originalId), idSelector(newId)];
+  const parse = parseForWrite(script);
+  if (!parse) return { script, skippedSelectors: [] };
+  const { located } = parse;
+  const mentions = idSelectorPattern(originalId);
   const skippedSelectors = located
     .map(({ animation }) => animation.targetSelector)
     .filter((selector) => selector !== original && mentions.test(selector));
 
-  const steps: { tween: LocatedTween; before: TweenValues }[] = [];
-  let state: TweenValues = {};
-  for (const tween of located.filter(({ animation }) => animation.targetSelector === original)) {
-    steps.push({ tween, before: state });
-    state = { ...state, ...stateAfter(tween.animation, splitTime) };
-  }
+  const own = located.filter(({ animation }) => animation.targetSelector === original);
+  const isPlaced = ({ call, animation }: LocatedTween) =>
+    animation.resolvedStart !== undefined && (call.global || standsBesideTimeline(parse, call));
+  const begun = own.filter((tween) => isPlaced(tween) && spanOf(tween.animation).start < splitTime);
+  const later = own.filter((tween) => isPlaced(tween) && !begun.includes(tween));
+  const summary = own.every(isPlaced) ? summarize(begun, located, splitTime) : null;
 
-  let cut = script;
   // From the last to the first, so that the ids of those still to come hold.
-  for (const { tween, before } of steps.toReversed()) {
-    const { animation, call } = tween;
-    const { start, end } = spanOf(animation);
-    if (call.global || end <= splitTime) continue;
-    if (start >= splitTime) cut = retarget(cut, tween.id, copy);
-    else if (canBeDivided(animation) && !hasFollowers(located, tween)) {
-      const divided = divideTween(cut, tween, before, splitTime, copy);
-      state = { ...state, ...divided.values };
-      cut = divided.script;
-    } else {
-      // It runs on both halves alike, each of which shows its own part of it.
-      cut = insertTweenStatement(cut, (timeline) => copyOf(tween, script, timeline, copy, start)).script;
-      for (const name of namesOf(animation)) delete state[name];
-    }
+  let cut = script;
+  for (const tween of own.toReversed()) {
+    const crossing = summary?.crossing.get(tween);
+    if (crossing) cut = divideTween(cut, tween, crossing, splitTime, copy);
+    else if (later.includes(tween)) cut = retarget(cut, tween.id, copy);
+    else if (!isPlaced(tween)) cut = retarget(cut, tween.id, `${original}, ${copy}`);
   }
-  if (Object.keys(state).length > 0) cut = insertBaseSet(cut, copy, splitTime, state);
+  if (!summary) cut = begun.reduce((text, tween) => insertCopy(text, tween, script, copy), cut);
+  else if (Object.keys(summary.state).length > 0) {
+    // A set at a later time would push back the tweens that begin where the timeline ends.
+    cut = insertBaseSet(cut, copy, located.some(isRelative) ? 0 : splitTime, summary.state);
+  }
+  const waiting = valuesBeforeEntrance(begun, later);
+  if (Object.keys(waiting).length > 0) cut = insertBaseSet(cut, original, 0, waiting);
   return { script: cut, skippedSelectors };
 }
 
-function spanOf({ resolvedStart, position, duration, method }: GsapAnimation): { start: number; end: number } {
-  const start = resolvedStart ?? (typeof position === 'number' ? position : 0);
+function spanOf({ resolvedStart = 0, duration, method, inspectionTiming }: GsapAnimation) {
+  const start = resolvedStart + (inspectionTiming?.delay ?? 0);
   return { start, end: start + (method === 'set' ? 0 : (duration ?? DEFAULT_TWEEN_SECONDS)) };
 }
 
-/** What a tween that is over by then has left the element with. */
-function stateAfter(animation: GsapAnimation, time: number): TweenValues {
-  const { start, end } = spanOf(animation);
-  if (start > time || end > time) return {};
-  if (animation.keyframes) return { ...animation.keyframes.keyframes.at(-1)?.properties };
-  return animation.method === 'from' ? {} : animation.properties; // a "from" ends where the element was anyway
+interface Crossing {
+  atCut: TweenValues;
+  to: TweenValues;
 }
 
+/** The element's values at the cut; null where they cannot be told from the text. */
+function summarize(begun: readonly LocatedTween[], all: readonly LocatedTween[], time: number) {
+  const state: TweenValues = {};
+  const crossing = new Map<LocatedTween, Crossing>();
+  const moving = new Set<string>();
+  for (const tween of begun.toSorted((a, b) => spanOf(a.animation).end - spanOf(b.animation).end)) {
+    const { animation } = tween;
+    const { start, end } = spanOf(animation);
+    const values = endValuesOf(animation);
+    if (!isPlain(tween, values)) return null;
+    if (end <= time) {
+      // A "from" ends where the element was anyway.
+      if (animation.method !== 'from') Object.assign(state, values);
+      continue;
+    }
+    const names = Object.keys(values);
+    if (hasFollowers(all, tween) || names.some((name) => moving.has(name)) || !isStraight(animation, state))
+      return null;
+    const known = names.filter((name) => animation.method !== 'fromTo' && name in state);
+    const { from, to } = gsapTweenProps(animation, Object.fromEntries(known.map((name) => [name, state[name]!])));
+    const part = (time - start) / (end - start);
+    const between = (name: string) => round(Number(from[name]) + (Number(to[name]) - Number(from[name])) * part);
+    const atCut = Object.fromEntries(names.map((name) => [name, between(name)]));
+    if (!Object.values(atCut).every(Number.isFinite)) return null;
+    crossing.set(tween, { atCut, to });
+    Object.assign(state, atCut);
+    for (const name of names) moving.add(name);
+  }
+  return { state, crossing };
+}
+
+function endValuesOf({ properties, keyframes }: GsapAnimation): TweenValues {
+  const frames = keyframes?.keyframes.map((frame) => frame.properties) ?? [];
+  const { [FOLLOWS]: _, ...values } = Object.assign({}, properties, ...frames) as TweenValues;
+  return values;
+}
+
+const PLAIN_SETTINGS = new Set(['duration', 'ease', 'easeEach', 'keyframes', 'immediateRender', 'startAt', 'data']);
+
+/** All that it does has been read, and none of it depends on what was before. */
+function isPlain({ call, animation }: LocatedTween, values: TweenValues): boolean {
+  return (
+    call.varsArg.type === 'ObjectExpression' &&
+    entriesOf(call.varsArg).length === call.varsArg.properties.length &&
+    entriesOf(call.varsArg).every(([key]) => PLAIN_SETTINGS.has(key) || key in values) &&
+    !animation.hasUnresolvedKeyframes &&
+    !animation.durationUnresolved &&
+    !Object.values(values).some((value) => /^[+\-*/]=|random\(/.test(String(value)))
+  );
+}
+
+/** Style sheets seldom set these, so they begin at their usual value. */
+const BEGINS_NEUTRAL = /^(?:[xyz]|[xy]Percent|scale[XY]?|rotat(?:e|ion[XYZ]?)|skew[XY]|opacity|autoAlpha)$/;
+
 /** Two tweens in a row look like one only where their values are numbers and the way between is straight. */
-function canBeDivided({
-  keyframes,
-  extras,
-  properties,
-  ease,
-  hasUnresolvedKeyframes,
-  arcPath,
-}: GsapAnimation): boolean {
-  const values = Object.values(properties);
-  const isPlain = !keyframes && !arcPath && !extras && !hasUnresolvedKeyframes;
-  const isStraight = ease === undefined || ease === 'none' || ease === 'linear';
-  return isPlain && isStraight && values.length > 0 && values.every((value) => typeof value === 'number');
+function isStraight({ keyframes, extras, properties, ease, method }: GsapAnimation, before: TweenValues): boolean {
+  const isKnown = (name: string) => method === 'fromTo' || name in before || BEGINS_NEUTRAL.test(name);
+  const values = Object.entries(properties);
+  return (
+    !keyframes &&
+    !extras &&
+    (ease === 'none' || ease === 'linear') &&
+    values.every(([name, value]) => typeof value === 'number' && isKnown(name))
+  );
+}
+
+/** What comes from somewhere after the cut has been there all along, also in the half that loses the tween. */
+function valuesBeforeEntrance(begun: readonly LocatedTween[], later: readonly LocatedTween[]): TweenValues {
+  const written = new Set(begun.flatMap(({ animation }) => Object.keys(endValuesOf(animation))));
+  const entries = later.flatMap(({ animation: { method, properties, fromProperties = {}, extras } }) =>
+    String(extras?.immediateRender).endsWith('false')
+      ? []
+      : Object.entries(method === 'from' ? properties : fromProperties),
+  );
+  return Object.fromEntries(entries.filter(([name, value]) => !written.has(name) && value !== neutralValue(name)));
 }
 
 function divideTween(
   script: string,
-  { id, animation, call }: LocatedTween,
-  before: TweenValues,
+  { id, animation }: LocatedTween,
+  values: Crossing,
   time: number,
   selector: string,
-): { script: string; values: TweenValues } {
+) {
   const { start, end } = spanOf(animation);
-  const { from, to } = gsapTweenProps(
-    animation,
-    animation.method === 'fromTo' ? {} : pick(before, animation.properties),
-  );
-  const part = (time - start) / (end - start);
-  const values = Object.fromEntries(
-    Object.keys(to).map((name): [string, number] => {
-      const [first, last] = [from[name] ?? 0, to[name]!].map(Number) as [number, number];
-      return [name, round(first + (last - first) * part)];
-    }),
-  );
-  // A "from" is written by where it begins: its first half goes from there to the values at the cut.
-  let first = updateTweenInScript(script, id, {
-    duration: round(time - start),
-    ...(animation.method === 'from' ? {} : { properties: values }),
-  });
-  if (animation.method === 'from') first = fromIntoFromTo(first, id, values);
-  const rest = insertTween(first, {
+  const duration = round(time - start);
+  const first =
+    animation.method === 'from'
+      ? fromIntoFromTo(script, id, { ...values.atCut, duration, ease: 'none' })
+      : updateTweenInScript(script, id, { duration, properties: values.atCut });
+  return insertTween(first, {
     targetSelector: selector,
     method: 'fromTo',
     position: time,
     duration: round(end - time),
-    fromProperties: values,
-    properties: to,
-    ...(animation.ease !== undefined && call.varsArg.type === 'ObjectExpression' ? { ease: animation.ease } : {}),
-  });
-  return { script: rest.script, values };
+    ease: 'none',
+    fromProperties: values.atCut,
+    properties: values.to,
+  }).script;
 }
 
 const round = (value: number) => Math.round(value * 1e6) / 1e6;
 
-function pick(values: TweenValues, names: TweenValues): TweenValues {
-  return Object.fromEntries(Object.entries(values).filter(([name]) => Object.hasOwn(names, name)));
-}
-
-function namesOf({ properties, keyframes }: GsapAnimation): string[] {
-  return [
-    ...Object.keys(properties),
-    ...(keyframes?.keyframes.flatMap((frame) => Object.keys(frame.properties)) ?? []),
-  ];
-}
-
-/** `from(…, { x: 40, duration: 1 })` becomes `fromTo(…, { x: 40 }, { x: 20, duration: 1 })`. */
-function fromIntoFromTo(script: string, id: string, to: TweenValues): string {
-  return patchTween(script, id, ({ text }, { call, animation }) => {
-    const { node, varsArg } = call;
-    if (node.callee.type !== 'MemberExpression' || varsArg.type !== 'ObjectExpression') return false;
-    const options = {
-      ...to,
-      ...(animation.duration === undefined ? {} : { duration: animation.duration }),
-      ...(animation.ease === undefined ? {} : { ease: animation.ease }),
-    };
+/** A "from" is written by where it begins: its first half goes from there to the values at the cut. */
+function fromIntoFromTo(script: string, id: string, vars: TweenValues): string {
+  return patchTween(script, id, ({ text }, { call: { node, varsArg }, animation }) => {
+    if (node.callee.type !== 'MemberExpression') return false;
     text.overwrite(node.callee.property.start, node.callee.property.end, 'fromTo');
-    text.overwrite(varsArg.start, varsArg.end, `${recordText(animation.properties)}, ${recordText(options)}`);
+    text.overwrite(varsArg.start, varsArg.end, `${recordText(animation.properties)}, ${recordText(vars)}`);
     return true;
   });
 }
 
 function retarget(script: string, id: string, selector: string): string {
-  return patchTween(script, id, ({ text }, { call }) => {
-    const target = call.node.arguments[0]!;
-    text.overwrite(target.start, target.end, textLiteral(selector));
+  return patchTween(script, id, (patch, { call }) => setTarget(patch, call, selector));
+}
+
+/** `tween` has been found in `source`, from which `script` has come. */
+function insertCopy(script: string, tween: LocatedTween, source: string, selector: string): string {
+  const write = (timeline: string) => copyOf(tween, source, timeline, selector, tween.animation.resolvedStart ?? 0);
+  if (!tween.call.global) return insertTweenStatement(script, write).script;
+  const like = ({ call }: LocatedTween) =>
+    call.global && copyOf({ ...tween, call }, script, '', selector, 0) === write('');
+  return patchScript(script, ({ text, parse }) => {
+    const statement = parse.located.find(like)?.call.ancestors.at(-2);
+    if (statement?.type !== 'ExpressionStatement') return false;
+    text.appendLeft(statement.end, `\n${indentAt(script, statement.start)}${write('')}`);
     return true;
   });
 }
@@ -180,11 +234,10 @@ export function copyTweensToSelector(script: string, source: string, target: str
     for (const tween of tweens) {
       const { call, animation } = tween;
       const statement = call.ancestors.at(-2);
-      const isNested = call.ancestors.slice(1, -2).some(({ type }) => /Function|For|While/.test(type));
       if (call.global && statement?.type === 'ExpressionStatement') {
         text.appendLeft(statement.end, `\n${indentAt(script, statement.start)}${copyOf(tween, script, '', target, 0)}`);
-      } else if (!isNested && typeof animation.position === 'number' && !animation.implicitPosition) {
-        const position = Math.max(0, round(animation.position + shift));
+      } else if (!call.global && !isRelative(tween) && standsBesideTimeline(parse, call)) {
+        const position = Math.max(0, round(Number(animation.position) + shift));
         lines.push(copyOf(tween, script, parse.timelineVar, target, position));
       }
     }

@@ -3,12 +3,14 @@ import type { AnyNode, Expression, Program } from 'acorn';
 import { ancestor } from 'acorn-walk';
 import { evaluateLiteralNode, type Literal, type Names } from './evaluate.ts';
 
-interface Declaration {
+export interface Declaration {
   kind: 'var' | 'let' | 'const' | 'param' | 'function';
   /** Offset of the name. */
   start: number;
   initialiser?: AnyNode;
   reassigned: boolean;
+  /** What it is given later with a plain "=". */
+  assigned: AnyNode[];
 }
 
 export interface Declarations {
@@ -18,9 +20,9 @@ export interface Declarations {
 
 export function readDeclarations(program: Program): Declarations {
   const scopes = new Map<AnyNode, Map<string, Declaration>>();
-  const declare = (scope: AnyNode, name: string, declaration: Declaration) => {
+  const declare = (scope: AnyNode, name: string, declaration: Omit<Declaration, 'reassigned' | 'assigned'>) => {
     const names = scopes.get(scope) ?? new Map<string, Declaration>();
-    scopes.set(scope, names.set(name, names.get(name) ?? declaration));
+    scopes.set(scope, names.set(name, names.get(name) ?? { ...declaration, reassigned: false, assigned: [] }));
   };
   const find = (name: string, ancestors: readonly AnyNode[]) => {
     for (const scope of ancestors.toReversed()) {
@@ -33,18 +35,18 @@ export function readDeclarations(program: Program): Declarations {
   const values = new Map<string, Literal>();
   const tables = new Map<string, AnyNode>();
   const ambiguous = new Set<string>();
-  const assignments: { name: string; ancestors: AnyNode[] }[] = [];
+  const assignments: { name: string; ancestors: AnyNode[]; value?: AnyNode }[] = [];
 
   const onFunction = (node: AnyNode, _: unknown, ancestors: AnyNode[]) => {
     if (!isFunction(node)) return;
     for (const parameter of node.params) {
       if (parameter.type === 'Identifier') {
-        declare(node, parameter.name, { kind: 'param', start: parameter.start, reassigned: false });
+        declare(node, parameter.name, { kind: 'param', start: parameter.start });
       }
     }
     if (node.type === 'FunctionDeclaration' && node.id) {
       const scope = nearest(ancestors.slice(0, -1), isBlock);
-      declare(scope, node.id.name, { kind: 'function', start: node.id.start, initialiser: node, reassigned: false });
+      declare(scope, node.id.name, { kind: 'function', start: node.id.start, initialiser: node });
     }
   };
   ancestor(program, {
@@ -60,13 +62,17 @@ export function readDeclarations(program: Program): Declarations {
       declare(scope, name, {
         kind,
         start: node.start,
-        reassigned: false,
         ...(node.init ? { initialiser: node.init } : {}),
       });
       if (node.init) learnValue(name, node.init);
     },
     AssignmentExpression(node, _, ancestors) {
-      if (node.left.type === 'Identifier') assignments.push({ name: node.left.name, ancestors: [...ancestors] });
+      if (node.left.type !== 'Identifier') return;
+      assignments.push({
+        name: node.left.name,
+        ancestors: [...ancestors],
+        value: node.operator === '=' ? node.right : node,
+      });
     },
     UpdateExpression(node, _, ancestors) {
       if (node.argument.type === 'Identifier')
@@ -88,9 +94,10 @@ export function readDeclarations(program: Program): Declarations {
     } else values.set(name, value);
   }
 
-  for (const { name, ancestors } of assignments) {
+  for (const { name, ancestors, value } of assignments) {
     const declaration = find(name, ancestors);
     if (declaration) declaration.reassigned = true;
+    if (value) declaration?.assigned.push(value);
     values.delete(name); // its number is only true for a part of the script
   }
   return { names: { values, tables }, find };

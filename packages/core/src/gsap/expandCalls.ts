@@ -4,31 +4,44 @@ import { ancestor, simple } from 'acorn-walk';
 import { UNROLLED_ITERATIONS } from '../limits.ts';
 import { isFunction } from './declarations.ts';
 import { evaluateLiteralNode, isNamed, type Literal, type Names } from './evaluate.ts';
-import type { ReadScript } from './locateTweens.ts';
+import { methodStart, type ReadScript } from './locateTweens.ts';
 import { resolveTarget } from './targets.ts';
-import { UNRESOLVED_SELECTOR, type Provenance, type TweenCall } from './types.ts';
+import { PROXY_PREFIX, UNRESOLVED_SELECTOR, type Provenance, type TweenCall } from './types.ts';
 
 export interface ExpandedCall {
   call: TweenCall;
   names: Names;
   provenance?: Provenance;
+  /** Offsets and rounds of the loops and calls that lead to it, outermost first: sorts tweens as they are run. */
+  order: number[];
 }
 
 interface Place {
   names: Names;
+  order: number[];
   provenance?: Provenance;
 }
 
 export function expandCalls({ ast, calls, declarations }: ReadScript): ExpandedCall[] {
-  const sites = new Map<string, { given: AnyNode[]; ancestors: AnyNode[]; number: number }[]>();
+  const sites = new Map<string, { given: AnyNode[]; ancestors: AnyNode[]; number: number; at: number }[]>();
   const locals = new Map<AnyNode, [string, AnyNode][]>();
+  const handedOn = new Set<string>();
   let expansions = 0;
 
   ancestor(ast, {
+    Identifier(node, _, ancestors) {
+      const parent = ancestors.at(-2);
+      if (parent?.type !== 'CallExpression' || parent.callee !== node) handedOn.add(node.name);
+    },
     CallExpression(node, _, ancestors) {
       if (node.callee.type !== 'Identifier') return;
       const { name } = node.callee;
-      const site = { given: node.arguments, ancestors: ancestors.slice(0, -1), number: (expansions += 1) };
+      const site = {
+        given: node.arguments,
+        ancestors: ancestors.slice(0, -1),
+        number: (expansions += 1),
+        at: node.start,
+      };
       sites.set(name, [...(sites.get(name) ?? []), site]);
     },
   });
@@ -51,33 +64,34 @@ export function expandCalls({ ast, calls, declarations }: ReadScript): ExpandedC
     body: AnyNode,
     given: [string, Literal | undefined][],
     provenance: Provenance,
+    at: number,
   ): Place => {
     const values = new Map(place.names.values);
     const names = { ...place.names, values };
     for (const [name, value] of given) assign(values, name, value);
     for (const [name, init] of localsOf(body)) assign(values, name, evaluateLiteralNode(init, names));
-    return { names, provenance };
+    return { names, provenance, order: [...place.order, at, provenance.iteration] };
   };
 
   const placesOf = (ancestors: readonly AnyNode[], depth: number): Place[] => {
-    let places: Place[] = [{ names: declarations.names }];
+    const asWritten: Place[] = [{ names: declarations.names, order: [] }];
+    let places = asWritten;
     for (const [index, node] of ancestors.entries()) {
       const range = { start: node.start, end: node.end };
-      const steps = node.type === 'ForStatement' ? readLoop(node, declarations.names) : null;
-      if (steps && node.type === 'ForStatement') {
-        places = places.flatMap((place) =>
-          steps.values.map((value, iteration) =>
-            enter(place, node.body, [[steps.name, value]], {
-              kind: 'loop',
-              callSite: node.start,
-              iteration,
-              sourceRange: range,
-            }),
-          ),
-        );
+      if (node.type === 'ForStatement') {
+        const loops = places.map((place) => readLoop(node, place.names));
+        if (loops.reduce((sum, loop) => sum + (loop?.values.length ?? 1), 0) > UNROLLED_ITERATIONS) return asWritten;
+        places = places.flatMap((place, at) => {
+          const loop = loops[at];
+          const round = (value: number, iteration: number) => {
+            const provenance: Provenance = { kind: 'loop', callSite: node.start, iteration, sourceRange: range };
+            return enter(place, node.body, [[loop!.name, value]], provenance, node.start);
+          };
+          return loop ? loop.values.map(round) : [place];
+        });
       }
       const helper = isFunction(node) ? nameOfFunction(node, ancestors[index - 1]) : null;
-      const helperSites = helper === null ? undefined : sites.get(helper);
+      const helperSites = helper === null || handedOn.has(helper) ? undefined : sites.get(helper);
       if (!isFunction(node) || !helperSites || depth > 3) continue;
       places = helperSites.flatMap((site) =>
         placesOf(site.ancestors, depth + 1).map((place) => {
@@ -85,20 +99,21 @@ export function expandCalls({ ast, calls, declarations }: ReadScript): ExpandedC
             parameter.type === 'Identifier' ? [[parameter.name, evaluateLiteralNode(site.given[at], place.names)]] : [],
           );
           const provenance: Provenance = { kind: 'helper', callSite: site.number, iteration: 0, sourceRange: range };
-          return enter(place, node.body, given, provenance);
+          return enter(place, node.body, given, provenance, site.at);
         }),
       );
-      if (places.length > UNROLLED_ITERATIONS) return [{ names: declarations.names }];
+      if (places.length > UNROLLED_ITERATIONS) return asWritten;
     }
     return places;
   };
 
   return calls.flatMap((call) =>
-    placesOf(call.ancestors, 0).map(({ names, provenance }): ExpandedCall => {
-      if (!provenance) return { call, names };
+    placesOf(call.ancestors, 0).map(({ names, provenance, order: way }): ExpandedCall => {
+      const order = [...way, methodStart(call)];
+      if (!provenance || call.selector.startsWith(PROXY_PREFIX)) return { call, names, order, provenance };
       const target = resolveTarget(call.node.arguments[0], call.ancestors, declarations, names);
       const selector = target?.selector ?? UNRESOLVED_SELECTOR;
-      return { call: { ...call, selector, selectorPartial: target?.partial ?? false }, names, provenance };
+      return { call: { ...call, selector, selectorPartial: target?.partial ?? false }, names, provenance, order };
     }),
   );
 }

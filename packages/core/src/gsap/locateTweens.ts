@@ -3,8 +3,8 @@ import { parse, type AnyNode, type CallExpression, type Program } from 'acorn';
 import { ancestor } from 'acorn-walk';
 import { readDeclarations, type Declarations } from './declarations.ts';
 import { evaluateLiteralNode, isNamed, keyOf } from './evaluate.ts';
-import { resolveTarget } from './targets.ts';
-import { UNRESOLVED_SELECTOR, type TweenCall, type TweenMethod } from './types.ts';
+import { resolveProxy, resolveTarget } from './targets.ts';
+import { PROXY_PREFIX, UNRESOLVED_SELECTOR, type TweenCall, type TweenMethod } from './types.ts';
 
 export interface ReadScript {
   script: string;
@@ -41,11 +41,21 @@ const MOST_RECENT = 6;
 export function readScript(script: string): ReadScript | null {
   const known = recent.get(script);
   if (known !== undefined) return known;
-  const read = readAnew(script);
+  const read = unlessTooDeep(() => readAnew(script));
   recent.set(script, read);
   const [oldest] = recent.keys();
   if (recent.size > MOST_RECENT) recent.delete(oldest!);
   return read;
+}
+
+/** Tables that hold themselves, and sums of thousands of parts, lead deeper than the stack. */
+export function unlessTooDeep<Answer>(read: () => Answer): Answer | null {
+  try {
+    return read();
+  } catch (failure) {
+    if (failure instanceof RangeError) return null;
+    throw failure;
+  }
 }
 
 function readAnew(script: string): ReadScript | null {
@@ -56,7 +66,7 @@ function readAnew(script: string): ReadScript | null {
   const calls: TweenCall[] = [];
   ancestor(ast, {
     CallExpression(node, _, ancestors) {
-      const call = readTweenCall(node, [...ancestors], script, timeline, declarations);
+      const call = readTweenCall(node, ancestors, script, timeline, declarations);
       if (call) calls.push(call);
     },
   });
@@ -151,11 +161,13 @@ function readTweenCall(
   const positionArg = method === 'fromTo' ? fourth : third;
   if (!varsArg || !second) return null;
   const target = resolveTarget(targetArg, ancestors, declarations);
+  const proxy = target ? null : resolveProxy(targetArg, ancestors, declarations);
   return {
     node,
-    ancestors,
+    ancestors: [...ancestors],
     method,
-    selector: target?.selector ?? UNRESOLVED_SELECTOR,
+    selector: target?.selector ?? (proxy ? PROXY_PREFIX + proxy.name : UNRESOLVED_SELECTOR),
+    ...(proxy?.declaredAt === undefined ? {} : { proxy: { name: proxy.name, declaredAt: proxy.declaredAt } }),
     selectorPartial: target?.partial ?? false,
     ...(method === 'fromTo' ? { fromArg: second } : {}),
     varsArg,

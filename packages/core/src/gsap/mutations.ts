@@ -2,6 +2,8 @@
 import { z } from 'zod';
 import type { DocumentView } from '../contract/elements.ts';
 import { copyTweensToSelector, splitElementAnimations } from './cutTweens.ts';
+import { freezeAtEndKeyframe } from './freezeTween.ts';
+import { carryKeyframeTrims, syncStartHolds } from './keyframeUpkeep.ts';
 import { addLabelToScript, removeLabelFromScript } from './labels.ts';
 import { splitTweenByPropertyGroup, unrollDynamicTweens } from './reshapeTweens.ts';
 import { applyPositionPlans, type PositionPlan } from './retimeTweens.ts';
@@ -9,13 +11,14 @@ import { shiftTweenValues } from './shiftValues.ts';
 import { RAW_PREFIX } from './types.ts';
 import {
   convertTweenToKeyframes,
-  freezeAtEndKeyframe,
   insertKeyframedTween,
   moveKeyframe,
   remapKeyframes,
   removeKeyframe,
   replaceKeyframes,
+  replaceWithKeyframes,
   setKeyframe,
+  updateKeyframe,
   updateKeyframeEases,
 } from './writeKeyframes.ts';
 import {
@@ -26,7 +29,7 @@ import {
   setMotionPath,
   updateArcSegment,
 } from './writeMotionPath.ts';
-import { insertTween, removeTweenFromScript, updateTweenInScript } from './writeTweens.ts';
+import { insertTween, removeTweenFromScript, removeTweensOf, updateTweenInScript } from './writeTweens.ts';
 
 const text = z.string().min(1);
 const value = z.union([z.number(), z.string()]);
@@ -35,6 +38,7 @@ const position = z.union([z.number(), z.string()]);
 const percentage = z.number().min(0).max(100);
 const keyframe = z.object({ percentage, properties: values, ease: z.string().optional() });
 const animationId = text;
+const extras = z.record(z.string(), z.union([value, z.boolean()]));
 const point = z.object({ x: z.number(), y: z.number() });
 const segment = z.object({ curviness: z.number().optional(), cp1: point.optional(), cp2: point.optional() });
 const shift = z.object({ targetSelector: text, delta: z.number() });
@@ -49,7 +53,7 @@ const gsapMutation = z.discriminatedUnion('type', [
     ease: z.string().optional(),
     properties: values.default({}),
     fromProperties: values.optional(),
-    extras: z.record(z.string(), z.union([value, z.boolean()])).optional(),
+    extras: extras.optional(),
     global: z.boolean().optional(),
   }),
   z.object({
@@ -71,7 +75,12 @@ const gsapMutation = z.discriminatedUnion('type', [
     newStart: z.number(),
     newDuration: z.number(),
   }),
-  z.object({ type: z.literal('update-properties'), animationId, properties: values }),
+  z.object({
+    type: z.literal('update-properties'),
+    animationId,
+    properties: values,
+    fromProperties: values.optional(),
+  }),
   z.object({ type: z.literal('update-property'), animationId, property: text, value }),
   z.object({
     type: z.literal('update-meta'),
@@ -82,10 +91,12 @@ const gsapMutation = z.discriminatedUnion('type', [
       ease: z.string().optional(),
       easeEach: z.string().optional(),
       resetKeyframeEases: z.boolean().optional(),
+      extras: extras.optional(),
     }),
   }),
   z.object({ type: z.literal('shift-values'), animationId, by: z.record(z.string(), z.number()) }),
-  z.object({ type: z.literal('remove-property'), animationId, property: text }),
+  z.object({ type: z.literal('remove-property'), animationId, property: text, from: z.boolean().optional() }),
+  z.object({ type: z.literal('delete-all-for-selector'), targetSelector: text }),
   z.object({ type: z.literal('delete'), animationId }),
   z.object({
     type: z.enum(['add-keyframe', 'update-keyframe']),
@@ -93,6 +104,14 @@ const gsapMutation = z.discriminatedUnion('type', [
     percentage,
     properties: values,
     ease: z.string().optional(),
+    backfillDefaults: values.optional(),
+  }),
+  z.object({
+    type: z.literal('materialize-keyframes'),
+    animationId,
+    keyframes: z.array(keyframe),
+    easeEach: z.string().optional(),
+    resolvedSelector: text.optional(),
   }),
   z.object({ type: z.literal('remove-keyframe'), animationId, percentage }),
   z.object({ type: z.literal('move-keyframe'), animationId, from: percentage, to: percentage }),
@@ -103,7 +122,12 @@ const gsapMutation = z.discriminatedUnion('type', [
     duration: z.number(),
     remaps: z.array(z.object({ from: percentage, to: percentage })),
   }),
-  z.object({ type: z.literal('convert-to-keyframes'), animationId, base: values.optional() }),
+  z.object({
+    type: z.literal('convert-to-keyframes'),
+    animationId,
+    base: values.optional(),
+    duration: z.number().optional(),
+  }),
   z.object({
     type: z.literal('replace-with-keyframes'),
     animationId,
@@ -168,6 +192,16 @@ function plansOf(
   return shifts.map(({ targetSelector, delta }) => ({ kind: 'shift', targetSelector, delta }));
 }
 
+/** One edit of a person. Ids are those that the script has when their mutation's turn comes. */
+export function applyGsapMutations(script: string, mutations: readonly GsapMutation[], page?: DocumentView): string {
+  const changed = mutations.reduce((text, mutation) => applyGsapMutation(text, mutation, page), script);
+  if (changed === script) return script;
+  const trimmed = carryKeyframeTrims(script, changed);
+  // A clip that is only moved or stretched looks as it did: no hold is added for it.
+  const onlyRetimes = mutations.every(({ type }) => /^(?:shift|scale)-positions/.test(type));
+  return syncStartHolds(onlyRetimes ? trimmed : script, trimmed);
+}
+
 /** With the page, tweens inside a clip move with it. The script itself where nothing applies. */
 export function applyGsapMutation(script: string, mutation: GsapMutation, page?: DocumentView): string {
   switch (mutation.type) {
@@ -180,7 +214,10 @@ export function applyGsapMutation(script: string, mutation: GsapMutation, page?:
     case 'scale-positions':
       return applyPositionPlans(script, plansOf(mutation), page).script;
     case 'update-properties':
-      return updateTweenInScript(script, mutation.animationId, { properties: mutation.properties });
+      return updateTweenInScript(script, mutation.animationId, {
+        properties: mutation.properties,
+        fromProperties: mutation.fromProperties,
+      });
     case 'update-property':
       return updateTweenInScript(script, mutation.animationId, { properties: { [mutation.property]: mutation.value } });
     case 'update-meta':
@@ -192,12 +229,32 @@ export function applyGsapMutation(script: string, mutation: GsapMutation, page?:
     case 'shift-values':
       return shiftTweenValues(script, mutation.animationId, mutation.by);
     case 'remove-property':
-      return updateTweenInScript(script, mutation.animationId, { removed: [mutation.property] });
+      return updateTweenInScript(script, mutation.animationId, {
+        [mutation.from ? 'removedFrom' : 'removed']: [mutation.property],
+      });
+    case 'delete-all-for-selector':
+      return removeTweensOf(script, new Set([mutation.targetSelector]));
     case 'delete':
       return removeTweenFromScript(script, mutation.animationId);
     case 'add-keyframe':
+      return setKeyframe(
+        script,
+        mutation.animationId,
+        mutation.percentage,
+        mutation.properties,
+        mutation.ease,
+        mutation.backfillDefaults,
+      );
     case 'update-keyframe':
-      return setKeyframe(script, mutation.animationId, mutation.percentage, mutation.properties, mutation.ease);
+      return updateKeyframe(script, mutation.animationId, mutation.percentage, mutation.properties, mutation.ease);
+    case 'materialize-keyframes':
+      return replaceKeyframes(
+        script,
+        mutation.animationId,
+        mutation.keyframes,
+        mutation.easeEach,
+        mutation.resolvedSelector,
+      );
     case 'remove-keyframe':
       return removeKeyframe(script, mutation.animationId, mutation.percentage);
     case 'move-keyframe':
@@ -205,12 +262,9 @@ export function applyGsapMutation(script: string, mutation: GsapMutation, page?:
     case 'remap-keyframes':
       return remapKeyframes(script, mutation.animationId, mutation.position, mutation.duration, mutation.remaps);
     case 'convert-to-keyframes':
-      return convertTweenToKeyframes(script, mutation.animationId, mutation.base);
-    case 'replace-with-keyframes': {
-      const { animationId: id, keyframes, easeEach, targetSelector, ...timing } = mutation;
-      const replaced = replaceKeyframes(script, id, keyframes, easeEach, targetSelector);
-      return replaced === script ? script : updateTweenInScript(replaced, id, timing);
-    }
+      return convertTweenToKeyframes(script, mutation.animationId, mutation.base, mutation.duration);
+    case 'replace-with-keyframes':
+      return replaceWithKeyframes(script, mutation.animationId, mutation);
     case 'freeze-at-keyframe':
       return freezeAtEndKeyframe(script, mutation.animationId);
     case 'set-arc-path':

@@ -18,7 +18,17 @@ test.each([
   {
     why: 'after an end, before it, with it',
     body: 'tl.to("a", { duration: 2 }, 0); tl.to("b", { duration: 1 }, "+=0.5"); tl.to("c", { duration: 1 }, "-=0.5"); tl.to("d", {}, "<"); tl.to("e", {}, ">")',
-    starts: [0, 2.5, 3, 3, 4],
+    starts: [0, 2.5, 3, 3, 3.5],
+  },
+  {
+    why: 'delays and repeats take their time',
+    body: 'tl.to("a", { duration: 1, delay: 0.5, repeat: 2 }); tl.to("b", {})',
+    starts: [0, 3.5],
+  },
+  {
+    why: 'loops and helpers count in the order in which they run',
+    body: 'function show(who) { tl.to(who, {}); } tl.to("a", {}); for (let i = 0; i < 2; i++) { show("b"); tl.to("c", {}); }',
+    starts: [0.5, 1.5, 0, 1, 2],
   },
   {
     why: 'what follows an unknown place is unknown, numbers are not',
@@ -45,6 +55,10 @@ test.each([
   ['document.querySelectorAll(".card").forEach((card, i) => tl.to(card, {}, i * 0.1))', ['.card']],
   ['for (let i = 1; i <= 3; i++) tl.to("#card-" + i, { x: i * 10 }, i)', ['#card-1', '#card-2', '#card-3']],
   ['function show(who, at) { tl.from(who, { y: 40 }, at); } show("#a", 1); show("#b", 2);', ['#a', '#b']],
+  ['let card; card = document.querySelector(".card"); tl.to(card, {})', ['.card']],
+  ['const sum = { value: 0 }; tl.to(sum, { value: 9 })', ['__proxy_sum']],
+  ['function show(who) { tl.to(who, {}); } show("#a"); others.forEach(show);', ['__unresolved__']],
+  ['const loop = [loop[0]]; tl.to("#a", { x: loop[0] })', []],
   ['const me = (a) => me(a); tl.to(me("#a"), {})', ['__unresolved__']],
   ['tl.to("#a"); tl.fromTo("#a", {}); gsap.to("#a", {})', []],
 ])('targets of %s', (body, selectors) => {

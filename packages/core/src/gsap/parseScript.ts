@@ -1,19 +1,21 @@
 /** Reads an animation script without running it: for showing its tweens, and for changing them. */
 import { ancestor } from 'acorn-walk';
+import { escapePattern } from '../contract/idSelector.ts';
 import { expandCalls, type ExpandedCall } from './expandCalls.ts';
-import { entryOf, methodStart, readScript, type ReadScript } from './locateTweens.ts';
+import { entryOf, methodStart, readScript, unlessTooDeep, type ReadScript } from './locateTweens.ts';
 import { readLabels, resolveStarts, type GsapLabel } from './positions.ts';
 import { readTween } from './readTween.ts';
-import type { GsapAnimation, GsapScriptParse, GsapWriteParse, TweenCall } from './types.ts';
+import type { GsapAnimation, GsapScriptParse, GsapWriteParse, Provenance, TweenCall, TweenValues } from './types.ts';
 
 const NOTHING: GsapScriptParse = { animations: [], timelineVar: 'tl', preamble: '', postamble: '' };
 
 export function parseGsapScriptAcorn(script: string): GsapScriptParse {
   const read = readScript(script);
-  if (!read) return NOTHING;
+  const animations = read && unlessTooDeep(() => readAnimations(read, expandCalls(read)));
+  if (!read || !animations) return NOTHING;
   const { timeline } = read;
   return {
-    animations: readAnimations(read, expandCalls(read)),
+    animations: withBaseValues(animations),
     timelineVar: timeline.name,
     ...partsAround(read),
     ...(timeline.count > 1 ? { multipleTimelines: true } : {}),
@@ -26,10 +28,9 @@ export function parseGsapScriptAcornForWrite(script: string): GsapWriteParse | n
   const read = readScript(script);
   if (!read) return null;
   const { calls, declarations, timeline } = read;
-  const animations = readAnimations(
-    read,
-    calls.map((call) => ({ call, names: declarations.names })),
-  );
+  const asWritten = calls.map((call) => ({ call, names: declarations.names, order: [methodStart(call)] }));
+  const animations = unlessTooDeep(() => readAnimations(read, asWritten));
+  if (!animations) return null;
   return {
     ast: read.ast,
     timelineVar: timeline.name,
@@ -73,7 +74,7 @@ export function gsapScriptUsesMotionPath(script: string): boolean {
 function readAnimations(read: ReadScript, expanded: ExpandedCall[]): GsapAnimation[] {
   const ids = idsOf(read.calls);
   const copies = new Map<string, number>();
-  const tweens = expanded.map(({ call, names, provenance }) => {
+  const tweens = expanded.map(({ call, names, provenance, order }) => {
     const written = ids.get(call.node)!;
     const copy = (copies.get(written) ?? 0) + 1;
     copies.set(written, copy);
@@ -81,11 +82,30 @@ function readAnimations(read: ReadScript, expanded: ExpandedCall[]): GsapAnimati
       id: provenance ? `${written}~${copy}` : written,
       ...readTween(call, read.script, names, read.timeline.defaults),
       ...(provenance ? { provenance } : {}),
+      ...(call.proxy ? { targetIdentity: identityOf(call.proxy, provenance) } : {}),
     };
-    return { animation, at: methodStart(call) };
+    return { animation, order, at: order[0]! };
   });
-  resolveStarts(tweens, readLabels(read));
+  const asRun = tweens.toSorted((a, b) => a.order.map((step, at) => step - (b.order[at] ?? 0)).find(Boolean) ?? 0);
+  resolveStarts(asRun, readLabels(read));
   return tweens.map(({ animation }) => animation);
+}
+
+/** An object that is declared in a loop or a helper is another one each time. */
+function identityOf({ name, declaredAt }: NonNullable<TweenCall['proxy']>, made: Provenance | undefined): string {
+  const isOwn = made && made.sourceRange.start <= declaredAt && declaredAt < made.sourceRange.end;
+  return `proxy:${name}@${declaredAt}${isOwn ? `:${made.kind}:${made.callSite}:${made.iteration}` : ''}`;
+}
+
+function withBaseValues(animations: GsapAnimation[]): GsapAnimation[] {
+  const bases = new Map<string, TweenValues>();
+  for (const { global, targetSelector, properties } of animations) {
+    if (global) bases.set(targetSelector, { ...bases.get(targetSelector), ...properties });
+  }
+  return animations.map((animation) => {
+    const baseValues = animation.global ? undefined : bases.get(animation.targetSelector);
+    return baseValues ? { ...animation, baseValues } : animation;
+  });
 }
 
 function idsOf(calls: TweenCall[]): Map<TweenCall['node'], string> {
@@ -101,7 +121,7 @@ function idsOf(calls: TweenCall[]): Map<TweenCall['node'], string> {
 
 /** What stands before and behind the tweens; a usual beginning where the script has none that can be told. */
 function partsAround({ script, timeline }: ReadScript): Pick<GsapScriptParse, 'preamble' | 'postamble'> {
-  const name = timeline.name.replaceAll(/[.*+?^${}()|[\]\\]/g, String.raw`\$&`);
+  const name = escapePattern(timeline.name);
   const made = String.raw`gsap\.timeline\([^)]*\)\s*;?`;
   const opening = new RegExp(
     timeline.isMember ? `${name}\\s*=\\s*${made}` : `(?:const|let|var)\\s+${name}\\s*=\\s*${made}`,

@@ -50,7 +50,7 @@ export function resolveStarts(tweens: { animation: GsapAnimation; at: number }[]
   const times = new Map<string, number>();
   const waiting = [...labels];
   let end = 0;
-  let previous = 0;
+  let previous = { start: 0, end: 0 };
   let known = true; // Once one place in the row cannot be told, neither can those that follow it.
 
   const placeLabels = (before: number) => {
@@ -77,17 +77,23 @@ export function resolveStarts(tweens: { animation: GsapAnimation; at: number }[]
     if (start === null || animation.durationUnresolved) known = false;
     if (start === null) continue;
     animation.resolvedStart = Math.max(0, start);
-    previous = animation.resolvedStart;
-    end = Math.max(end, previous + lengthOf(animation));
+    const begins = animation.resolvedStart + (animation.inspectionTiming?.delay ?? 0);
+    previous = { start: begins, end: begins + lengthOf(animation) };
+    end = Math.max(end, previous.end);
   }
   placeLabels(Infinity);
 }
 
-function lengthOf({ method, duration }: GsapAnimation): number {
-  return method === 'set' ? 0 : (duration ?? DEFAULT_TWEEN_SECONDS);
+/** An endless repeat counts once: the film does not wait for it. */
+function lengthOf({ method, duration, inspectionTiming }: GsapAnimation): number {
+  const once = method === 'set' ? 0 : (duration ?? DEFAULT_TWEEN_SECONDS);
+  return once + Math.max(0, inspectionTiming?.repeat ?? 0) * (once + (inspectionTiming?.repeatDelay ?? 0));
 }
 
-function positionOf(position: number | string, labels: Map<string, number>, end: number, previous: number) {
+/** The tween that was put on the timeline last, which need not be the one that ends last. */
+type Previous = { start: number; end: number };
+
+function positionOf(position: number | string, labels: Map<string, number>, end: number, previous: Previous) {
   if (typeof position === 'number') return position;
   if (position.startsWith(RAW_PREFIX)) return null;
   const [, label = '', offset = ''] = /^\s*(.*?)\s*(?:([+-]=\s*[\d.]+))?\s*$/.exec(position) ?? [];
@@ -96,15 +102,15 @@ function positionOf(position: number | string, labels: Map<string, number>, end:
   return offset === '' ? time : resolvePositionString(offset, time, previous);
 }
 
-/** Seconds that a relative position means after a timeline's end and the start of the tween before; null if none. */
-function resolvePositionString(text: string, end: number, previous: number): number | null {
+/** Seconds that a relative position means after a timeline's end and the tween before; null if none. */
+function resolvePositionString(text: string, end: number, previous: Previous): number | null {
   const trimmed = text.trim();
   if (trimmed === '') return end;
   const bases: [string, number, 1 | -1][] = [
     ['+=', end, 1],
     ['-=', end, -1],
-    ['<', previous, 1],
-    ['>', end, 1],
+    ['<', previous.start, 1],
+    ['>', previous.end, 1],
   ];
   for (const [sign, base, direction] of bases) {
     if (!trimmed.startsWith(sign)) continue;

@@ -1,10 +1,18 @@
 /** One tween written as several: by group of properties, or by element where a loop made them. */
-import type { AnyNode } from 'acorn';
-import { groupOfProperty } from './readTween.ts';
-import { findTween, parseForWrite, patchTween } from './scriptPatch.ts';
-import { DEFAULT_TWEEN_SECONDS, type GsapAnimation, type GsapKeyframe, type TweenValues } from './types.ts';
-import { insertKeyframedTween } from './writeKeyframes.ts';
-import { insertTween, removeTweenFromScript } from './writeTweens.ts';
+import type { AnyNode, CallExpression } from 'acorn';
+import { keyOf } from './evaluate.ts';
+import { entriesOf, groupOfProperty } from './readTween.ts';
+import { findEntry, findTween, indentAt, parseForWrite, patchTween } from './scriptPatch.ts';
+import {
+  DEFAULT_TWEEN_SECONDS,
+  FOLLOWS,
+  RAW_PREFIX,
+  TWEEN_CALLBACK_KEYS,
+  TWEEN_OPTION_KEYS,
+  type GsapKeyframe,
+  type LocatedTween,
+} from './types.ts';
+import { hasFollowers, insertTweenStatement, removeTweenFromScript, standsBesideTimeline } from './writeTweens.ts';
 import { keyframesText, textLiteral, valueText } from './writtenForms.ts';
 
 /** Seconds that a tween out of a loop lasts when its own length cannot be told. */
@@ -13,66 +21,95 @@ const UNROLLED_SECONDS = 8;
 export function splitTweenByPropertyGroup(script: string, id: string): { script: string; ids: string[] } {
   const unchanged = { script, ids: [id] };
   const parse = parseForWrite(script);
-  const animation = parse && findTween(parse, id)?.animation;
-  if (!animation || animation.hasUnresolvedKeyframes) return unchanged;
+  const tween = parse && findTween(parse, id);
+  if (!tween || tween.animation.hasUnresolvedKeyframes) return unchanged;
+  const { call, animation } = tween;
+  const groups = groupsOf(tween);
+  // A label keeps its meaning further down; a place that counts from other tweens does not.
+  const isLabel = typeof animation.position === 'string' && /^[a-z]/i.test(animation.position);
+  const place = isLabel ? animation.position : animation.resolvedStart;
+  if (groups.length < 2 || place === undefined || !(call.global || standsBesideTimeline(parse, call))) return unchanged;
 
-  const names = new Set([
-    ...Object.keys(animation.properties),
-    ...(animation.keyframes?.keyframes.flatMap(({ properties }) => Object.keys(properties)) ?? []),
-  ]);
-  const groups = new Map<string, string[]>();
-  for (const name of names) groups.set(groupOfProperty(name), [...(groups.get(groupOfProperty(name)) ?? []), name]);
-  // The point that an element turns and grows around belongs to each motion that needs it.
-  if (names.has('transformOrigin')) {
-    groups.delete('other');
-    for (const [group, members] of groups)
-      if (group === 'scale' || group === 'rotation') members.push('transformOrigin');
+  const source = ({ start, end }: AnyNode) => script.slice(start, end);
+  const records = groups.map((names, at) => recordsOf(tween, names, at === 0, source));
+  const write = (record: string) =>
+    call.global
+      ? `gsap.set(${source(call.node.arguments[0]!)}, ${record});`
+      : `${parse.timelineVar}.${call.method}(${source(call.node.arguments[0]!)}, ${record}, ${valueText(place)});`;
+  // Where later tweens count their time from this one, its first part keeps its place.
+  const stays = call.global || hasFollowers(parse.located, tween);
+  let result = stays
+    ? patchTween(script, id, ({ text }) => {
+        text.overwrite((call.fromArg ?? call.varsArg).start, call.varsArg.end, records[0]!);
+        const statement = call.ancestors.at(-2)!;
+        for (const record of call.global ? records.slice(1) : []) {
+          text.appendLeft(statement.end, `\n${indentAt(script, statement.start)}${write(record)}`);
+        }
+        return true;
+      })
+    : script;
+  for (const record of call.global ? [] : records.slice(stays ? 1 : 0)) {
+    result = insertTweenStatement(result, () => write(record)).script;
   }
-  if (groups.size < 2) return unchanged;
-
-  let result = removeTweenFromScript(script, id);
-  for (const members of groups.values()) result = writeSubset(result, animation, new Set(members)) ?? result;
+  if (!stays) result = removeTweenFromScript(result, id);
   const located = parseForWrite(result)?.located ?? [];
-  const ids = located
-    .filter(({ animation: one }) => one.targetSelector === animation.targetSelector)
-    .map((one) => one.id);
-  return { script: result, ids };
+  return { script: result, ids: located.filter((one) => one.call.selector === call.selector).map((one) => one.id) };
 }
 
-function writeSubset(script: string, animation: GsapAnimation, names: ReadonlySet<string>): string | null {
-  const only = (values: TweenValues = {}) =>
-    Object.fromEntries(Object.entries(values).filter(([name]) => names.has(name)));
-  const { keyframes, position, targetSelector, duration, ease, fromProperties, method, extras } = animation;
-  const timing = { targetSelector, position: animation.implicitPosition ? (animation.resolvedStart ?? 0) : position };
+const SETTINGS = new Set([...TWEEN_OPTION_KEYS, 'duration', 'ease', 'easeEach']);
 
-  if (keyframes) {
-    const frames = keyframes.keyframes
-      .map((frame) => ({ ...frame, properties: only(frame.properties) }))
-      .filter((frame) => Object.keys(frame.properties).length > 0);
-    if (frames.length === 0) return null;
-    const eases = { ease: keyframes.ease ?? ease, easeEach: keyframes.easeEach };
-    const inserted = insertKeyframedTween(script, {
-      ...timing,
-      keyframes: frames,
-      duration: duration ?? DEFAULT_TWEEN_SECONDS,
-      ...(eases.ease === undefined ? {} : { ease: eases.ease }),
-      ...(eases.easeEach === undefined ? {} : { easeEach: eases.easeEach }),
-    });
-    return inserted.id === '' ? null : inserted.script;
+function groupsOf({ call, animation }: LocatedTween): Set<string>[] {
+  const written = entriesOf(call.varsArg).map(([name]) => name);
+  const framed = animation.keyframes?.keyframes.flatMap(({ properties }) => Object.keys(properties)) ?? [];
+  const groups = new Map<string, Set<string>>();
+  for (const name of [...written, ...framed]) {
+    if (SETTINGS.has(name) || TWEEN_CALLBACK_KEYS.has(name) || ['keyframes', 'transformOrigin', FOLLOWS].includes(name))
+      continue;
+    const group = name === 'motionPath' ? 'position' : groupOfProperty(name);
+    groups.set(group, (groups.get(group) ?? new Set<string>()).add(name));
   }
-  const properties = only(animation.properties);
-  if (Object.keys(properties).length === 0) return null;
-  const inserted = insertTween(script, {
-    ...timing,
-    method,
-    properties,
-    ...(fromProperties ? { fromProperties: only(fromProperties) } : {}),
-    ...(duration === undefined ? {} : { duration }),
-    ...(ease === undefined ? {} : { ease }),
-    ...(extras ? { extras } : {}),
-    ...(animation.global ? { global: true } : {}),
-  });
-  return inserted.id === '' ? null : inserted.script;
+  // The point that an element turns and grows around belongs to each motion that needs it.
+  const turning = [groups.get('scale'), groups.get('rotation')].filter((names) => names !== undefined);
+  for (const names of turning.length > 0 ? turning : [...groups.values()].slice(0, 1)) names.add('transformOrigin');
+  return [...groups.values()];
+}
+
+/** The tween's object arguments with only these properties, as they are written. Its callbacks go with the first part. */
+function recordsOf(
+  { call, animation }: LocatedTween,
+  names: ReadonlySet<string>,
+  isFirst: boolean,
+  source: (node: AnyNode) => string,
+): string {
+  const only = (record: AnyNode, isKept: (key: string) => boolean): string => {
+    const entries = (record.type === 'ObjectExpression' ? record.properties : []).flatMap((entry) => {
+      if (entry.type !== 'Property') return [source(entry)];
+      const key = keyOf(entry) ?? '';
+      if (key === 'startAt') return [`startAt: ${only(entry.value, (name) => names.has(name))}`];
+      if (key === 'keyframes') return keyframesOf(entry.value);
+      return names.has(key) || isKept(key) ? [source(entry)] : [];
+    });
+    return `{ ${entries.join(', ')} }`;
+  };
+  const keyframesOf = (written: AnyNode) => {
+    const { keyframes = [], format, easeEach, ease } = animation.keyframes ?? {};
+    const frames = keyframes.flatMap((frame) => {
+      const values = Object.entries(frame.properties).filter(
+        ([name]) => names.has(name) && !(animation.arcPath && /^[xy]$/.test(name)),
+      );
+      return values.length > 0 ? [{ ...frame, properties: Object.fromEntries(values) }] : [];
+    });
+    if (frames.length === 0) return [];
+    const text = keyframesText(frames, format === 'object-array' ? 'none' : easeEach);
+    const withEase = ease === undefined ? text : text.replace(/ }$/, () => `, ease: ${textLiteral(ease)} }`);
+    const lacksLength = written.type === 'ArrayExpression' && !findEntry(call.varsArg, 'duration');
+    return [
+      `keyframes: ${withEase}`,
+      ...(lacksLength ? [`duration: ${animation.duration ?? DEFAULT_TWEEN_SECONDS}`] : []),
+    ];
+  };
+  const vars = only(call.varsArg, (key) => SETTINGS.has(key) || (isFirst && TWEEN_CALLBACK_KEYS.has(key)));
+  return call.fromArg ? `${only(call.fromArg, () => false)}, ${vars}` : vars;
 }
 
 export interface UnrolledElement {
@@ -87,8 +124,11 @@ export interface UnrolledElement {
  */
 export function unrollDynamicTweens(script: string, id: string, elements: readonly UnrolledElement[]): string {
   if (elements.length === 0) return script;
-  return patchTween(script, id, ({ text, parse }, { call, animation }) => {
+  // Any one of a loop's tweens stands for all of them.
+  return patchTween(script, id.replace(/~\d+$/, ''), ({ text, parse }, { call, animation }) => {
     const duration = animation.duration ?? UNROLLED_SECONDS;
+    // A place that is worked out from the loop's own names means nothing once the loop is gone.
+    if (String(animation.position).startsWith(RAW_PREFIX) && call.ancestors.some(isLoop)) return false;
     const statements = elements.map(({ selector, keyframes, easeEach }) => {
       const frames = keyframesText(
         keyframes.toSorted((a, b) => a.percentage - b.percentage),
@@ -99,11 +139,15 @@ export function unrollDynamicTweens(script: string, id: string, elements: readon
     });
     const loop = call.ancestors.find(isLoop);
     const place = loop ?? call.ancestors.findLast(({ type }) => type === 'ExpressionStatement');
-    if (!place || (loop && !holdsOnly(loop, call.node))) return false;
+    const isAlone = place?.type === 'ExpressionStatement' && place.expression === call.node && !isChained(call.node);
+    if (!place || !(loop ? holdsOnly(loop, call.node) && !isChained(call.node) : isAlone)) return false;
     text.overwrite(place.start, place.end, statements.join('\n  '));
     return true;
   });
 }
+
+const isChained = ({ callee }: CallExpression) =>
+  callee.type === 'MemberExpression' && callee.object.type === 'CallExpression';
 
 function isLoop(node: AnyNode): boolean {
   if (/^For|While/.test(node.type)) return true;

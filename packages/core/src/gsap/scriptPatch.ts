@@ -7,7 +7,7 @@ import MagicString from 'magic-string';
 import { keyOf } from './evaluate.ts';
 import { parseGsapScriptAcornForWrite } from './parseScript.ts';
 import type { GsapWriteParse, LocatedTween, TweenCall } from './types.ts';
-import { keyText, valueText, type WrittenValue } from './writtenForms.ts';
+import { keyText, textLiteral, valueText, type WrittenValue } from './writtenForms.ts';
 
 export interface ScriptPatch {
   parse: GsapWriteParse;
@@ -96,7 +96,8 @@ export function removeEntries({ text }: ScriptPatch, record: AnyNode, keys: (key
   const gone = properties.map((entry) => entry.type === 'Property' && keys(keyOf(entry) ?? ''));
   if (!gone.includes(true)) return false;
   if (!gone.includes(false)) {
-    text.remove(properties[0]!.start, properties.at(-1)!.end);
+    // Up to the brace: a comma behind the last entry must not stay alone.
+    text.remove(properties[0]!.start, record.end - 1);
     return true;
   }
   const firstKept = gone.indexOf(false);
@@ -117,6 +118,19 @@ export function setPosition({ text, script }: ScriptPatch, call: TweenCall, posi
     text.overwrite(call.positionArg.start, call.positionArg.end, written);
   } else return false;
   return true;
+}
+
+export function setTarget({ text }: ScriptPatch, { node }: TweenCall, selector: string): true {
+  const target = node.arguments[0]!;
+  text.overwrite(target.start, target.end, textLiteral(selector));
+  return true;
+}
+
+/** Makes a "to" of a "from" or a "fromTo"; its values are the caller's. */
+export function makeToCall({ text }: ScriptPatch, { node, method, fromArg, varsArg }: TweenCall): void {
+  if (fromArg) text.remove(fromArg.start, varsArg.start);
+  if (method === 'to' || node.callee.type !== 'MemberExpression') return;
+  text.overwrite(node.callee.property.start, node.callee.property.end, 'to');
 }
 
 /** Takes a statement out together with its line, where nothing else stands on that. */

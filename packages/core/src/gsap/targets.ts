@@ -1,6 +1,7 @@
 /** Which elements a tween's first argument means, as a selector. */
 import type { AnyNode } from 'acorn';
-import { isFunction, type Declarations } from './declarations.ts';
+import { idSelector } from '../contract/idSelector.ts';
+import { isFunction, type Declaration, type Declarations } from './declarations.ts';
 import { evaluateLiteralNode, isNamed, type Names } from './evaluate.ts';
 
 export interface Target {
@@ -13,7 +14,7 @@ const QUERIES: Record<string, (argument: string) => string> = {
   querySelector: (selector) => selector,
   querySelectorAll: (selector) => selector,
   toArray: (selector) => selector,
-  getElementById: (id) => `#${id}`,
+  getElementById: idSelector,
   getElementsByClassName: (names) => names.trim().replaceAll(/(?:^|\s+)/g, '.'),
   getElementsByTagName: (name) => name,
 };
@@ -70,10 +71,25 @@ function resolveName(
 ): Target | null {
   const declaration = declarations.find(name, ancestors);
   if (declaration?.kind === 'param') return resolveCollectionItem(name, ancestors, resolve);
+  if (declaration && declaration.assigned.length > 0) return resolveAssigned(declaration, resolve);
   const { initialiser } = declaration ?? {};
   if (!initialiser || declaration!.reassigned) return null;
   const isText = ['Literal', 'TemplateLiteral', 'BinaryExpression'].includes(initialiser.type);
   return isText && declaration!.kind !== 'const' ? null : resolve(initialiser);
+}
+
+/** `let card; card = document.querySelector(…)`: as long as it is never given another element. */
+function resolveAssigned({ initialiser, assigned }: Declaration, resolve: Resolve): Target | null {
+  const values = initialiser && initialiser.type !== 'Literal' ? [initialiser, ...assigned] : assigned;
+  const [first, ...others] = values.map((value) => (value.type === 'CallExpression' ? resolve(value) : null));
+  return others.every((other) => other?.selector === first?.selector) ? (first ?? null) : null;
+}
+
+/** A plain object whose numbers are moved; where its name is given to others too, its declaration tells nothing. */
+export function resolveProxy(node: AnyNode | undefined, ancestors: readonly AnyNode[], declarations: Declarations) {
+  const declaration = node?.type === 'Identifier' ? declarations.find(node.name, ancestors) : undefined;
+  if (node?.type !== 'Identifier' || declaration?.initialiser?.type !== 'ObjectExpression') return null;
+  return { name: node.name, declaredAt: declaration.reassigned ? undefined : declaration.start };
 }
 
 /** In `cards.forEach((card) => …)`, "card" means what "cards" means. */

@@ -10,6 +10,10 @@ export const RAW_PREFIX = '__raw:';
 export const UNRESOLVED_SELECTOR = '__unresolved__';
 /** How near, in per cent of its tween, a place must lie to a keyframe to mean it: wherever keyframes are shown or changed. */
 export const KEYFRAME_TOLERANCE = 0.5;
+/** Begins the selector of a tween that moves a plain object; its name follows. No element has such a tag. */
+export const PROXY_PREFIX = '__proxy_';
+/** Marks an end keyframe that was filled in, and follows its neighbour until someone sets it. */
+export const FOLLOWS = '_auto';
 /** Seconds that a tween without a duration is timed with. */
 export const DEFAULT_TWEEN_SECONDS = 0.5;
 /** How a tween without an ease moves. */
@@ -89,6 +93,9 @@ export interface GsapAnimation {
   propertyGroup?: string;
   /** A `gsap.set` outside the timeline. */
   global?: true;
+  /** What sets outside the timeline have given its target, before anything moves. Only where the script is shown. */
+  baseValues?: TweenValues;
+  /** Tells plain objects of the same name apart. */
   targetIdentity?: string;
   hasUnresolvedSelector?: true;
   hasPartialSelector?: true;
@@ -111,6 +118,8 @@ export interface TweenCall {
   method: TweenMethod;
   selector: string;
   selectorPartial: boolean;
+  /** Of a plain object as the target: its name, and the offset of its declaration. */
+  proxy?: { name: string; declaredAt: number };
   fromArg?: AnyNode;
   varsArg: AnyNode;
   positionArg?: AnyNode;

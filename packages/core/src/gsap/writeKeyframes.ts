@@ -3,10 +3,22 @@ import type { AnyNode, ObjectExpression, Property } from 'acorn';
 import { keyOf } from './evaluate.ts';
 import { percentageOfKey } from './keyframes.ts';
 import { entriesOf } from './readTween.ts';
-import { findEntry, patchTween, removeEntries, setEntries, setPosition, type ScriptPatch } from './scriptPatch.ts';
+import {
+  findEntry,
+  findTween,
+  makeToCall,
+  parseForWrite,
+  patchTween,
+  removeEntries,
+  setEntries,
+  setPosition,
+  setTarget,
+  type ScriptPatch,
+} from './scriptPatch.ts';
 import { gsapTweenProps } from './tweenValues.ts';
 import {
   DEFAULT_TWEEN_EASE,
+  FOLLOWS,
   KEYFRAME_TOLERANCE,
   type GsapAnimation,
   type GsapKeyframe,
@@ -14,27 +26,28 @@ import {
   type TweenValue,
   type TweenValues,
 } from './types.ts';
-import { insertTweenStatement } from './writeTweens.ts';
+import { insertTweenStatement, removeTweenFromScript, updateTweenInScript } from './writeTweens.ts';
 import { keyframesText, keyText, percentageKey, recordText, textLiteral, valueText } from './writtenForms.ts';
-
-/** Marks an end keyframe that was filled in, and follows its neighbour until someone sets it. */
-const FOLLOWS = '_auto';
 
 interface Frame {
   percentage: number;
   entry: Property;
 }
 
-/** Sets values at a place of the tween: in the keyframe that is there, or in a new one. */
+/**
+ * Sets values at a place of the tween: in the keyframe that is there, or in a new one. What the tween has not moved so far
+ * is given its value of `backfill` in all other keyframes.
+ */
 export function setKeyframe(
   script: string,
   id: string,
   percentage: number,
   values: TweenValues,
   ease?: string,
+  backfill: TweenValues = {},
 ): string {
   const given = ease === undefined ? values : { ...values, ease };
-  return editFrames(script, id, (patch, { frames, vars }) => {
+  const written = editFrames(script, id, (patch, { frames, vars }) => {
     const existing = frameAt(frames, percentage);
     // Where it is before it begins is where it begins.
     const before = existing?.percentage === 0 ? findEntry(vars, 'startAt') : undefined;
@@ -42,9 +55,9 @@ export function setKeyframe(
     if (existing) return writeFrame(patch, existing, given);
 
     const next = frames.find((frame) => frame.percentage > percentage);
-    const written = `${percentageKey(percentage)}: ${recordText(given)}`;
-    if (next) patch.text.appendRight(next.entry.start, `${written}, `);
-    else if (frames.length > 0) patch.text.appendLeft(frames.at(-1)!.entry.end, `, ${written}`);
+    const added = `${percentageKey(percentage)}: ${recordText(given)}`;
+    if (next) patch.text.appendRight(next.entry.start, `${added}, `);
+    else if (frames.length > 0) patch.text.appendLeft(frames.at(-1)!.entry.end, `, ${added}`);
     else return false;
 
     const ends = percentage > 0 && percentage < 100 ? [frames.at(0), frames.at(-1)] : [];
@@ -55,6 +68,46 @@ export function setKeyframe(
     }
     return true;
   });
+  const before = tweenIn(script, id)?.keyframes?.keyframes ?? [];
+  const isNew = (name: string) => name in values && !before.some(({ properties }) => name in properties);
+  const usual = Object.entries(backfill).filter(([name]) => isNew(name));
+  if (usual.length === 0 || written === script) return written;
+  return editFrames(written, id, (patch, { frames }) =>
+    frames
+      .map(({ entry }) =>
+        setEntries(patch, entry.value, Object.fromEntries(usual.filter(([name]) => !findEntry(entry.value, name)))),
+      )
+      .includes(true),
+  );
+}
+
+/** Changes a keyframe that is there. The ends of a plain tween are its values. */
+export function updateKeyframe(
+  script: string,
+  id: string,
+  percentage: number,
+  values: TweenValues,
+  ease?: string,
+): string {
+  const tween = tweenIn(script, id);
+  if (!tween || tween.hasUnresolvedKeyframes) return script;
+  const isAt = (place: number) => Math.abs(place - percentage) < KEYFRAME_TOLERANCE;
+  if (tween.keyframes) {
+    const places = tween.keyframes.keyframes.map((frame) => frame.percentage);
+    const [nearest] = places.toSorted((a, b) => Math.abs(a - percentage) - Math.abs(b - percentage));
+    const isMeant = nearest !== undefined && (isAt(nearest) || tween.keyframes.format === 'object-array');
+    return isMeant ? setKeyframe(script, id, nearest, values, ease) : script;
+  }
+  if (tween.method === 'fromTo' && isAt(0)) return updateTweenInScript(script, id, { fromProperties: values });
+  const isWritten = tween.method === 'set' || isAt(tween.method === 'from' ? 0 : 100);
+  if (isWritten) return updateTweenInScript(script, id, { properties: values, ease });
+  if (!isAt(0) && !isAt(100)) return script;
+  return setKeyframe(convertTweenToKeyframes(script, id), id, percentage, values, ease);
+}
+
+function tweenIn(script: string, id: string): GsapAnimation | undefined {
+  const parse = parseForWrite(script);
+  return (parse && findTween(parse, id))?.animation;
 }
 
 /** With a single keyframe left, the tween goes straight to its values. */
@@ -115,8 +168,22 @@ export function remapKeyframes(
 
 /** Turns a plain tween into one with a keyframe at each end. `base` holds the element's values without it. */
 export function convertTweenToKeyframes(script: string, id: string, base: TweenValues = {}, setSeconds = 1): string {
+  const converted = writeAsKeyframes(script, id, base, setSeconds);
+  return tweenIn(script, id)?.global ? moveBehindTweens(converted, id) : converted;
+}
+
+/** A set that stood before the timeline's creation cannot stay there once it is a call on the timeline. */
+function moveBehindTweens(script: string, id: string): string {
+  const parse = parseForWrite(script);
+  const node = (parse && findTween(parse, id))?.call.node;
+  if (!node || node.start > (parse?.timelineDeclaration?.start ?? -1)) return script;
+  const statement = `${script.slice(node.start, node.end)};`;
+  return insertTweenStatement(removeTweenFromScript(script, id), () => statement).script;
+}
+
+function writeAsKeyframes(script: string, id: string, base: TweenValues, setSeconds: number): string {
   return patchTween(script, id, (patch, { call, animation }) => {
-    const { node, varsArg, fromArg } = call;
+    const { node, varsArg } = call;
     const isSet = call.method === 'set';
     if (animation.keyframes || animation.hasUnresolvedKeyframes || varsArg.type !== 'ObjectExpression') return false;
     if (node.callee.type !== 'MemberExpression') return false;
@@ -144,8 +211,7 @@ export function convertTweenToKeyframes(script: string, id: string, base: TweenV
       ...(ease === undefined ? [] : ['ease: "none"']),
     ];
     patch.text.overwrite(varsArg.start, varsArg.end, `{ ${entries.join(', ')} }`);
-    if (fromArg) patch.text.remove(fromArg.start, varsArg.start);
-    if (call.method !== 'to') patch.text.overwrite(node.callee.property.start, node.callee.property.end, 'to');
+    makeToCall(patch, call);
     if (call.global) {
       patch.text.overwrite(node.callee.object.start, node.callee.object.end, patch.parse.timelineVar);
       if (node.arguments.length < 3) patch.text.appendLeft(varsArg.end, ', 0');
@@ -172,7 +238,7 @@ export function replaceKeyframes(
 ): string {
   if (keyframes.length === 0) return script;
   return patchTween(script, id, (patch, { call }) => {
-    const { varsArg, node } = call;
+    const { varsArg } = call;
     if (varsArg.type !== 'ObjectExpression') return false;
     const written = keyframesText(sorted(keyframes), easeEach);
     const entry = findEntry(varsArg, 'keyframes');
@@ -180,24 +246,44 @@ export function replaceKeyframes(
     if (entry) patch.text.overwrite(entry.value.start, entry.value.end, written);
     else if (first) patch.text.appendRight(first.start, `keyframes: ${written}, `);
     else patch.text.overwrite(varsArg.start, varsArg.end, `{ keyframes: ${written} }`);
-    const target = node.arguments[0]!;
-    if (selector !== undefined) patch.text.overwrite(target.start, target.end, textLiteral(selector));
+    if (selector !== undefined) setTarget(patch, call, selector);
     removeEntries(patch, varsArg, (key) => key === 'easeEach');
     return true;
   });
 }
 
-export function insertKeyframedTween(
-  script: string,
-  tween: {
-    targetSelector: string;
-    position: number | string;
-    duration: number;
-    keyframes: readonly GsapKeyframe[];
-    ease?: string;
-    easeEach?: string;
-  },
-): { script: string; id: string } {
+interface KeyframedTween {
+  targetSelector: string;
+  position: number | string;
+  duration: number;
+  keyframes: readonly GsapKeyframe[];
+  ease?: string;
+  easeEach?: string;
+}
+
+/** Puts another motion in a tween's place. Its settings stay, and so does a relative place that still means the same time. */
+export function replaceWithKeyframes(script: string, id: string, spec: KeyframedTween): string {
+  const { targetSelector, position, duration, keyframes, ease, easeEach } = spec;
+  return patchTween(script, id, (patch, { call, animation }) => {
+    if (call.method === 'set' || call.varsArg.type !== 'ObjectExpression') return false;
+    const start = animation.resolvedStart ?? animation.position;
+    const moves = position !== animation.position && !(Math.abs(Number(start) - Number(position)) <= 0.0005);
+    const motion = [...Object.keys(animation.properties), 'keyframes', 'motionPath', 'ease', 'easeEach', 'duration'];
+    const entries = [
+      `keyframes: ${keyframesText(sorted(keyframes), easeEach)}`,
+      ...settingsOf(patch, call.varsArg, moves ? [...motion, 'delay'] : motion),
+      `duration: ${valueText(duration)}`,
+      ...(ease === undefined ? [] : [`ease: ${textLiteral(ease)}`]),
+    ];
+    patch.text.overwrite(call.varsArg.start, call.varsArg.end, `{ ${entries.join(', ')} }`);
+    if (call.selector !== targetSelector) setTarget(patch, call, targetSelector);
+    makeToCall(patch, call);
+    if (moves || (animation.implicitPosition && start !== position)) setPosition(patch, call, position);
+    return true;
+  });
+}
+
+export function insertKeyframedTween(script: string, tween: KeyframedTween): { script: string; id: string } {
   const { targetSelector, position, duration, keyframes, ease, easeEach } = tween;
   const options = `duration: ${valueText(duration)}${ease === undefined ? '' : `, ease: ${textLiteral(ease)}`}`;
   const vars = `{ keyframes: ${keyframesText(sorted(keyframes), easeEach)}, ${options} }`;
@@ -205,19 +291,6 @@ export function insertKeyframedTween(
     script,
     (timeline) => `${timeline}.to(${textLiteral(targetSelector)}, ${vars}, ${valueText(position)});`,
   );
-}
-
-/** Holds the element where its keyframes lead: the last one, or for what comes from somewhere the first. */
-export function freezeAtEndKeyframe(script: string, id: string): string {
-  return patchTween(script, id, (patch, { call, animation }) => {
-    const frames = animation.keyframes?.keyframes ?? [];
-    const frame = call.method === 'from' ? frames[0] : frames.at(-1);
-    if (!frame || call.varsArg.type !== 'ObjectExpression') return false;
-    const { [FOLLOWS]: _, ...properties } = { ...animation.properties, ...frame.properties };
-    const written = recordText({ ...properties, duration: 0, immediateRender: true });
-    patch.text.overwrite(call.varsArg.start, call.varsArg.end, written);
-    return true;
-  });
 }
 
 /** The ease between all keyframes, and whether single ones keep an ease of their own. */
@@ -246,6 +319,10 @@ function writeFrame(patch: ScriptPatch, { entry }: Frame, values: TweenValues): 
   if (entry.value.type !== 'ObjectExpression') return false;
   // Whoever sets an end has taken it out of its neighbour's hands.
   const followed = removeEntries(patch, entry.value, (key) => key === FOLLOWS);
+  if (followed && entry.value.properties.length === 1) {
+    patch.text.overwrite(entry.value.start, entry.value.end, recordText(values));
+    return true;
+  }
   return setEntries(patch, entry.value, values) || followed;
 }
 
@@ -273,12 +350,15 @@ function editFrames(script: string, id: string, edit: (patch: ScriptPatch, frame
   return edited === prepared ? script : edited;
 }
 
-/** Writes keyframes that stand in a list, each with its seconds, as percentages of the whole. */
+/** Writes keyframes that stand in lists as percentages of the whole. */
 function arrayKeyframesToPercentages(script: string, id: string): string {
   return patchTween(script, id, (patch, { call, animation }) => {
     const entry = findEntry(call.varsArg, 'keyframes');
-    if (entry?.value.type !== 'ArrayExpression' || !animation.keyframes) return false;
-    patch.text.overwrite(entry.value.start, entry.value.end, keyframesText(animation.keyframes.keyframes, 'none'));
+    if (!entry || !animation.keyframes || animation.keyframes.format === 'percentage') return false;
+    const { format, keyframes, easeEach, ease } = animation.keyframes;
+    const written = keyframesText(keyframes, format === 'object-array' ? 'none' : easeEach);
+    const withEase = ease === undefined ? written : written.replace(/ }$/, () => `, ease: ${textLiteral(ease)} }`);
+    patch.text.overwrite(entry.value.start, entry.value.end, withEase);
     if (!findEntry(call.varsArg, 'duration') && animation.duration !== undefined) {
       setEntries(patch, call.varsArg, { duration: animation.duration });
     }

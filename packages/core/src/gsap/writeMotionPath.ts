@@ -16,7 +16,7 @@ export function setMotionPath(
 
     const given = arc.segments?.length === waypoints.length - 1 ? arc.segments : undefined;
     const segments = given ?? waypoints.slice(1).map(() => ({ curviness: 1 }));
-    const autoRotate = arc.autoRotate ?? false;
+    const autoRotate = arc.autoRotate ?? animation.arcPath?.autoRotate ?? false;
     const path = RAW_PREFIX + motionPathText({ waypoints, segments, autoRotate });
     const written = findEntry(call.varsArg, 'motionPath');
     if (written || !keyframes) return setEntries(patch, call.varsArg, { motionPath: path });
@@ -25,6 +25,7 @@ export function setMotionPath(
     const others = animation.keyframes!.keyframes.some(({ properties }) =>
       Object.keys(properties).some((name) => name !== 'x' && name !== 'y'),
     );
+    removeEntries(patch, call.varsArg, (key) => key === 'x' || key === 'y');
     if (!others) patch.text.overwrite(keyframes.start, keyframes.end, `motionPath: ${path.slice(RAW_PREFIX.length)}`);
     else {
       patch.text.appendRight(keyframes.start, `motionPath: ${path.slice(RAW_PREFIX.length)}, `);

@@ -1,6 +1,8 @@
 /** Changes of single tweens: values, start, length, and tweens that come and go. */
 import type { AnyNode } from 'acorn';
-import type { GsapWriteParse, LocatedTween, TweenSpec, TweenValues } from './types.ts';
+import { simple } from 'acorn-walk';
+import { isNamed } from './evaluate.ts';
+import type { GsapWriteParse, LocatedTween, TweenCall, TweenSpec, TweenValues } from './types.ts';
 import {
   indentAt,
   parseForWrite,
@@ -20,8 +22,10 @@ export interface TweenUpdate {
   duration?: number;
   ease?: string;
   position?: number | string;
-  /** Properties that the tween no longer animates. */
+  extras?: TweenSpec['extras'];
+  /** Properties that the tween no longer animates, and those that a "fromTo" no longer begins with. */
   removed?: string[];
+  removedFrom?: string[];
 }
 
 export function updateTweenInScript(script: string, id: string, update: TweenUpdate): string {
@@ -30,9 +34,10 @@ export function updateTweenInScript(script: string, id: string, update: TweenUpd
 
 /** Writes what the update names; false where nothing of it is new, or the tween's values are not written out. */
 function updateTween(patch: ScriptPatch, { call }: LocatedTween, update: TweenUpdate): boolean {
-  const { properties = {}, fromProperties, duration, ease, position, removed } = update;
+  const { properties = {}, fromProperties, duration, ease, position, removed, removedFrom, extras } = update;
   const values = {
     ...properties,
+    ...extras,
     ...(duration === undefined ? {} : { duration }),
     ...(ease === undefined ? {} : { ease }),
   };
@@ -41,6 +46,9 @@ function updateTween(patch: ScriptPatch, { call }: LocatedTween, update: TweenUp
     call.fromArg !== undefined && fromProperties !== undefined && setEntries(patch, call.fromArg, fromProperties),
     position !== undefined && setPosition(patch, call, position),
     removed !== undefined && removeEntries(patch, call.varsArg, (key) => removed.includes(key)),
+    call.fromArg !== undefined &&
+      removedFrom !== undefined &&
+      removeEntries(patch, call.fromArg, (key) => removedFrom.includes(key)),
   ];
   return results.includes(true);
 }
@@ -93,17 +101,21 @@ function insertBefore({ text, script }: ScriptPatch, place: { start: number }, s
 }
 
 export function removeTweenFromScript(script: string, id: string): string {
-  return patchTween(script, id, (patch, { call }) => {
-    const { node, ancestors } = call;
-    if (node.callee.type !== 'MemberExpression') return false;
-    const parent = ancestors.at(-2);
-    const { object } = node.callee;
-    // Others in the chain stay, and so does the timeline's creation that a chain may begin with.
-    if (parent?.type === 'ExpressionStatement' && object.type !== 'CallExpression') removeStatement(patch, parent);
-    else if (call.global) return false;
-    else patch.text.remove(object.end, node.end);
-    return true;
-  });
+  return patchTween(script, id, (patch, { call }) => removeCall(patch, call));
+}
+
+function removeCall(patch: ScriptPatch, { node, ancestors, global }: TweenCall): boolean {
+  if (node.callee.type !== 'MemberExpression') return false;
+  const [around, parent] = ancestors.slice(-3, -1);
+  const { object } = node.callee;
+  // Others in the chain stay, and so does the timeline's creation that a chain may begin with.
+  if (parent?.type !== 'ExpressionStatement' || object.type === 'CallExpression') {
+    if (global) return false;
+    patch.text.remove(object.end, node.end);
+  } else if (around?.type === 'Program' || around?.type === 'BlockStatement') removeStatement(patch, parent);
+  // The body of a loop or an "if" without braces: the next statement would take its place.
+  else patch.text.overwrite(parent.start, parent.end, '{}');
+  return true;
 }
 
 /**
@@ -121,8 +133,26 @@ export function removeTweensOf(script: string, selectors: ReadonlySet<string>): 
 /** Whether a later tween begins where this one ends. */
 export function hasFollowers(located: readonly LocatedTween[], tween: LocatedTween): boolean {
   if (tween.call.global) return false;
-  const later = located.slice(located.indexOf(tween) + 1);
-  return later.some(({ animation }) => typeof animation.position === 'string' || animation.implicitPosition);
+  return located.slice(located.indexOf(tween) + 1).some(isRelative);
+}
+
+/** Whether its place on the timeline is written as anything but seconds. */
+export function isRelative({ animation }: LocatedTween): boolean {
+  return typeof animation.position === 'string' || animation.implicitPosition === true;
+}
+
+/** The statements among which the timeline is made. */
+export function timelineBlock({ ast, timelineDeclaration }: GsapWriteParse): readonly AnyNode[] {
+  return (timelineDeclaration && blockAround(ast, timelineDeclaration.start, timelineDeclaration.end)) ?? ast.body;
+}
+
+/** Whether the call is made exactly once, by one of those statements: in no loop, callback or branch. */
+export function standsBesideTimeline(parse: GsapWriteParse, { ancestors }: TweenCall): boolean {
+  const block = timelineBlock(parse);
+  const at = ancestors.findIndex((node) => block.includes(node));
+  return (
+    at !== -1 && ancestors.slice(at).every(({ type }) => /^(?:ExpressionStatement|Call|Member|Variable)/.test(type))
+  );
 }
 
 function creationStatement({ ast, timelineDeclaration }: GsapWriteParse): AnyNode | null {
@@ -154,13 +184,28 @@ function isNode(value: unknown): value is AnyNode {
 
 /** The statement behind which a new tween goes. */
 export function lastTweenStatement(parse: GsapWriteParse): AnyNode | null {
-  const creation = creationStatement(parse);
+  const beside = new Set(timelineBlock(parse));
   const tweens = parse.located.filter(({ call }) => !call.global);
-  const places = tweens.map(({ call }) => {
-    // A tween in a loop or a callback is left through the statement that holds it beside the timeline's creation.
-    const beside = creation && blockAround(parse.ast, creation.start, creation.end);
-    return call.ancestors.find((node) => beside?.includes(node)) ?? statementOf(call.ancestors);
-  });
+  // A tween in a loop or a callback is left through the statement that holds it beside the timeline's creation.
+  const places = tweens.map(
+    ({ call }) => call.ancestors.find((node) => beside.has(node)) ?? statementOf(call.ancestors),
+  );
+  // A helper may be declared before the timeline, and its tweens come when it is called.
+  const helpers = new Set(
+    places.flatMap((place) => (place.type === 'FunctionDeclaration' && place.id ? [place.id.name] : [])),
+  );
+  const creation = creationStatement(parse);
+  if (creation && places.length > 0) places.push(creation);
+  // A label has to be there before a tween can begin at it.
+  const isLabel = (node: AnyNode) =>
+    node.type === 'ExpressionStatement' &&
+    node.expression.type === 'CallExpression' &&
+    node.expression.callee.type === 'MemberExpression' &&
+    isNamed(node.expression.callee.property, 'addLabel');
+  if (creation) places.push(...[...beside].filter(isLabel));
+  for (const node of helpers.size > 0 ? beside : []) {
+    simple(node, { Identifier: ({ name }) => helpers.has(name) && places.push(node) });
+  }
   return places.reduce<AnyNode | null>((latest, place) => (latest && latest.end >= place.end ? latest : place), null);
 }
 

@@ -52,13 +52,14 @@ export function tweenStatementText(timeline: string, spec: TweenSpec, setAtOnce 
   if (!METHODS.has(method)) throw new TypeError(`"${method}" is no tween`);
   const values: Record<string, WrittenValue> = { ...properties };
   if (method !== 'set' && duration !== undefined) values.duration = duration;
-  if (ease !== undefined) values.ease = ease;
+  if (ease) values.ease = ease;
   const global = method === 'set' && spec.global === true;
   if (method === 'set' && !global && setAtOnce && !('immediateRender' in values) && !('immediateRender' in extras)) {
     values.immediateRender = true;
   }
   const target = textLiteral(spec.targetSelector);
-  const record = recordText({ ...extras, ...values });
+  for (const [key, value] of Object.entries(extras)) values[key] ??= value;
+  const record = recordText(values);
   if (global) return `gsap.set(${target}, ${record});`;
   const from = method === 'fromTo' ? `${recordText(spec.fromProperties ?? {})}, ` : '';
   return `${timeline}.${method}(${target}, ${from}${record}, ${valueText(position)});`;

@@ -8,7 +8,7 @@ const page = (body: string) => `<style>#a { color: red } #ab {} p#a::after, b { 
   ${body}
 </div>
 <script>const tl = gsap.timeline();
-tl.to("#a", { x: 8, duration: 2 }, 1);</script>`;
+tl.to("#a", { x: 8, duration: 2, ease: "none" }, 1);</script>`;
 
 test('both halves of a cut clip play on as the whole one did', () => {
   const clip =
@@ -22,7 +22,7 @@ test('both halves of a cut clip play on as the whole one did', () => {
       '  <p id="next" data-start="b + 0.5"></p>',
   );
   expect(html).toContain(':is(#a, #b) { color: red } #ab {} p:is(#a, #b)::after, b { left: 0 }');
-  expect(html).toContain('tl.fromTo("#b", { x: 4 }, { x: 8, duration: 1 }, 2);');
+  expect(html).toContain('tl.fromTo("#b", { x: 4 }, { x: 8, duration: 1, ease: "none" }, 2);');
 });
 
 test('the second half goes on with the speed and the loudness that the first had come to', () => {

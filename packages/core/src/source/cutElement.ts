@@ -1,5 +1,6 @@
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
+import { idSelector } from '../contract/idSelector.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { formatStartExpression, parseStartExpression } from '../contract/startExpression.ts';
 import { splitElementAnimations } from '../gsap/cutTweens.ts';
@@ -11,6 +12,7 @@ import { isMediaElement, mediaStartAttribute, readElementPlaybackRate, readMedia
 import { openSource, type OpenSource } from './openSource.ts';
 import { shareIdStyles } from './shareStyles.ts';
 import { editTimelineScript } from './timelineScript.ts';
+import { freeInnerIds, renameInside, repeatScripts } from './twinContent.ts';
 
 export interface CutRequest {
   target: PatchTarget;
@@ -48,8 +50,15 @@ export function cutElement(html: string, request: CutRequest): CutResult | null 
   if (!(splitTime > start) || (duration !== null && splitTime >= start + duration)) return null;
 
   const newId = freeId(source, request.newId);
+  // Scripts tell the halves of a container apart by their ids.
+  if (element.id === '' && element.children.length > 0 && html.includes('<script')) {
+    source.setAttribute(element, 'id', freeId(source, `${newId}-first`));
+  }
   const originalId = element.id;
+  const whole = source.text();
+  const innerIds = freeInnerIds(source.page, element, newId);
   const secondHalf = writeSecondHalf(source, element, newId, {
+    innerIds,
     start: splitTime,
     duration: duration === null ? null : round(start + duration - splitTime),
     played: splitTime - start,
@@ -59,12 +68,18 @@ export function cutElement(html: string, request: CutRequest): CutResult | null 
   source.setAttribute(element, ATTRIBUTE.fadeOut, null);
   if (originalId === '') return { html: source.text(), newId, skippedSelectors: [] };
 
-  shareIdStyles(source, originalId, newId);
   followSecondHalf(source, element, originalId, newId);
+  const styled = [[originalId, newId] as const, ...innerIds].reduce((text, [id, other]) => {
+    if (!text.includes(idSelector(id))) return text;
+    const page = openSource(text);
+    shareIdStyles(page, id, other);
+    return page.text();
+  }, source.text());
+  const repeated = repeatScripts(styled, whole, { originalId, newId, innerIds });
   let skippedSelectors: string[] = [];
-  const cut = editTimelineScript(source.text(), (script) => {
+  const cut = editTimelineScript(repeated.html, (script) => {
     const result = splitElementAnimations(script, { originalId, newId, splitTime });
-    ({ skippedSelectors } = result);
+    skippedSelectors = result.skippedSelectors.filter((selector) => !repeated.carried.includes(selector));
     return result.script;
   });
   return { html: cut, newId, skippedSelectors };
@@ -74,11 +89,12 @@ function writeSecondHalf(
   source: OpenSource,
   element: HtmlElement,
   newId: string,
-  half: { start: number; duration: number | null; played: number },
+  half: { start: number; duration: number | null; played: number; innerIds: ReadonlyMap<string, string> },
 ): string {
   const copy = openSource(source.outer(element));
   const root = copy.page.querySelector(`body > *, head > *`)!;
   copy.setAttribute(root, 'id', newId);
+  renameInside(copy, root, half.innerIds);
   writeClipTiming(copy.writable(root), { start: half.start, duration: half.duration });
   for (const name of [ATTRIBUTE.fadeIn, ATTRIBUTE.derivedEnd]) copy.setAttribute(root, name, null);
   const lanes = readLanes(root);

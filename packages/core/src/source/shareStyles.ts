@@ -1,10 +1,11 @@
 import postcss from 'postcss';
+import { escapePattern, idSelector, idSelectorPattern } from '../contract/idSelector.ts';
 import { openSource, type OpenSource } from './openSource.ts';
 
 /** Lets the page's rules for one id hold for another as well, at the same weight. */
 export function shareIdStyles(source: OpenSource, id: string, newId: string): void {
-  const own = new RegExp(`#${escapePattern(escapeIdentifier(id))}(?![\\w-])`, 'g');
-  const [first, second] = [`#${escapeIdentifier(id)}`, `#${escapeIdentifier(newId)}`];
+  const own = idSelectorPattern(id, 'g');
+  const [first, second] = [idSelector(id), idSelector(newId)];
   /** Rules that it shares already get one more name. */
   const shared = new RegExp(`:is\\((${escapePattern(first)}(?:, #[^\\s,()]+)+)\\)`, 'g');
   const share = (selector: string) =>
@@ -34,7 +35,7 @@ export function shareIdStyles(source: OpenSource, id: string, newId: string): vo
 /** Takes out the rules that speak of nothing but an id that is gone. */
 export function dropIdStyles(html: string, id: string): string {
   const source = openSource(html);
-  const names = new RegExp(`#${escapePattern(escapeIdentifier(id))}(?![\\w-])`);
+  const names = idSelectorPattern(id);
   for (const style of source.page.querySelectorAll('style')) {
     const start = style.sourceCodeLocation?.startTag?.endOffset;
     const css = style.textContent;
@@ -50,12 +51,4 @@ export function dropIdStyles(html: string, id: string): string {
     }
   }
   return source.text();
-}
-
-function escapeIdentifier(id: string): string {
-  return id.replaceAll(/[^\w-]/g, (character) => `\\${character}`).replace(/^\d/, (digit) => `\\3${digit} `);
-}
-
-function escapePattern(text: string): string {
-  return text.replaceAll(/[.*+?^${}()|[\]\\]/g, String.raw`\$&`);
 }

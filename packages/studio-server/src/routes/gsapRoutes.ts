@@ -1,6 +1,11 @@
-import { applyGsapMutation, readGsapMutation, type GsapMutation } from '@vantora/core/gsap/mutations.ts';
+import { applyGsapMutations, readGsapMutation, type GsapMutation } from '@vantora/core/gsap/mutations.ts';
 import { parseGsapScriptAcorn } from '@vantora/core/gsap/parseScript.ts';
-import { editTimelineScript, ensureTimelineScript, findTimelineScript } from '@vantora/core/source/timelineScript.ts';
+import {
+  editTimelineScript,
+  ensurePathPlugin,
+  ensureTimelineScript,
+  findTimelineScript,
+} from '@vantora/core/source/timelineScript.ts';
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { contentVersion } from '@vantora/system/files/contentVersion.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
@@ -43,9 +48,8 @@ function mutate(html: string, mutations: readonly GsapMutation[]): string {
     throw new Refused(400, 'no GSAP script found in file');
   }
   const view = new HtmlDocument(page);
-  return editTimelineScript(page, (script) =>
-    mutations.reduce((text, mutation) => applyGsapMutation(text, mutation, view), script),
-  );
+  const after = editTimelineScript(page, (script) => applyGsapMutations(script, mutations, view));
+  return after === page ? html : ensurePathPlugin(after);
 }
 
 export function installGsapRoutes(routes: Hono, parts: StudioParts): void {

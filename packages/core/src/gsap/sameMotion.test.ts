@@ -1,0 +1,141 @@
+import { gsap } from 'gsap';
+import { expect, test } from 'vitest';
+import { splitElementAnimations } from './cutTweens.ts';
+import { applyGsapMutations, readGsapMutation, type GsapMutation } from './mutations.ts';
+import { splitTweenByPropertyGroup } from './reshapeTweens.ts';
+
+const T = 'const tl = gsap.timeline({ paused: true });\n';
+const TIMES = Array.from({ length: 41 }, (_, tenth) => tenth / 10 + 0.01);
+
+/** The values of "#a", "#b" and "#c" at each of the times, as the library itself has them. */
+function play(script: string) {
+  const things = { a: { x: 0, y: 0, opacity: 1 }, b: { x: 0, y: 0, opacity: 1 }, c: { x: 0, y: 0, opacity: 1 } };
+  const code = script.replaceAll('"#a, #b"', '[things.a, things.b]').replaceAll(/"#([abc])"/g, 'things.$1');
+  // oxlint-disable-next-line typescript/no-implied-eval -- the script under test
+  const run = new Function('gsap', 'things', `${code}; return tl;`) as (...given: unknown[]) => gsap.core.Timeline;
+  const timeline = run(gsap, things);
+  const read = ({ x, y, opacity }: typeof things.a) => [x, y, opacity].map((value) => value.toFixed(3)).join();
+  return TIMES.map((time) => {
+    timeline.seek(time);
+    return { a: read(things.a), b: read(things.b), c: read(things.c) };
+  });
+}
+
+test.each([
+  ['the usual ease', 'tl.to("#a", { x: 100, duration: 2 }, 1);'],
+  [
+    'a straight way on from an earlier one',
+    'tl.to("#a", { x: 40 }, 0); tl.to("#a", { x: 100, duration: 2, ease: "none" }, 1);',
+  ],
+  [
+    'a curve on from an earlier one',
+    'tl.to("#a", { x: 40 }, 0); tl.to("#a", { x: 100, duration: 2, ease: "back.in" }, 1);',
+  ],
+  ['tweens in a row', 'tl.to("#a", { x: 40, duration: 1 }).to("#c", { y: 9, duration: 1.5 }).to("#a", { y: 5 });'],
+  ['written out of order', 'tl.to("#a", { x: 9 }, 1); tl.to("#a", { x: 4 }, 0);'],
+  ['steps that add up', 'tl.to("#a", { x: "+=10" }, 0); tl.to("#a", { x: "+=10" }, 1);'],
+  ['there and back', 'tl.to("#a", { x: 10, duration: 0.7, repeat: 3, yoyo: true }, 0);'],
+  ['a delay', 'tl.to("#a", { x: 10, duration: 1, delay: 1.5 }, 0);'],
+  ['keyframes that are over', 'tl.to("#a", { keyframes: { "50%": { y: 3 }, "100%": { x: 7 } }, duration: 1 }, 0);'],
+  ['an entrance after the cut', 'tl.from("#a", { opacity: 0, y: 20 }, 3);'],
+  ['a loop', 'for (let i = 0; i < 4; i++) tl.to("#a", { x: i * 10 }, i);'],
+  ['a set before the timeline', 'gsap.set("#a", { y: 5 }); tl.to("#a", { y: 50, duration: 2 }, 1);'],
+])('the halves of a cut clip move as the whole one did: %s', (_, tweens) => {
+  const { script } = splitElementAnimations(T + tweens, { originalId: 'a', newId: 'b', splitTime: 2 });
+  const seen = play(script).map(({ a, b, c }, at) => [TIMES[at]! < 2 ? a : b, c]);
+  expect(seen).toEqual(play(T + tweens).map(({ a, c }) => [a, c]));
+});
+
+test.each([
+  ['others follow it', 'tl.to("#c", { x: 1 }).to("#a", { x: 9, opacity: 0 }, "<0.2").to("#c", { y: 1 });', '#a-to-1'],
+  [
+    'values are worked out',
+    'const far = () => 30; tl.fromTo("#a", { x: 5, opacity: 0 }, { x: far, opacity: 1, repeat: 1 }, 1);',
+    '#a-fromTo-1',
+  ],
+  [
+    'it has keyframes at a label',
+    'tl.addLabel("in", 1); tl.to("#a", { keyframes: { "50%": { x: 4 }, "100%": { x: 1, opacity: 0 } }, duration: 2 }, "in");',
+    '#a-to-1',
+  ],
+  ['it is a set before the timeline', 'gsap.set("#a", { x: 3, opacity: 0.5 });', '#a-set-1'],
+])('a tween that is split by its kinds of motion moves as before: %s', (_, tweens, id) => {
+  const { script, ids } = splitTweenByPropertyGroup(T + tweens, id);
+  expect(ids).toHaveLength(2);
+  expect(play(script)).toEqual(play(T + tweens));
+});
+
+const KEYED = 'tl.to("#a", { keyframes: { "0%": { x: 5 }, "50%": { x: 7 }, "100%": { x: 9 } }, duration: 2 }, 1);';
+const animationId = '#a-to-1';
+
+test.each([
+  {
+    why: 'a tween shrinks to its keyframes, and waits at the first',
+    before: T + KEYED,
+    mutation: { type: 'remove-keyframe', animationId, percentage: 0 },
+    after: `${T}tl.set("#a", { x: 7, data: "vna-hold" }, 0);\ntl.to("#a", { keyframes: { "0%": { x: 7 }, "100%": { x: 9 } }, duration: 1 }, 2);`,
+  },
+  {
+    why: 'its hold goes with it',
+    before: `${T}tl.set("#a", { x: 5, data: "vna-hold" }, 0);\n${KEYED}\n`,
+    mutation: { type: 'delete', animationId: '#a-to-2' },
+    after: T,
+  },
+  {
+    why: 'a new property is filled in',
+    before: `${T}tl.to("#a", { keyframes: { "0%": { x: 5 }, "100%": { x: 9 } } }, 0);`,
+    mutation: {
+      type: 'add-keyframe',
+      animationId,
+      percentage: 50,
+      properties: { opacity: 0 },
+      backfillDefaults: { opacity: 1 },
+    },
+    after: `${T}tl.to("#a", { keyframes: { "0%": { x: 5, opacity: 1 }, "50%": { opacity: 0 }, "100%": { x: 9, opacity: 1 } } }, 0);`,
+  },
+  {
+    why: 'a keyframe that is not there is not changed',
+    before: T + KEYED,
+    mutation: { type: 'update-keyframe', animationId, percentage: 30, properties: { x: 1 } },
+    after: T + KEYED,
+  },
+  {
+    why: 'another motion takes the place and keeps the settings',
+    before: `${T}tl.fromTo("#a", { y: 1 }, { y: 2, repeat: 1, delay: 1 }, 0);`,
+    mutation: {
+      type: 'replace-with-keyframes',
+      animationId: '#a-fromTo-1',
+      targetSelector: '#a',
+      position: 2,
+      duration: 1,
+      keyframes: [{ percentage: 0, properties: { opacity: 0 } }],
+    },
+    after: `${T}tl.to("#a", { keyframes: { "0%": { opacity: 0 } }, repeat: 1, duration: 1 }, 2);`,
+  },
+  {
+    why: 'a set from before the timeline gets its keyframes behind it',
+    before: `gsap.set("#a", { opacity: 0 });\n${T}`,
+    mutation: { type: 'convert-to-keyframes', animationId: '#a-set-1' },
+    after: `${T}tl.to("#a", { keyframes: { "0%": { opacity: 0 }, "100%": { opacity: 0 } }, duration: 1 }, 0);\n`,
+  },
+  {
+    why: 'a held place is not left by another motion',
+    before: `${T}${KEYED}\ntl.to("#a", { y: 1 }, 3);\n`,
+    mutation: { type: 'freeze-at-keyframe', animationId },
+    after: `${T}tl.to("#a", { x: 9, duration: 0, immediateRender: true }, 1);\n`,
+  },
+  {
+    why: 'the statement after a removed body does not become the body',
+    before: `${T}if (wide) tl.to("#a", { x: 1 }, 0);\ndone();`,
+    mutation: { type: 'delete', animationId },
+    after: `${T}if (wide) {}\ndone();`,
+  },
+  {
+    why: 'a new tween comes behind the timeline, wherever helpers are declared',
+    before: `function show(who) { tl.to(who, {}, 0); }\n${T}show("#c");\n`,
+    mutation: { type: 'add', targetSelector: '#a', method: 'to', properties: { x: 1 }, extras: { x: 2, repeat: 1 } },
+    after: `function show(who) { tl.to(who, {}, 0); }\n${T}show("#c");\ntl.to("#a", { x: 1, repeat: 1 }, 0);\n`,
+  },
+])('$why', ({ before, mutation, after }) => {
+  expect(applyGsapMutations(before, [readGsapMutation(mutation) as GsapMutation])).toBe(after);
+});
