@@ -4,6 +4,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { agentsOf } from '../agents/agentService.ts';
 import { assertOwnRequest } from '../agents/ownRequest.ts';
+import { withDefaultMotionBlur } from '../projects/motionBlurDefault.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../start/host.ts';
 import { studioOf } from '../studio/studioService.ts';
@@ -57,7 +58,7 @@ export function installHistory(host: Host): void {
       check: projects.open.check,
     }),
   );
-  agents.bind({ history: createRunHistory(histories) });
+  agents.bind({ history: withDefaultMotionBlur(createRunHistory(histories), histories.isPersonWrite) });
   studio.onHistoryChanged(refresh);
   cleanup.add(
     agents.table.onEvent(({ job }) => {

@@ -1,4 +1,4 @@
-import type { PosterOutcome } from '@vantora/agent-runtime/home/posterRecord.ts';
+import { HOVER_FRAMES, type PosterOutcome } from '@vantora/agent-runtime/home/posterRecord.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import sharp from 'sharp';
@@ -6,7 +6,6 @@ import type { FilmPage, FilmPages } from '../studio/captures/filmPages.ts';
 
 /** Twice the size at which Home shows them. */
 const posterWidth = 640;
-const hoverFrames = 12;
 const quality = 82;
 /** Films often begin and end with an empty picture: the first of these moments that shows something is taken. */
 const posterMoments = [0.15, 0.3, 0.5, 0.75, 0.95, 0];
@@ -41,7 +40,7 @@ export async function capturePoster(capture: PosterCapture): Promise<PosterOutco
       // Without them the poster stands still when the pointer is over it; it is no failure.
       const isMoving = await takeHoverFrames(page, hoverFile).catch(() => false);
       signal.throwIfAborted();
-      return { at: 'made', seconds, hoverFrames: isMoving ? hoverFrames : 0 };
+      return { at: 'made', seconds, hoverFrames: isMoving ? HOVER_FRAMES : 0 };
     }
     return { at: 'empty' };
   } finally {
@@ -51,8 +50,8 @@ export async function capturePoster(capture: PosterCapture): Promise<PosterOutco
 }
 
 async function takeHoverFrames(page: FilmPage, fileOf: PosterCapture['hoverFile']): Promise<true> {
-  for (let number = 1; number <= hoverFrames; number++) {
-    const picture = await page.pictureAt((page.seconds * (number - 0.5)) / hoverFrames, { quality });
+  for (let number = 1; number <= HOVER_FRAMES; number++) {
+    const picture = await page.pictureAt((page.seconds * (number - 0.5)) / HOVER_FRAMES, { quality });
     await writeWhole(fileOf(number), picture);
   }
   return true;

@@ -1,15 +1,20 @@
 import type { projectsBridge } from '@vantora/studio-contracts/bridge/areas/projects.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
-import { extensionsOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
+import { extensionsOf, isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { PickFiles } from '@vantora/studio-contracts/projects/projectRecords.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { flagNow } from '@vantora/system/flags/flags.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
+import type { CreateRequest } from '@vantora/agent-runtime/projects/createProject.ts';
 import { folderNameFrom } from '@vantora/agent-runtime/projects/projectNames.ts';
 import type { FileFilter } from '@vantora/shell/types.ts';
+import { existsSync } from 'node:fs';
+import { mkdir, readdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, extname, join } from 'node:path';
 import type { Host } from '../start/host.ts';
 import { handOver, readHandedPaths } from './handedPaths.ts';
+import type { launchProjects } from './launchProjects.ts';
 import type { ProjectService } from './projectService.ts';
 import { createStuckProjects } from './stuckProjects.ts';
 
@@ -18,6 +23,7 @@ type HomeHandlers = Pick<
   ProjectHandlers,
   | 'projects:list'
   | 'projects:pathOfId'
+  | 'projects:takeMoved'
   | 'projects:create'
   | 'projects:createFromMedia'
   | 'projects:open'
@@ -36,16 +42,22 @@ type HomeHandlers = Pick<
 export function buildHomeHandlers(
   projects: ProjectService,
   { emit, paths, shell }: Pick<Host, 'emit' | 'paths' | 'shell'>,
+  launch: ReturnType<typeof launchProjects>,
 ): HomeHandlers {
-  const { folder, home, maker, open, recents } = projects;
+  const { folder, maker, open, recents } = projects;
   const stuck = createStuckProjects(join(paths.data, 'stuck-project.json'), shell);
 
-  /** Made projects are open at once: their first request may already be on its way. */
-  async function present({ path }: { path: string }) {
-    open.register(path);
-    emit('projects:changed', { path });
-    return projects.describe(path);
+  /** `isNamed`: the name is more than a stand-in, and no first request replaces it. */
+  async function create(request: CreateRequest, isNamed: boolean) {
+    const made = await projects.present((await maker.create(request)).path);
+    if (!isNamed) projects.expectTitle(made.path);
+    if (request.media?.length) projects.transcribe(made.path);
+    return made;
   }
+
+  /** An agent does the converting, by a guide that ships with the app. */
+  const canConvert = () =>
+    flagNow('desktop-remotion-convert') === true && existsSync(join(paths.resources, 'skills/remotion-to-vantora'));
 
   async function choose(options: Parameters<typeof shell.dialogs.open>[0]) {
     const paths = await inDialog(() => shell.dialogs.open(options));
@@ -55,28 +67,39 @@ export function buildHomeHandlers(
 
   return {
     'projects:list': async ({ sender }) => {
-      const all = await home.list();
+      await launch.settled;
+      const all = await projects.list();
       projects.posters.refreshStale(all);
       // A link for one project shows no others.
       return sender.kind === 'tab' && sender.projectPath ? all.filter(({ path }) => path === sender.projectPath) : all;
     },
-    'projects:pathOfId': async (_event, id) => (await open.byId(id))?.dir ?? null,
+    'projects:pathOfId': async (_event, id) => {
+      await launch.settled;
+      return (await open.byId(id))?.dir ?? open.formerly(id) ?? null;
+    },
+    'projects:takeMoved': () => launch.settled.then(launch.takeMoved),
 
-    'projects:create': async (event, name, details = {}) => {
-      if (details.convertFrom) throw new Refusal('Converting a Remotion project is not available yet.');
-      const media = readHandedPaths(details.media, event);
+    'projects:create': async (event, typed, details = {}) => {
+      if (details.convertFrom && !canConvert())
+        throw new Refusal('Converting a Remotion project is not available yet.');
+      const [convertFrom] = readHandedPaths(details.convertFrom && [details.convertFrom], event);
+      const media = await mediaAmong(readHandedPaths(details.media, event));
       const film = typeof details.film === 'string' ? details.film : undefined;
-      const source = film ? 'film' : media.length ? 'media' : 'home';
-      const made = await present(
-        await maker.create({ name: String(name).trim() || 'Untitled', media, source, ...(film && { film }) }),
-      );
-      if (details.named !== true && !film) projects.expectTitle(made.path);
-      return made;
+      const request = {
+        name: folderNameFrom(String(typed ?? '')) || 'Untitled',
+        media,
+        source: film ? 'film' : convertFrom ? 'convert' : media.length ? 'media' : 'home',
+        ...(film && { film }),
+        ...(convertFrom && { convertFrom }),
+        ...(Array.isArray(details.inspirations) && { inspirations: details.inspirations.map(String) }),
+      };
+      return create(request, details.named === true || Boolean(film ?? convertFrom));
     },
     'projects:createFromMedia': async (event, files) => {
-      const media = readHandedPaths(files, event);
+      const handed = readHandedPaths(files, event);
+      const media = await mediaAmong(handed);
       if (!media.length) throw new Refusal('Choose a recording to begin with.');
-      return present(await maker.create({ name: nameOfFile(media[0]!), media, source: 'media' }));
+      return create({ name: nameOfFile(handed[0]!), media, source: 'media' }, true);
     },
     'projects:open': async ({ sender }, path) => {
       const project = await projects.openForPage(path);
@@ -93,7 +116,7 @@ export function buildHomeHandlers(
     'projects:duplicate': async (_event, path) => {
       const copy = await maker.duplicate(path);
       await projects.posters.copy(path, copy.path);
-      return present(copy);
+      return projects.present(copy.path);
     },
 
     'projects:remove': async (_event, path) => {
@@ -102,7 +125,10 @@ export function buildHomeHandlers(
     },
     'projects:reveal': async (_event, path) => shell.desktop.reveal(await open.check(path)),
     'projects:root': () => ({ home: homedir(), root: folder.path }),
-    'projects:openRoot': () => shell.desktop.openPath(folder.path),
+    'projects:openRoot': async () => {
+      await mkdir(await folder.ready(), { recursive: true });
+      await shell.desktop.openPath(folder.path);
+    },
 
     'projects:chooseFiles': ({ sender }, what = {}) => {
       if (sender.kind === 'tab') return [];
@@ -120,6 +146,17 @@ function filtersFor({ folders, video, recording }: PickFiles): FileFilter[] {
     { name: 'Media', extensions: extensionsOf('video', 'audio', 'image', 'font') },
     { name: 'All files', extensions: ['*'] },
   ];
+}
+
+/** A folder stands for the media that lie right in it, in the order in which a camera numbers them. */
+async function mediaAmong(paths: string[]): Promise<string[]> {
+  const lists = paths.map(async (path) => {
+    const entries = await readdir(path, { withFileTypes: true }).catch(() => undefined);
+    const names = entries?.filter((entry) => entry.isFile()).map(({ name }) => name);
+    const media = names?.filter((name) => !name.startsWith('.') && isMedia(name));
+    return media?.sort((a, b) => a.localeCompare(b, 'en', { numeric: true })).map((name) => join(path, name)) ?? [path];
+  });
+  return (await Promise.all(lists)).flat();
 }
 
 /** The name of a film that begins with a file: the file's own. */

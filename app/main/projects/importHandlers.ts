@@ -2,15 +2,18 @@ import type { projectsBridge } from '@vantora/studio-contracts/bridge/areas/proj
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import type { ImportProgress } from '@vantora/studio-contracts/projects/projectRecords.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { inStep } from '@vantora/system/reports/inStep.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { stat } from 'node:fs/promises';
 import { isAbsolute } from 'node:path';
 import type { Host } from '../start/host.ts';
 import { readHandedPaths } from './handedPaths.ts';
 import type { ProjectService } from './projectService.ts';
+import { tilePicture } from './tilePicture.ts';
 
 type ImportHandlers = Pick<
   Handlers<typeof projectsBridge>,
-  'projects:importFolder' | 'projects:importFolders' | 'projects:undoImport' | 'projects:pathKind'
+  'projects:importFolder' | 'projects:importFolders' | 'projects:undoImport' | 'projects:pathKind' | 'projects:picture'
 >;
 
 /** Projects that lie elsewhere on this computer. */
@@ -25,13 +28,14 @@ export function buildImportHandlers({ imports }: ProjectService, { emit }: Pick<
   return {
     'projects:importFolder': importOne,
     async 'projects:importFolders'(event, folders) {
+      if (!Array.isArray(folders)) throw new Refusal('Choose one or more folders to import.');
       const all: ImportProgress[] = [];
       for (const sourcePath of folders) {
-        const progress = await importOne(event, sourcePath).then(
+        const progress = await inStep('projects:importFolder', () => importOne(event, sourcePath)).then(
           (result): ImportProgress => ({ sourcePath, result }),
           (failure: unknown): ImportProgress => {
-            if (!(failure instanceof Refusal)) throw failure;
-            return { sourcePath, error: failure.message };
+            if (!(failure instanceof Refusal)) noteError(failure, 'importFolder');
+            return { sourcePath, error: failure instanceof Error ? failure.message : String(failure) };
           },
         );
         all.push(progress);
@@ -40,10 +44,9 @@ export function buildImportHandlers({ imports }: ProjectService, { emit }: Pick<
       return all;
     },
     async 'projects:undoImport'(_event, importIds) {
-      const answer = await imports.undoImport(importIds);
-      emit('projects:changed', null);
-      return answer;
+      return imports.undoImport(importIds).finally(() => emit('projects:changed', null));
     },
+    'projects:picture': (event, path) => tilePicture(readHandedPaths([path], event)[0]!, event.signal),
     /** Only tells what is there: naming a path hands nothing over. */
     async 'projects:pathKind'(_event, path) {
       if (typeof path !== 'string' || !isAbsolute(path)) throw new Refusal('Choose a file or folder on this computer.');

@@ -1,4 +1,6 @@
+import { POSTER_FILE, hoverFileName } from '@vantora/agent-runtime/home/posterRecord.ts';
 import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
+import { join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
 import type { Host } from '../start/host.ts';
 import { studioOf } from '../studio/studioService.ts';
@@ -15,6 +17,7 @@ export function installPosters(host: Host): void {
 
   const posters = createPosters({ projects, filmPages, whenSeen: firstPicture.shown, addressOf, emit, shell });
   projects.bind({ posters });
+  projects.moves.join(posters.leave);
   cleanup.add(posters.stop);
   cleanup.add(
     agentsOf(host).table.onEvent(({ job }) => {
@@ -23,21 +26,20 @@ export function installPosters(host: Host): void {
   );
 
   server.slot('posters', (routes) => {
-    const serve = async (request: Request, id: string, file: (id: string) => string) => {
-      const picture = /^[\w-]+$/.test(id) && (await files.serveFileWithRange(request, file(id), headers));
+    const serve = async (request: Request, id: string, name: string) => {
+      const file = /^\w+$/.test(id) ? join(stills.folderOf(id), name) : await projects.foundPosters.fileOf(id, name);
+      const picture = file && (await files.serveFileWithRange(request, file, headers));
       return picture || new Response('not found', { status: 404 });
     };
     routes.get('/posters/:id', async (context) => {
       const id = context.req.param('id');
-      const answer = await serve(context.req.raw, id, stills.posterFile);
+      const answer = await serve(context.req.raw, id, POSTER_FILE);
       const project = answer.status === 404 ? await projects.open.byId(id) : undefined;
       if (project) posters.refresh(project.dir); // it is there the next time
       return answer;
     });
     routes.get('/posters/:id/hover/:number{[0-9]+}', (context) =>
-      serve(context.req.raw, context.req.param('id'), (id) =>
-        stills.hoverFile(id, Number(context.req.param('number'))),
-      ),
+      serve(context.req.raw, context.req.param('id'), hoverFileName(Number(context.req.param('number')))),
     );
   });
 }

@@ -1,36 +1,39 @@
+import { inHomeTurn } from '@vantora/agent-runtime/home/homeTurn.ts';
+import { recordMove } from '@vantora/agent-runtime/home/projectMover.ts';
 import { findMovedFolder } from '@vantora/agent-runtime/projects/findMovedFolder.ts';
-import { sweepStaleStaging } from '@vantora/agent-runtime/projects/staging.ts';
+import { closeHistoryPreview } from '@vantora/agent-runtime/projects/previewProcesses.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { noteError } from '@vantora/system/reports/noteError.ts';
-import { basename, dirname } from 'node:path';
+import { listProcesses } from '@vantora/system/process/processTable.ts';
+import { dirname } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
+import { rendersOf } from '../render/renderService.ts';
 import type { Host } from '../start/host.ts';
 import { studioOf } from '../studio/studioService.ts';
+import { buildFoundHandlers } from './foundHandlers.ts';
 import { buildHomeHandlers } from './homeHandlers.ts';
 import { buildImportHandlers } from './importHandlers.ts';
+import { launchProjects } from './launchProjects.ts';
 import { buildOrganizeHandlers } from './organizeHandlers.ts';
 import { buildMediaFileHandlers } from './mediaFileHandlers.ts';
+import { buildPlanHandlers } from './planHandlers.ts';
 import { projectsOf } from './projectService.ts';
+import { buildStorageHandlers } from './storageHandlers.ts';
 import { buildWatchHandlers } from './watchHandlers.ts';
+import { buildWorkspaceHandlers } from './workspaceHandlers.ts';
 
 export function installProjects(host: Host): void {
   const { cleanup, emit, handlers, quit, server } = host;
   const projects = projectsOf(host);
   const { folder, moves, open, recents, renames, snoozes, watches } = projects;
+  const [agents, studio] = [agentsOf(host), studioOf(host)];
 
   /** A project that the person moved by hand while it was open goes on where it lies now. */
   async function followFolder(from: Folder, identity: string): Promise<boolean> {
     const places = (await recents.read()).map(({ path }) => dirname(path));
     const to = identity && (await findMovedFolder(from, identity, [folder.path, ...places]));
     if (!to) return false;
-    await moves.whileFree(from, async (lies) => {
-      lies(to);
-      await recents.changeRecord(from, ({ name, ...record }) => ({
-        ...record,
-        path: to,
-        name: name === basename(from) ? basename(to) : name,
-      }));
-    });
+    const follow = (lies: (at: Folder) => void) => recordMove(recents, { from, to }).then(() => lies(to));
+    await inHomeTurn('follow', () => moves.whileFree(from, follow));
     await projects.moved(from, to);
     return true;
   }
@@ -41,33 +44,44 @@ export function installProjects(host: Host): void {
     else if (record) projects.posters.refresh(project);
   }
 
+  function workInProgress() {
+    if (agents.table.hasLive()) return "the agent's work";
+    return rendersOf(host).renders.running() > 0 ? 'the export' : undefined;
+  }
+
+  async function isOpenElsewhere(project: Folder) {
+    const owner = await studio.histories.ownerOf(project);
+    if (!owner || owner.pid === process.pid) return false;
+    // A lock that a crash has left names a process that is gone, or a later one with its number.
+    return (await listProcesses()).some(({ pid, startedAt }) => pid === owner.pid && startedAt < owner.lockedAt + 2000);
+  }
+
+  const launch = launchProjects(projects, host);
   handlers.add({
-    ...buildHomeHandlers(projects, host),
+    ...buildHomeHandlers(projects, host, launch),
+    ...buildFoundHandlers(projects, host),
+    ...buildStorageHandlers(projects, host, workInProgress),
+    ...buildWorkspaceHandlers(projects, emit),
+    ...buildPlanHandlers(projects, agents),
     ...buildOrganizeHandlers(projects, host),
     ...buildImportHandlers(projects, host),
-    ...buildMediaFileHandlers({ projects, histories: studioOf(host).histories, shell: host.shell }),
+    ...buildMediaFileHandlers({ projects, histories: studio.histories, shell: host.shell }),
     ...buildWatchHandlers({ projects, watches, emit, ownWrites: projects.ownWrites, followFolder, onLeft }),
   });
   server.knowProjects(async (id) => (await open.byId(id))?.dir);
   moves.join((from) => watches.leave(from));
 
-  const agents = agentsOf(host);
   agents.bind({
     checkProject: async (path) => {
       await open.check(path);
     },
   });
-  projects.bind({ isBusy: (path) => agents.table.hasActive(path) });
+  projects.bind({ isBusy: (path) => agents.table.hasActive(path), isOpenElsewhere });
+  studio.neighbours.endLeftover = (_project, { pid, lockedAt }) => closeHistoryPreview(pid, lockedAt);
 
-  async function adopt(path: Folder) {
-    if (!(await recents.find(path)))
-      await recents.touch({ path, name: basename(path), openedAt: new Date().toISOString() });
-  }
-  const launch = [sweepStaleStaging(folder.path, adopt), renames.loadOwed(), snoozes.arm()];
-  for (const step of launch) step.catch((failure: unknown) => noteError(failure, 'projectsLaunch'));
   cleanup.add(snoozes.stop);
   quit.step('work', 'project folders', async () => {
-    await watches.close();
+    await Promise.all([watches.close(), launch.done]);
     await renames.finish();
   });
 }

@@ -9,15 +9,27 @@ import { realpathSync } from 'node:fs';
 /** Which folder a project's id stands for. Only these folders, and no others, are a page's, an agent's or a request's to name. */
 export function createOpenProjects(recents: Pick<Recents, 'read' | 'find'>) {
   const open = new Map<string, OpenProject>();
+  /** Where the projects lie that had these ids earlier in this launch. */
+  const former = new Map<string, Folder>();
+
+  function register(folder: Folder): OpenProject {
+    const dir = normalize(folder);
+    const project = { id: projectIdOf(dir), dir, alias: trueFolder(dir) };
+    open.set(project.id, project);
+    former.delete(project.id);
+    return project;
+  }
 
   return {
-    register(folder: Folder): OpenProject {
-      const dir = normalize(folder);
-      const project = { id: projectIdOf(dir), dir, alias: trueFolder(dir) };
-      open.set(project.id, project);
-      return project;
+    register,
+    moved(from: Folder, to: Folder): void {
+      if (open.delete(projectIdOf(from))) register(to);
+      for (const [id, folder] of former) if (folder === from) former.set(id, to);
+      former.set(projectIdOf(from), to);
+      former.delete(projectIdOf(to));
     },
-    /** The folder has moved or gone. */
+    formerly: (id: string) => former.get(id),
+    /** The folder has gone, or left the list. */
     forget: (folder: Folder) => void open.delete(projectIdOf(folder)),
     all: () => [...open.values()],
     isOpen: (folder: Folder) => open.has(projectIdOf(folder)),

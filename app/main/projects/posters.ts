@@ -1,5 +1,5 @@
 import { type PosterOutcome, isPosterStale, withPoster } from '@vantora/agent-runtime/home/posterRecord.ts';
-import { ProjectHeld, admitWhile } from '@vantora/agent-runtime/projects/projectHolds.ts';
+import { heldAs } from '@vantora/agent-runtime/projects/projectHolds.ts';
 import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
 import { COMPOSITION_ATTRIBUTES } from '@vantora/core/contract/names.ts';
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
@@ -32,6 +32,7 @@ export function createPosters({ projects, filmPages, whenSeen, addressOf, emit, 
   const tries = new Map<Folder, number>();
   const life = new AbortController();
   let running = false;
+  let capturing: { path: Folder; stop: AbortController; done: Promise<unknown> } | undefined;
 
   /** Copies of footage that a browser cannot play are being made; long films take minutes. */
   function tryLater(path: Folder): boolean {
@@ -43,8 +44,8 @@ export function createPosters({ projects, filmPages, whenSeen, addressOf, emit, 
     return true;
   }
 
-  async function refresh(path: Folder) {
-    if (!(await recents.find(path))) return;
+  async function refresh(path: Folder, signal: AbortSignal) {
+    if (heldAs(path) || !(await recents.find(path))) return;
     const project = await projects.describe(path);
     if (!isPosterStale(project) || projects.isBusy(path)) return;
     const { id, editedAt = 0, compositionWidth: width = 1920, compositionHeight: height = 1080 } = project;
@@ -56,23 +57,20 @@ export function createPosters({ projects, filmPages, whenSeen, addressOf, emit, 
     };
     if (await isUntouched(path)) return keep({ at: 'empty' });
     try {
-      // The folder stays where it is meanwhile.
-      const outcome = await admitWhile(path, () =>
-        capturePoster({
-          address: addressOf(id),
-          size: { width, height },
-          filmPages,
-          posterFile: stills.posterFile(id),
-          hoverFile: (number) => stills.hoverFile(id, number),
-          onPoster: keep,
-          signal: life.signal,
-        }),
-      );
+      const outcome = await capturePoster({
+        address: addressOf(id),
+        size: { width, height },
+        filmPages,
+        posterFile: stills.posterFile(id),
+        hoverFile: (number) => stills.hoverFile(id, number),
+        onPoster: keep,
+        signal,
+      });
       await keep(outcome);
       tries.delete(path);
     } catch (failure) {
       const isGone = !(await recents.find(path));
-      if (life.signal.aborted || failure instanceof ProjectHeld || isGone) return;
+      if (signal.aborted || isGone) return;
       if (failure instanceof VideoNotReady && tryLater(path)) return;
       noteError(failure, 'poster', { project: id });
       await keep({ at: 'failed' });
@@ -86,7 +84,11 @@ export function createPosters({ projects, filmPages, whenSeen, addressOf, emit, 
       if (life.signal.aborted) break;
       waiting.delete(path);
       await whenSeen();
-      await refresh(path).catch((failure: unknown) => noteError(failure, 'poster'));
+      const stop = new AbortController();
+      const done = refresh(path, AbortSignal.any([life.signal, stop.signal]));
+      capturing = { path, stop, done: done.catch((failure: unknown) => noteError(failure, 'poster')) };
+      await capturing.done;
+      capturing = undefined;
     }
     running = false;
   }
@@ -113,6 +115,13 @@ export function createPosters({ projects, filmPages, whenSeen, addressOf, emit, 
       const poster = { posterRule, posterPath, posterHidden, durationSeconds, hoverFrames };
       const known = Object.fromEntries(Object.entries(poster).filter(([, value]) => value !== undefined));
       await recents.changeRecord(to, (record) => ({ ...record, ...known }));
+    },
+    /** A picture never keeps a folder from moving: it is made where the project lies afterwards. */
+    async leave(path: Folder): Promise<(at: Folder | undefined) => void> {
+      if (capturing?.path !== path) return () => {};
+      capturing.stop.abort();
+      await capturing.done;
+      return (at) => at && tryLater(at);
     },
     stop: () => life.abort(),
   };

@@ -2,20 +2,29 @@ import { readFolderFacts } from '@vantora/agent-runtime/home/folderFacts.ts';
 import { createFolderReads } from '@vantora/agent-runtime/home/folderReads.ts';
 import { createImports } from '@vantora/agent-runtime/home/importFolder.ts';
 import { createHomeList } from '@vantora/agent-runtime/home/listRecents.ts';
+import { createProjectMover } from '@vantora/agent-runtime/home/projectMover.ts';
 import { createRecents } from '@vantora/agent-runtime/home/recents.ts';
+import { createFoundPosters } from '@vantora/agent-runtime/home/search/foundPosters.ts';
 import { createProjectMaker } from '@vantora/agent-runtime/projects/createProject.ts';
+import { createMoveNotes } from '@vantora/agent-runtime/projects/moveNotes.ts';
 import { openProject } from '@vantora/agent-runtime/projects/openProject.ts';
 import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
 import type { OpenedProject } from '@vantora/studio-contracts/projects/projectRecords.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { createFolderMoves } from '@vantora/agent-runtime/projects/folderMoves.ts';
-import { admittingIn } from '@vantora/agent-runtime/projects/projectHolds.ts';
+import {
+  type WorkspaceSession,
+  createWorkspacePlacement,
+} from '@vantora/agent-runtime/projects/workspaces/workspacePlacement.ts';
+import type { SwitchingAccount } from '@vantora/agent-runtime/projects/workspaces/workspaceSwitch.ts';
+import { admitWhile, admittingIn, heldAs } from '@vantora/agent-runtime/projects/projectHolds.ts';
 import { createRenames } from '@vantora/agent-runtime/home/renames.ts';
 import { createSnoozes } from '@vantora/agent-runtime/home/snoozes.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Host } from '../start/host.ts';
 import { createOpenProjects } from './openProjects.ts';
 import { createProjectsFolder } from './projectsFolder.ts';
@@ -26,6 +35,16 @@ import { createStills } from './stills.ts';
 interface ProjectNeighbours {
   /** An agent works in the project. */
   isBusy: (project: Folder) => boolean;
+  /** Another program has the project's history open. */
+  isOpenElsewhere: (project: Folder) => Promise<boolean>;
+  /** Who is signed in, if anybody. */
+  account?: () => (WorkspaceSession & SwitchingAccount) | undefined;
+  /** Gives a project's copy in the cloud its new name. */
+  renameInCloud?: (project: Folder, name: string) => Promise<void>;
+  /** What others add to the list or take off it: lessons, brand kits, pictures of reviews. */
+  decorateList?: (list: RecentProject[]) => Promise<RecentProject[]>;
+  /** A project is opened, or begins with media: its speech is wanted as words. */
+  transcribe?: (project: Folder) => void;
   /** Before a composition is shown: edit ids, stray attributes. */
   repair: (project: Folder) => Promise<void>;
   /** What a duplicate takes along beside the film: history, comments. */
@@ -43,11 +62,14 @@ interface ProjectNeighbours {
   };
 }
 
+const moveWaitMs = 3000;
+
 type ServiceHost = Pick<Host, 'paths' | 'emit'>;
 
 function createProjectService({ paths, emit }: ServiceHost, env: NodeJS.ProcessEnv) {
   const neighbours: ProjectNeighbours = {
     isBusy: () => false,
+    isOpenElsewhere: async () => false,
     repair: async () => {},
     copyRecords: async () => {},
     ownWrites: () => [],
@@ -57,15 +79,18 @@ function createProjectService({ paths, emit }: ServiceHost, env: NodeJS.ProcessE
   const recents = createRecents({ file: () => join(paths.data, 'recents.json'), projectsRoot: () => folder.path });
   const stills = createStills(join(paths.data, 'stills'));
   const open = createOpenProjects(recents);
+  const reads = createFolderReads();
   const home = createHomeList({
     recents,
-    reads: createFolderReads(),
+    reads,
     readFacts: readFolderFacts,
     idOf: projectIdOf,
     posterTime: stills.posterTime,
     onLate: () => emit('projects:changed', null),
   });
-  const moves = createFolderMoves();
+  const copyRecords = (source: Folder, copy: Folder) => neighbours.copyRecords(source, copy);
+  const notes = createMoveNotes(join(paths.data, 'moves.json'));
+  const moves = createFolderMoves({ notes, copyRecords });
   const watches = createProjectWatches();
   const isBusy = (project: Folder) => neighbours.isBusy(project);
   const renames = createRenames({
@@ -73,23 +98,59 @@ function createProjectService({ paths, emit }: ServiceHost, env: NodeJS.ProcessE
     moves,
     // What a page shows stays where it is: its film would have to load again.
     isBusy: (project) => isBusy(project) || admittingIn(project) || watches.isWatched(project),
+    renameElsewhere: async (project, name) => neighbours.renameInCloud?.(project, name),
     onNamed: (path, name) => emit('projects:named', { path, name }),
     onMoved: (from, to) => void moved(from, to).catch((failure: unknown) => noteError(failure, 'projectMoved')),
   });
+  const mover = createProjectMover({ recents, moves, whyItStays, onMoved: moved });
+  const account = () => neighbours.account?.();
+  const workspaces = createWorkspacePlacement({ recents, mover, projectsRoot: () => folder.path, session: account });
+  const ownFolders = () => [folder.path, ...workspaces.knownFolders()];
   const maker = createProjectMaker({
     recents,
-    projectsRoot: folder.ready,
+    async placeForNew() {
+      const root = await folder.ready();
+      return (await workspaces.forNewProject()) ?? { folder: root };
+    },
     filmsFolder: join(paths.resources, 'films'),
-    copyRecords: (source, copy) => neighbours.copyRecords(source, copy),
+    copyRecords,
   });
+  const imports = createImports({
+    recents,
+    reads,
+    ownFolders,
+    async whileFree(path, at, change) {
+      if (isBusy(path)) throw new Refusal('An agent is working in this project. Stop it first.');
+      await moves.whileFree(path, (lies) => change().then(() => lies(at)));
+      if (at === undefined) open.forget(path);
+    },
+    onMoved: moved,
+  });
+
+  async function whyItStays(project: Folder): Promise<string | undefined> {
+    if (isBusy(project)) return 'An agent is working in this project.';
+    if (admittingIn(project)) return 'This project is in use right now.';
+    return (await neighbours.isOpenElsewhere(project)) ? 'Another program has this project open.' : undefined;
+  }
 
   /** A project lies elsewhere now: pages, pictures and addresses follow. */
   async function moved(from: Folder, to: Folder) {
+    open.moved(from, to);
     await stills.carry(projectIdOf(from), projectIdOf(to));
-    if (open.isOpen(from)) open.register(to);
-    open.forget(from);
-    emit('projects:renamed', { from, project: await describe(to) });
+    const record = await recents.find(to);
+    if (record) emit('projects:renamed', { from, project: await home.describe(record) });
     emit('projects:changed', { path: to });
+  }
+
+  /** A folder takes its name the moment that its page is left, and the person may be back before it has. */
+  async function afterMove(path: Folder): Promise<Folder> {
+    const givesUpAt = Date.now() + moveWaitMs;
+    while (typeof path === 'string' && heldAs(path) && Date.now() < givesUpAt) await wait(20);
+    return open.check(path).catch((failure: unknown) => {
+      const now = typeof path === 'string' ? open.formerly(projectIdOf(path)) : undefined;
+      if (now === undefined) throw failure;
+      return afterMove(now);
+    });
   }
 
   /** The project as pages know it. */
@@ -109,7 +170,14 @@ function createProjectService({ paths, emit }: ServiceHost, env: NodeJS.ProcessE
     moves,
     watches,
     renames,
-    imports: createImports(recents, () => folder.path),
+    imports,
+    reads,
+    notes,
+    mover,
+    account,
+    workspaces,
+    ownFolders,
+    foundPosters: createFoundPosters(),
     snoozes: createSnoozes(recents, () => emit('projects:changed', null)),
     isBusy,
     renameWithUndo: (project: Folder, name: string) => (neighbours.renameWithUndo ?? renames.rename)(project, name),
@@ -122,10 +190,25 @@ function createProjectService({ paths, emit }: ServiceHost, env: NodeJS.ProcessE
     describe,
     bind: (parts: Partial<ProjectNeighbours>) => void Object.assign(neighbours, parts),
 
+    async list(): Promise<RecentProject[]> {
+      const all = await home.list();
+      return (await neighbours.decorateList?.(all)) ?? all;
+    },
+
+    /** A made project is open at once: its first request may already be on its way. */
+    async present(path: Folder): Promise<RecentProject> {
+      open.register(path);
+      emit('projects:changed', { path });
+      return describe(path);
+    },
+    transcribe: (project: Folder) => neighbours.transcribe?.(project),
+
     async openForPage(path: Folder): Promise<OpenedProject> {
-      const project = await open.check(path);
-      const { movedUp } = await openProject(project, { recents, isBusy, repair: neighbours.repair });
+      const project = await afterMove(path);
+      const opening = () => openProject(project, { recents, isBusy, repair: neighbours.repair });
+      const { movedUp } = await admitWhile(project, opening);
       open.register(project);
+      neighbours.transcribe?.(project);
       const record = (await recents.find(project))!;
       const isForeign = record.received || record.sharedCopy || record.importedFrom;
       return {

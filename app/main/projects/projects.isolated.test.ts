@@ -56,7 +56,7 @@ test('only the person throws projects away, and only those of the list', async (
   expect(await call('projects.trash', [old])).toEqual({ trashed: [], failed: [] });
   expect(await names()).toEqual(['Old']);
 
-  shell.recording.answer = (dialog) => (dialog.ask === 'message' ? dialog.buttons![0] : undefined);
+  shell.recording.answer = (dialog) => (dialog.ask === 'message' ? dialog.buttons![1] : undefined);
   expect(await call('projects.trash', [old])).toEqual({ trashed: [old], failed: [] });
   expect(await names()).toEqual([]);
   expect(await readdir(join(root, 'films'))).toEqual([]);

@@ -1,3 +1,4 @@
+import { POSTER_FILE, hoverFileName } from '@vantora/agent-runtime/home/posterRecord.ts';
 import type { Epoch } from '@vantora/studio-contracts/units.ts';
 import { cp, rename, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -7,11 +8,11 @@ export function createStills(root: string) {
   const folderOf = (id: string) => join(root, id);
   return {
     folderOf,
-    posterFile: (id: string) => join(root, id, 'poster.jpg'),
-    hoverFile: (id: string, number: number) => join(root, id, `hover-${number}.jpg`),
+    posterFile: (id: string) => join(root, id, POSTER_FILE),
+    hoverFile: (id: string, number: number) => join(root, id, hoverFileName(number)),
 
     posterTime: (id: string): Promise<Epoch | undefined> =>
-      stat(join(root, id, 'poster.jpg')).then(
+      stat(join(root, id, POSTER_FILE)).then(
         ({ mtimeMs }) => Math.floor(mtimeMs),
         () => undefined,
       ),

@@ -1,74 +1,119 @@
 import { madeRecently } from '@vantora/agent-runtime/projects/madeRecently.ts';
-import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
 import { holdProjects } from '@vantora/agent-runtime/projects/projectHolds.ts';
+import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
+import { createFolderHolders } from '@vantora/agent-runtime/projects/trash/folderHolders.ts';
+import { TrashFailed, causeOf } from '@vantora/agent-runtime/projects/trash/trashFailure.ts';
+import { trashFolder } from '@vantora/agent-runtime/projects/trash/trashFolder.ts';
 import { platformWords } from '@vantora/studio-contracts/platformWords.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import type { AppWindow, Shell } from '@vantora/shell/types.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
+import { lstat, rm } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import type { Host } from '../start/host.ts';
 import type { ProjectService } from './projectService.ts';
 
 const { trashName } = platformWords(process.platform);
 
-export interface TrashAnswer {
-  trashed: Folder[];
-  failed: { path: Folder; reason: string }[];
+interface Listed {
+  path: Folder;
+  name: string;
 }
 
 /** Throws projects away, once the person has said so in a window of the system: a page alone cannot. */
-export async function trashProjects(
-  paths: Folder[],
-  { projects, shell, window }: { projects: ProjectService; shell: Shell; window: AppWindow | undefined },
-): Promise<TrashAnswer> {
-  const records = await Promise.all([...new Set(paths)].map((path) => projects.recents.find(path)));
-  const listed = records.filter((record) => record !== undefined);
-  if (!listed.length || listed.length < records.length) {
-    throw new Refusal('Only projects of your list can be moved to the trash.');
-  }
-  const isNew = listed.length === 1 && (await madeRecently(listed[0]!.path));
-  if (!isNew) {
-    const question = { kind: 'warning' as const, ...trashQuestion(listed.map(({ name }) => name)), cancel: 1 };
-    const { button } = await inDialog(() => shell.dialogs.message({ ...question, ...(window && { window }) }));
-    if (button !== 0) return { trashed: [], failed: [] };
+export function createTrash(projects: ProjectService, host: Pick<Host, 'shell' | 'mainWindow' | 'paths'>) {
+  const { moves, notes, open, recents, stills } = projects;
+  const { shell, mainWindow, paths } = host;
+  const reader = join(paths.resources, '../vendor/folder-read', `win32-${process.arch}`, 'vna-folder-read.exe');
+  const endHolders = createFolderHolders({ reader });
+
+  /** The first button is the one that Enter presses. */
+  async function agrees(question: { message: string; detail: string }, yes: string) {
+    const window = mainWindow.current;
+    const options = { kind: 'warning' as const, ...question, buttons: ['Cancel', yes], cancel: 0 };
+    return (await inDialog(() => shell.dialogs.message({ ...options, ...(window && { window }) }))).button === 1;
   }
 
-  const answer: TrashAnswer = { trashed: [], failed: [] };
-  for (const { path } of listed) {
-    try {
-      if (projects.isBusy(path)) throw new Refusal('An agent is working in this project. Stop it first.');
-      await holdProjects([path], 'moved to the trash', () => throwAway(path, projects, shell));
-      answer.trashed.push(path);
-    } catch (failure) {
-      noteError(failure, 'trashProject');
-      answer.failed.push({ path, reason: failure instanceof Error ? failure.message : String(failure) });
+  /** Answers how many programs were ended for it. */
+  async function throwAway(path: Folder, forGood: boolean): Promise<number> {
+    if (projects.isBusy(path)) throw new Refusal('An agent is working in this project. Stop it first.');
+    const isOwn = projects.ownFolders().includes(dirname(path));
+    const remove = async (lies: (at: undefined) => void) => {
+      if (!(await unlessMissing(lstat(path)))) {
+        throw new Refusal("This project's folder is missing. Find it, or remove the project from Home.");
+      }
+      const ended = forGood
+        ? await rm(path, { recursive: true, maxRetries: 3 }).then(() => 0)
+        : await trashFolder(path, { trash: shell.desktop.trash, notes, endHolders, isOwn });
+      lies(undefined);
+      await recents.remove(path);
+      open.forget(path);
+      await stills.remove(projectIdOf(path));
+      return ended;
+    };
+    return holdProjects([path], 'moved to the trash', () => moves.whileFree(path, remove));
+  }
+
+  return async (asked: Folder[]) => {
+    const records = await Promise.all([...new Set(asked)].map((path) => recents.find(path)));
+    const listed = records.filter((record) => record !== undefined);
+    if (!listed.length || listed.length < records.length) {
+      throw new Refusal('Only projects of your list can be moved to the trash.');
     }
-  }
-  track('desktop_projects_trashed', { trashed: answer.trashed.length, failed: answer.failed.length });
-  return answer;
-}
+    const isNew = listed.length === 1 && (await madeRecently(listed[0]!.path));
+    if (!isNew && !(await agrees(trashQuestion(listed), `Move to ${trashName}`))) return { trashed: [], failed: [] };
 
-async function throwAway(path: Folder, { moves, recents, stills }: ProjectService, shell: Shell) {
-  await moves.whileFree(path, async (lies) => {
-    await shell.desktop.trash(path);
-    lies(undefined);
-    await recents.remove(path);
-    await stills.remove(projectIdOf(path));
-  });
-}
+    const failures = new Map<Folder, unknown>();
+    const counts = { holders_ended: 0, for_good: 0 };
+    async function throwAll(all: Listed[], forGood: boolean) {
+      for (const { path } of all) {
+        try {
+          counts.holders_ended += await throwAway(path, forGood);
+          counts.for_good += Number(forGood);
+          failures.delete(path);
+        } catch (failure) {
+          noteError(failure, 'trashProject');
+          failures.set(path, failure);
+        }
+      }
+    }
+    await throwAll(listed, false);
+    const reasonOf = ({ path }: Pick<Listed, 'path'>) => (failures.get(path) as Error).message;
+    const stuck = listed.filter(({ path }) =>
+      [failures.get(path)].some((one) => one instanceof TrashFailed && one.forGood),
+    );
+    if (stuck.length && (await agrees(deleteQuestion(stuck, reasonOf(stuck[0]!)), 'Delete')))
+      await throwAll(stuck, true);
 
-function trashQuestion(names: string[]) {
-  const quoted = names.map((name) => `“${name}”`);
-  const count = `${names.length} projects`;
-  const what = names.length === 1 ? quoted[0]! : `${count}: ${listNames(quoted)}`;
-  return {
-    message: `Move ${names.length === 1 ? what : count} to the ${trashName}?`,
-    detail: `Vantora asked to move ${what} to the ${trashName}.\n\nMove ${names.length === 1 ? 'it' : 'them'} only if you just chose this yourself.`,
-    buttons: [`Move to ${trashName}`, 'Cancel'],
+    const trashed = listed.map(({ path }) => path).filter((path) => !failures.has(path));
+    if (trashed.length) track('desktop_projects_trashed', { trashed: trashed.length, ...counts });
+    if (failures.size) {
+      const [first] = failures.values();
+      track('desktop_projects_trash_failed', { failed: failures.size, trashed: trashed.length, ...causeOf(first) });
+    }
+    return { trashed, failed: [...failures.keys()].map((path) => ({ path, reason: reasonOf({ path }) })) };
   };
 }
 
-function listNames(quoted: string[]): string {
-  return quoted.length > 3 ? `${quoted.slice(0, 3).join(', ')} and ${quoted.length - 3} more` : quoted.join(', ');
+function trashQuestion(all: Listed[]) {
+  const { subject, what } = wordsFor(all);
+  return {
+    message: `Move ${subject} to the ${trashName}?`,
+    detail: `Vantora asked to move ${what} to the ${trashName}.\n\nMove ${all.length === 1 ? 'it' : 'them'} only if you just chose this yourself.`,
+  };
+}
+
+function deleteQuestion(all: Listed[], reason: string) {
+  const { subject, what } = wordsFor(all);
+  return { message: `Delete ${subject} for good?`, detail: `${reason}\n\nNobody can bring back ${what}.` };
+}
+
+function wordsFor(all: Listed[]) {
+  const quoted = all.map(({ name }) => `“${name}”`);
+  if (all.length === 1) return { subject: quoted[0]!, what: quoted[0]! };
+  const more = all.length > 3 ? `, and ${all.length - 3} more` : '';
+  return { subject: `${all.length} projects`, what: `${all.length} projects: ${quoted.slice(0, 3).join(', ')}${more}` };
 }

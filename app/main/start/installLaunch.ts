@@ -15,7 +15,7 @@ import { refuseArchiveLaunch } from './archiveLaunch.ts';
 import { claimLinks } from './linkScheme.ts';
 import { markRun } from './runMarker.ts';
 
-/** A page belongs to the project that it lies in; another folder may hold several. */
+/** A page belongs to the project that it lies in. */
 async function projectFolder(path: string): Promise<string> {
   const facts = await stat(path).catch(() => undefined);
   if (!facts) throw new Refusal(`${path} is not there.`);
@@ -42,7 +42,7 @@ function pathIn({ args, folder }: Launch): string | undefined {
 export async function installLaunch(host: Host): Promise<void> {
   const { handlers, mainWindow, paths, quit, shell } = host;
   if (paths.packaged) refuseArchiveLaunch();
-  const { imports, recents } = projectsOf(host);
+  const { imports } = projectsOf(host);
   const run = await markRun(join(paths.data, 'running.json'));
   quit.step('shell', 'run marker', run.end);
   const graphicsFile = join(paths.data, 'graphics.json');
@@ -72,13 +72,8 @@ export async function installLaunch(host: Host): Promise<void> {
   host.onLaunch(async (launch) => {
     const named = pathIn(launch);
     if (!named) return undefined;
-    const folder = await projectFolder(named);
-    const known = await recents.find(folder);
-    if (known) return pageOf(known.path);
-    const { imported, skipped } = await imports.importFolder(folder);
-    if (imported.length) host.emit('projects:changed', null);
-    const path = imported[0]?.path ?? skipped.find((one) => one.path)?.path;
-    if (!path) throw new Refusal(skipped[0]?.reason ?? `No project was found in ${folder}.`);
+    const path = await imports.homePathOf(await projectFolder(named));
+    host.emit('projects:changed', { path });
     return pageOf(path);
   });
 }

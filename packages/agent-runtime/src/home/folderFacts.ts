@@ -1,5 +1,6 @@
 import type { Epoch, Seconds } from '@vantora/studio-contracts/units.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import type { Stats } from 'node:fs';
 import { readFile, readdir, realpath, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 
@@ -34,9 +35,12 @@ export async function readFolderFacts(path: string): Promise<FolderFacts> {
     readCompositionSize(path).catch(() => ({})),
     newestChange(path).catch(() => 0),
   ]);
-  const { birthtimeMs, ino, dev } = folder;
-  const createdAt = Math.floor(birthtimeMs);
-  return { realPath, gone: false, createdAt, mark: `${createdAt}:${ino}`, device: dev, editedAt, composition };
+  const createdAt = Math.floor(folder.birthtimeMs);
+  return { realPath, gone: false, createdAt, mark: folderMarkOf(folder), device: folder.dev, editedAt, composition };
+}
+
+export function folderMarkOf({ birthtimeMs, ino }: Stats): string {
+  return `${Math.floor(birthtimeMs)}:${ino}`;
 }
 
 /** Read again only when `index.html` has changed. */

@@ -6,6 +6,10 @@ import type { RecentRecord } from './recents.ts';
 /** Raised when posters are made in another way; older ones are then made anew. */
 const posterRule = 1;
 
+export const POSTER_FILE = 'poster.jpg';
+export const HOVER_FRAMES = 12;
+/** They count from 1. */
+export const hoverFileName = (number: number) => `hover-${number}.jpg`;
 export const posterUrl = (id: string) => `/posters/${id}`;
 
 export type PosterOutcome =

@@ -1,45 +1,21 @@
 import type { ProjectFacts } from '@vantora/studio-contracts/projects/projectRecords.ts';
-import { lstat, readFile, readdir } from 'node:fs/promises';
-import { join, win32 } from 'node:path';
+import { readFile } from 'node:fs/promises';
+import { win32 } from 'node:path';
+
+import { type Measure, walkPaths } from './walkPaths.ts';
 
 const mostFiles = 50_000;
-
-interface Measure {
-  bytes: number;
-  files: number;
-  capped: boolean;
-}
-
 const underWay = new Map<string, Promise<Measure>>();
 
-/** How much a folder holds. Asked twice at once, it is counted once. */
-export function measureFolder(folder: string, cap = mostFiles): Promise<Measure> {
+/** How much a project holds. Asked twice at once, it is counted once. */
+export function measureFolder(folder: string): Promise<Measure> {
   const same = underWay.get(folder);
   if (same) return same;
-  const measuring = count(folder, cap).finally(() => underWay.delete(folder));
+  const measuring = walkPaths([folder], mostFiles)
+    .then(([measure]) => measure!)
+    .finally(() => underWay.delete(folder));
   underWay.set(folder, measuring);
   return measuring;
-}
-
-async function count(root: string, cap: number): Promise<Measure> {
-  const total = { bytes: 0, files: 0, capped: false };
-  const folders = [root];
-  while (folders.length && !total.capped) {
-    const folder = folders.pop()!;
-    const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
-    for (const entry of entries) if (entry.isDirectory()) folders.push(join(folder, entry.name));
-    const files = entries.filter((entry) => entry.isFile()).slice(0, cap - total.files);
-    const sizes = files.map(({ name }) =>
-      lstat(join(folder, name)).then(
-        ({ size }) => size,
-        () => 0,
-      ),
-    );
-    for (const size of await Promise.all(sizes)) total.bytes += size;
-    total.files += files.length;
-    total.capped = total.files >= cap;
-  }
-  return total;
 }
 
 /** Where other computers' folders hang in; only Linux tells it without asking each of them. */

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { writeBlankProject } from '../projects/blankProject.ts';
 import { createFolderMoves } from '../projects/folderMoves.ts';
+import { createMoveNotes } from '../projects/moveNotes.ts';
 import { holdProjects } from '../projects/projectHolds.ts';
 import { createRecents } from './recents.ts';
 import { createRenames } from './renames.ts';
@@ -19,7 +20,7 @@ async function home(names = ['Untitled']) {
     await writeBlankProject(join(root, name), { name });
     await recents.touch({ path: join(root, name), name, openedAt: new Date().toISOString() });
   }
-  const moves = createFolderMoves();
+  const moves = createFolderMoves({ notes: createMoveNotes(join(root, 'moves.json')) });
   const lay: (string | undefined)[] = [];
   moves.join(async () => (at) => lay.push(at));
   const state = { busy: false, moved: [] as string[] };

@@ -1,17 +1,20 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { writeJson } from '@vantora/system/files/jsonFile.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
-import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
-import { noteHomeQueue } from '@vantora/system/reports/noteHomeQueue.ts';
 import { pathKey, projectNameKey } from '@vantora/system/paths/pathKey.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { track } from '@vantora/system/reports/track.ts';
 import { access, lstat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
 import type { FolderMoves } from '../projects/folderMoves.ts';
 import { readFolderManifest } from '../projects/manifest.ts';
+import { folderRefusal } from '../projects/placeProject.ts';
+import { ProjectHeld, admitWhile } from '../projects/projectHolds.ts';
 import { typedProjectName } from '../projects/projectNames.ts';
+import { inHomeTurn } from './homeTurn.ts';
+import { recordMove } from './projectMover.ts';
 import type { RecentRecord, Recents } from './recents.ts';
 
 export interface RenameParts {
@@ -21,12 +24,18 @@ export interface RenameParts {
   isBusy: (path: string) => boolean;
   onNamed: (path: string, name: string) => void;
   onMoved: (from: string, to: string) => void;
+  /** Gives what the project is in the cloud its name first; a failure refuses the rename. */
+  renameElsewhere?: (path: string, name: string) => Promise<void>;
   /** How often a busy project is looked at again. */
   pollMs?: number;
 }
 
+/** Somebody began to work in the project at the last moment. */
+class InUse extends Refusal {}
+
 /** A project has its new name at once; its folder takes the name when nobody uses it. */
-export function createRenames({ recents, moves, isBusy, onNamed, onMoved, pollMs = 5000 }: RenameParts) {
+export function createRenames({ pollMs = 5000, ...parts }: RenameParts) {
+  const { recents, moves, isBusy, onNamed, onMoved, renameElsewhere } = parts;
   const parked = new Map<string, NodeJS.Timeout>();
   const running = new Map<string, Promise<void>>();
 
@@ -46,17 +55,27 @@ export function createRenames({ recents, moves, isBusy, onNamed, onMoved, pollMs
     const record = await recents.find(path);
     if (!record?.folderFollows) return undefined;
     const to = join(dirname(record.path), record.name);
-    await moves.move(record.path, to, () => settle(record.path, to));
+    const began = performance.now();
+    const tell = (outcome: string) =>
+      track('desktop_folder_rename', { took_ms: Math.round(performance.now() - began), outcome });
+    const check = () => {
+      if (isBusy(path)) throw new InUse('An agent is working on this project. Rename it when it finishes.');
+    };
+    try {
+      await moves.move(record.path, to, () => recordMove(recents, { from: record.path, to }), { check });
+    } catch (failure) {
+      tell(failure instanceof Refusal ? 'refused' : 'failed');
+      if (!(failure instanceof InUse || failure instanceof ProjectHeld)) throw folderRefusal('rename', failure);
+      park(path);
+      return undefined;
+    }
+    tell('moved');
     onMoved(record.path, to);
     return to;
   }
 
-  async function settle(from: string, to: string) {
-    await recents.changeRecord(from, ({ folderFollows: _owed, ...record }) => ({
-      ...record,
-      path: to,
-      ...(record.name !== basename(to) && { folderFollows: true }), // renamed again meanwhile
-    }));
+  function park(path: string) {
+    parked.set(pathKey(path), setTimeout(() => follow(path), pollMs).unref());
   }
 
   /** Moves the folder of a project that owes it, now or as soon as nobody uses the project. */
@@ -65,10 +84,7 @@ export function createRenames({ recents, moves, isBusy, onNamed, onMoved, pollMs
     clearTimeout(parked.get(key));
     parked.delete(key);
     if (running.has(key)) return;
-    if (isBusy(path)) {
-      parked.set(key, setTimeout(() => follow(path), pollMs).unref());
-      return;
-    }
+    if (isBusy(path)) return park(path);
     const move = moveNow(path)
       .finally(() => running.delete(key))
       .then((at) => at && follow(at))
@@ -98,8 +114,13 @@ export function createRenames({ recents, moves, isBusy, onNamed, onMoved, pollMs
           ...(follows && { folderFollows: true }),
         }));
       };
-      await withFileLock(dirname(record.path), turn, { kind: 'rename', onWait: noteHomeQueue });
-      await nameManifest(record.path, name);
+      // Not while its folder moves, and its folder does not begin to move meanwhile.
+      await admitWhile(record.path, async () => {
+        await assertFree(record, name);
+        await renameElsewhere?.(record.path, name);
+        await inHomeTurn('rename', turn);
+        await nameManifest(record.path, name);
+      });
       onNamed(record.path, name);
       follow(record.path);
     },
@@ -109,7 +130,7 @@ export function createRenames({ recents, moves, isBusy, onNamed, onMoved, pollMs
       for (const { path, name, folderFollows } of await recents.read()) {
         if (!folderFollows) continue;
         const target = join(dirname(path), name);
-        if (!(await isThere(path)) && (await isThere(target))) await settle(path, target);
+        if (!(await isThere(path)) && (await isThere(target))) await recordMove(recents, { from: path, to: target });
         else follow(path);
       }
     },

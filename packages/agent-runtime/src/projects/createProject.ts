@@ -1,8 +1,9 @@
+import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { writeJson } from '@vantora/system/files/jsonFile.ts';
 import { markFailure } from '@vantora/system/reports/markFailure.ts';
 import { track } from '@vantora/system/reports/track.ts';
-import { readdir } from 'node:fs/promises';
+import { readdir, realpath } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
 import type { Recents } from '../home/recents.ts';
@@ -13,11 +14,12 @@ import { copyMediaInto, filmOfMedia } from './mediaFilm.ts';
 import { noteMade } from './madeRecently.ts';
 import { folderRefusal, placeProject } from './placeProject.ts';
 import { folderNameFrom, typedProjectName } from './projectNames.ts';
+import { sourceRefusal } from './unreadable.ts';
 
 export interface ProjectMakerParts {
   recents: Pick<Recents, 'read' | 'touch' | 'find'>;
-  /** Where new projects go; refuses while nothing can be saved there. */
-  projectsRoot: () => Promise<string>;
+  /** Where new projects go, and what marks them as belonging there. Refuses while nothing can be saved. */
+  placeForNew: () => Promise<{ folder: string; mark?: (project: string) => Promise<unknown> }>;
   /** The films that ship with the app, a folder for each. */
   filmsFolder: string;
   /** What a copy takes along beside the film's files: its history, its comments. Gets both folders. */
@@ -30,8 +32,21 @@ export interface CreateRequest {
   media?: readonly string[];
   /** A film that ships, by its folder's name. */
   film?: string;
+  /** A Remotion project whose source comes along, for an agent to convert. */
+  convertFrom?: string;
   /** Where the wish came from, for usage figures. */
   source: string;
+  inspirations?: readonly string[];
+}
+
+export interface DuplicateRequest {
+  /** Without one it is made from the source's. */
+  name?: string;
+  /** A taken name gets a number instead of a refusal. */
+  pickFreeName?: boolean;
+  /** It goes where new projects go, not beside its source. */
+  here?: boolean;
+  source?: string;
 }
 
 export interface MadeProject {
@@ -41,21 +56,25 @@ export interface MadeProject {
 }
 
 /** Makes projects. Each is whole when it appears, and in the person's list. */
-export function createProjectMaker({ recents, projectsRoot, filmsFolder, copyRecords }: ProjectMakerParts) {
+export function createProjectMaker({ recents, placeForNew, filmsFolder, copyRecords }: ProjectMakerParts) {
   const namesInHome = (root: string) => async () =>
     (await recents.read()).filter(({ path }) => dirname(path) === root).map(({ name }) => name);
 
-  async function buildFilm(folder: string, name: string, { media, film }: CreateRequest) {
+  async function buildFilm(folder: string, name: string, { media, film, convertFrom }: CreateRequest) {
     if (film !== undefined) return copyProjectFolder(await shippedFilm(filmsFolder, film), folder);
     const clips = media?.length ? await copyMediaInto(folder, media) : [];
     await writeBlankProject(folder, { name, ...filmOfMedia(clips) });
+    if (convertFrom === undefined) return;
+    await copyProjectFolder(convertFrom, join(folder, 'remotion-src'), { skipHidden: true }).catch(async (failure) => {
+      throw markFailure(await sourceRefusal(convertFrom, failure), { stage: 'copy' });
+    });
   }
 
   return {
     async create(request: CreateRequest): Promise<MadeProject> {
       const createdAt = new Date().toISOString();
-      const { film, source } = request;
-      const root = await projectsRoot();
+      const { film, source, convertFrom, inspirations } = request;
+      const { folder: root, mark } = await placeForNew();
       try {
         const { name, path, stamped } = await placeProject({
           root,
@@ -64,37 +83,45 @@ export function createProjectMaker({ recents, projectsRoot, filmsFolder, copyRec
           namesInHome: namesInHome(root),
           build: (folder, name) => buildFilm(folder, name, request),
           stamp: async (folder, name) => {
-            const manifest: ProjectManifest = { name, createdAt, createdBy: 'Vantora', ...(film && { film }) };
+            const manifest: ProjectManifest = {
+              name,
+              createdAt,
+              createdBy: 'Vantora',
+              ...(film && { film, channel: CHANNEL.id }),
+              ...(convertFrom && { convertedFrom: convertFrom }),
+            };
+            await mark?.(folder);
             await writeJson(join(folder, 'project.json'), manifest);
             return manifest;
           },
           list: (path, name) => recents.touch({ path, name, openedAt: createdAt, ...(film && { film }) }),
         });
         await noteMade(path);
-        track('desktop_project_created', { source });
+        track('desktop_project_created', { source, ...(inspirations && { inspirations }) });
         return { path, name, manifest: stamped };
       } catch (failure) {
         throw folderRefusal('create', failure);
       }
     },
 
-    /** A copy beside its source. A name that was not typed is made from the source's. */
-    async duplicate(path: string, typed?: string): Promise<MadeProject> {
+    async duplicate(path: string, request: DuplicateRequest = {}): Promise<MadeProject> {
+      const { name: typed, pickFreeName = false, here = false, source = 'duplicate' } = request;
       const record = await recents.find(path);
       if (!record) throw new Refusal('This project is no longer in your list.');
       const createdAt = new Date().toISOString();
-      const { sharedCopy, received } = record;
+      const { sharedCopy, received, importedFrom } = record;
       const { film: _film, ...kept } = await readFolderManifest(record.path);
-      const root = dirname(record.path);
+      const { folder: root, mark } = here ? await placeForNew() : { folder: dirname(record.path), mark: undefined };
       try {
         const { name, path, stamped } = await placeProject({
           root,
           name: typed?.trim() ? typedProjectName(typed) : folderNameFrom(record.name) || 'Copy',
-          pickFreeName: !typed?.trim(),
+          pickFreeName: pickFreeName || !typed?.trim(),
           namesInHome: namesInHome(root),
           build: async (folder) => {
-            await copyProjectFolder(record.path, folder, { keepLinks: true });
+            await copyProjectFolder(await realpath(record.path), folder, { keepLinks: true });
             await copyRecords?.(record.path, folder);
+            await mark?.(folder);
           },
           stamp: async (folder, name) => {
             const manifest: ProjectManifest = { ...kept, name, createdAt };
@@ -108,10 +135,12 @@ export function createProjectMaker({ recents, projectsRoot, filmsFolder, copyRec
               openedAt: createdAt,
               ...(sharedCopy && { sharedCopy }),
               ...(received && { received }),
+              // A copy of somebody else's work is no more the person's own than that.
+              ...(importedFrom && { importedFrom }),
             }),
         });
         await noteMade(path);
-        track('desktop_project_created', { source: 'duplicate' });
+        track('desktop_project_created', { source });
         return { path, name, manifest: stamped };
       } catch (failure) {
         throw folderRefusal('copy', failure);

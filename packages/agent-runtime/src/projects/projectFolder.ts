@@ -4,6 +4,9 @@ import { readdir } from 'node:fs/promises';
 /** One of these beside `index.html` makes a folder a project; the first that is there is its manifest. */
 export const PROJECT_MARKER_FILES = ['vantora.json', 'meta.json', 'project.json'] as const;
 
+/** Lies beside the films that ship with the app. */
+export const FILMS_MANIFEST = 'films.json';
+
 export function isCompositionFolder(names: readonly string[]): boolean {
   return names.includes('index.html');
 }

@@ -20,7 +20,11 @@ afterEach(() => rm(root, { recursive: true, force: true }));
 function maker() {
   const films = join(root, 'films');
   const recents = createRecents({ file: () => join(root, 'recents.json'), projectsRoot: () => films });
-  return { films, recents, ...createProjectMaker({ recents, projectsRoot: async () => films, filmsFolder: shipped }) };
+  return {
+    films,
+    recents,
+    ...createProjectMaker({ recents, placeForNew: async () => ({ folder: films }), filmsFolder: shipped }),
+  };
 }
 
 async function write(files: Record<string, string>) {

@@ -8,6 +8,7 @@ import { basename, isAbsolute, join } from 'node:path';
 import { type FoundManifest, readProjectManifest } from './manifest.ts';
 import { isRecord, isVantoraProject, namesIn } from './projectFolder.ts';
 import { isWithin } from './unreadable.ts';
+import { guardedPackage, prunedName } from './unsearchedFolders.ts';
 
 export interface ScanOptions {
   maxProjects?: number;
@@ -21,7 +22,7 @@ export interface ScanOptions {
   remotion?: boolean;
 }
 
-type FoundProject = { sourcePath: string; name: string } & FoundManifest;
+export type FoundProject = { sourcePath: string; name: string } & FoundManifest;
 
 export interface SourceScan {
   sourcePath: string;
@@ -32,11 +33,6 @@ export interface SourceScan {
   /** Guarded folders that were not looked into. */
   passedOver: string[];
 }
-
-/** No projects lie in them, and some are huge. */
-const pruned = new Set(['node_modules', '__pycache__', 'renders', 'remotion-src', '$RECYCLE.BIN', 'AppData']);
-/** macOS asks the person before a program may read these, or they are the libraries of other programs. */
-const guardedPackage = /\.(photoslibrary|musiclibrary|tvlibrary|fcpbundle|imovielibrary|app)$/i;
 
 /** Finds the projects in a folder that the person has chosen: the folder itself, or those below it. */
 export async function scanProjectSource(
@@ -81,10 +77,10 @@ export async function scanProjectSource(
 
   async function enter(folder: string, entry: Dirent): Promise<string | undefined> {
     const { name } = entry;
-    if (name.startsWith('.') || pruned.has(name)) return undefined;
+    if (prunedName(name)) return undefined;
     if (!entry.isDirectory() && !(links && entry.isSymbolicLink())) return undefined;
     const next = join(folder, name);
-    if (guardedPackage.test(name) || next === join(homedir(), 'Library')) {
+    if (guardedPackage(name) || next === join(homedir(), 'Library')) {
       scan.passedOver.push(name);
       return undefined;
     }
@@ -102,7 +98,7 @@ export async function scanProjectSource(
 }
 
 /** A Remotion project names the library, and registers a root in one of its entry files. */
-async function isRemotionProject(folder: string, names: readonly string[]): Promise<boolean> {
+export async function isRemotionProject(folder: string, names: readonly string[]): Promise<boolean> {
   if (!names.includes('package.json') || !names.includes('src')) return false;
   try {
     const parsed: unknown = JSON.parse(await readFile(join(folder, 'package.json'), 'utf8'));

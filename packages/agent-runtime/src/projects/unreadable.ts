@@ -1,11 +1,12 @@
 import { platformWords } from '@vantora/studio-contracts/platformWords.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
+import { open } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { isAbsolute, join, relative, sep } from 'node:path';
 
 /** Systems ask the person before a program may read these. */
-const personalFolders = ['Downloads', 'Desktop', 'Documents'];
+export const PERSONAL_FOLDERS = ['Documents', 'Downloads', 'Desktop'];
 
 /** The sentence for a folder that cannot be read; any other failure comes back as it is. */
 export function unreadable(path: string, failure: unknown, platform: string = process.platform): unknown {
@@ -22,7 +23,7 @@ export function unreadable(path: string, failure: unknown, platform: string = pr
     case 'EACCES':
     case 'EPERM': {
       const { system, folderAccess } = platformWords(platform);
-      const personal = personalFolders.map((name) => join(homedir(), name)).find((folder) => isWithin(folder, path));
+      const personal = PERSONAL_FOLDERS.map((name) => join(homedir(), name)).find((folder) => isWithin(folder, path));
       return folderAccess && (personal || codeOf(failure) === 'EPERM')
         ? refuse(`${system} did not let Vantora read ${personal ?? path}. ${folderAccess}`)
         : refuse(`Vantora is not allowed to read ${path}.`);
@@ -30,6 +31,16 @@ export function unreadable(path: string, failure: unknown, platform: string = pr
     default:
       return failure;
   }
+}
+
+/** A failure while a folder of the person's was read. The same codes come from the place that is written to. */
+export async function sourceRefusal(source: string, failure: unknown): Promise<unknown> {
+  if (!['EACCES', 'EPERM'].includes(codeOf(failure) ?? '')) return failure;
+  const path = (failure as NodeJS.ErrnoException).path ?? source;
+  if (!isWithin(source, path)) return failure;
+  const readable = await open(path, 'r').catch(() => undefined);
+  await readable?.close();
+  return readable ? failure : unreadable(path, failure);
 }
 
 export function isWithin(folder: string, path: string): boolean {

@@ -81,13 +81,19 @@ export interface ProjectsFolder {
 }
 
 export interface MoveStatus {
-  phase: 'idle' | 'moving' | 'paused' | 'done';
-  destination?: Folder;
+  phase: 'idle' | 'checking' | 'moving' | 'paused' | 'done' | 'stopped';
+  destination: Folder;
+  /** The earlier folders that are being emptied. */
+  sources: Folder[];
   total: number;
   moved: number;
+  /** Of the projects that can be moved. */
+  bytes: number;
+  movedBytes: number;
   skipped: { path: Folder; reason: string }[];
+  /** Old folders that could not be removed after their copy. */
   leftovers: Folder[];
-  problem?: string;
+  problem: string | null;
 }
 
 export interface PickFiles {

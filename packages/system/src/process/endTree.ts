@@ -1,8 +1,10 @@
 import { execFile } from 'node:child_process';
+import { userInfo } from 'node:os';
 import { setTimeout as wait } from 'node:timers/promises';
 import { promisify } from 'node:util';
 
 import { type ProcessRow, listProcesses, treeOf } from './processTable.ts';
+import { system32Tool, windowsPowerShell } from './windowsTools.ts';
 
 const run = promisify(execFile);
 
@@ -29,12 +31,32 @@ export async function endTree(root: number, { graceMs = 3000, leaderGone = false
   await remains(root, left, 1000);
 }
 
-/** Ends foreign trees that an earlier listing showed. Answers the roots that were still the same processes. */
+/**
+ * Ends foreign trees that an earlier listing showed. Answers the roots that were still the same processes, and the
+ * person's own. What cannot be made sure of is left alone.
+ */
 export async function endTrees(roots: ProcessRow[]): Promise<ProcessRow[]> {
-  const rows = await listProcesses();
+  const rows = await listProcesses().catch(() => []);
   const same = roots.filter((root) => isAmong(root, rows));
-  await Promise.all(same.map((root) => endTree(root.pid, { graceMs: 0 })));
-  return same;
+  const own =
+    process.platform === 'win32' && same.length ? ownedBy(userInfo().username, same, await ownersOf(same)) : same;
+  await Promise.all(own.map((root) => endTree(root.pid, { graceMs: 0 })));
+  return own;
+}
+
+/** `owners` has a line for each process: its id, a blank and its user's name. */
+export function ownedBy(user: string, rows: ProcessRow[], owners: string): ProcessRow[] {
+  const lines = owners.split('\n').map((line) => line.trim().toLowerCase());
+  return rows.filter(({ pid }) => lines.includes(`${pid} ${user.toLowerCase()}`));
+}
+
+/** The listing of Windows names no users. */
+async function ownersOf(rows: ProcessRow[]): Promise<string> {
+  const filter = rows.map(({ pid }) => `ProcessId=${pid}`).join(' or ');
+  const command = `Get-CimInstance Win32_Process -Filter '${filter}' | ForEach-Object { '{0} {1}' -f $_.ProcessId, (Invoke-CimMethod -InputObject $_ -MethodName GetOwner).User }`;
+  const args = ['-NoProfile', '-NonInteractive', '-Command', command];
+  const answer = await run(windowsPowerShell(), args, { windowsHide: true, timeout: 20_000 }).catch(() => undefined);
+  return answer?.stdout ?? '';
 }
 
 function isOtherProcess(pid: unknown): pid is number {
@@ -74,8 +96,7 @@ function isAmong(row: ProcessRow, rows: ProcessRow[]) {
 }
 
 async function forceOnWindows(root: number) {
-  const taskkill = `${process.env.SystemRoot ?? 'C:\\Windows'}\\System32\\taskkill.exe`;
-  await run(taskkill, ['/PID', String(root), '/T', '/F'], { windowsHide: true }).catch(() => {
+  await run(system32Tool('taskkill.exe'), ['/PID', String(root), '/T', '/F'], { windowsHide: true }).catch(() => {
     try {
       process.kill(root, 'SIGKILL');
     } catch {

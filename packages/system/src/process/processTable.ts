@@ -3,6 +3,8 @@ import { readFileSync, readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 
+import { windowsPowerShell } from './windowsTools.ts';
+
 const run = promisify(execFile);
 
 export interface ProcessRow {
@@ -87,14 +89,13 @@ function linuxProcess(pid: string, bootedAt: number): ProcessRow | undefined {
 }
 
 async function windowsProcesses(): Promise<ProcessRow[]> {
-  const root = process.env.SystemRoot ?? 'C:\\Windows';
   const command =
     'Get-CimInstance Win32_Process | Select-Object ProcessId,ParentProcessId,CreationDate,ExecutablePath,CommandLine | ConvertTo-Json -Compress';
-  const { stdout } = await run(
-    `${root}\\System32\\WindowsPowerShell\\v1.0\\powershell.exe`,
-    ['-NoProfile', '-NonInteractive', '-Command', command],
-    { windowsHide: true, maxBuffer: 1 << 26, timeout: 20_000 },
-  );
+  const { stdout } = await run(windowsPowerShell(), ['-NoProfile', '-NonInteractive', '-Command', command], {
+    windowsHide: true,
+    maxBuffer: 1 << 26,
+    timeout: 20_000,
+  });
   return parseWindowsProcesses(stdout);
 }
 

@@ -1,0 +1,67 @@
+import { moveOldProjects } from '@vantora/agent-runtime/home/oldProjects.ts';
+import { recordMove } from '@vantora/agent-runtime/home/projectMover.ts';
+import type { FolderMove } from '@vantora/agent-runtime/projects/moveNotes.ts';
+import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
+import { sweepStaleStaging } from '@vantora/agent-runtime/projects/staging.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { basename, dirname } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Host } from '../start/host.ts';
+import type { ProjectService } from './projectService.ts';
+
+/** A drive that is slow to wake must not keep Home empty; what it holds is told when it comes. */
+const patienceMs = 1500;
+
+/**
+ * Ends what a crash left open, and brings projects to where they belong. Pages wait for `settled`, so that none sees a
+ * project as missing that is only between two places.
+ */
+export function launchProjects(projects: ProjectService, { emit, mainWindow }: Pick<Host, 'emit' | 'mainWindow'>) {
+  const { folder, mover, notes, recents, renames, snoozes, watches, workspaces } = projects;
+  let movedHere: FolderMove[] = [];
+
+  const step = (work: () => Promise<unknown>) =>
+    work().catch((failure: unknown) => noteError(failure, 'projectsLaunch'));
+
+  async function adopt(path: Folder) {
+    if (await recents.find(path)) return;
+    await recents.touch({ path, name: basename(path), openedAt: new Date().toISOString() });
+    emit('projects:changed', { path });
+  }
+
+  async function settle() {
+    await step(() =>
+      notes.settle(async (move) => {
+        await recordMove(recents, move);
+        await projects.moved(move.from, move.to);
+      }),
+    );
+    const old = folder.oldFolder();
+    if (old) await step(async () => (movedHere = await moveOldProjects(old, folder.path, mover)));
+  }
+
+  /** A copy is made beside its source, so any folder that holds a project may hold what is left of one. */
+  async function sweep() {
+    const beside = (await recents.read()).map(({ path }) => dirname(path));
+    for (const place of new Set([folder.path, ...beside])) {
+      await step(() => projects.reads.read(place, 'sweep', () => sweepStaleStaging(place, adopt)));
+    }
+  }
+
+  /** The project that the window opens on stays under it. */
+  async function place() {
+    const shown = await mainWindow.shown.get();
+    await workspaces.migrate((project) => projectIdOf(project) === shown || watches.isWatched(project));
+  }
+
+  const settling = settle();
+  const steps = [sweep, renames.loadOwed, snoozes.arm, place];
+  return {
+    settled: Promise.race([settling, wait(patienceMs, undefined, { ref: false })]),
+    /** All that the launch does to folders. */
+    done: settling.then(() => Promise.all(steps.map(step))),
+    /** Told once. */
+    takeMoved: () => (movedHere.length ? movedHere.splice(0) : null),
+  };
+}

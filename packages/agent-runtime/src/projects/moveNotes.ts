@@ -1,0 +1,79 @@
+import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { lstat, rename, rm } from 'node:fs/promises';
+import { dirname } from 'node:path';
+
+import { folderIdentity } from './findMovedFolder.ts';
+import { isRecord } from './projectFolder.ts';
+
+/** A folder that is about to lie elsewhere. */
+export interface MoveNote {
+  /** `move`: it is to stay at `to`. `check`: it is to come back. `remove`: it has been copied, and is to go. */
+  kind: 'move' | 'check' | 'remove';
+  from: string;
+  to: string;
+  /** Of the folder at `to`, once it is there. */
+  identity: string;
+}
+
+export interface FolderMove {
+  from: string;
+  to: string;
+}
+
+/** Every move of a project's folder is written down before it is made, so that a launch after a crash can end it. */
+export function createMoveNotes(file: string) {
+  async function read(): Promise<MoveNote[]> {
+    const notes = await readJsonOr(file, []).catch(() => []);
+    const isNote = (note: unknown) =>
+      isRecord(note) && ['kind', 'from', 'to', 'identity'].every((field) => typeof note[field] === 'string');
+    return Array.isArray(notes) ? (notes.filter(isNote) as MoveNote[]) : [];
+  }
+
+  const replace = ({ kind, from }: MoveNote, by: MoveNote[]) =>
+    withFileLock(file, async () => {
+      const notes = [...(await read()).filter((note) => note.from !== from || note.kind !== kind), ...by];
+      await (notes.length ? writeJson(file, notes) : rm(file, { force: true }));
+    });
+  const strike = (note: MoveNote) => replace(note, []).catch((failure: unknown) => noteError(failure, 'moveNotes'));
+
+  return {
+    /** Answers what strikes the note out again. */
+    async note(note: MoveNote): Promise<() => Promise<void>> {
+      await replace(note, [note]);
+      return () => strike(note);
+    },
+
+    /** At launch. `record` is told of each folder that has arrived; the answer lists them. */
+    async settle(record: (move: FolderMove) => Promise<void>): Promise<FolderMove[]> {
+      const arrived: FolderMove[] = [];
+      for (const note of await read()) {
+        const { kind, from, to, identity } = note;
+        try {
+          if (!(await unlessMissing(lstat(dirname(to))))) continue; // its drive is away: the next launch knows more
+          if (isSameFolder(await folderIdentity(to), identity)) {
+            if (kind === 'remove') await rm(to, { recursive: true });
+            else if (kind === 'check') await rename(to, from);
+            else {
+              await record({ from, to });
+              arrived.push({ from, to });
+            }
+          }
+          await strike(note);
+        } catch (failure) {
+          noteError(failure, 'moveNotes');
+        }
+      }
+      return arrived;
+    },
+  };
+}
+
+export type MoveNotes = ReturnType<typeof createMoveNotes>;
+
+/** A drive gets another number each time it is plugged in, so that part does not count across launches. */
+function isSameFolder(found: string | undefined, noted: string): boolean {
+  return found?.replace(/^\d+:/, '') === noted.replace(/^\d+:/, '');
+}

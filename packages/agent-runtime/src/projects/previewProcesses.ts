@@ -1,0 +1,45 @@
+import type { Epoch } from '@vantora/studio-contracts/units.ts';
+import { type ProcessDescription, describeProcess } from '@vantora/system/process/describeProcess.ts';
+import { endTrees } from '@vantora/system/process/endTree.ts';
+import { listProcesses, ownUser } from '@vantora/system/process/processTable.ts';
+import { track } from '@vantora/system/reports/track.ts';
+
+/** What package managers are told before the program's name. */
+const runnerWords = ['run', 'x', 'exec', 'dlx'];
+/** A listing rounds the times of its processes. */
+const slackMs = 2000;
+
+/** The program and the arguments of a command of the form "PROGRAM preview …". `flat`: cut out of one text. */
+export function previewCommand({ program, script, args }: ProcessDescription) {
+  if (args) {
+    const at = args.findIndex((word) => !word.startsWith('-') && !runnerWords.includes(word));
+    if (args[at] === 'preview') return { program, args: args.slice(at + 1), flat: false };
+    return at >= 0 && args[at + 1] === 'preview'
+      ? { program: args[at]!, args: args.slice(at + 2), flat: false }
+      : undefined;
+  }
+  const [, before, after] = /^(.*?) preview(?: (.*))?$/.exec(` ${script}`) ?? [];
+  if (before === undefined) return undefined;
+  const named = before.replace(/^(?:\s+(?:-\S*|run|x|exec)(?=\s|$))*/, '').trim();
+  return { program: named || program, args: (after ?? '').split(' ').filter(Boolean), flat: true };
+}
+
+/** Whether a process is the preview of the app's own command. */
+export function isOwnPreview(description: ProcessDescription | undefined): boolean {
+  const program = description && previewCommand(description)?.program;
+  return program !== undefined && /(?:^|[/\\])vantora(?:\.mjs|\.cmd|@[\w.-]+)?$/i.test(program);
+}
+
+/**
+ * Ends the process that has a project's history open, when that is a preview which somebody left running. Answers whether
+ * the history is free. Any other program stays, and so does one that only took over the number of the lock's maker.
+ */
+export async function closeHistoryPreview(pid: number, lockedAt: Epoch = Date.now()): Promise<boolean> {
+  const rows = await listProcesses().catch(() => undefined);
+  const row = rows?.find((each) => each.pid === pid);
+  if (!row) return rows !== undefined;
+  if (row.user !== ownUser || row.startedAt > lockedAt + slackMs) return false;
+  if (!isOwnPreview(await describeProcess(row)) || !(await endTrees([row])).length) return false;
+  track('leftover_ended', { kind: 'preview' });
+  return true;
+}
