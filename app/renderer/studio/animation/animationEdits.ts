@@ -1,7 +1,7 @@
 import type { GsapMutation } from '@vantora/core/gsap/mutations.ts';
 import { idWithKeyframes } from '@vantora/core/gsap/scriptPatch.ts';
 import { editComposition } from '@vantora/sdk/session/compositionSession.ts';
-import { applyOperation } from '@vantora/sdk/session/operations.ts';
+import { domEditToSessionOps } from '@vantora/sdk/session/domEdits.ts';
 import type { Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import type { Handle } from '@vantora/studio-contracts/preview/handle.ts';
@@ -179,8 +179,8 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
         const plan = planValues(readLayerTweens(html, of), live, values, selectorIn(html, of));
         if (typeof plan === 'string') throw new Refusal(`“${of.label}” ${REASONS[plan]}. Ask the agent to change it.`);
         return editComposition(html, (session) => {
-          session.dispatch({ type: 'change-elements', changes: [{ target: of, operations: plan.changes }] });
-          session.dispatch({ type: 'change-animations', mutations: plan.mutations });
+          for (const operation of domEditToSessionOps(of, plan.changes)) session.dispatch(operation);
+          session.dispatch({ type: 'changeAnimations', mutations: plan.mutations });
         });
       });
     },
@@ -204,7 +204,7 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
 export type AnimationEdits = ReturnType<typeof createAnimationEdits>;
 
 const mutateScript = (html: string, mutations: readonly GsapMutation[]) =>
-  applyOperation(html, { type: 'change-animations', mutations });
+  editComposition(html, (session) => session.dispatch({ type: 'changeAnimations', mutations }));
 
 /** What a script calls an element. */
 function selectorIn(html: string, of: AnimatedLayer): string {

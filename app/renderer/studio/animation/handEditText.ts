@@ -1,7 +1,7 @@
 import type { GsapMutation } from '@vantora/core/gsap/mutations.ts';
 import { splitStyleDeclarations } from '@vantora/parsers/html/styleDeclarations.ts';
 import { editComposition } from '@vantora/sdk/session/compositionSession.ts';
-import type { ElementChange } from '@vantora/sdk/session/operations.ts';
+import { domEditToSessionOps } from '@vantora/sdk/session/domEdits.ts';
 import type { DomEditChange } from '@vantora/studio-contracts/edits/domEditChange.ts';
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import type { GestureEnd, GestureMode, LayerMotion } from '@vantora/studio-contracts/preview/requests.ts';
@@ -41,7 +41,7 @@ const OWN_STYLES: Record<Motion, readonly string[]> = {
 };
 
 export interface HandEditChanges {
-  changes: ElementChange[];
+  changes: { target: PatchTarget; operations: DomEditChange[] }[];
   /** None: the script stays, and what the hand has done lies beneath it. */
   mutations: GsapMutation[];
 }
@@ -77,8 +77,9 @@ export function planLayers(
 
 export function writeHandEdit(html: string, { changes, mutations }: HandEditChanges): string {
   return editComposition(html, (session) => {
-    session.dispatch({ type: 'change-elements', changes: changes.filter(({ operations }) => operations.length > 0) });
-    session.dispatch({ type: 'change-animations', mutations });
+    for (const { target, operations } of changes)
+      for (const operation of domEditToSessionOps(target, operations)) session.dispatch(operation);
+    if (mutations.length > 0) session.dispatch({ type: 'changeAnimations', mutations });
   });
 }
 

@@ -1,5 +1,5 @@
 import { findTimelineScript } from '@vantora/core/source/timelineScript.ts';
-import { applyOperation } from '@vantora/sdk/session/operations.ts';
+import { editComposition } from '@vantora/sdk/session/compositionSession.ts';
 import type { LiveTween } from '@vantora/studio-contracts/preview/requests.ts';
 import { expect, test } from 'vitest';
 import { readLayerTweens } from './layerTweens.ts';
@@ -17,7 +17,7 @@ function press(call: string, time: number, tweens: LiveTween[]): [string, string
     live: { time, tweens, values: { x: 70 } },
     time,
   });
-  const after = applyOperation(html, { type: 'change-animations', mutations });
+  const after = editComposition(html, (session) => session.dispatch({ type: 'changeAnimations', mutations }));
   return [findTimelineScript(after)!.text.split('\n').slice(1).join('\n'), label];
 }
 

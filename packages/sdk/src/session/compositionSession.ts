@@ -1,97 +1,198 @@
-import { applyOperation, type SessionOperation } from './operations.ts';
-import { applyPatch, diffText, invert, type TextPatch } from './textPatch.ts';
+import { describeChange, readState, type Change, type PageState } from './describeChange.ts';
+import { openPage, type ElementName, type SessionPage } from './elements.ts';
+import type { OperationMeta } from './operationKinds.ts';
+import { runOperation, type Operations, type SessionOperation } from './operations.ts';
+import { overrideKeyOf, readPath, type SessionPatch } from './patchPaths.ts';
+import { createPersistQueue, type PersistAdapter } from './persistQueue.ts';
+import { animationsOf, readElements, readTimings, readVariableUsage, type SessionElement } from './queries.ts';
+import { PATCHES_ORIGIN, type SessionCore, type SessionEvents, type SessionPatchEvent } from './sessionEvents.ts';
+import { createSessionHistory, type HistoryOptions } from './sessionHistory.ts';
+import { applyPatch, diffText } from './textPatch.ts';
+import type { TimingUpdate } from './timingOperations.ts';
+import { declarationsOf } from './variables.ts';
+import { replayOverrides, writePatches, type Overrides } from './writePatches.ts';
 
-/** What listeners hear of a change: a whole batch is one. */
-export interface SessionChange {
-  patch: TextPatch;
-  operations: readonly SessionOperation['type'][];
+interface SessionOptions extends HistoryOptions {
+  /** Changes of an earlier session, laid over the text. Whoever keeps these has no use for a history or a writer. */
+  overrides?: Overrides | null;
+  history?: boolean;
+  persist?: PersistAdapter;
+  persistPath?: string;
 }
 
-interface HistoryEntry extends SessionChange {
-  /** Milliseconds of the clock at its last change. */
-  at: number;
-  key?: string;
-}
+export type OperationResult = Change & { meta?: OperationMeta };
 
-/** Changes with the same key within this time are one step. Milliseconds. */
-const SAME_STEP = 300;
-const MOST_STEPS = 100;
+/** One text of a session, with what has been read of it so far. */
+interface Version {
+  html: string;
+  revision: number;
+  page?: SessionPage | undefined;
+  state?: PageState;
+  elements?: SessionElement[];
+}
 
 /**
  * One composition's text under change. It is never written out anew: every operation edits the text itself, so that
- * `serialize` of an unchanged session is the text it was opened with.
+ * `serialize` of an unchanged session is the text it was opened with, and an operation that throws has changed nothing.
  */
-export function createCompositionSession(html: string, { now = Date.now }: { now?: () => number } = {}) {
-  let text = html;
-  let depth = 0;
-  let begun = { text, operations: [] as SessionOperation['type'][] };
-  const done: HistoryEntry[] = [];
-  const undone: HistoryEntry[] = [];
-  const listeners = new Set<(change: SessionChange) => void>();
+export function createCompositionSession(html: string, options: SessionOptions = {}) {
+  let revisions = 0;
+  let now: Version = { html: options.overrides ? replayOverrides(html, options.overrides) : html, revision: 0 };
+  let overrides = new Map(options.overrides);
+  let selected: readonly string[] = [];
+  let open: (Change & { opTypes: string[] }) | undefined;
+  const handlers = new Map<keyof SessionEvents, Set<(event: never) => void>>();
+  const stops = new Set<() => void>();
 
-  const tell = (change: SessionChange) => {
-    for (const listener of listeners) listener(change);
-  };
+  const page = (of = now) => (of.page ??= openPage(of.html));
+  const state = (of: Version) => (of.state ??= readState(page(of)));
+  const elements = () => (now.elements ??= readElements(page()));
+  const next = (text: string): Version => (text === now.html ? now : { html: text, revision: (revisions += 1) });
 
-  function record(key?: string) {
-    const patch = diffText(begun.text, text);
-    if (!patch) return;
-    const change = { patch, operations: [...new Set(begun.operations)] };
-    const last = done.at(-1);
-    if (last && key !== undefined && last.key === key && now() - last.at <= SAME_STEP) {
-      // Both together, seen from the text before the first of them.
-      const before = applyPatch(begun.text, invert(last.patch));
-      done.pop();
-      const merged = diffText(before, text);
-      if (merged) done.push({ ...change, patch: merged, at: now(), key });
-    } else done.push({ ...change, at: now(), ...(key !== undefined && { key }) });
-    if (done.length > MOST_STEPS) done.shift();
-    undone.length = 0;
-    tell(change);
+  function emit<Name extends keyof SessionEvents>(name: Name, event: SessionEvents[Name]) {
+    for (const handler of [...(handlers.get(name) ?? [])]) handler(event as never);
   }
 
-  /** All that `work` dispatches is one change and one step; when it throws, nothing has happened. */
-  function batch<Result>(work: () => Result, { key }: { key?: string } = {}): Result {
-    if (depth === 0) begun = { text, operations: [] };
-    const [before, count] = [text, begun.operations.length];
-    depth += 1;
-    try {
-      const result = work();
-      if (depth === 1) record(key);
-      return result;
-    } catch (failure) {
-      text = before;
-      begun.operations.length = count;
-      throw failure;
-    } finally {
-      depth -= 1;
+  function tell(before: Version, event: Omit<SessionPatchEvent, 'letters'>) {
+    const patch = diffText(before.html, now.html);
+    emit('patch', { ...event, ...(patch && { letters: { from: before.revision, to: now.revision, patch } }) });
+  }
+
+  function remember(patches: readonly SessionPatch[]) {
+    for (const { op, path, value } of patches) {
+      const key = overrideKeyOf(path);
+      if (key === null) continue;
+      const inside = op === 'remove' && readPath(path)?.kind === 'element' ? [`${key}.`, `${key}/`] : [];
+      for (const other of overrides.keys())
+        if (inside.some((start) => other.startsWith(start))) overrides.delete(other);
+      overrides.delete(key);
+      overrides.set(key, op === 'remove' ? null : value);
     }
   }
 
-  function step(from: HistoryEntry[], to: HistoryEntry[], direction: (patch: TextPatch) => TextPatch): boolean {
-    const entry = from.pop();
-    if (!entry) return false;
-    const patch = direction(entry.patch);
-    text = applyPatch(text, patch);
-    to.push(entry);
-    tell({ patch, operations: entry.operations });
-    return true;
+  /** All that `work` dispatches is one change and one step; when it throws, nothing has happened. */
+  function batch<Result>(work: () => Result, { origin = 'local' } = {}): Result {
+    const [outer, before, kept] = [open, now, new Map(overrides)];
+    const own = (open = { forward: [], inverse: [], opTypes: [] } as NonNullable<typeof open>);
+    let result: Result;
+    try {
+      result = work();
+    } catch (failure) {
+      [now, overrides] = [before, kept];
+      throw failure;
+    } finally {
+      open = outer;
+    }
+    if (outer) {
+      for (const list of ['forward', 'inverse', 'opTypes'] as const) outer[list].push(...(own[list] as never[]));
+      return result;
+    }
+    const { forward: patches, inverse, opTypes } = own;
+    if (now !== before)
+      tell(before, { patches, inversePatches: inverse.toReversed(), origin, opTypes: [...new Set(opTypes)] });
+    emit('change', undefined);
+    return result;
   }
 
+  const dispatch = (operation: SessionOperation): OperationResult =>
+    batch(() => {
+      const [before, was, used] = [now, state(now), page()];
+      before.page = undefined;
+      const { html: text, meta } = runOperation(used, operation);
+      now = next(text);
+      if (now === before) return { forward: [], inverse: [] };
+      const change = describeChange(was, state(now));
+      remember(change.forward);
+      open!.forward.push(...change.forward);
+      open!.inverse.push(...change.inverse);
+      open!.opTypes.push(operation.type);
+      return { ...change, ...(meta && { meta }) };
+    });
+
+  const core: SessionCore = {
+    serialize: () => now.html,
+    on(name, handler) {
+      handlers.set(name, (handlers.get(name) ?? new Set()).add(handler));
+      const ofAdapter = name === 'persist:error' ? options.persist?.on?.(name, handler as never) : undefined;
+      const stop = () => {
+        handlers.get(name)?.delete(handler);
+        if (stops.delete(stop)) ofAdapter?.();
+      };
+      stops.add(stop);
+      return stop;
+    },
+    applyPatches(patches, { origin = PATCHES_ORIGIN, letters } = {}) {
+      const before = now;
+      now =
+        letters?.from === now.revision
+          ? { html: applyPatch(now.html, letters.patch), revision: letters.to }
+          : next(writePatches(now.html, patches));
+      remember(patches);
+      tell(before, { patches: [...patches], inversePatches: [], origin, opTypes: ['applyPatches'] });
+      emit('change', undefined);
+    },
+  };
+
+  const isLaidOver = 'overrides' in options;
+  const history = isLaidOver || options.history === false ? undefined : createSessionHistory(core, options);
+  const onError = (event: SessionEvents['persist:error']) => emit('persist:error', event);
+  const queue =
+    !isLaidOver && options.persist
+      ? createPersistQueue(core, options.persist, { path: options.persistPath, onError })
+      : undefined;
+
+  const actionsOn = (target: string | readonly string[]) => ({
+    setStyle: (styles: Operations['setStyle']['styles']) => dispatch({ type: 'setStyle', target, styles }),
+    setText: (value: string) => dispatch({ type: 'setText', target, value }),
+    setAttribute: (name: string, value: string | null) => dispatch({ type: 'setAttribute', target, name, value }),
+    setTiming: (timing: TimingUpdate, how: { linked?: boolean } = {}) =>
+      dispatch({ type: 'setTiming', target, ...timing, ...how }),
+    removeElement: () => dispatch({ type: 'removeElement', target }),
+  });
+
   return {
-    serialize: () => text,
+    ...core,
+    history,
     batch,
-    dispatch: (operation: SessionOperation, options: { key?: string } = {}) =>
-      batch(() => {
-        text = applyOperation(text, operation);
-        begun.operations.push(operation.type);
-      }, options),
-    undo: () => step(done, undone, invert),
-    redo: () => step(undone, done, (patch) => patch),
-    /** Returns its stop. */
-    onChange(listener: (change: SessionChange) => void): () => void {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
+    dispatch,
+    element: (id: string) => ({ id, ...actionsOn(id) }),
+    /** Of what is selected at this moment. */
+    selection: () => ({ ids: [...selected], ...actionsOn(selected) }),
+    select(ids: Iterable<string>) {
+      const wanted = [...new Set(ids)];
+      if (wanted.length === selected.length && wanted.every((id, at) => id === selected[at])) return;
+      selected = wanted;
+      emit('selectionchange', selected);
+    },
+
+    setTiming: (id: string, timing: TimingUpdate) => actionsOn(id).setTiming(timing),
+    removeElement: (id: string) => actionsOn(id).removeElement(),
+    addGsapTween: (target: string, tween: Operations['addGsapTween']['tween']) =>
+      dispatch({ type: 'addGsapTween', target, tween }),
+    setGsapTween: (animationId: string, properties: Operations['setGsapTween']['properties']) =>
+      dispatch({ type: 'setGsapTween', animationId, properties }),
+    removeGsapTween: (animationId: string) => dispatch({ type: 'removeGsapTween', animationId }),
+    setVariableValue: (id: string, value: unknown) => dispatch({ type: 'setVariableValue', id, value }),
+    updateVariableDeclaration: (id: string, declaration: Operations['declareVariable']['declaration']) =>
+      dispatch({ type: 'updateVariableDeclaration', id, declaration }),
+    removeVariableDeclaration: (id: string) => dispatch({ type: 'removeVariableDeclaration', id }),
+
+    has: (name: ElementName) => page().lookUp(name) !== null,
+    getOverrides: (): Overrides => new Map(overrides),
+    getElements: elements,
+    getElement: (id: string) => elements().find(({ scopedId }) => scopedId === id) ?? null,
+    getAllAnimationIds: () => new Set(animationsOf(page()).map(({ id }) => id)),
+    getVariableDeclarations: () => declarationsOf(page()),
+    getVariableUsage: () => readVariableUsage(page()),
+    getElementTimings: () => readTimings(page()),
+
+    /** Answers when all that was changed so far is saved, or has failed to be. */
+    flush: async () => queue?.flush(),
+    dispose() {
+      queue?.dispose();
+      history?.dispose();
+      for (const stop of [...stops]) stop();
+      now = next('');
     },
   };
 }
@@ -99,8 +200,8 @@ export function createCompositionSession(html: string, { now = Date.now }: { now
 export type CompositionSession = ReturnType<typeof createCompositionSession>;
 
 /** A text with several operations applied: all of them, or none. */
-export function editComposition(html: string, work: (session: CompositionSession) => void): string {
-  const session = createCompositionSession(html);
-  session.batch(() => work(session));
+export function editComposition(html: string, work: (session: CompositionSession) => unknown): string {
+  const session = createCompositionSession(html, { history: false });
+  work(session);
   return session.serialize();
 }

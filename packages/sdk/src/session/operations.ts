@@ -1,54 +1,23 @@
-import { applyGsapMutation, type GsapMutation } from '@vantora/core/gsap/mutations.ts';
-import { openSource } from '@vantora/core/source/openSource.ts';
-import { patchElements, removeElements } from '@vantora/core/source/patchElement.ts';
-import { editTimelineScript, ensurePathPlugin, ensureTimelineScript } from '@vantora/core/source/timelineScript.ts';
-import type { ClipTimingChange } from '@vantora/core/timing/clipTiming.ts';
-import type { DomEditChange } from '@vantora/studio-contracts/edits/domEditChange.ts';
-import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { elementOperations, type ElementOperations } from './elementOperations.ts';
+import type { SessionPage } from './elements.ts';
+import { ValidationFailure, type Handlers, type OperationMeta, type Outcome } from './operationKinds.ts';
+import { scriptOperations, type ScriptOperations } from './scriptOperations.ts';
+import { timingOperations, type TimingOperations } from './timingOperations.ts';
+
+export type Operations = ElementOperations & TimingOperations & ScriptOperations;
 
 /** A change of a composition's text. Whatever it does not concern keeps its bytes. */
-export type SessionOperation =
-  /** Styles, attributes, words and times of elements; a null value removes. */
-  | { type: 'change-elements'; changes: readonly ElementChange[] }
-  /** With the tweens that moved nothing else. */
-  | { type: 'remove-elements'; targets: readonly PatchTarget[] }
-  /** A page that has no timeline gets one. */
-  | { type: 'change-animations'; mutations: readonly GsapMutation[] };
+export type SessionOperation = { [Type in keyof Operations]: { type: Type } & Operations[Type] }[keyof Operations];
 
-export interface ElementChange {
-  target: PatchTarget & { label?: string };
-  operations: readonly DomEditChange[];
-  timing?: ClipTimingChange;
-}
+const handlers: Handlers<Operations> = { ...scriptOperations, ...timingOperations, ...elementOperations };
 
-export function applyOperation(html: string, operation: SessionOperation): string {
-  switch (operation.type) {
-    case 'change-elements': {
-      if (operation.changes.length === 0) return html;
-      const patches = operation.changes.map((change) => ({ ...change, operations: [...change.operations] }));
-      const { html: changed, matched } = patchElements(html, patches);
-      const lost = patches[matched.indexOf(false)];
-      if (lost) {
-        const name = lost.target.label ?? 'This';
-        throw new Refusal(`“${name}” is made by the film’s script. Ask the agent to change it.`);
-      }
-      return changed;
-    }
-    case 'remove-elements':
-      return removeElements(html, operation.targets);
-    case 'change-animations': {
-      const { mutations } = operation;
-      if (mutations.length === 0) return html;
-      const page = mutations.some(({ type }) => type.startsWith('add')) ? ensureTimelineScript(html) : html;
-      // Only what moves the tweens of a clip has to know what lies in it.
-      const elements = mutations.some(({ type }) => /^(?:shift|scale)-positions/.test(type))
-        ? openSource(page).page
-        : undefined;
-      const changed = editTimelineScript(page, (script) =>
-        mutations.reduce((text, mutation) => applyGsapMutation(text, mutation, elements), script),
-      );
-      return ensurePathPlugin(changed);
-    }
-  }
+/** The page is used up by it, also where it throws. */
+export function runOperation(
+  page: SessionPage,
+  { type, ...fields }: SessionOperation,
+): { html: string; meta?: OperationMeta } {
+  if (!Object.hasOwn(handlers, type))
+    throw new ValidationFailure('E_UNKNOWN_OPERATION', `Unknown operation "${type}".`);
+  const outcome = (handlers[type] as (page: SessionPage, fields: object) => Outcome)(page, fields);
+  return typeof outcome === 'object' ? outcome : { html: typeof outcome === 'string' ? outcome : page.text() };
 }
