@@ -3,8 +3,10 @@ import { appendFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } fr
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { openAccount } from './account.ts';
+import { answerCommand, leave } from './commands.ts';
 import { play } from './scenes.ts';
 import { createClaudeVoice } from './voices/claude.ts';
+import { serveCodex } from './voices/codexServer.ts';
 import { createScriptedVoice, forms } from './voices/scripted.ts';
 import type { Voice } from './voices/voice.ts';
 
@@ -17,11 +19,6 @@ function log(facts: object) {
   if (file) appendFileSync(file, `${JSON.stringify(line)}\n`);
 }
 
-function leave(code: number, words = ''): never {
-  if (words) (code ? process.stderr : process.stdout).write(`${words}\n`);
-  process.exit(code);
-}
-
 /** The person's words and corrections, without what the app adds. */
 function wordsOf(prompt: string): string {
   const corrections = [...prompt.matchAll(/^\d+\. (.+)$/gm)].map(([, text]) => text);
@@ -30,15 +27,26 @@ function wordsOf(prompt: string): string {
 }
 
 /** A conversation goes on only where it was begun, as with real agents. */
-function recall(session: string, resumed: boolean): string[] {
-  const file = join(memory, session);
-  if (resumed && !existsSync(file)) leave(1, `No conversation found with session ID: ${session}`);
-  return resumed ? readFileSync(file, 'utf8').split('\n') : [];
+const knows = (session: string) => existsSync(join(memory, session));
+
+/** The app's own agent thinks through the maker's service. Answers why that did not work. */
+async function callModel(): Promise<string | undefined> {
+  const { llm } = JSON.parse(process.env.VNA_RUN_RECORD ?? '{}') as { llm?: { url: string; token: string } };
+  if (!llm) return undefined;
+  const headers = { authorization: `Bearer ${llm.token}`, 'idempotency-key': randomUUID() };
+  const answer = await fetch(llm.url, { method: 'POST', headers, body: '{"messages":[]}' });
+  return answer.ok ? undefined : `${answer.status} ${await answer.text()}`;
 }
 
-async function takeTurn(prompt: string, voice: Voice, session: string, correction?: () => string | undefined) {
+interface TurnExtras {
+  /** What the agent was told beside its arguments. */
+  told?: object;
+  signal?: AbortSignal;
+}
+
+async function takeTurn(prompt: string, voice: Voice, session: string, { signal, told }: TurnExtras = {}) {
   const words = wordsOf(prompt);
-  log({ prompt, session });
+  log({ prompt, session, told });
   voice.begin(session);
   mkdirSync(memory, { recursive: true });
   appendFileSync(join(memory, session), `${words.replaceAll('\n', ' ')}\n`);
@@ -53,11 +61,34 @@ async function takeTurn(prompt: string, voice: Voice, session: string, correctio
   }
   if (!account.signedIn || /\bsigned out\b/.test(words))
     return voice.fail('Something about a key', 'authentication_failed');
-  if (/\blimit\b/.test(words)) return voice.fail('Claude usage limit reached|1893456000');
-  if (/\bfail\b/.test(words)) return voice.fail('I could not do that.');
-  const reply = await play(words, { voice, project: process.cwd(), args, correction });
-  voice.say(reply);
-  voice.end(reply);
+  if (/\boffline always\b/.test(words)) return voice.fail('API Error: Unable to connect (ECONNRESET)');
+  const refusal = (await callModel()) ?? refusalOf(words);
+  if (refusal) return voice.fail(refusal);
+  try {
+    const reply = await play(words, { voice, project: process.cwd(), signal });
+    voice.say(reply);
+    voice.end(reply);
+  } catch (failure) {
+    voice.fail(signal?.aborted ? 'Interrupted.' : (failure as Error).message);
+  }
+}
+
+function refusalOf(words: string): string | undefined {
+  const soon = /\blimit for (\d+)s\b/.exec(words)?.[1];
+  const reached = join(memory, 'was-limited');
+  if (soon && existsSync(reached)) return undefined;
+  if (soon) writeFileSync(reached, '');
+  if (/\blimit\b/.test(words))
+    return `Usage limit reached|${soon ? Math.ceil(Date.now() / 1000) + Number(soon) : 1_893_456_000}`;
+  if (/\bno credit\b/.test(words)) return 'Credit balance is too low';
+  const command = /\bneed `([^`]+)`/.exec(words)?.[1];
+  if (command && !args.some((arg) => arg.includes(`command(${command})`))) {
+    return `A tool requires the "command" permission. Allow command(${command}) in the settings.`;
+  }
+  if (valueOf('--model') === process.env.VNA_STANDIN_NO_MODEL && valueOf('--model')) {
+    return 'There is an issue with the selected model: your account has no access to it.';
+  }
+  return /\bfail\b/.test(words) ? 'I could not do that.' : undefined;
 }
 
 function valueOf(...options: string[]): string | undefined {
@@ -66,36 +97,36 @@ function valueOf(...options: string[]): string | undefined {
 }
 
 const account = openAccount(process.env.VNA_STANDIN_STATE);
-if (args.includes('--version')) leave(0, `${account.version} (${name} stand-in)`);
-if (['update', 'upgrade'].includes(args[0] ?? '')) {
-  account.update();
-  leave(0, 'Updated to 9.9.9');
-}
-if (args[0] === 'models') leave(0);
-if (args.includes('login') && args[1] !== 'status') leave((await account.signIn(name)) ? 0 : 1);
-if (args.includes('--help')) leave(0, '--output-format --include-partial-messages');
-if (['status', 'list'].includes(args[1] ?? '')) {
-  const signedOut = !account.signedIn || process.env.VNA_STANDIN_SCENE === 'signed out';
-  log({ asked: 'status' });
-  leave(signedOut ? 1 : 0, signedOut ? 'Not logged in' : 'Logged in');
-}
+await answerCommand(name, args, account);
 
 const joined = args.find((arg) => arg.startsWith('--resume='))?.slice('--resume='.length);
 const resumed =
   joined ??
-  valueOf('--resume', '--conversation', '--session', '-r') ??
+  valueOf('--resume', '--conversation', '--session', '-r', ...(name === 'quor' ? ['--session-id'] : [])) ??
   (args.includes('resume') ? args.at(-2) : undefined);
 const session = resumed ?? valueOf('--session-id') ?? randomUUID();
-recall(session, resumed !== undefined);
+if (resumed && !knows(resumed)) leave(1, `No conversation found with session ID: ${resumed}`);
 
 const input = () => readFileSync(valueOf('--prompt-file') ?? 0, 'utf8');
-if (name === 'claude') {
-  const voice = createClaudeVoice({ listens: true });
-  for await (const prompt of voice.turns) await takeTurn(prompt, voice, session, voice.correction);
+if (args[0] === 'app-server') {
+  await serveCodex({ knows, takeTurn: (prompt, voice, thread, told) => takeTurn(prompt, voice, thread, { told }) });
+} else if (name === 'claude' && args.includes('--input-format')) {
+  const asked = valueOf('--model') ?? 'default';
+  const voice = createClaudeVoice({ listens: true, model: `stand-in-${asked === 'default' ? 'sonnet' : asked}` });
+  for await (const prompt of voice.turns) {
+    const turn = new AbortController();
+    voice.interrupts.addEventListener('interrupt', () => turn.abort(), { signal: turn.signal });
+    await takeTurn(prompt, voice, session, { signal: turn.signal });
+    turn.abort();
+  }
 } else {
   const prompt = name === 'agy' ? (JSON.parse(input()) as { message: { content: string } }).message.content : input();
   // Grok and Qoder write Claude's form.
-  const voice = forms[name] ? createScriptedVoice(name) : createClaudeVoice({ listens: false });
-  await takeTurn(prompt, voice, session);
+  const voice = forms[name] ? createScriptedVoice(name) : { ...createClaudeVoice({ listens: false }), ask: undefined };
+  const told = {
+    folders: process.env.OPENCODE_PERMISSION ?? /"permissions":.*/.exec(process.env.OPENCODE_CONFIG_CONTENT ?? '')?.[0],
+  };
+  await takeTurn(prompt, voice, session, { told });
 }
-process.exit(0);
+// Once all that it has printed is out: a pipe takes only so much at a time.
+process.stdout.write('', () => process.exit(0));

@@ -4,14 +4,13 @@ import { dirname, join, relative } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { callTool, listTools } from './tools.ts';
-import type { Voice } from './voices/voice.ts';
+import type { Question, Voice } from './voices/voice.ts';
 
 export interface Stage {
   voice: Voice;
   project: string;
-  args: string[];
-  /** A correction that came while the scene plays. */
-  correction?: () => string | undefined;
+  /** It was asked to stop. */
+  signal?: AbortSignal;
 }
 
 const colours = /#[\da-f]{6}\b|#[\da-f]{3}\b|\b(?:red|green|blue|yellow|white|black|orange|purple|pink|gold)\b/i;
@@ -20,15 +19,22 @@ const text = /\.(?:html|json|css|js|md|txt)$/;
 /** Plays what the words ask for; answers the agent's last words. */
 export async function play(words: string, stage: Stage): Promise<string> {
   const { voice } = stage;
+  const isSlow = /\bslow\b/i.test(words);
+  voice.listens = isSlow;
+  voice.deaf = /\bstubborn\b/i.test(words);
   voice.think('Looking at the project first.');
-  if (/\b(?:hang|stubborn)\b/i.test(words)) await hang(/stubborn/i.test(words));
-  if (/\bslow\b/i.test(words)) {
-    for (let tenth = 0; tenth < 50; tenth += 1) {
-      await wait(100);
-      const correction = stage.correction?.();
-      if (correction) return play(correction, stage);
-    }
+  if (/\b(?:hang|stubborn)\b/i.test(words)) await hang(stage);
+  for (let tenth = 0; isSlow && tenth < 50; tenth += 1) {
+    await wait(100, undefined, { signal: stage.signal });
+    const correction = voice.correction?.();
+    if (correction) return play(correction, stage);
   }
+  voice.listens = false;
+  if (/\btour\b/i.test(words)) return tour(stage);
+  const seconds = /\bstream (\d+)/i.exec(words)?.[1];
+  if (seconds) return stream(Number(seconds), stage);
+  const answer = /\bsay `([^`]+)`/.exec(words)?.[1];
+  if (answer) return answer;
   const film = /\bfilm (\w+)/i.exec(words)?.[1];
   if (film) return writeFilm(film, stage);
   const call = /\bcall ([\w.]+)\s*(\{.*\})?/.exec(words);
@@ -38,13 +44,16 @@ export async function play(words: string, stage: Stage): Promise<string> {
   if (/\bbreak\b/i.test(words)) return editPage(stage, (page) => page.replace('</body>', `${mistake}</body>`));
   if (/errors your change brought in|problems? the check found/.test(words))
     return editPage(stage, (page) => page.replace(mistake, ''));
-  if (/\blist tools\b/i.test(words)) return `Tools: ${(await listTools(stage.args)).join(', ')}`;
-  if (/\bask\b/i.test(words)) {
-    if (!voice.ask) return 'I cannot ask here.';
-    const answer = await voice.ask('Which look do you want?', ['Warm', 'Cold']);
-    await editHeading(stage, (tag) => tag.replace(/>[^<]*</, `>${answer}<`));
-    return `It is ${answer} now.`;
+  if (/\blist tools\b/i.test(words)) return `Tools: ${(await listTools()).join(', ')}`;
+  if (/\bask three\b/i.test(words)) {
+    const [one, some, secret = ''] = await ask(voice, [
+      look,
+      { header: 'Shapes', question: 'Which shapes do you need?', options: ['Wide', 'Tall', 'Square'], multiple: true },
+      { header: 'Code', question: 'What is the code on the last card?', options: [], secret: true },
+    ]);
+    return `${one}; ${some}; a code of ${secret.length} characters.`;
   }
+  if (/\bask\b/i.test(words)) return askForLook(stage);
   const title = /title ["“]([^"”]+)["”]/i.exec(words)?.[1];
   if (title) {
     await editHeading(stage, (tag) => tag.replace(/>[^<]*</, `>${title}<`));
@@ -58,6 +67,46 @@ export async function play(words: string, stage: Stage): Promise<string> {
     return `The title is ${colour} now.`;
   }
   return `You said: ${words.trim()}`;
+}
+
+const look: Question = { header: 'Look', question: 'Which look do you want?', options: ['Warm', 'Cold'] };
+
+/** In the agent's own way where that can hold the questions, else through the app's tool. */
+async function ask(voice: Voice, questions: Question[]): Promise<string[]> {
+  if (voice.ask && !questions.some(({ secret }) => secret)) return voice.ask(questions);
+  const asked = questions.map(({ options, ...question }) => ({
+    ...question,
+    id: question.header,
+    choices: options.map((label) => ({ id: label, label, detail: `${label} it is` })),
+  }));
+  const tool = (await listTools()).find((name) => name.endsWith('sendMessage')) ?? 'app.sendMessage';
+  const [{ text: said }] = JSON.parse(await callTool(tool, { questions: asked })) as [{ text: string }];
+  const given = (id: string) => new RegExp(String.raw`"${id}":\s*(\[[^\]]*\])`).exec(said)?.[1] ?? '[]';
+  return asked.map(({ id }) => (JSON.parse(given(id)) as string[]).join(', '));
+}
+
+async function askForLook(stage: Stage) {
+  const [answer] = await ask(stage.voice, [look]);
+  await editHeading(stage, (tag) => tag.replace(/>[^<]*</, `>${answer}<`));
+  return `It is ${answer} now.`;
+}
+
+/** A bit of everything that a card can show. */
+async function tour(stage: Stage) {
+  await runCommand('echo fine', stage);
+  await stage.voice.use({ name: 'Bash', input: { command: 'ls nowhere' } }, () =>
+    Promise.reject(new Error('No such folder')),
+  );
+  return askForLook(stage);
+}
+
+/** Thirty times a second it says what time it is, so that the way to the screen can be measured. */
+async function stream(seconds: number, { signal, voice }: Stage) {
+  for (const end = Date.now() + seconds * 1000; Date.now() < end;) {
+    voice.say(`The boat is still out there, and it is ${Date.now()} now.`);
+    await wait(33, undefined, { signal });
+  }
+  return 'That was all.';
 }
 
 const mistake = '<script>const const;</script>';
@@ -130,19 +179,19 @@ async function writeFilm(name: string, { voice, project }: Stage) {
   return 'The film is there. Play it and tell me what to change.';
 }
 
-async function useTool(tool: string, json = '{}', { voice, args }: Stage) {
+async function useTool(tool: string, json = '{}', { voice }: Stage) {
   let said = '';
   const input = JSON.parse(json) as Record<string, unknown>;
-  await voice.use({ name: `mcp__vna_media__${tool}`, input }, async () => (said = await callTool(args, tool, input)));
+  await voice.use({ name: `mcp__vna_media__${tool}`, input }, async () => (said = await callTool(tool, input)));
   return said;
 }
 
 /** Never comes back. A stubborn one has a grandchild that is as deaf as itself. */
-async function hang(stubborn: boolean): Promise<never> {
-  if (stubborn) {
+async function hang({ signal: stop, voice }: Stage): Promise<never> {
+  if (voice.deaf) {
     for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => {});
     const deaf = "trap '' TERM INT HUP; while :; do sleep 1; done";
     spawn('/bin/sh', ['-c', `/bin/sh -c "${deaf}" & ${deaf}`], { stdio: 'ignore' });
   }
-  for (;;) await wait(1000);
+  for (;;) await wait(1000, undefined, { signal: stop });
 }

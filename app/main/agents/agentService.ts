@@ -26,10 +26,13 @@ interface AgentNeighbours {
   history: RunHistory;
   /** Refuses a folder that is none of the person's projects. */
   checkProject: (project: Folder) => Promise<void>;
-  isForeign: AgentRunsParts['isForeign'];
+  isForeign: ((project: Folder) => Promise<boolean>) | undefined;
   /** The app's tools; `jobOfTools` tells whom a key stands for at the moment. */
   tools: AgentRunsParts['tools'];
   afterTurn?: AgentRunsParts['afterTurn'];
+  /** Traces and figures of turns. */
+  watch?: AgentRunsParts['watch'];
+  contextFor?: AgentRunsParts['contextFor'];
   /** Which of the app's tools a run would have; texts for agents name no others as if they were there. */
   toolNames?: (run: GuidedRun) => Promise<ToolNames>;
 }
@@ -67,16 +70,16 @@ function createAgentService({ emit, paths }: Pick<Host, 'emit' | 'paths'>, env: 
   const limits = createUsageLimits();
   const updates = createAgentUpdates({ environment, engines });
   const runs = createAgentRuns({
-    raise: updates.raise,
-    terms: terms.apply,
+    updates,
     heard: limits.hear,
-    environment,
+    environment: async (engine) => terms.apply(engine, await environment.get()),
     guides,
     access: async () => (await choice.read()).access,
     history: { begin: (project) => neighbours.history.begin(project) },
     computer: choice.computer,
-    isForeign: async (project) => (await neighbours.isForeign?.(project)) ?? false,
     afterTurn: async (job) => neighbours.afterTurn?.(job),
+    contextFor: async (job) => (await neighbours.contextFor?.(job)) ?? [],
+    watch: async (job, start) => neighbours.watch?.(job, start),
     tools: {
       open: async (key, run) => neighbours.tools?.open(key, run),
       close: (key) => neighbours.tools?.close(key),

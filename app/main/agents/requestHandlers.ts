@@ -32,7 +32,6 @@ type Requests = Pick<
   | 'agent:external-stop'
 >;
 
-const mostOpen = 50;
 /** The film that opens comes first: an agent takes the processor for a second as it starts. */
 const warmAfterMs = 1500;
 
@@ -51,13 +50,6 @@ export function buildRequestHandlers(agents: AgentService, emit: Emit): Requests
     await agents.open(project);
   }
 
-  function assertRoom(project: Folder) {
-    const waiting = table.list(project).filter(({ status }) => status === 'queued' || status === 'waiting');
-    if (waiting.length >= mostOpen) {
-      throw new Refusal('Many requests wait in this project already. Let some of them finish, then send again.');
-    }
-  }
-
   /** A chat cannot be left or copied while one of its turns is still being written. */
   function assertQuiet(project: Folder) {
     if (table.hasActive(project))
@@ -73,7 +65,7 @@ export function buildRequestHandlers(agents: AgentService, emit: Emit): Requests
   async function warm(project: Folder) {
     try {
       const [engine, chat] = await Promise.all([engineFor(project), chatStore.current(project)]);
-      if (followed === project) await agents.warm(project, engine, chat);
+      if (followed === project) await agents.warm(project, { engine, chatStart: chat });
     } catch (failure) {
       if (!(failure instanceof Refusal)) noteError(failure, 'warmChat');
     }
@@ -95,7 +87,7 @@ export function buildRequestHandlers(agents: AgentService, emit: Emit): Requests
       await open(projectPath);
       await checkAttachments(read.attachments, event);
       const picked = await engineFor(projectPath, engine);
-      assertRoom(projectPath);
+      table.assertCapacity(projectPath);
       const [chatStart, { own, picks }] = await Promise.all([chatStore.current(projectPath), choice.read()]);
       const program = own.find(({ id }) => id === picked);
       const usual = read.model || read.effort ? {} : readRequestDetails(picks[picked]);
@@ -141,7 +133,7 @@ export function buildRequestHandlers(agents: AgentService, emit: Emit): Requests
     async 'agent:forkChat'(_event, project, id) {
       await open(project);
       assertQuiet(project);
-      return chatStore.begin(project, id ?? (await chatStore.state(project)).current);
+      return chatStore.begin(project, { forkOf: (await chatStore.state(project)).current, ...(id && { id }) });
     },
     async 'agent:selectChat'(_event, project, chat) {
       await open(project);

@@ -9,13 +9,12 @@ interface Message {
 
 type Incoming =
   | { type: 'user'; uuid: string; message: { content: { text: string }[] } }
+  | { type: 'control_request'; request_id: string; request: { subtype: string } }
   | { type: 'control_response'; response: { request_id: string; response: Record<string, unknown> } };
 
 /** Claude Code with its input open: one turn for each message, corrections in between, answers to its questions. */
-export function createClaudeVoice({ listens }: { listens: boolean }): Voice & {
-  turns: AsyncIterable<string>;
-  correction: () => string | undefined;
-} {
+export function createClaudeVoice({ listens, model = 'stand-in' }: { listens: boolean; model?: string }) {
+  const interrupts = new EventTarget();
   const waiting: Message[] = [];
   const answers = new Map<string, (answer: Record<string, unknown>) => void>();
   let wake = () => {};
@@ -33,6 +32,15 @@ export function createClaudeVoice({ listens }: { listens: boolean }): Voice & {
     const event = JSON.parse(line) as Incoming;
     if (event.type === 'control_response') {
       answers.get(event.response.request_id)?.(event.response.response);
+    } else if (event.type === 'control_request') {
+      const { subtype } = event.request;
+      const models = ['Default', 'Opus', 'Sonnet', 'Haiku'].map((displayName) => ({
+        ...{ value: displayName.toLowerCase(), displayName, supportsFastMode: displayName === 'Opus' },
+        supportedEffortLevels: displayName === 'Haiku' ? [] : ['low', 'medium', 'high', 'xhigh', 'max'],
+      }));
+      const response = subtype === 'initialize' ? { models } : { applied: { model, effort: 'high' } };
+      print({ type: 'control_response', response: { subtype: 'success', request_id: event.request_id, response } });
+      if (subtype === 'interrupt' && !voice.deaf) interrupts.dispatchEvent(new Event('interrupt'));
     } else {
       const message = { text: event.message.content.map(({ text }) => text).join(''), uuid: event.uuid };
       waiting.push(message);
@@ -84,7 +92,8 @@ export function createClaudeVoice({ listens }: { listens: boolean }): Voice & {
       modelUsage: { 'stand-in': { contextWindow: 200_000 } },
     });
 
-  return {
+  const voice: Voice & { turns: AsyncIterable<string>; interrupts: EventTarget } = {
+    interrupts,
     turns: {
       async *[Symbol.asyncIterator]() {
         while (open || waiting.length) {
@@ -100,7 +109,7 @@ export function createClaudeVoice({ listens }: { listens: boolean }): Voice & {
       tell({
         type: 'system',
         subtype: 'init',
-        model: 'stand-in',
+        model,
         permissionMode: 'auto',
         tools: ['Bash', 'Edit', 'Write'],
       });
@@ -127,18 +136,13 @@ export function createClaudeVoice({ listens }: { listens: boolean }): Voice & {
         (failure: Error) => tellResult(id, name === 'Bash' ? `Exit code 2\n${failure.message}` : failure.message, true),
       );
     },
-    async ask(question, options) {
+    async ask(asked) {
       const requestId = randomUUID();
-      const input = {
-        questions: [
-          {
-            question,
-            header: 'Look',
-            options: options.map((label) => ({ label, description: `${label} it is` })),
-            multiSelect: false,
-          },
-        ],
-      };
+      const questions = asked.map(({ header, multiple = false, options, question }) => ({
+        ...{ question, header, multiSelect: multiple },
+        options: options.map((label) => ({ label, description: `${label} it is` })),
+      }));
+      const input = { questions };
       const answered = new Promise<Record<string, unknown>>((settle) => answers.set(requestId, settle));
       const request = {
         subtype: 'can_use_tool',
@@ -148,7 +152,7 @@ export function createClaudeVoice({ listens }: { listens: boolean }): Voice & {
       };
       tell({ type: 'control_request', request_id: requestId, request });
       const { updatedInput } = (await answered) as { updatedInput?: { answers: Record<string, string> } };
-      return updatedInput?.answers[question] ?? '';
+      return asked.map(({ question }) => updatedInput?.answers[question] ?? '');
     },
     end: (reply) => finish(reply, false),
     fail(message, error) {
@@ -157,4 +161,5 @@ export function createClaudeVoice({ listens }: { listens: boolean }): Voice & {
       finish(message, true);
     },
   };
+  return voice;
 }

@@ -157,7 +157,26 @@ const openclaw: Form = {
   fail: (message, sessionId) => [{ status: 'error', error: { message }, sessionId }],
 };
 
-export const forms: Record<string, Form> = { codex, agy, opencode, copilot, hermes, openclaw };
+const quor: Form = {
+  begin: (sessionId) => ({ type: 'session', sessionId }),
+  think: (text) => [
+    { type: 'thinking_delta', text },
+    { type: 'thinking', text },
+  ],
+  say: (text) => [{ type: 'text', text }],
+  call: ({ id: callId, input: { file_path: path, ...rest }, name }) => {
+    const call = { callId, name: name.startsWith('mcp__') ? name : name.toLowerCase(), input: { ...rest, path } };
+    return ['tool_call_start', 'tool_call'].map((type) => ({ type, ...call }));
+  },
+  result: ({ id: callId }, { failed, output }) => [{ type: 'tool_result', callId, output, isError: failed }],
+  end: (text) => [
+    { type: 'status', phase: 'turn_end', reason: { kind: 'completed' } },
+    { type: 'final', text, usage: { input: 1200, output: 40 } },
+  ],
+  fail: (message) => [{ type: 'error', message }],
+};
+
+export const forms: Record<string, Form> = { codex, agy, opencode, copilot, hermes, openclaw, quor };
 
 /** An agent that is started for one turn and prints it in the given form. */
 export function createScriptedVoice(name: string): Voice {

@@ -4,6 +4,14 @@ export interface ToolUse {
   input: Record<string, unknown>;
 }
 
+export interface Question {
+  header: string;
+  question: string;
+  options: string[];
+  multiple?: boolean;
+  secret?: boolean;
+}
+
 /** How the scenes speak; each coding agent's output has a form of its own. */
 export interface Voice {
   begin(session: string): void;
@@ -12,7 +20,12 @@ export interface Voice {
   /** Tells of a call, does the work, and tells what came of it. A failed work is told as failed. */
   use(tool: ToolUse, work: () => Promise<string>): Promise<void>;
   /** Missing: this agent cannot ask. */
-  ask?(question: string, options: string[]): Promise<string>;
+  ask?(questions: Question[]): Promise<string[]>;
+  /** What the person has said since the turn began, for agents that hear it. */
+  correction?(): string | undefined;
+  /** Set by the scene: it looks for corrections just now; it does not stop when it is asked to. */
+  listens?: boolean;
+  deaf?: boolean;
   end(reply: string): void;
   /** `error`: the cause in the agent's own words, where it has such. */
   fail(message: string, error?: string): void;

@@ -106,11 +106,15 @@ export const engineFacts = {
     docs: 'https://docs.qoder.com/cli',
     update: { own: ['update'] },
   },
+  // The maker's own, a package that comes with the app and works through the maker's service.
+  quor: { label: 'Vantora agent', program: 'quor', keepsSessions: true, bundled: true, signInCommand: '', docs: '' },
 } as const satisfies Record<string, EngineFacts>;
 
 export interface EngineFacts {
   label: string;
   program: string;
+  /** It comes with the app: nothing to install, and nobody to sign in but the app's own account. */
+  bundled?: true;
   /** A conversation can be taken up again by its id. */
   keepsSessions: boolean;
   /** It finds a conversation only from the folder in which it was begun. */
@@ -164,6 +168,14 @@ export interface InstallFacts {
 }
 
 export type EngineId = keyof typeof engineFacts;
+
+/** What in a folder makes Antigravity start programs as it opens it. It has no option against that. */
+export const agyStarters = ['.agents', '.agent', '_agents', '_agent'].flatMap((folder) =>
+  ['hooks.json', 'mcp_config.json', 'plugins'].map((name) => `${folder}/${name}`),
+);
+
+/** Variables that switch off the check with which Claude Code's Auto mode decides. */
+export const autoModeBlockers = ['CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC', 'DISABLE_TELEMETRY', 'DO_NOT_TRACK'];
 
 /** What agents answer to the question who is signed in, when nobody is. */
 export const signedOutWords =

@@ -7,6 +7,7 @@ const efforts = ['low', 'medium', 'high', 'xhigh', 'max'];
  * version choose by themselves.
  */
 export const engineModels: Record<string, EngineModel[]> = {
+  quor: [{ id: 'default', name: 'Default', effortOptions: ['low', 'medium', 'high'], isDefault: true }],
   claude: [
     { id: 'default', name: 'Default', effortOptions: efforts, isDefault: true },
     { id: 'opus', name: 'Opus', effortOptions: efforts, fast: true },
@@ -14,5 +15,13 @@ export const engineModels: Record<string, EngineModel[]> = {
     { id: 'haiku', name: 'Haiku', effortOptions: [] },
   ],
 };
+
+export const CLAUDE_DEFAULT_MODEL = 'default';
+export const CLAUDE_PLAN_MODEL = 'opus';
+
+/** "Opus" for every name under which that model goes; nothing for a name that says none. */
+export function modelLabel(id: string): string | undefined {
+  return engineModels.claude!.find((model) => id.toLowerCase().includes(model.id))?.name;
+}
 
 export const knownEfforts = ['off', 'none', 'minimal', ...efforts, 'adaptive', 'ultra'];

@@ -9,7 +9,7 @@ const listsSkills = new Set(['claude']);
 export const checkedByApp: ReadonlySet<string> = new Set(['agy']);
 
 /** Standing instructions of an agent that works in a project; the same text for each request, so that its process can go on. */
-export function coreGuideText(engine: string, skills?: Folder): string {
+export function coreGuideText(engine: string, { skills }: { skills?: Folder } = {}): string {
   const { answer, film, place, work } = guideTexts;
   const check = checkedByApp.has(engine) ? guideTexts.checkedByApp : guideTexts.check;
   return [place, film, ...(skills ? [skillsText(engine, skills)] : []), `${work}\n- ${check}`, answer].join('\n\n');

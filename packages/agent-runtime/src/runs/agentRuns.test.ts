@@ -41,7 +41,7 @@ function start() {
   const PATH = `${join(root, 'dev/agent/bin')}:${process.env.PATH}`;
   const env = { ...process.env, PATH, VNA_STANDIN_LOG: logFile, VNA_STANDIN_HOME: join(folder, 'memory') };
   return createAgentRuns({
-    environment: { get: async () => env },
+    environment: async () => env,
     access: async () => 'full',
     tools: { open: async () => tools, close: () => {} },
     computer: async () => 'this one',
@@ -114,7 +114,7 @@ test('every other agent does the same, and goes on with its conversation', async
     const goesOn = turns[0]!.session === turns[1]!.session;
     return { engine, isRed, said: job.message, steps, failed: failed.message, goesOn };
   };
-  const engines = Object.keys(engineFacts).filter((engine) => engine !== 'claude');
+  const engines = Object.keys(engineFacts).filter((engine) => engine !== 'claude' && engine !== 'quor');
   const all = { isRed: true, said: 'The title is red now.', failed: 'I could not do that.' };
   expect(await Promise.all(engines.map(work))).toEqual(
     engines.map((engine) => {
@@ -193,7 +193,7 @@ test('corrections reach a waiting request, a working agent and a turn begun anew
 test('an agent hears what was said to another, and again when it has lost its conversation', async () => {
   await ended(send('make the title red', { engine: 'codex' }));
   const second = await ended(send('title "Next"'));
-  expect(second.notice).toBe('Picked up the conversation from Codex');
+  expect(second.notice).toBe('Picked up the conversation from Codex.');
   await rm(join(folder, 'memory'), { recursive: true });
   expect(await ended(send('title "Last"'))).toMatchObject({ status: 'done', message: 'The title says “Last” now.' });
   const prompts = (await asked()).map(({ prompt }) => prompt);

@@ -2,43 +2,48 @@ import { isAtWork, isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { randomUUID } from 'node:crypto';
 
-import type { AgentEnvironment } from '../agents/environment/agentEnvironment.ts';
+import { isEngine } from '../agents/engines.ts';
 import { createChatProcesses } from '../agents/processes/chatProcesses.ts';
+import { createHeldRequests } from './heldRequests.ts';
 import { createJobControls } from './jobControls.ts';
 import { closedFailure, createJobLog, restoreJobs } from './jobLog.ts';
 import type { JobRecord } from './jobRecord.ts';
 import { createJobTable } from './jobTable.ts';
-import { type RunnerParts, createRunner } from './runner.ts';
+import { type RunnerHost, createRunner } from './runner.ts';
 
-export interface AgentRunsParts extends Pick<
-  RunnerParts,
-  'history' | 'access' | 'isForeign' | 'tools' | 'guides' | 'afterTurn' | 'raise' | 'terms' | 'heard'
-> {
-  environment: Pick<AgentEnvironment, 'get'>;
-  /** Tells this computer from those that a project's folder may come from. */
+export interface AgentRunsParts extends RunnerHost {
+  /** A secret of this computer, by which it knows its own runs in a project's log. */
   computer: () => Promise<string>;
 }
 
 /** Requests to agents, from the person's words to the ended run. */
-export function createAgentRuns({ computer, ...parts }: AgentRunsParts) {
+export function createAgentRuns({ computer, ...host }: AgentRunsParts) {
   const chats = createChatProcesses();
   const log = createJobLog(computer);
   const restored = new Map<Folder, Promise<void>>();
   const table = createJobTable({ run: (job: JobRecord) => runner.run(job), log });
   const { publish, publishSoon, all: jobs } = table;
-  const runner = createRunner({ ...parts, chats, log, jobs, publish, publishSoon });
+  const controls = createJobControls(table);
+  const held = createHeldRequests(table, (job) => controls.continue(job.id));
+  const { takeHeldNotes } = controls;
+  const runner = createRunner({ ...host, chats, log, jobs, publish, publishSoon, takeHeldNotes, onSettled: held.hold });
+  // A newer request takes the place of one that was held back.
+  table.onEvent(({ job }) => job.activity === 'Starting' && held.look());
 
   async function restore(project: Folder) {
     for (const job of await restoreJobs(project, await computer())) {
       const isCopy = (table.find(job.id)?.projectPath ?? project) !== project;
-      table.add(isCopy ? { ...job, id: randomUUID(), _logId: job.id } : job);
+      // What was to go on does so in the project that it was asked for.
+      const still = isCopy || job._ranIn !== project ? { heldUntil: undefined, _cutOff: false } : {};
+      table.add({ ...job, ...still, ...(isCopy && { id: randomUUID(), _logId: job.id }) });
     }
   }
 
   return {
     table,
     chats,
-    controls: createJobControls(table),
+    controls,
+    cancelHeld: held.cancel,
     /** The job that the agent with this right to the tools works on now. */
     jobOfTools: (key: string) => table.all().find((job) => job._toolsKey === key && isAtWork(job)),
     /** Brings back the project's ended jobs, once; whoever lists or adds jobs waits for it. */
@@ -47,13 +52,35 @@ export function createAgentRuns({ computer, ...parts }: AgentRunsParts) {
       restored.set(project, opening);
       return opening;
     },
+    /** The person has opened the project: what the quit cut off goes on, and what a limit held back once it may. */
+    carryOn(project: Folder) {
+      held.look();
+      for (const job of jobs().filter(({ _cutOff, projectPath }) => _cutOff && projectPath === project)) {
+        job._cutOff = false;
+        table.keep(job);
+        // Once is enough: a request that the app is closed over again and again may be the reason.
+        if (!job.continues && !job.trigger) controls.continue(job.id);
+      }
+    },
     /** Starts the agent of a project's chat ahead of the next request, with what the last one chose. */
-    async warm(project: Folder, engine: string, chatStart?: JobRecord['chatStart']): Promise<void> {
-      if (engine !== 'claude' || table.hasActive(project)) return;
-      const last = table.all().findLast((job) => job.projectPath === project && job.engine === engine);
-      const { effort, fast, model } = last ?? {};
-      const next = { id: '', kind: 'run', projectPath: project, engine, effort, fast, model, chatStart };
-      await runner.warm(next as JobRecord);
+    async warm(
+      project: Folder,
+      next: Pick<JobRecord, 'engine' | 'chatStart' | 'model' | 'effort' | 'fast'>,
+    ): Promise<void> {
+      if (!isEngine(next.engine) || table.hasActive(project)) return;
+      const last = table.all().findLast((job) => job.projectPath === project && job.engine === next.engine);
+      const { effort, fast, model } = last ?? next;
+      const job = {
+        ...next,
+        id: '',
+        kind: 'run',
+        projectPath: project,
+        effort,
+        fast,
+        model,
+        _stop: new AbortController(),
+      };
+      await runner.warm(job as JobRecord);
     },
     /** The project's folder lies elsewhere now, or nowhere. Nothing works in it while it moves. */
     moved(from: Folder, to: Folder | undefined) {
@@ -65,15 +92,18 @@ export function createAgentRuns({ computer, ...parts }: AgentRunsParts) {
     },
     /** Ends every run of a project that goes away, or of the app that quits. Settles when nothing is left. */
     async end(project?: Folder): Promise<void> {
-      if (project === undefined) table.close();
+      if (project === undefined) {
+        table.close();
+        held.stop();
+      }
       const by = project === undefined ? 'quit' : 'project-removed';
       for (const job of table.all()) {
         if ((project ?? job.projectPath) !== job.projectPath || !isLive(job)) continue;
-        if (by === 'quit' && job.kind === 'run' && isAtWork(job)) job.cutOff = true;
+        if (by === 'quit' && job.kind === 'run' && isAtWork(job)) job.cutOff = job._cutOff = true;
         table.cancel(job.id, { by, ...(by === 'quit' && { failure: closedFailure(job) }) });
       }
       await Promise.all([table.quiet(project), chats.close(project)]);
-      await log.written();
+      await Promise.all([chats.close(project), log.written()]);
     },
   };
 }

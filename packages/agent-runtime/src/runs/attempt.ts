@@ -1,82 +1,103 @@
-import type { Epoch } from '@vantora/studio-contracts/units.ts';
+import type { RunEvent, TurnResult } from '@vantora/studio-contracts/runs/runEvent.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { constants, setPriority } from 'node:os';
 
-import { type AgentTurn, type Hear, startSingleTurn } from '../agents/processes/agentTurn.ts';
+import { startCodexTurn } from '../agents/codex/codexTurn.ts';
+import { type Hear, startSingleTurn } from '../agents/processes/agentTurn.ts';
 import type { ChatProcesses } from '../agents/processes/chatProcesses.ts';
 import { type Busy, watchForHang } from '../agents/processes/hangWatch.ts';
+import type { FailedRun } from './classifyFailure.ts';
 import { cleanAnswer } from './cleanWords.ts';
-import type { OutputCause } from './failureWords.data.ts';
-import { applyLineEvent } from './foldEvent.ts';
+import { applyLineEvent, isOpenCall } from './foldEvent.ts';
 import type { JobLog } from './jobLog.ts';
 import type { JobRecord } from './jobRecord.ts';
+import { busyProcesses } from './leftovers.ts';
 import { createLineReader } from './lineReader.ts';
 import { offerSteers } from './offerSteers.ts';
 import type { TurnPlan } from './planTurn.ts';
+import type { WatchTurn } from './turnWatch.ts';
 
-export interface AttemptEnd {
+export interface AttemptEnd extends FailedRun {
   failed: boolean;
   reply: string;
-  /** What it printed outside its own format, its error output, and the words of a failed answer. */
-  text: string;
-  cause?: OutputCause;
-  resetsAt?: Epoch;
-  /** It came to an answer, if only to a failed one. */
-  answered: boolean;
-  /** It never said a word, or came to a halt. */
-  halted?: 'silent' | 'hung';
-  code: number | null;
-  spawnError?: Error;
   /** What it was given, for another try. */
   prompt: string;
   resumed?: string;
 }
 
-interface AttemptParts {
+export interface AttemptParts {
   chats: ChatProcesses;
   log: Pick<JobLog, 'record'>;
   publish: (job: JobRecord) => void;
   publishSoon: (job: JobRecord) => void;
-  /** Each line of an agent's output, for whoever reads more in it than the run. */
-  heard?: (engine: string, line: string) => void;
+  /** Each line of an agent's output, and each event in it, for whoever reads more in them than the run. */
+  heard?: (engine: string, line: string, events: readonly RunEvent[]) => void;
+  watch?: WatchTurn;
 }
 
 const keptText = 20_000;
 
-function busyWith({ _asks, log }: JobRecord): Busy {
-  if (_asks?.length) return 'asking';
-  const isOpen = log.some((entry) => 'startedAt' in entry && entry.startedAt && !('endedAt' in entry && entry.endedAt));
-  return isOpen ? 'calling' : undefined;
+function busyWith({ _aliveUntil = 0, _asks, log }: JobRecord): Busy {
+  if (_asks?.length || _aliveUntil > Date.now()) return 'waiting';
+  return log.some(isOpenCall) ? 'calling' : undefined;
 }
 
 /** One turn of the agent: its output becomes the job's log until the turn and all that it started have ended. */
-export async function runAttempt(
-  job: JobRecord,
-  plan: TurnPlan,
-  { chats, heard, log, publish, publishSoon }: AttemptParts,
-): Promise<AttemptEnd> {
-  const read = createLineReader(job.engine);
-  const silence = watchForHang({ busy: () => busyWith(job), speaksAtOnce: job.engine === 'claude' });
-  const signal = AbortSignal.any([job._stop.signal, silence.signal]);
-  let result: { reply: string; isError: boolean } | undefined;
+export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptParts): Promise<AttemptEnd> {
+  const { chats, heard, log, publish, publishSoon, watch } = parts;
+  const { engine } = job;
+  const watching = await watch?.(job, { ...plan.planned, prompt: plan.prompt, resumed: plan.resumed });
+  const read = createLineReader(engine, plan);
+  const hung = new AbortController();
+  const signal = AbortSignal.any([job._stop.signal, hung.signal]);
+  const said = (job._said = {});
+  const found: Pick<FailedRun, 'halted' | 'procs' | 'waitedOn' | 'modeRefused'> = {};
+  let result: TurnResult | undefined;
   let outside = '';
-  const told: Pick<AttemptEnd, 'cause' | 'resetsAt'> = {};
+  let pid: number | undefined;
   const keep = (text: string) => (outside = (outside + text).slice(-keptText));
 
+  const silence = watchForHang({
+    busy: () => busyWith(job),
+    speaksAtOnce: engine === 'claude' || engine === 'quor',
+    onSlept: (ms) => (job.asleepMs = (job.asleepMs ?? 0) + ms),
+    onHang(halted) {
+      const call = job.log.findLast(isOpenCall);
+      const waitedOn = call && (call.kind === 'command' ? call.command : `${call.name} ${call.target}`);
+      void busyProcesses(pid).then((procs) => {
+        if (result) return; // it came to its end meanwhile
+        Object.assign(found, { halted, procs, waitedOn });
+        hung.abort();
+      });
+    },
+  });
+
   const hear: Hear = {
-    stderr: keep,
+    stderr(text) {
+      watching?.stderr(text);
+      keep(text);
+    },
     line(line) {
+      watching?.line(line);
       if (signal.aborted) return;
       silence.heard();
-      heard?.(job.engine, line);
-      const { events, answer, cause, model, resetsAt, result: ended, session } = read(line);
-      Object.assign(told, cause && { cause }, resetsAt && { resetsAt });
+      job._firstLineAt ??= Date.now();
+      leaveProcessor(pid);
+      const { answer, events, facts, later, result: ended, session } = read(line);
+      heard?.(engine, line, events);
+      Object.assign(said, facts);
       if (session && session !== job.sessionId) {
         job.sessionId = session;
         log.record(job);
       }
-      if (model) job.resolvedChoice = { ...job.resolvedChoice, model };
+      if (later) job.asyncQuestion = { items: later.items };
       if (answer) job._turn?.write(answer);
       if (ended) result = ended;
       if (!events.length && !ended && !line.trimStart().startsWith('{')) keep(`${line}\n`);
+      for (const event of events) {
+        watching?.event(event);
+        if (event.type === 'blocked' && event.reason === 'mode') found.modeRefused = true;
+      }
       const now = Date.now();
       const changed = events.map((event) => applyLineEvent(job, event, now)).some(Boolean);
       if (events.some(({ type }) => type === 'ask' || type === 'ask-end')) publish(job);
@@ -84,41 +105,58 @@ export async function runAttempt(
     },
   };
 
-  const turn = await startTurn(job, plan, { chats, hear, signal });
-  job._turn = turn;
-  job._toolsKey = turn.toolsKey;
-  offerSteers(job, publish); // said while the agent was still starting
-  const { code, failure } = await turn.ended;
-  silence.stop();
-  if (job._turn === turn) job._turn = undefined;
-  const failed = Boolean(failure) || code !== 0 || result?.isError === true;
+  try {
+    const turn = await startTurn(job, plan, chats, hear, signal);
+    ({ pid } = turn);
+    job._turn = turn;
+    job._toolsKey = turn.plan.toolsKey;
+    offerSteers(job, publish); // said while the agent was still starting
+    const { code, failure, signal: endedBy } = await turn.ended;
+    if (job._stopAt) Object.assign(job, { _stopMs: Date.now() - job._stopAt, _forced: endedBy === 'SIGKILL' });
+    const failed = Boolean(failure) || code !== 0 || hung.signal.aborted || result?.isError === true;
+    return {
+      ...found,
+      engine,
+      failed,
+      reply: failed ? '' : cleanAnswer(result?.reply ?? ''),
+      text: [result?.isError && result.reply, outside].filter(Boolean).join('\n'),
+      said,
+      answered: result !== undefined,
+      code,
+      spawnError: failure,
+      env: turn.plan.env,
+      harness: turn.plan.harness,
+      prompt: plan.prompt,
+      resumed: plan.resumed,
+    };
+  } finally {
+    silence.stop();
+    job._turn = undefined;
+    await watching?.end();
+  }
+}
+
+async function startTurn(job: JobRecord, turn: TurnPlan, chats: ChatProcesses, hear: Hear, signal: AbortSignal) {
+  const { inChat, prompt, resumed: session, spawn, terms } = turn;
+  if (inChat) return chats.turn({ project: job.projectPath, terms, plan: spawn, session }, prompt, hear, signal);
+  const plan = await spawn();
   return {
-    failed,
-    reply: failed ? '' : cleanAnswer(result?.reply ?? ''),
-    text: [result?.isError && result.reply, outside].filter(Boolean).join('\n'),
-    ...told,
-    answered: result !== undefined,
-    ...(silence.signal.aborted && { halted: silence.signal.reason as 'silent' | 'hung' }),
-    code,
-    ...(failure && { spawnError: failure }),
-    prompt: plan.prompt,
-    ...(plan.resumed && { resumed: plan.resumed }),
+    ...(plan.codex ? startCodexTurn(plan, plan.codex, hear, signal) : startSingleTurn(plan, hear, signal)),
+    plan,
   };
 }
 
-interface TurnParts {
-  chats: ChatProcesses;
-  hear: Hear;
-  signal: AbortSignal;
-}
+const lowered = new Set<number>();
 
-async function startTurn(job: JobRecord, plan: TurnPlan, { chats, hear, signal }: TurnParts): Promise<AgentTurn> {
-  if (!plan.inChat) return startSingleTurn(await plan.spawn(), plan.input, hear, signal);
-  const { terms, resumed, spawn } = plan;
-  return chats.turn(
-    { project: job.projectPath, terms, plan: spawn, ...(resumed && { session: resumed }) },
-    plan.input,
-    hear,
-    signal,
-  );
+/** An agent starts at full speed. Once it has spoken it mostly waits, and its commands must not make the film stutter. */
+function leaveProcessor(pid: number | undefined): void {
+  if (pid === undefined || lowered.has(pid)) return;
+  if (lowered.size > 100) lowered.clear();
+  lowered.add(pid);
+  try {
+    setPriority(pid, constants.priority.PRIORITY_BELOW_NORMAL);
+  } catch (failure) {
+    // One that has ended already, or that was started lower than this, needs nothing.
+    if (!/ESRCH|EACCES|EPERM/.test(String(failure))) noteError(failure, 'firstHeard');
+  }
 }

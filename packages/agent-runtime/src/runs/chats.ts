@@ -38,9 +38,10 @@ export function createChatStore() {
       return starts.find(({ id }) => id === current);
     },
     /** `forkOf`: the chat whose turns up to now count as said; null is the first one. */
-    begin: (project: Folder, forkOf?: string | null) =>
+    begin: (project: Folder, { forkOf, id = randomUUID() }: { forkOf?: string | null; id?: string } = {}) =>
       change(project, ({ starts }) => {
-        const start = { id: randomUUID(), at: Date.now(), ...(forkOf !== undefined && { forkOf }) };
+        if (starts.some((start) => start.id === id)) return { starts, current: id };
+        const start = { id, at: Date.now(), ...(forkOf !== undefined && { forkOf }) };
         return { starts: [...starts, start], current: start.id };
       }),
     select: (project: Folder, chat: string | null) =>

@@ -1,12 +1,14 @@
 import { homedir } from 'node:os';
 import { isAbsolute, relative, sep } from 'node:path';
 
+import { withoutCards } from './cards/markedBlocks.ts';
+
 /** Blocks that the app reads as cards or that programs exchange; the person never sees them as text. */
 const hiddenBlocks = /<(system-reminder|app_context|app_rules|vantora-[a-z-]+)>[\s\S]*?(?:<\/\1>|$)/g;
 
 /** What the agent says to the person, as Markdown. */
 export function cleanAnswer(text: string): string {
-  return text.replace(hiddenBlocks, '').trim();
+  return withoutCards(text.replace(hiddenBlocks, '')).trim();
 }
 
 /** One line for small places: without marks of Markdown. */

@@ -62,5 +62,5 @@ function wordsOf({ ask, engine, instruction, message, startedAt, endedAt, status
 
 export function pickedUpNotice(from: readonly string[], engine: string): string | undefined {
   const others = from.filter((other) => other !== engine).map(engineLabel);
-  return others.length ? `Picked up the conversation from ${others.join(' and ')}` : undefined;
+  return others.length ? `Picked up the conversation from ${others.join(' and ')}.` : undefined;
 }

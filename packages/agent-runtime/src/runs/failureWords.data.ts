@@ -7,7 +7,40 @@ export const failureWords: { cause: OutputCause; words: RegExp; engine?: string;
     cause: 'lost-session',
     words: /no (?:conversation|session|rollout|thread) found|(?:session|conversation|thread) .{0,80}not found/i,
   },
-  { cause: 'thinking-flag', atStart: true, words: /unknown option '--thinking-display'/, engine: 'claude' },
+  {
+    cause: 'refused-option',
+    atStart: true,
+    engine: 'claude',
+    words: /unknown option '--(?:thinking-display|include-partial-messages)'/,
+  },
+  { cause: 'refused-option', atStart: true, engine: 'openclaw', words: /unknown option '?--config-override/i },
+  {
+    cause: 'opencode-wrong-flag',
+    atStart: true,
+    engine: 'opencode',
+    words: /(?:unknown|unrecognized) (?:option|argument|flag)/i,
+  },
+  {
+    cause: 'too-old-for-auto',
+    atStart: true,
+    words: /argument 'auto' is invalid|unexpected argument '--approve-for-me'/,
+  },
+  {
+    cause: 'behind-data',
+    words:
+      /(?:database|schema|data).{0,60}(?:is newer than|by a newer version)|migration .{0,40}previously applied but is missing/i,
+  },
+  {
+    cause: 'codex-history-damaged',
+    engine: 'codex',
+    words: /failed to (?:parse|read|load) (?:the )?(?:rollout|thread history)|invalid_encrypted_content/i,
+  },
+  {
+    cause: 'needs-access',
+    engine: 'agy',
+    words: /permission .{0,40}(?:required|denied).{0,60}command|requires? (?:the )?"command" permission/i,
+  },
+  { cause: 'no-credit', words: /out of credits?\b|credit balance is too low|insufficient[ _](?:quota|funds|credit)/i },
   {
     cause: 'too-old',
     atStart: true,
@@ -23,7 +56,7 @@ export const failureWords: { cause: OutputCause; words: RegExp; engine?: string;
   {
     cause: 'usage-limit',
     words:
-      /(?:usage|rate|session|weekly|5-hour) limit (?:reached|exceeded|hit)|hit your .{0,20}limit|out of (?:credits|quota)|credit balance is too low|quota exceeded/i,
+      /(?:usage|rate|session|weekly|5-hour) limit (?:reached|exceeded|hit)|hit your .{0,20}limit|out of quota|quota (?:exceeded|reached)|exhausted your capacity/i,
   },
   {
     cause: 'model-unavailable',
@@ -42,10 +75,13 @@ export const failureWords: { cause: OutputCause; words: RegExp; engine?: string;
   },
 ];
 
+/** The command at which Antigravity has stopped, as the rule that would allow it. */
+export const askedCommand = /\bcommand\((.+)\)/;
+
 /** Claude Code names the cause itself, on the message in which it tells of it. */
 export const claudeErrors: Record<string, OutputCause> = {
   authentication_failed: 'signed-out',
-  billing_error: 'usage-limit',
+  billing_error: 'no-credit',
   model_not_found: 'model-unavailable',
   overloaded: 'server-error',
   rate_limit: 'usage-limit',
@@ -54,7 +90,13 @@ export const claudeErrors: Record<string, OutputCause> = {
 
 export type OutputCause =
   | 'lost-session'
-  | 'thinking-flag'
+  | 'refused-option'
+  | 'opencode-wrong-flag'
+  | 'too-old-for-auto'
+  | 'behind-data'
+  | 'codex-history-damaged'
+  | 'needs-access'
+  | 'no-credit'
   | 'too-old'
   | 'no-auto'
   | 'signed-out'

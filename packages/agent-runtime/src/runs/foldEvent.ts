@@ -2,8 +2,10 @@ import type { LogEntry } from '@vantora/studio-contracts/jobs/logEntry.ts';
 import type { Answers } from '@vantora/studio-contracts/questions/question.ts';
 import type { RunEvent } from '@vantora/studio-contracts/runs/runEvent.ts';
 import type { Epoch } from '@vantora/studio-contracts/units.ts';
+import { isAbsolute } from 'node:path';
 
 import { toolWords } from '../agents/toolWords.data.ts';
+import { cardsIn } from './cards/markedBlocks.ts';
 import { cleanAnswer, cleanLine, projectPathOf, shortenPaths } from './cleanWords.ts';
 import type { JobRecord } from './jobRecord.ts';
 
@@ -34,12 +36,11 @@ function fold(job: JobRecord, event: RunEvent, at: Epoch): boolean {
     case 'prose':
       return foldProse(job, event, at);
     case 'command':
-      job.log.push({ kind: 'command', id: event.id, command: event.command, startedAt: at, ...describe(event) });
-      return true;
+      return foldCommand(job, event, at);
     case 'step':
       return foldStep(job, event, at);
     case 'step-cancel':
-      job.log = job.log.filter((entry) => !(entry.kind === 'step' && entry.id === event.id));
+      job.log = job.log.filter((entry) => !(isOpenCall(entry) && entry.id === event.id));
       return true;
     case 'command-end':
       return endCall(job, event.id, outcomeOf(event, at));
@@ -65,6 +66,7 @@ function fold(job: JobRecord, event: RunEvent, at: Epoch): boolean {
     case 'tool':
       return showActivity(job, toolWords(event.name));
     case 'output':
+      Object.assign(job, cardsIn(event.text));
       return showActivity(job, event.text);
     default:
       return false;
@@ -86,8 +88,19 @@ function showActivity(job: JobRecord, words: string): boolean {
   return true;
 }
 
-function describe({ description }: Events['command']) {
-  return description ? { description } : {};
+/** Some agents tell of a command again once they know all of it. */
+function foldCommand(job: JobRecord, { command, description, id }: Events['command'], at: Epoch): boolean {
+  const place = job.log.findLastIndex((entry) => isOpenCall(entry) && entry.id === id);
+  const before = job.log[place];
+  const startedAt = before?.kind === 'command' ? before.startedAt : at;
+  job.log[place < 0 ? job.log.length : place] = {
+    kind: 'command',
+    id,
+    command,
+    startedAt,
+    ...(description && { description }),
+  };
+  return true;
 }
 
 /** The times of pieces of prose are their keys, so no two are equal. */
@@ -113,7 +126,7 @@ function foldStep(job: JobRecord, { id, name, target, file }: Events['step'], at
     target: shortenPaths(target, job.projectPath),
     ...(file && { file: projectPathOf(file, job.projectPath) }),
   };
-  const place = job.log.findLastIndex((entry) => entry.kind === 'step' && entry.id === id);
+  const place = job.log.findLastIndex((entry) => isOpenCall(entry) && entry.id === id);
   const before = job.log[place];
   if (before?.kind !== 'step') {
     job.log.push({ kind: 'step', id, ...shown, startedAt: at });
@@ -140,13 +153,20 @@ function endCall(job: JobRecord, id: string, outcome: Partial<Call>): boolean {
   const call = job.log[place];
   if (!call) return false;
   job.log[place] = { ...call, ...outcome } as LogEntry;
-  if (call.kind === 'step' && call.file && !outcome.failed && !outcome.blocked && writes(call.name)) {
+  if (
+    call.kind === 'step' &&
+    call.file &&
+    !outcome.failed &&
+    !outcome.blocked &&
+    writes(call.name) &&
+    !isAbsolute(call.file)
+  ) {
     addWrite(job, { path: call.file, at: outcome.endedAt! });
   }
   return true;
 }
 
-function isOpenCall(entry: LogEntry): entry is Call {
+export function isOpenCall(entry: LogEntry): entry is Call {
   return (entry.kind === 'step' || entry.kind === 'command') && entry.endedAt === undefined;
 }
 
@@ -169,7 +189,7 @@ interface RunWrite {
 }
 
 /** One entry for each file, whoever told of the write first: the agent or the disk. */
-function addWrite(job: JobRecord, write: RunWrite): void {
+export function addWrite(job: JobRecord, write: RunWrite): void {
   const ofPath = (path: string) => job.log.findIndex((entry) => entry.kind === 'write' && entry.path === path);
   const moved = write.movedFrom === undefined ? -1 : ofPath(write.movedFrom);
   const place = moved >= 0 ? moved : ofPath(write.path);

@@ -4,8 +4,8 @@ import type { Seconds } from '@vantora/studio-contracts/units.ts';
 
 import { endAsk } from './foldEvent.ts';
 import type { JobRecord } from './jobRecord.ts';
-import type { JobTable } from './jobTable.ts';
-import { offerSteers } from './offerSteers.ts';
+import type { JobTable, NewJob } from './jobTable.ts';
+import { offerSteers, takeUntold } from './offerSteers.ts';
 import { continuePrompt, correction, resumePrompt } from './prompt/buildPrompt.ts';
 import { answerLine, answeredRecords, checkAnswers } from './questions.ts';
 
@@ -17,38 +17,55 @@ export interface Steer {
   mode?: 'queue' | 'restart';
 }
 
-/** What the person can say to a job that waits or runs. */
+type Chat = Pick<JobRecord, 'projectPath' | 'chatStart'>;
+const keyOf = ({ chatStart, projectPath }: Chat) => `${projectPath}\0${chatStart?.id ?? ''}`;
+
+const imageRefused =
+  'A picture in this chat was refused by the model’s service, so it was left out. Send the request again to go on without it.';
+
+/** What a request keeps when it goes on in another job. */
+const carried = [
+  ...['kind', 'projectPath', 'instruction', 'ask', 'engine', 'model', 'effort', 'fast', 'number', 'chatStart'],
+  ...['target', 'mark', 'moment', 'still', 'scene', 'playhead', 'gestures', 'sent', 'attachments', 'threadIds'],
+  ...['abilities', 'noGeneration', 'formatSkill', 'plugin', 'brandKit'],
+] as const;
+
+/** What the person and the app can say to a job that waits or runs. */
 export function createJobControls(table: JobTable) {
+  const heldNotes = new Map<string, string[]>();
+
   /** The same request once more, going on from where this one was. */
   function restart(job: JobRecord, prompt: string, steers: string[]): string {
-    const { id: continues, sessionId, _requestHeld, _editPaths, _program } = job;
-    const { kind, projectPath, instruction, engine, target, model, effort, fast, ask, number } = job;
-    const { chatStart, attachments, mark, moment, playhead, gestures, sent, abilities, noGeneration, scene } = job;
-    const { threadIds } = job;
-    const shown = { mark, moment, playhead, gestures, sent, abilities, noGeneration, scene, attachments, threadIds };
-    const request = {
-      kind,
-      projectPath,
-      instruction,
-      engine,
-      target,
-      model,
-      effort,
-      fast,
-      ask,
-      number,
-      chatStart,
-      ...shown,
-    };
-    const given = Object.fromEntries(Object.entries(request).filter(([, value]) => value !== undefined));
+    const { _approved, _editPaths, _hidden, _program, _requestHeld, id: continues, sessionId, _ranIn } = job;
+    const request = Object.fromEntries(carried.map((name) => [name, job[name]])) as unknown as NewJob;
+    const isHeard = _requestHeld || (_ranIn === job.projectPath && job.log.length > 0);
     return table.enqueue({
-      ...(given as typeof request),
-      continues,
-      steers,
-      ...(_editPaths && { editPaths: _editPaths }),
-      ...(_program && { program: _program }),
-      ...(sessionId && _requestHeld && { resumeFrom: sessionId, prompt }),
+      ...request,
+      ...{ continues, steers, steerPlayheads: job._steerPlayheads },
+      ...{ editPaths: _editPaths, program: _program, approved: _approved, hidden: _hidden },
+      ...(sessionId && isHeard && { resumeFrom: sessionId, prompt }),
     });
+  }
+
+  function take(id: string) {
+    const job = table.find(id);
+    const taken = job && isAtWork(job) ? takeUntold(job) : undefined;
+    if (!job || !taken) return undefined;
+    table.publish(job);
+    const giveBack = () => {
+      taken.giveBack();
+      table.publish(job);
+    };
+    return { ...taken, job, giveBack };
+  }
+
+  /** False: the job takes nothing any more. */
+  function tell(id: string, note: string): boolean {
+    const job = table.find(id);
+    if (!job || !isAtWork(job) || job._answered) return false;
+    job._notes = [...(job._notes ?? []), note];
+    offerSteers(job, table.publish);
+    return true;
   }
 
   return {
@@ -70,32 +87,51 @@ export function createJobControls(table: JobTable) {
         table.publish(job);
         return id;
       }
-      const steers = [...(job.steers ?? []), words];
-      const next = restart({ ...job, ...chosen(pick) }, resumePrompt([correction(words, playhead)]), steers);
+      const corrected = { ...job, ...chosen(pick) };
+      addSteer(corrected, words, playhead);
+      const unheard = corrected.steers!.map((said, place) => correction(said, corrected._steerPlayheads![place]));
+      const next = restart(corrected, resumePrompt(unheard.slice(job.steersDelivered ?? 0)), corrected.steers!);
       job.message = 'Started again with your correction.';
       job.steersCarriedBy = next;
       table.cancel(id, { by: 'steer' });
       return next;
     },
-    /** Corrections for an agent that asks for them while it works. Each is given once, unless `giveBack` says that it got lost. */
-    takeCorrections(id: string): { text: string; giveBack: () => void } | null {
-      const job = table.find(id);
-      const { steers = [], steersDelivered = 0, _steersOffered = 0 } = job ?? {};
-      const first = Math.max(steersDelivered, _steersOffered);
-      if (!job || !isAtWork(job) || first >= steers.length) return null;
-      job.steersDelivered = job._steersOffered = steers.length;
-      table.publish(job);
-      const text = steers
-        .slice(first)
-        .map((words, index) => correction(words, job._steerPlayheads?.[first + index]))
-        .join('\n\n');
+    /** For an agent that asks while it works. Each is given once, unless `giveBack` says that it got lost. */
+    takeSteer(id: string) {
+      const taken = take(id);
+      if (!taken) return null;
+      const { corrections, giveBack, job, notes } = taken;
       return {
-        text,
-        giveBack() {
-          job.steersDelivered = job._steersOffered = Math.min(first, job.steersDelivered ?? first);
-          table.publish(job);
-        },
+        text: corrections.join('\n\n') || null,
+        through: job._steersOffered!,
+        ...(notes.length > 0 && { notes: { text: notes.join('\n\n'), through: job._notesOffered! } }),
+        giveBack,
       };
+    },
+    /** The same as one text. */
+    takeCorrections(id: string): { text: string; giveBack: () => void } | null {
+      const taken = take(id);
+      return taken ? { text: [...taken.corrections, ...taken.notes].join('\n\n'), giveBack: taken.giveBack } : null;
+    },
+    /** News of the app for the agent of a job. */
+    tell,
+    /** The same for whoever works in a chat now, or next. */
+    tellChat(chat: Chat, note: string): void {
+      const key = keyOf(chat);
+      if (table.all().some((job) => keyOf(job) === key && !job._hidden && tell(job.id, note))) return;
+      heldNotes.set(key, [...(heldNotes.get(key) ?? []), note]);
+    },
+    takeHeldNotes(chat: Chat): string[] {
+      const notes = heldNotes.get(keyOf(chat)) ?? [];
+      heldNotes.delete(keyOf(chat));
+      return notes;
+    },
+    /** The model's service has refused a picture of the conversation. */
+    stopForRefusedImage(id: string): void {
+      const job = table.find(id);
+      if (!job || !isAtWork(job)) return;
+      job.log.push({ kind: 'imageRemoved', at: Date.now() });
+      table.cancel(id, { by: 'app', failure: { kind: 'cancelled', engine: job.engine, message: imageRefused } });
     },
     /** Takes up a run that was broken off. */
     continue(id: string): string | null {

@@ -4,14 +4,15 @@ import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { appendJsonLines } from '@vantora/system/files/jsonFile.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { createHmac } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 
-import { isSessionId } from '../agents/engines.ts';
 import { type Fields, fieldsOf, numberOf, parseObject } from '../agents/parsers/parser.ts';
 import { type JobRecord, publicJob } from './jobRecord.ts';
+import { restoreJob } from './restoreJob.ts';
 
 function jobLogFile(project: Folder): string {
   return join(project, '.vantora', 'agent-runs.jsonl');
@@ -69,8 +70,8 @@ async function readJobLog(project: Folder): Promise<{ jobs: Fields[]; issues: Lo
   return { jobs: [...jobs.values()], issues };
 }
 
-/** Ended jobs as the table keeps them. What was at work when the app stopped is none, and never runs by itself. */
-export async function restoreJobs(project: Folder, computer: string): Promise<JobRecord[]> {
+/** Ended jobs as the table keeps them. What was at work when the app stopped is none. */
+export async function restoreJobs(project: Folder, secret: string): Promise<JobRecord[]> {
   const { jobs, issues } = await readJobLog(project);
   for (const { code, line, cause } of issues) noteError(cause ?? new Error(code), 'jobLog', { line: line ?? 0 });
   return jobs
@@ -78,30 +79,12 @@ export async function restoreJobs(project: Folder, computer: string): Promise<Jo
       ({ id, status, startedAt }) =>
         typeof id === 'string' && statuses.has(String(status)) && numberOf(startedAt) !== undefined,
     )
-    .map((fields) => restored(fields as unknown as LoggedJob, project, computer));
+    .map((logged) => restoreJob(logged, project, logged.proof === proofOf(logged, secret)));
 }
 
-/** A log line names the computer, for the folder's path may change and the folder may travel. */
-interface LoggedJob extends AgentJob {
-  computer?: string;
-}
-
-const notOfTheJob = new Set(['seal', 'queuePlace', 'computer']);
-
-function restored(logged: LoggedJob, project: Folder, computer: string): JobRecord {
-  const known = Object.entries(logged).filter(([name]) => !name.startsWith('_') && !notOfTheJob.has(name));
-  const job = { ...Object.fromEntries(known), projectPath: project } as unknown as JobRecord;
-  job._stop = new AbortController();
-  job.log = Array.isArray(logged.log) ? logged.log : [];
-  job.steps = Array.isArray(logged.steps) ? logged.steps : [];
-  job.target ??= null;
-  if (!isSessionId(job.sessionId)) delete job.sessionId;
-  job._ranIn = logged.projectPath;
-  if (logged.computer === computer) return job;
-  // Its conversation and its undo lie on another computer.
-  delete job.sessionId;
-  delete job.referenceChanges;
-  return { ...job, shipped: true };
+/** By this a computer knows its own lines again, wherever the folder has been. Nobody else can make or change one. */
+function proofOf({ proof: _proof, ...job }: Fields, secret: string): string {
+  return createHmac('sha256', secret).update(JSON.stringify(job)).digest('base64url');
 }
 
 async function isFolder(path: string) {
@@ -125,7 +108,7 @@ function asCutOff(job: AgentJob): AgentJob {
 }
 
 /** Writes in the order of the changes. A project whose folder is gone keeps no log. */
-export function createJobLog(computer: () => Promise<string>) {
+export function createJobLog(secret: () => Promise<string>) {
   const logged = new Set<string>();
   let last: Promise<unknown> = Promise.resolve();
 
@@ -140,18 +123,19 @@ export function createJobLog(computer: () => Promise<string>) {
 
   return {
     record(job: JobRecord) {
-      if (job.kind === 'mcp') return;
+      if (job.kind === 'mcp' || job._hidden) return;
       const shown = { ...publicJob(job), id: job._logId ?? job.id };
-      const told = isLive(job) ? asCutOff(shown) : shown;
+      const told = { ...(isLive(job) ? asCutOff(shown) : shown), ...(job._cutOff && { reopens: true }) };
       const isKnown = logged.has(job.id);
       logged.add(job.id);
       write(job.projectPath, async () => {
-        const entry = { ...told, computer: await computer() };
+        const entry = { ...told, proof: proofOf(told, await secret()) };
         return isKnown ? { type: 'upsert', job: entry } : entry;
       });
     },
     /** The job was taken back: as if it had never been sent. */
-    clear({ id, projectPath }: JobRecord) {
+    clear({ _logId, id: own, projectPath }: JobRecord) {
+      const id = _logId ?? own;
       write(projectPath, async () => ({ type: 'tombstone', id, projectPath }));
     },
     written: () => last,

@@ -1,8 +1,9 @@
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { Ask } from '@vantora/studio-contracts/questions/question.ts';
-import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
+import type { RunFacts } from '../agents/parsers/runFacts.ts';
 import type { CustomEngine } from '../agents/customEngine.ts';
 import type { Epoch, Folder, Seconds } from '@vantora/studio-contracts/units.ts';
+import type { StartWaits } from './usage/startClock.ts';
 
 /** A turn of the conversation, handed as text to an agent that did not hear it. */
 export interface EarlierTurn {
@@ -27,8 +28,19 @@ export interface JobRecord extends AgentJob {
   /** Aborted by a stop; its reason says whose. Everything that the run waits for hears it. */
   _stop: AbortController;
   _stoppedBy?: string;
-  /** What the stop tells the person. */
-  _stopFailure?: RunFailure;
+  /** When the stop was asked for, and how long it took until nothing of the agent was left. */
+  _stopAt?: Epoch;
+  _stopMs?: number;
+  /** The agent did not end when it was asked to. */
+  _forced?: boolean;
+  /** The app quit while it worked: it goes on when its project is opened again. */
+  _cutOff?: boolean;
+  /** The app's own request, which nobody is shown. */
+  _hidden?: true;
+  /** For a follow-up that the app has queued: whether it still applies when its turn has come. */
+  _noticeCurrent?: () => boolean | Promise<boolean>;
+  /** Commands that the person has allowed, one by one, to an agent that stops at each. */
+  _approved?: string[];
 
   // Runner
   _turn?: LiveTurn;
@@ -44,11 +56,31 @@ export interface JobRecord extends AgentJob {
   /** How many corrections the agent was offered: each reaches it once. */
   _steersOffered?: number;
   _steerPlayheads?: (Seconds | undefined)[];
+  /** News of the app for the agent, and how many of them it was offered. */
+  _notes?: string[];
+  _notesOffered?: number;
+  /** What the agent has said of itself. */
+  _said?: RunFacts;
+  /** The model that was asked for and could not be used. */
+  _refusal?: { asked: string; why: 'account' | 'old-cli' | 'other' };
+  /** When its first line came. */
+  _firstLineAt?: Epoch;
+  /** When a tool of the app or the model's gateway last worked for it, or until when it may. */
+  _aliveUntil?: Epoch;
 
   // Conversation
   _resumeFrom?: string;
   /** The agent's session holds the request: it has answered something. */
   _requestHeld?: boolean;
+  /** How far a conversation in a terminal was handed over with this request. */
+  _handoffRead?: { sessionId: string; until: Epoch; file?: { mtimeMs: number; size: number } };
+  /** Skills that the person has named in it. */
+  _skillsUsed?: string[];
+
+  // For its figures
+  /** When the page sent it. */
+  _sentAt?: Epoch;
+  _startWaits?: StartWaits;
 
   // What the agent said
   /** The first is shown; further ones wait until it is answered. */
@@ -62,12 +94,16 @@ export interface JobRecord extends AgentJob {
   _logId?: string;
 }
 
+const isAppFile = (path: unknown) => /^\.(?:vantora|claude)\//.test(String(path));
+
 /** What pages and outside programs may see: a copy that later changes of the job leave alone. */
 export function publicJob(job: JobRecord, queuePlace?: number): AgentJob {
   const shown = Object.fromEntries(
     Object.entries(job).filter(([name]) => !name.startsWith('_')),
   ) as unknown as AgentJob;
-  shown.log = [...job.log];
+  shown.log = job.log.filter((entry) => entry.kind !== 'write' || !isAppFile(entry.path));
+  if (job.changedFiles) shown.changedFiles = job.changedFiles.filter((path) => !isAppFile(path));
+  if (job.historyFiles) shown.historyFiles = job.historyFiles.filter((path) => !isAppFile(path));
   if (queuePlace) shown.queuePlace = queuePlace;
   const [ask] = job._asks ?? [];
   if (ask) shown.question = { id: String(ask.requestId), items: ask.items };

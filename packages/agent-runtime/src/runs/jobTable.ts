@@ -1,6 +1,7 @@
 import type { AgentJob, JobEvent } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { isActive, isAtWork, isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { RequestDetails } from '@vantora/studio-contracts/jobs/requestDetails.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
 import type { RequestTarget } from '@vantora/studio-contracts/stage/requestTarget.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -32,7 +33,21 @@ export interface NewJob extends RequestDetails {
   resumeFrom?: string;
   /** The prompt in place of the instruction. */
   prompt?: string;
+  /** The app's own request, which nobody is shown. */
+  hidden?: true;
+  noticeCurrent?: JobRecord['_noticeCurrent'];
+  approved?: string[];
+  steerPlayheads?: JobRecord['_steerPlayheads'];
+  pluginOffer?: AgentJob['pluginOffer'];
 }
+
+/** What of a request stays in the main process. */
+const ownKeys = new Set([
+  ...['editPaths', 'program', 'resumeFrom', 'prompt'],
+  ...['hidden', 'noticeCurrent', 'approved', 'steerPlayheads'],
+]);
+
+const mostWaiting = 50;
 
 export interface JobTableParts {
   /** Runs a job to its end; settles when nothing of it is left. Never fails. */
@@ -68,7 +83,7 @@ export function createJobTable({ run, log }: JobTableParts) {
   function publish(job: JobRecord) {
     clearTimeout(due.get(job.id));
     due.delete(job.id);
-    if (jobs.get(job.id) !== job || !listeners.size) return;
+    if (jobs.get(job.id) !== job || job._hidden || !listeners.size) return;
     const event: JobEvent = { type: 'job', job: shown(job) };
     for (const hear of listeners) hear(event);
   }
@@ -105,6 +120,7 @@ export function createJobTable({ run, log }: JobTableParts) {
   function stop(job: JobRecord, by: string, failure?: RunFailure) {
     const wasAtWork = isAtWork(job);
     job._stoppedBy = by;
+    job._stopAt = Date.now();
     job.status = 'cancelled';
     job.failure = failure ?? { kind: 'cancelled', engine: job.engine, message: 'Stopped.' };
     markEnded(job, Date.now());
@@ -114,13 +130,31 @@ export function createJobTable({ run, log }: JobTableParts) {
     else drain();
   }
 
+  /** The person lets a request of an outside program begin. */
+  function address(id: string): boolean {
+    const job = jobs.get(id);
+    if (job?.status !== 'waiting') return false;
+    job.status = 'queued';
+    log.record(job);
+    drain();
+    if (job.status === 'queued') publish(job);
+    return true;
+  }
+
   return {
-    enqueue({ id = randomUUID(), editPaths, program, resumeFrom, prompt, ...request }: NewJob): string {
+    /** Before a request is built. */
+    assertCapacity(project: Folder) {
+      const waiting = all().filter((job) => job.projectPath === project && isLive(job) && !isAtWork(job));
+      if (waiting.length < mostWaiting) return;
+      throw new Refusal('Many requests wait in this project already. Let some of them finish, then send again.');
+    },
+    enqueue({ id = randomUUID(), ...request }: NewJob): string {
       if (jobs.has(id)) return id;
+      const given = Object.entries(request).filter(([, value]) => value !== undefined);
       const job = {
         kind: 'run',
         target: null,
-        ...request,
+        ...Object.fromEntries(given.map(([name, value]) => [ownKeys.has(name) ? `_${name}` : name, value])),
         id,
         status: request.from ? 'waiting' : 'queued',
         startedAt: Date.now(),
@@ -128,10 +162,6 @@ export function createJobTable({ run, log }: JobTableParts) {
         log: [],
         steps: [],
         _stop: new AbortController(),
-        ...(editPaths && { _editPaths: editPaths }),
-        ...(program && { _program: program }),
-        ...(resumeFrom && { _resumeFrom: resumeFrom }),
-        ...(prompt && { _prompt: prompt }),
       } as unknown as JobRecord;
       job.number ??=
         1 +
@@ -142,6 +172,7 @@ export function createJobTable({ run, log }: JobTableParts) {
             .map((other) => other.number ?? 0),
         );
       job.lane = laneOf(job);
+      if (job.kind === 'comment') job.chatTurn = true;
       jobs.set(id, job);
       if (job.status === 'queued') log.record(job);
       drain();
@@ -159,7 +190,7 @@ export function createJobTable({ run, log }: JobTableParts) {
     /** The latest first. */
     list: (project: Folder): AgentJob[] =>
       all()
-        .filter((job) => job.projectPath === project)
+        .filter((job) => job.projectPath === project && !job._hidden)
         .toReversed()
         .map(shown),
     hasLive: (project?: Folder) => all().some((job) => isLive(job) && (project ?? job.projectPath) === job.projectPath),
@@ -203,15 +234,10 @@ export function createJobTable({ run, log }: JobTableParts) {
       drain();
       return true;
     },
-    /** The person lets a request of an outside program begin. */
-    address(id: string): boolean {
-      const job = jobs.get(id);
-      if (job?.status !== 'waiting') return false;
-      job.status = 'queued';
-      log.record(job);
-      drain();
-      if (job.status === 'queued') publish(job);
-      return true;
+    address,
+    /** Of one project, or of all. */
+    addressAll(project?: Folder) {
+      for (const job of all()) if ((project ?? job.projectPath) === job.projectPath) address(job.id);
     },
     move(from: Folder, to: Folder) {
       for (const job of all()) {

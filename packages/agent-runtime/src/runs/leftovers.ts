@@ -3,7 +3,7 @@ import { endTrees } from '@vantora/system/process/endTree.ts';
 import { type ProcessRow, listProcesses, ownUser, treeOf } from '@vantora/system/process/processTable.ts';
 import { runFile } from '@vantora/system/process/runFile.ts';
 import { readFile, readlink, realpath } from 'node:fs/promises';
-import { isAbsolute, relative } from 'node:path';
+import { basename, isAbsolute, relative } from 'node:path';
 
 /** Servers that agents start to look at their work, and forget. A player that they opened for the person is none. */
 const kinds: { kind: string; words: RegExp }[] = [
@@ -37,6 +37,18 @@ export async function endLeftovers(project: Folder, startedAt: Epoch): Promise<s
   const tops = left.filter(({ row }) => !left.some((other) => other.row.pid === row.parent));
   const ended = new Set(tops.length ? await endTrees(tops.map(({ row }) => row)) : []);
   return tops.filter(({ row }) => ended.has(row)).map(({ kind }) => kind);
+}
+
+/** What runs below an agent that has come to a halt, by the names of the programs alone. */
+export async function busyProcesses(pid: number | undefined): Promise<{ name: string; seconds: number }[]> {
+  const rows = pid === undefined ? [] : treeOf(pid, await listProcesses().catch(() => []));
+  const below = rows.filter((row) => row.pid !== pid).slice(0, 10);
+  return Promise.all(
+    below.map(async (row) => ({
+      name: basename(row.program ?? (await commandOf(row)).split(' ')[0]!),
+      seconds: Math.round((Date.now() - row.startedAt) / 1000),
+    })),
+  );
 }
 
 /** Nobody waits for it any more. What the person started in a terminal hangs on that terminal's shell. */

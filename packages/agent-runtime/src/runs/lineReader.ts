@@ -1,22 +1,20 @@
 import type { RunEvent, TurnResult } from '@vantora/studio-contracts/runs/runEvent.ts';
 
+import { createCodexServerParser } from '../agents/codex/serverParser.ts';
 import { createPlainParser } from '../agents/customEngine.ts';
-import type { Epoch } from '@vantora/studio-contracts/units.ts';
 import { isEngine, isSessionId } from '../agents/engines.ts';
 import { type Fields, fieldsOf, parseObject, textOf } from '../agents/parsers/parser.ts';
 import { parsers } from '../agents/parsers/parserOf.ts';
-import { type OutputCause, claudeErrors } from './failureWords.data.ts';
-import { claudeQuestion, codexQuestion, refusedCall } from './questions.ts';
+import { type RunFacts, factsOfLine } from '../agents/parsers/runFacts.ts';
+import { claudeQuestion, codexQuestion, listedQuestions, refusedCall } from './questions.ts';
 
 export interface ReadLine {
   events: RunEvent[];
   result?: TurnResult;
   session?: string;
-  /** The model that the engine really uses. */
-  model?: string;
-  /** What the engine itself says about why it cannot go on, and until when. */
-  cause?: OutputCause;
-  resetsAt?: Epoch;
+  facts?: RunFacts;
+  /** Questions that the agent does not wait for. */
+  later?: ReturnType<typeof listedQuestions>;
   /** To be written to the agent at once. */
   answer?: object;
 }
@@ -35,21 +33,16 @@ function sessionOf(engine: string, line: Fields): unknown {
     case 'hermes':
       return line.type === 'result' ? line.session_id : undefined;
     case 'openclaw':
+    case 'quor':
       return line.sessionId;
     default:
       return line.session_id;
   }
 }
 
-/** Seconds since 1970, in a notice of its own. */
-function limitEnd(line: Fields): Epoch | undefined {
-  const { resetsAt, status } = fieldsOf(line.rate_limit_info) ?? {};
-  return status === 'rejected' && typeof resetsAt === 'number' ? resetsAt * 1000 : undefined;
-}
-
 /** Reads all that a line of an agent's output can mean: events, questions, the conversation's id, the end of the turn. */
-export function createLineReader(engine: string) {
-  const parse = isEngine(engine) ? parsers[engine]() : createPlainParser();
+export function createLineReader(engine: string, { asServer = false } = {}) {
+  const parse = (asServer ? createCodexServerParser : isEngine(engine) ? parsers[engine] : createPlainParser)();
 
   return (text: string): ReadLine => {
     const whole = parse.whole ? parse.whole(text) : text;
@@ -65,19 +58,20 @@ export function createLineReader(engine: string) {
     if (line.type === 'control_cancel_request') {
       return { events: [{ type: 'ask-end', requestId: textOf(line.request_id) }] };
     }
+    const params = fieldsOf(line.params);
+    if (line.method === 'serverRequest/resolved') {
+      return { events: [{ type: 'ask-end', requestId: params?.requestId as string | number }] };
+    }
     const events: RunEvent[] = [];
     const result = parse(whole, (event) => events.push(event));
     const session = sessionOf(engine, line);
-    const cause = line.type === 'assistant' ? claudeErrors[textOf(line.error)] : undefined;
-    const resetsAt = limitEnd(line);
-    const model = line.type === 'system' && line.subtype === 'init' ? textOf(line.model) : '';
+    const later = line.method === 'item/completed' && listedQuestions(fieldsOf(params?.item) ?? {});
     return {
       events,
+      facts: factsOfLine(engine, line),
       ...(result && { result }),
       ...(isSessionId(session) && { session }),
-      ...(model && { model }),
-      ...(cause && { cause }),
-      ...(resetsAt && { resetsAt }),
+      ...(later && { later }),
     };
   };
 }

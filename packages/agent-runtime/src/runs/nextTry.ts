@@ -1,6 +1,9 @@
+import { networkInterfaces } from 'node:os';
 import { setTimeout as wait } from 'node:timers/promises';
 
-import { engineLabel } from '../agents/engines.ts';
+import type { ProgramFeatures } from '../agents/commandLines/runOptions.ts';
+import { modelLabel } from '../agents/models.data.ts';
+import { CUT_REPLY } from '../agents/parsers/quor.ts';
 import type { AttemptEnd } from './attempt.ts';
 import { outputCause } from './classifyFailure.ts';
 import type { JobRecord } from './jobRecord.ts';
@@ -13,59 +16,113 @@ export interface Turn {
 }
 
 /** What is tried at most once for a job. */
-export interface Tried {
-  retried?: boolean;
-  anew?: boolean;
-  withoutThinking?: boolean;
-}
+export type Tried = Set<'option' | 'anew' | 'edits-only' | 'past-cut' | 'floor' | 'retry'>;
 
 const retryPauseMs = 3000;
+const offlineWaitMs = 10 * 60_000;
 
 interface TryParts {
   tried: Tried;
   /** The request for an agent that has heard nothing yet. */
   anew: () => Promise<Turn>;
+  /** The installed program does not know an option. */
+  lacks: (features: ProgramFeatures) => Promise<void>;
+  /** Answers whether the program is a newer one now. */
+  renew: () => Promise<boolean>;
   publish: (job: JobRecord) => void;
 }
 
 /** Another turn after a failed one, where it can help. Nothing: the run has failed. */
-export async function nextTry(
-  job: JobRecord,
-  end: AttemptEnd,
-  { anew, publish, tried }: TryParts,
-): Promise<Turn | undefined> {
-  const label = engineLabel(job.engine);
-  const again: Turn = { prompt: end.prompt, ...(end.resumed && { resume: end.resumed }) };
-  switch (end.spawnError || end.halted ? undefined : outputCause({ ...end, engine: job.engine })) {
-    case 'thinking-flag':
-      if (tried.withoutThinking) return undefined;
-      tried.withoutThinking = true;
-      job.notice = `${label} is too old to show its thinking, so this request shows its words only. Update ${label} to see it.`;
-      return again;
-    case 'lost-session':
-      if (tried.anew || !end.resumed) return undefined;
-      tried.anew = true;
-      job.sessionId = undefined;
-      return anew();
-    case 'network':
-    case 'server-error':
-      if (tried.retried) return undefined;
-      tried.retried = job.retried = true;
-      job.notice = 'The connection broke off, so this goes on after a moment.';
-      publish(job);
-      await wait(retryPauseMs, undefined, { signal: job._stop.signal });
-      job.notice = undefined;
-      // What it has done already is not asked for again.
-      if (!job.sessionId || !job._requestHeld) return again;
-      return { prompt: continuePrompt(job.instruction, job.steers), resume: job.sessionId };
-    case 'model-unavailable':
-      if (job.engine !== 'claude' || !job.model || tried.retried) return undefined;
-      tried.retried = job.retried = true;
-      job.refusedPick = job.model;
-      job.notice = `${job.model} couldn't be used, so this runs on Default.`;
-      job.model = undefined;
-      return again;
-    default:
-      return undefined;
+export async function nextTry(job: JobRecord, end: AttemptEnd, parts: TryParts): Promise<Turn | undefined> {
+  const { anew, lacks, publish, renew, tried } = parts;
+  if (end.spawnError || end.halted) return undefined;
+  const first = (kind: Parameters<Tried['add']>[0]) => !tried.has(kind) && Boolean(tried.add(kind));
+  const again: Turn = { prompt: end.prompt, resume: end.resumed };
+  // What it has done already is not asked for again.
+  const onward = (): Turn =>
+    job.sessionId && job._requestHeld
+      ? { prompt: continuePrompt(job.instruction, job.steers), resume: job.sessionId }
+      : again;
+  const cause = outputCause(end);
+
+  if (cause === 'refused-option' && first('option')) {
+    const refused = refusedOption(job.engine, end.text);
+    await lacks(refused.lacks);
+    job.notice = refused.notice ?? job.notice;
+    return again;
   }
+  if (cause === 'lost-session' && end.resumed && first('anew')) {
+    job.sessionId = undefined;
+    return anew();
+  }
+  if (cause === 'no-auto' && job.engine === 'agy' && first('edits-only')) {
+    job.accessNote = 'Antigravity has no Auto mode on this account, so it edits files and asks before each command.';
+    return again;
+  }
+  if (end.text.includes(CUT_REPLY) && job.sessionId && first('past-cut')) return onward();
+  if ((cause === 'too-old' || cause === 'behind-data') && first('floor')) return (await renew()) ? onward() : undefined;
+  if ((cause === 'network' || cause === 'server-error') && !tried.has('anew') && first('retry')) {
+    const { notice } = job;
+    job.retried = true;
+    job.notice = 'The connection broke off, so this goes on after a moment.';
+    publish(job);
+    await pause(cause === 'network' && !job._program, job._stop.signal);
+    job.notice = notice;
+    return onward();
+  }
+  if (cause === 'model-unavailable' && job.engine === 'claude' && job.model && !tried.has('anew') && first('retry')) {
+    job.retried = true;
+    job._refusal = { asked: job.model, why: refusalWhy(end.text) };
+    job.notice = `${modelLabel(job.model) ?? job.model} couldn't be used, so this runs on Default.`;
+    job.model = undefined;
+    return onward();
+  }
+  return undefined;
+}
+
+function refusedOption(engine: string, text: string): { lacks: ProgramFeatures; notice?: string } {
+  if (engine === 'openclaw') {
+    const notice = "This OpenClaw can't load Vantora skills, so this request ran without them.";
+    return { lacks: { withoutConfigOverride: true }, notice };
+  }
+  const notice =
+    'Claude Code is too old to show its thinking, so this request shows its words only. Update Claude Code to see it.';
+  return { lacks: text.includes('--thinking-display') ? { withoutThinking: true } : { withoutPartial: true }, notice };
+}
+
+/** A computer that had a network when the app started and has none now will soon have one again. */
+const isOnline = () =>
+  Object.values(networkInterfaces()).some((addresses) => addresses?.some(({ internal }) => !internal));
+const wasOnline = isOnline();
+
+async function pause(forNetwork: boolean, signal: AbortSignal): Promise<void> {
+  const until = Date.now() + offlineWaitMs;
+  do await wait(retryPauseMs, undefined, { signal });
+  while (forNetwork && wasOnline && !isOnline() && Date.now() < until);
+}
+
+function refusalWhy(text: string): 'account' | 'old-cli' | 'other' {
+  if (/\b(?:update|upgrade|newer version)\b/i.test(text)) return 'old-cli';
+  return /\b(?:access|account|plan|organi[sz]ation)\b/i.test(text) ? 'account' : 'other';
+}
+
+/** Tells what the agent really worked with, where that is not what the person chose. */
+export function noteApplied(job: JobRecord, { effort, fastState, model }: NonNullable<AttemptEnd['said']>): void {
+  const applied = { model: model ?? job.model, effort: effort ?? job.effort };
+  if (applied.model || applied.effort) job.resolvedChoice = JSON.parse(JSON.stringify(applied)) as typeof applied;
+  if (job.fast && fastState && fastState !== 'on') job.fastRefused = true;
+  const { asked = job.model, why = 'account' } = job._refusal ?? {};
+  if (job._refusal && why === 'account') job.refusedPick = asked;
+  const [wanted, used] = [asked && (modelLabel(asked) ?? asked), model && modelLabel(model)];
+  if (job.engine !== 'claude' || !wanted || wanted === 'Default' || !used || (wanted === used && !job._refusal)) return;
+  if (wanted === used) {
+    job.notice = undefined;
+    return;
+  }
+  if (why === 'account') job.refusedPick = asked;
+  job.notice = {
+    'old-cli': `This Claude Code is too old for ${wanted}, so this ran on ${used}. Update Claude Code to use ${wanted}.`,
+    other: `${wanted} couldn't be used just now, so this ran on ${used}.`,
+    account: `${wanted} isn't available on this account, so this used Default (${used}).`,
+  }[why];
 }

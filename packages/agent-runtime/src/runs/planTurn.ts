@@ -1,32 +1,34 @@
 import { randomUUID } from 'node:crypto';
 
 import { engineArgs, takesTurns } from '../agents/commandLines/engineArgs.ts';
-import {
-  type RunEndpoints,
-  type RunOptions,
-  addressVariable,
-  tokenVariable,
-} from '../agents/commandLines/runOptions.ts';
-import type { CustomEngine } from '../agents/customEngine.ts';
+import { usesAppServer } from '../agents/commandLines/codex.ts';
+import type { RunEndpoints, RunOptions } from '../agents/commandLines/runOptions.ts';
 import type { EngineId } from '../agents/engineFacts.data.ts';
 import { factsOf, programOf } from '../agents/engines.ts';
+import type { Harness } from '../agents/harness/modProfile.ts';
+import { planSpawn } from '../agents/launch/planSpawn.ts';
+import type { KnownProgram } from '../agents/launch/programFeatures.ts';
+import type { SpawnPlan } from '../agents/processes/spawnPlan.ts';
 import type { RunGuides } from '../agents/skills/runGuides.ts';
-import { prepareEngine } from '../agents/prepareEngine.ts';
-import { type SpawnPlan, hideToolToken, removeFolders } from '../agents/processes/spawnPlan.ts';
 import { turnInput } from '../agents/turnInput.ts';
 import { onboardingPreamble } from '../guidance/coreGuide.data.ts';
 import { coreGuideText } from '../guidance/coreGuide.ts';
+import { toolNameFor } from '../tools/runRights.ts';
 import type { JobRecord } from './jobRecord.ts';
 import { runFolders } from './runFolders.ts';
+import type { PlannedStart } from './turnWatch.ts';
 
 export interface TurnFacts {
   env: NodeJS.ProcessEnv;
   access: 'auto' | 'full';
   prompt: string;
   resume?: string;
+  signal: AbortSignal;
   tools?: RunTools;
   guides?: RunGuides;
-  withoutThinking?: boolean;
+  features?: KnownProgram;
+  harness?: Harness;
+  agyAcceptEdits?: boolean;
 }
 
 /** The app's own tools. Each agent process gets a right to them that ends with it. */
@@ -39,79 +41,77 @@ export interface RunTools {
 export interface TurnPlan {
   prompt: string;
   resumed?: string;
-  /** What the agent reads: the prompt in the engine's own form. */
-  input: string;
   /** Served by the project's chat process. */
   inChat: boolean;
+  /** Codex as a server has a form of its own. */
+  asServer?: boolean;
   /** Equal for turns that one process can serve. */
   terms: string;
+  planned: Pick<PlannedStart, 'bin' | 'args' | 'system'>;
   /** Makes the private files; they go with the process. */
   spawn: () => Promise<SpawnPlan>;
 }
 
+type PlannedJob = Pick<JobRecord, 'engine' | 'projectPath'> & Partial<JobRecord>;
+
+function optionsOf(job: PlannedJob, { access, agyAcceptEdits, features, guides, resume }: TurnFacts): RunOptions {
+  const { abilities, effort, engine, fast, model } = job;
+  const folders = runFolders(job.projectPath, job.attachments, access);
+  const shared = { ...features, ...folders, access, session: resume ?? randomUUID(), model, effort, fast, resume };
+  if (job.kind === 'onboarding') return { ...shared, mode: 'onboarding', editPaths: job._editPaths };
+  const { offAgents, offPlugins, offSkills, pickedSkills, plugins = [] } = guides ?? {};
+  return {
+    ...shared,
+    readDirs: [...folders.readDirs, ...plugins],
+    readOnlyDirs: [...folders.readOnlyDirs, ...plugins],
+    asks: true,
+    system: coreGuideText(engine, guides),
+    ...{ pluginDirs: plugins, pickedSkills, offSkills, offPlugins, offAgents },
+    ...{ abilities, agyAcceptEdits, agyApproved: job._approved },
+  };
+}
+
 /** How a job's next turn is started. */
-export function planTurn(
-  job: Pick<JobRecord, 'engine' | 'projectPath'> & Partial<JobRecord>,
-  facts: TurnFacts,
-): TurnPlan {
+export function planTurn(job: PlannedJob, facts: TurnFacts): TurnPlan {
   const { _program: own, projectPath: project } = job;
   const engine = job.engine as EngineId;
-  const { access, env, guides, prompt, resume, tools, withoutThinking } = facts;
-  const onboarding = job.kind === 'onboarding';
-  const session = resume ?? randomUUID();
-  const system = coreGuideText(engine, guides?.skills);
-  const folders = runFolders(project, job.attachments, access);
-  const { offAgents, offSkills, plugins = [] } = guides ?? {};
-  const options: RunOptions = {
-    access,
-    session,
-    ...(onboarding
-      ? { ...folders, mode: 'onboarding' as const, editPaths: job._editPaths }
-      : {
-          readDirs: [...folders.readDirs, ...plugins],
-          readOnlyDirs: [...folders.readOnlyDirs, ...plugins],
-          asks: true,
-          system,
-          pluginDirs: plugins,
-          offSkills,
-          offAgents,
-        }),
-    ...(job.model && { model: job.model }),
-    ...(job.effort && { effort: job.effort }),
-    ...(job.fast && { fast: true }),
-    ...(resume && { resume }),
-    ...(withoutThinking && { withoutThinking }),
-  };
-  const words = onboarding ? `${onboardingPreamble}\n\n${prompt}` : prompt;
-  const runEnv = { ...env, VANTORA_DESKTOP_PROJECT: project, PWD: project };
-  if (own) return planOwnTurn(own, { project, input: turnInput('', words, system), prompt: words, env: runEnv });
-  const promptFiles = engine === 'grok' ? { promptFile: 'prompt', agentFile: 'agent' } : {};
-  const args = engineArgs(engine, project, { ...options, ...promptFiles });
-  const inChat = engine === 'claude' && takesTurns(args);
+  const { guides, harness, resume, signal, tools } = facts;
+  const options = optionsOf(job, facts);
+  const { mode, system } = options;
+  // Texts of the app name its tools so, since engines spell them in different ways.
+  const named = facts.prompt.replaceAll(/\{\{tool:([\w.]+)\}\}/g, (_, name: string) => toolNameFor(engine, name));
+  const prompt = mode === 'onboarding' ? `${onboardingPreamble}\n\n${named}` : named;
+  const env = { ...facts.env, ...guides?.env, VANTORA_DESKTOP_PROJECT: project, PWD: project };
+  if (own) {
+    // An agent that the person has added reads everything on its input, and knows no conversation.
+    const { args, command: program } = own;
+    const spawn = async () => ({
+      program,
+      args,
+      cwd: project,
+      env,
+      input: turnInput('', prompt, system),
+      release: async () => {},
+    });
+    return { prompt: named, inChat: false, terms: '', planned: { bin: program, args }, spawn };
+  }
+  const program = programOf(engine, env);
+  const planned = { ...options, promptFile: 'prompt', agentFile: 'agent' };
+  const args = engineArgs(engine, project, planned);
 
   async function spawn(): Promise<SpawnPlan> {
-    const program = programOf(engine, env);
     const toolsKey = randomUUID();
-    const made: string[] = [];
-    const release = async () => {
-      tools?.close(toolsKey);
-      await removeFolders(made);
-    };
     try {
-      const endpoints = onboarding ? undefined : await tools?.open(toolsKey, { engine, projectPath: project });
-      const given = { ...options, ...(endpoints && { tools: endpoints }) };
-      const proof = endpoints && { [tokenVariable]: endpoints.token, [addressVariable]: endpoints.url };
-      const ownEnv = { ...runEnv, ...proof, ...endpoints?.env };
-      const prepared = await prepareEngine(engine, { project, program, prompt: words, options: given, env: ownEnv });
-      made.push(...(prepared.folders ?? []));
-      const start = {
-        args: engineArgs(engine, project, { ...given, ...prepared.options }),
-        env: { ...ownEnv, ...prepared.env },
+      const endpoints = mode ? undefined : await tools?.open(toolsKey, { engine, projectPath: project });
+      const launch = { engine, project, program, prompt, options: { ...options, tools: endpoints }, env, signal };
+      const plan = await planSpawn(launch, harness);
+      const release = () => {
+        tools?.close(toolsKey);
+        return plan.release();
       };
-      const hidden = engine === 'claude' ? await hideToolToken(start, made) : start;
-      return { program, cwd: project, ...hidden, release, toolsKey };
+      return { ...plan, release, toolsKey };
     } catch (failure) {
-      await release();
+      tools?.close(toolsKey);
       throw failure;
     }
   }
@@ -119,36 +119,19 @@ export function planTurn(
   const { home, keys = [] } = factsOf(engine) ?? {};
   // Everything but the conversation, which the process holds by itself.
   const terms = JSON.stringify([
-    engineArgs(engine, project, { ...options, ...promptFiles, resume: undefined, session: '' }),
-    env.PATH,
-    // Another account, or another one who pays.
-    ...[home, ...keys].map((name) => name && env[name]),
+    engineArgs(engine, project, { ...planned, resume: undefined, session: '' }),
+    facts.features?.stamp,
+    harness?.profileOn() && options.abilities,
+    // Also another account, or another one who pays.
+    ...['PATH', 'GIT_DIR', home, ...keys].map((name) => name && facts.env[name]),
   ]);
   return {
-    prompt,
+    prompt: named,
     resumed: resume,
-    input: inChat ? words : turnInput(engine, words, resume ? undefined : options.system),
-    inChat,
+    inChat: engine === 'claude' && takesTurns(args),
+    asServer: engine === 'codex' && usesAppServer(options),
     terms,
+    planned: { bin: program, args, system },
     spawn,
   };
-}
-
-interface OwnTurn {
-  project: string;
-  prompt: string;
-  input: string;
-  env: NodeJS.ProcessEnv;
-}
-
-/** An agent that the person has added reads everything on its input, and knows no conversation. */
-function planOwnTurn({ command, args }: CustomEngine, { env, input, project, prompt }: OwnTurn): TurnPlan {
-  const spawn = async (): Promise<SpawnPlan> => ({
-    program: command,
-    args,
-    cwd: project,
-    env,
-    release: async () => {},
-  });
-  return { prompt, input, inChat: false, terms: '', spawn };
 }

@@ -36,7 +36,43 @@ function item(entry: Fields, own: Pick<QuestionItem, 'id' | 'multiple' | 'other'
     label: textOf(option.label),
     description: textOf(option.description),
   }));
-  return { ...own, header: textOf(entry.header), question: textOf(entry.question), options, secret: false };
+  return { ...own, header: textOf(entry.header), ...splitQuestion(textOf(entry.question)), options, secret: false };
+}
+
+/** Questions that an agent has left for later, as titles with words to choose from. */
+export function listedQuestions(list: Fields): { id: string; items: QuestionItem[] } | undefined {
+  const items = listOf(list.questions).flatMap(({ options, title }, index) => {
+    const labels = Array.isArray(options) ? options.filter((label) => textOf(label)) : [];
+    const entry = { question: title, options: labels.map((label) => ({ label })) };
+    return textOf(title) ? [item(entry, { id: String(index), multiple: false, other: true })] : [];
+  });
+  return items.length ? { id: textOf(list.id), items } : undefined;
+}
+
+/** An agent's own tool for questions takes words alone, so these may end with "[at 3.5-6s]" or "[asked: TOPIC]". */
+export function splitQuestion(text: string): Pick<QuestionItem, 'question' | 'place' | 'asked'> {
+  const at = /\s*\[at (\d+(?:\.\d+)?)s?(?:\s*[-–]\s*(\d+(?:\.\d+)?)s?)?\]/.exec(text);
+  const asked = /\s*\[asked: ([^\]]+)\]/.exec(text);
+  return {
+    question: text.replace(at?.[0] ?? '', '').replace(asked?.[0] ?? '', ''),
+    ...(at && { place: { start: Number(at[1]), ...(at[2] && { end: Number(at[2]) }) } }),
+    ...(asked && { asked: asked[1] }),
+  };
+}
+
+/** Answers that came as a request of their own, written as "QUESTION → ANSWER". */
+export function answersInText(items: readonly QuestionItem[], text: string) {
+  const markerOf = ({ question }: QuestionItem) => `${question} → `;
+  let from = 0;
+  return items.flatMap((asked, index) => {
+    const at = text.indexOf(markerOf(asked), from);
+    if (at < 0) return [];
+    const start = at + markerOf(asked).length;
+    const later = items.slice(index + 1).map((next) => text.indexOf(markerOf(next), start));
+    from = Math.min(text.length, ...later.filter((place) => place >= 0));
+    const words = text.slice(start, from).replace(/\n$/, '');
+    return [{ item: asked, answers: asked.multiple ? words.split(', ') : [words] }];
+  });
 }
 
 /** The answers as they may go on, or nothing when one of them is missing or does not fit its question. */
@@ -62,10 +98,10 @@ function answersTo(asked: QuestionItem, given: unknown, engine: Ask['engine']): 
 /** The line that hands the answers to the agent. */
 export function answerLine(ask: Ask, answers: Answers): object {
   if (ask.engine === 'codex') {
-    const all = ask.items.map(({ id }) => [id, { answers: answers[id] ?? [] }]);
+    const all = ask.items.map(({ id }) => [id, { answers: (answers[id] ?? []).map(withoutPrefix) }]);
     return { id: ask.requestId, result: { answers: Object.fromEntries(all) } };
   }
-  const words = ask.items.map(({ id, question }) => [question, (answers[id] ?? []).map(withoutPrefix).join(', ')]);
+  const words = ask.items.map(({ id }) => [id, (answers[id] ?? []).map(withoutPrefix).join(', ')]);
   const note = uploadsNote(answers);
   if (note) words.at(-1)![1] += ` (${note})`;
   return allowLine(ask.requestId, { ...ask.input, answers: Object.fromEntries(words) }, ask.toolUseId);
@@ -74,7 +110,7 @@ export function answerLine(ask: Ask, answers: Answers): object {
 const withoutPrefix = (word: string) => (word.startsWith(UPLOAD_PREFIX) ? word.slice(UPLOAD_PREFIX.length) : word);
 
 /** Files that came as answers lie in the project already. */
-function uploadsNote(answers: Answers): string | undefined {
+export function uploadsNote(answers: Answers): string | undefined {
   const uploads = Object.values(answers)
     .flat()
     .filter((word) => word.startsWith(UPLOAD_PREFIX));

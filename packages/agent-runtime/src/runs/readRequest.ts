@@ -3,6 +3,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 
 import { fieldsOf, listOf, textOf } from '../agents/parsers/parser.ts';
 import { knownEfforts } from '../agents/models.data.ts';
+import { readGestures, readMark, readReviewCompletion, readSeconds, readStill } from './requests/readPointing.ts';
 
 type Read = (value: unknown) => unknown;
 
@@ -11,7 +12,6 @@ const id: Read = (value) => (typeof value === 'string' && /^[\w:.-]{1,200}$/.tes
 const texts: Read = (value) => (Array.isArray(value) ? value.filter((item) => typeof item === 'string') : undefined);
 const yes: Read = (value) => (value === true ? true : undefined);
 const record: Read = (value) => fieldsOf(value);
-const number: Read = (value) => (typeof value === 'number' && Number.isFinite(value) ? value : undefined);
 const count: Read = (value) => (Number.isSafeInteger(value) ? Math.max(0, Number(value)) : undefined);
 
 /** What a page may send with a request; anything else is left out. */
@@ -23,12 +23,12 @@ const readers: { [Key in keyof Required<RequestDetails>]: Read } = {
     value === undefined ? undefined : known(value, new RegExp(`^(?:${knownEfforts.join('|')})$`), 'effort level'),
   fast: yes,
   scene: text,
-  playhead: number,
-  moment: number,
-  mark: record,
-  still: record,
-  gestures: (value) => (listOf(value).length ? listOf(value).map(cutLabel) : undefined),
-  sent: record,
+  playhead: readSeconds,
+  moment: readSeconds,
+  mark: readMark,
+  still: readStill,
+  gestures: readGestures,
+  sent: (value) => fieldsOf(value) && { rows: listOf(fieldsOf(value)?.rows), words: textOf(fieldsOf(value)?.words) },
   threadIds: texts,
   steers: texts,
   brandKit: (value) => (value === null ? null : text(value) || undefined),
@@ -58,6 +58,7 @@ const readers: { [Key in keyof Required<RequestDetails>]: Read } = {
   sentFrom: text,
   commentRetry: record,
   reviewFrame: text,
+  reviewCompletion: readReviewCompletion,
 };
 
 export function readRequestDetails(details: unknown): RequestDetails {
@@ -76,8 +77,4 @@ function readAttachments(value: unknown): unknown {
   const whole = Array.isArray(value) && items.length === value.length;
   if (whole && items.every(({ path, kind }) => textOf(path) && textOf(kind))) return items;
   throw new Refusal('A file of this request could not be read. Take it out, add it again and send once more.');
-}
-
-function cutLabel(gesture: Record<string, unknown>) {
-  return { ...gesture, label: textOf(gesture.label).slice(0, 200), target: fieldsOf(gesture.target) ?? null };
 }

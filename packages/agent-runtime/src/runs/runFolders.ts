@@ -1,6 +1,6 @@
 import type { Attachment } from '@vantora/studio-contracts/chat/attachment.ts';
-import { statSync } from 'node:fs';
-import { isAbsolute, join, relative } from 'node:path';
+import { existsSync, statSync } from 'node:fs';
+import { isAbsolute, join, relative, sep } from 'node:path';
 
 /** An attachment that is a folder beside the project has its absolute path behind this. */
 export const REFERENCE_PREFIX = 'reference:';
@@ -15,9 +15,9 @@ function referenced(attachments: readonly Attachment[], kinds: readonly string[]
   );
 }
 
-function holds(folder: string, inner: string): boolean {
+export function holds(folder: string, inner: string): boolean {
   const path = relative(folder, inner);
-  return !path.startsWith('..') && !isAbsolute(path);
+  return path.split(sep)[0] !== '..' && !isAbsolute(path);
 }
 
 /** What an agent may read beside its project, and what of it must stay as it is. */
@@ -32,10 +32,21 @@ export function runFolders(project: string, attachments: readonly Attachment[] =
   );
   return {
     readDirs: [...new Set([...projects, ...folders, ...kits])],
+    kitDirs: kits,
     readOnlyDirs: [
       ...new Set([...projects, ...locked.filter(outside), ...kits, join(project, 'references', 'moments')]),
     ],
   };
+}
+
+/** Of the folders that a run may change beside its project, those that hold a film, and so have a history. */
+export function changeableFilms(
+  project: string,
+  attachments: readonly Attachment[] | undefined,
+  access: 'auto' | 'full',
+) {
+  const { readDirs, readOnlyDirs } = runFolders(project, attachments, access);
+  return readDirs.filter((folder) => !readOnlyDirs.includes(folder) && existsSync(join(folder, 'project.json')));
 }
 
 /** Files of the project that the person handed over with the words. */

@@ -1,6 +1,7 @@
 import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 
+import { LaunchRefusal } from '../agents/launch/launch.ts';
 import { cleanLine } from './cleanWords.ts';
 import type { JobRecord } from './jobRecord.ts';
 
@@ -22,40 +23,61 @@ interface Window {
   runs: JobRecord[];
 }
 
-/** Runs that work in a project at the same time share one step: nobody could tell their changes apart. */
+/** Answers the jobs whose files are known now. */
+type Leave = () => Promise<JobRecord[]>;
+
+/** Runs that work in a folder at the same time share one step: nobody could tell their changes apart. */
 export function createRunWindows(history: RunHistory, nameOf: (engine: string) => string) {
   const windows = new Map<Folder, Window>();
 
+  async function joinOne(job: JobRecord, folder: Folder): Promise<Leave> {
+    const window = windows.get(folder) ?? { opened: history.begin(folder), live: new Set(), runs: [] };
+    windows.set(folder, window);
+    window.live.add(job);
+    window.runs.push(job);
+    const forget = () => {
+      window.live.delete(job);
+      if (!window.live.size && windows.get(folder) === window) windows.delete(folder);
+      return window.live.size === 0;
+    };
+    const opened = await window.opened.catch((failure: unknown) => {
+      forget();
+      throw failure;
+    });
+    return async () => {
+      if (!forget()) return [];
+      const label = cleanLine(job.ask || job.instruction) || 'Request';
+      const step = await opened.end({ who: { kind: 'agent', name: nameOf(job.engine) }, label });
+      return step?.files.length ? noteStep(window.runs, folder, step) : [];
+    };
+  }
+
   return {
-    /** Answers how to leave the window; that answers the jobs whose files are known now. */
-    async join(job: JobRecord): Promise<() => Promise<JobRecord[]>> {
-      const { projectPath } = job;
-      const window = windows.get(projectPath) ?? { opened: history.begin(projectPath), live: new Set(), runs: [] };
-      windows.set(projectPath, window);
-      window.live.add(job);
-      window.runs.push(job);
-      const forget = () => {
-        window.live.delete(job);
-        if (!window.live.size && windows.get(projectPath) === window) windows.delete(projectPath);
-        return window.live.size === 0;
-      };
-      const opened = await window.opened.catch((failure: unknown) => {
-        forget();
-        throw failure;
+    /** `others`: films beside the project that the run may change. It works on where one of them keeps no history. */
+    async join(job: JobRecord, others: readonly Folder[] = []): Promise<Leave> {
+      const own = await joinOne(job, job.projectPath).catch((cause: unknown) => {
+        throw new LaunchRefusal((cause as Error).message, { kind: 'no-restore-point' }, { cause });
       });
-      return async () => {
-        if (!forget()) return [];
-        const label = cleanLine(job.ask || job.instruction) || 'Request';
-        const step = await opened.end({ who: { kind: 'agent', name: nameOf(job.engine) }, label });
-        return step ? noteStep(window.runs, step) : [];
-      };
+      const more = await Promise.all(
+        others.map((folder) =>
+          joinOne(job, folder).catch((failure: unknown) => {
+            console.warn(`[history] ${folder}: this run is not kept in history:`, failure);
+            return async () => [];
+          }),
+        ),
+      );
+      return async () => (await Promise.all([own, ...more].map((leave) => leave()))).flat();
     },
   };
 }
 
-function noteStep(runs: JobRecord[], { id, files }: HistoryStep): JobRecord[] {
+function noteStep(runs: JobRecord[], folder: Folder, { id, files }: HistoryStep): JobRecord[] {
   const paths = files.map(({ path }) => path);
   for (const job of runs) {
+    if (job.projectPath !== folder) {
+      job.referenceChanges = [...(job.referenceChanges ?? []), { dir: folder, entryId: id, files: paths }];
+      continue;
+    }
     const peers = runs.filter((other) => other !== job).map((other) => other.id);
     Object.assign(job, { historyEntryId: id, historyFiles: paths, changedFiles: paths });
     if (peers.length) job.historyPeers = peers;

@@ -1,148 +1,194 @@
 import { isAtWork, isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
-import { dirname, join } from 'node:path';
 
-import { engineLabel, factsOf } from '../agents/engines.ts';
-import type { AgentEnvironment } from '../agents/environment/agentEnvironment.ts';
-import type { TooOld } from '../agents/setup/agentUpdates.ts';
+import { engineLabel } from '../agents/engines.ts';
+import type { Harness } from '../agents/harness/modProfile.ts';
+import { LaunchRefusal } from '../agents/launch/launch.ts';
+import { createProgramFeatures } from '../agents/launch/programFeatures.ts';
+import { createLimitHold } from '../agents/limits/limitHold.ts';
+import type { AgentUpdates } from '../agents/setup/agentUpdates.ts';
 import type { GuideService, RunGuides } from '../agents/skills/runGuides.ts';
-import type { ChatProcesses } from '../agents/processes/chatProcesses.ts';
-import { type AttemptEnd, runAttempt } from './attempt.ts';
-import { classifyFailure } from './classifyFailure.ts';
-import { conversationOf, pickedUpNotice } from './conversation.ts';
+import { type AttemptEnd, type AttemptParts, runAttempt } from './attempt.ts';
+import { classifyFailure, hiddenFailure, launchFailure } from './classifyFailure.ts';
+import { conversationOf } from './conversation.ts';
 import { markEnded } from './foldEvent.ts';
-import type { JobLog } from './jobLog.ts';
 import type { JobRecord } from './jobRecord.ts';
-import { type RunTools, type TurnFacts, planTurn } from './planTurn.ts';
-import {
-  buildPrompt,
-  continuePrompt,
-  conversationText,
-  correction,
-  replacedNote,
-  resumePrompt,
-} from './prompt/buildPrompt.ts';
-import { projectSummary } from './prompt/projectSummary.ts';
+import { type WaitParts, createLaunchWaits, unlessStopped } from './launchWaits.ts';
 import { endLeftovers } from './leftovers.ts';
-import { type Tried, type Turn, nextTry } from './nextTry.ts';
-import { attachedFiles, runFolders } from './runFolders.ts';
+import { type Tried, type Turn, nextTry, noteApplied } from './nextTry.ts';
+import { takeUntold } from './offerSteers.ts';
+import { type RunTools, planTurn } from './planTurn.ts';
+import { continuePrompt, resumePrompt } from './prompt/buildPrompt.ts';
+import { type PromptParts, composeRunPrompt } from './prompt/composeRunPrompt.ts';
+import { changeableFilms } from './runFolders.ts';
 import { type RunHistory, createRunWindows } from './runWindows.ts';
+import { timedWait } from './usage/startClock.ts';
 
-export interface RunnerParts {
-  environment: Pick<AgentEnvironment, 'get'>;
-  chats: ChatProcesses;
+/** What the runner needs of the app. Without the optional ones a run does without. */
+export interface RunnerHost extends Omit<WaitParts, 'publish'>, Pick<AttemptParts, 'heard' | 'watch'> {
+  /** The variables of an agent at work: the person's shell, the account, who pays, the app's tools, git. */
+  environment: (engine: string, project: Folder, options: { mayAsk: boolean }) => Promise<NodeJS.ProcessEnv>;
   history: RunHistory;
-  /** Adds in whose name an agent works, and who pays. */
-  terms?: (engine: string, env: NodeJS.ProcessEnv) => Promise<NodeJS.ProcessEnv>;
-  /** What the person allows agents to do without asking. */
-  access: () => Promise<'auto' | 'full'>;
-  /** The project came from somebody else. */
-  isForeign?: (project: Folder) => Promise<boolean>;
+  /** Settles when the app is ready for runs; a `Refusal` keeps the run from starting. */
+  ready?: (job: JobRecord) => Promise<void>;
   tools?: RunTools;
   guides?: Pick<GuideService, 'forRun'>;
-  /** Makes the agent new enough; answers why that did not work. */
-  raise?: (engine: string, notice: (words: string | undefined) => void) => Promise<TooOld | undefined>;
-  heard?: (engine: string, line: string) => void;
+  updates?: Pick<AgentUpdates, 'raise' | 'use'>;
+  harness?: Harness;
+  contextFor?: PromptParts['contextFor'];
   /** Looks at what an agent has done; words with which it goes on in the same job. */
   afterTurn?: (job: JobRecord) => Promise<string | undefined>;
+  /** Puts what is written in the project into the job's log, until the answer is called. */
+  hearWrites?: (job: JobRecord) => () => Promise<void>;
+  /** Whether the project holds no film yet. */
+  isBlank?: (project: Folder) => Promise<boolean>;
+}
+
+interface RunnerParts extends RunnerHost, AttemptParts {
   /** All jobs in the order in which they were sent. */
   jobs: () => JobRecord[];
-  log: Pick<JobLog, 'record'>;
-  publish: (job: JobRecord) => void;
-  publishSoon: (job: JobRecord) => void;
+  /** What the app had to tell a chat while no agent worked in it. */
+  takeHeldNotes: (job: JobRecord) => string[];
+  /** The job has its end, which nobody has been told yet. */
+  onSettled: (job: JobRecord) => void;
 }
 
-interface FirstTurn {
-  guides?: RunGuides;
-  /** The agent has lost its conversation. */
-  anew?: boolean;
-}
-
-const firstActivity = 'Starting';
+type Outcome = { message: string } | { failure: RunFailure };
 
 /** Takes a job whose turn has come to its end, whatever happens on the way. */
 export function createRunner(parts: RunnerParts) {
-  const { chats, environment, publish } = parts;
+  const { chats, environment, harness, publish, tools, updates } = parts;
   const windows = createRunWindows(parts.history, engineLabel);
+  const waits = createLaunchWaits(parts);
+  const programs = createProgramFeatures();
+  const limits = createLimitHold();
 
   async function run(job: JobRecord): Promise<void> {
     job.ranAt ??= Date.now();
-    job.activity = firstActivity;
+    job.activity = 'Starting';
     publish(job);
+    const { signal } = job._stop;
     let leave: (() => Promise<JobRecord[]>) | undefined;
-    let end: () => void;
+    let stopHearing: (() => Promise<void>) | undefined;
+    let outcome: Outcome;
     try {
-      leave = await windows.join(job);
-      end = await runTurns(job);
+      if (parts.ready) await unlessStopped(parts.ready(job), signal);
+      const access = (job.access = await waits.access(job));
+      await timedWait(job, 'setup', () => raise(job));
+      await waits.untilFree(job);
+      const wasBlank = await parts.isBlank?.(job.projectPath);
+      leave = await windows.join(job, changeableFilms(job.projectPath, job.attachments, access));
+      stopHearing = parts.hearWrites?.(job);
+      outcome = await runTurns(job, access);
+      if (wasBlank && 'message' in outcome && !(await parts.isBlank?.(job.projectPath))) job.video = true;
     } catch (failure) {
-      const kind = leave ? 'failed' : 'no-restore-point';
-      end = () => settle(job, { failure: launchFailure(job, failure, kind) });
+      if (!signal.aborted && !(failure instanceof Refusal)) noteError(failure, 'runLaunch');
+      outcome = { failure: launchFailure(job.engine, failure, job._requestHeld === true) };
     }
-    const known = new Set((await leave?.().catch(noHistory)) ?? []);
-    const stopped = !isLive(job);
-    await clearAway(job);
-    end();
-    if (!stopped) known.add(job);
-    for (const changed of known) {
+    job._answered = true;
+    await stopHearing?.().catch(noted('runWrites', undefined));
+    const known = new Set((await leave?.().catch(noted('runHistory', []))) ?? []);
+    if (leave) await clearAway(job);
+    // One that was stopped meanwhile has its end already.
+    if (isLive(job)) {
+      settle(job, outcome);
+      parts.onSettled(job);
+    }
+    for (const changed of known.add(job)) {
       parts.log.record(changed);
       publish(changed);
     }
   }
 
+  const tell = (job: JobRecord) => (notice: string | undefined) => publish(Object.assign(job, { notice }));
+
+  /** `blamed`: the agent itself has said that it is too old. Answers whether it was updated. */
+  async function raise(job: JobRecord, blamed = false): Promise<boolean> {
+    const raising = updates?.raise(job.engine, tell(job), { blamed });
+    const raised = raising && (await unlessStopped(raising, job._stop.signal));
+    if (!raised || 'version' in raised) return Boolean(raised);
+    const { message, ...facts } = raised;
+    throw new LaunchRefusal(message, { kind: 'too-old', ...facts });
+  }
+
   /** Another run of the project may still need what looks forgotten. */
   async function clearAway({ id, projectPath, ranAt = Date.now() }: JobRecord) {
     const isAlone = !parts.jobs().some((job) => job.id !== id && job.projectPath === projectPath && isAtWork(job));
-    if (isAlone) await endLeftovers(projectPath, ranAt).catch((failure: unknown) => noteError(failure, 'leftovers'));
+    if (isAlone) await endLeftovers(projectPath, ranAt).catch(noted('leftovers', []));
   }
 
   /** Without them an agent still has its standing instructions. */
   async function guidesFor(job: JobRecord): Promise<RunGuides | undefined> {
-    if (job.kind === 'onboarding') return undefined;
-    return parts.guides?.forRun(job).catch((failure: unknown) => {
-      noteError(failure, 'runGuides');
-      return undefined;
-    });
+    return job.kind === 'onboarding' ? undefined : parts.guides?.forRun(job).catch(noted('runGuides', undefined));
   }
 
+  const environmentOf = ({ engine, from, projectPath, trigger }: JobRecord, quietly = false) =>
+    environment(engine, projectPath, { mayAsk: !quietly && !from && !trigger });
+
   /** Turn after turn, until the agent is done with the request and every correction to it. */
-  async function runTurns(job: JobRecord): Promise<() => void> {
-    const { signal } = job._stop;
-    const access = await accessFor(job);
-    const tooOld = await parts.raise?.(job.engine, (notice) => {
-      job.notice = notice;
-      publish(job);
-    });
-    if (tooOld) {
-      const failure = { kind: 'below-floor', engine: job.engine, stage: 'launch', notTaken: true, ...tooOld } as const;
-      return () => settle(job, { failure });
-    }
-    const tried: Tried = {};
-    const guides = await guidesFor(job);
-    let next = await firstTurn(job, { guides });
-    for (;;) {
-      signal.throwIfAborted();
-      const env = await environmentOf(job);
-      const facts: TurnFacts = {
-        ...next,
-        env,
-        access,
-        guides,
-        tools: parts.tools,
-        withoutThinking: tried.withoutThinking,
-      };
-      const end = await runAttempt(job, planTurn(job, facts), parts);
-      signal.throwIfAborted();
-      const more = end.failed
-        ? await nextTry(job, end, { tried, publish, anew: () => firstTurn(job, { guides, anew: true }) })
-        : (lateCorrections(job) ?? (await foundAfter(job)) ?? lateCorrections(job));
-      signal.throwIfAborted();
-      if (!more) {
-        job._answered = true;
-        return () => settle(job, outcomeOf(job, end));
+  async function runTurns(job: JobRecord, access: 'auto' | 'full'): Promise<Outcome> {
+    const {
+      _stop: { signal },
+      engine,
+    } = job;
+    const gathered = Promise.all([
+      timedWait(job, 'skills', () => guidesFor(job)),
+      timedWait(job, 'signin', () => environmentOf(job)),
+    ]);
+    const [guides, env] = await unlessStopped(gathered, signal);
+    const held = job.signInRetried ? undefined : await limits.heldFailure(job, env);
+    if (held) return { failure: held };
+    const tried: Tried = new Set();
+    const anew = () => firstTurn(job, guides, true);
+    const lacks = (features: object) => programs.noteRefused(engine, env, features);
+
+    async function attempt(turn: Turn): Promise<AttemptEnd> {
+      const release = await updates?.use(engine, { signal, notice: tell(job) });
+      try {
+        const features = await unlessStopped(
+          timedWait(job, 'arguments', () => programs.of(engine, env)),
+          signal,
+        );
+        if (job._noticeCurrent && !job._requestHeld && !(await job._noticeCurrent())) {
+          throw new LaunchRefusal('This paid completion is stale.', { kind: 'cancelled' });
+        }
+        const facts = {
+          env,
+          access,
+          signal,
+          guides,
+          tools,
+          features,
+          harness,
+          agyAcceptEdits: tried.has('edits-only'),
+        };
+        return await runAttempt(job, planTurn(job, { ...turn, ...facts }), parts);
+      } finally {
+        release?.();
       }
-      next = more;
+    }
+
+    for (let next = await firstTurn(job, guides); ;) {
+      signal.throwIfAborted();
+      const end = await attempt(next);
+      signal.throwIfAborted();
+      const failure = hiddenFailure(end, access);
+      const more = end.failed
+        ? await nextTry(job, end, { tried, publish, anew, lacks, renew: () => raise(job, true) })
+        : !failure && (untoldTurn(job) ?? (await foundAfter(job)) ?? untoldTurn(job));
+      signal.throwIfAborted();
+      if (more) {
+        next = more;
+        continue;
+      }
+      job._answered = true;
+      noteApplied(job, end.said ?? {});
+      const why = end.failed ? classifyFailure(end) : failure;
+      await limits.note(job, why, env);
+      return why ? { failure: why } : { message: end.reply };
     }
   }
 
@@ -151,108 +197,69 @@ export function createRunner(parts: RunnerParts) {
     return prompt ? { prompt, resume: job.sessionId } : undefined;
   }
 
-  /**
-   * Git looks at nothing above the project, and not at all into one from somebody else: a repository's own settings can
-   * name programs that any git command starts.
-   */
-  async function environmentOf({ engine, projectPath }: JobRecord): Promise<NodeJS.ProcessEnv> {
-    const [shared, isForeign] = await Promise.all([environment.get(), parts.isForeign?.(projectPath)]);
-    const env = (await parts.terms?.(engine, shared)) ?? shared;
-    const noGit = isForeign && { GIT_DIR: join(projectPath, '.vantora', 'no-git') };
-    return { ...env, GIT_CEILING_DIRECTORIES: dirname(projectPath), ...noGit };
+  async function firstTurn(job: JobRecord, guides: RunGuides | undefined, lost = false): Promise<Turn> {
+    const conversation = conversationOf(job, parts.jobs(), { anew: lost || job.fresh === true });
+    const { resume } = conversation;
+    job._notes = [...parts.takeHeldNotes(job), ...(job._notes ?? [])];
+    const notes = job._notes.join('\n\n');
+    job._notesOffered = job._notes.length;
+    job._steersOffered = job.steersDelivered = job.steers?.length ?? 0;
+    const envOf = (engine: string) => environmentOf({ ...job, engine }, true);
+    const { contextFor } = parts;
+    const prompt =
+      (resume && job._prompt) ||
+      (await composeRunPrompt(job, { conversation, guides, jobs: parts.jobs(), envOf, contextFor }));
+    return { prompt: notes ? `${prompt}\n\n${notes}` : prompt, resume };
   }
 
-  async function accessFor(job: JobRecord): Promise<'auto' | 'full'> {
-    const access = await parts.access();
-    if (access !== 'full' && factsOf(job.engine)?.fullAccessOnly) {
-      throw new NeedsFullAccess(
-        `${engineLabel(job.engine)} works only with full access. Allow it in Settings, or choose another agent.`,
-      );
-    }
-    return access;
-  }
-
-  async function firstTurn(job: JobRecord, { anew = false, guides }: FirstTurn): Promise<Turn> {
-    const { resume, heard, from } = conversationOf(job, parts.jobs(), { anew });
-    const notice = pickedUpNotice(from, job.engine);
-    if (notice) job.notice = notice;
-    job._steersOffered = job.steers?.length ?? 0;
-    job.steersDelivered = job._steersOffered;
-    if (job._prompt && resume) return { prompt: job._prompt, resume };
-    const { readOnlyDirs } = runFolders(job.projectPath, job.attachments);
-    const prompt = buildPrompt(job.instruction, {
-      ...job,
-      steerPlayheads: job._steerPlayheads,
-      files: attachedFiles(job.attachments),
-      readOnly: readOnlyDirs.filter((folder) => !folder.startsWith(job.projectPath)),
-      guides: guides?.picked,
-      earlier: conversationText(heard, engineLabel),
-      project: resume ? '' : await projectSummary(job.projectPath),
-    });
-    const { replaces = [] } = job;
-    const edited = parts.jobs().find(({ id }) => id === replaces[0]);
-    const note = replaces.length ? `\n\n${replacedNote(replaces.length, edited?.ask || edited?.instruction)}` : '';
-    return { prompt: prompt + note, resume };
-  }
-
-  /** Starts the project's chat process as the next request of the chat would. */
+  /** Starts the project's chat process as the next request of the chat would; of other agents, asks what they can do. */
   async function warm(next: JobRecord): Promise<void> {
-    const { resume } = conversationOf(next, parts.jobs());
-    const [env, access, guides] = await Promise.all([environmentOf(next), parts.access(), guidesFor(next)]);
-    const { inChat, spawn, terms } = planTurn(next, { env, access, guides, tools: parts.tools, prompt: '', resume });
-    if (inChat) await chats.warm({ project: next.projectPath, terms, plan: spawn, ...(resume && { session: resume }) });
+    const { engine, projectPath: project } = next;
+    const release = await updates?.use(engine);
+    try {
+      const [env, access, guides] = await Promise.all([environmentOf(next, true), parts.access(), guidesFor(next)]);
+      const features = await programs.of(engine, env);
+      const { resume } = conversationOf(next, parts.jobs());
+      const facts = { env, access, guides, tools, features, harness, prompt: '', resume, signal: next._stop.signal };
+      const { inChat, spawn, terms } = planTurn(next, facts);
+      if (inChat) await chats.warm({ project, terms, plan: spawn, session: resume });
+    } finally {
+      release?.();
+    }
   }
 
   return { run, warm };
 }
 
-function outcomeOf({ engine }: JobRecord, end: AttemptEnd) {
-  return end.failed ? { failure: classifyFailure({ ...end, engine }) } : { message: end.reply };
+function noted<Other>(place: string, other: Other) {
+  return (failure: unknown): Other => {
+    noteError(failure, place);
+    return other;
+  };
 }
 
-function noHistory(failure: unknown) {
-  noteError(failure, 'runHistory');
-  return [];
-}
-
-class NeedsFullAccess extends Error {}
-
-/** Corrections that the agent did not take up while it worked are its next turn. */
-function lateCorrections(job: JobRecord): Turn | undefined {
-  const { steers = [], steersDelivered: given = 0 } = job;
-  if (given >= steers.length) return undefined;
-  const words = steers.slice(given).map((text, index) => correction(text, job._steerPlayheads?.[given + index]));
-  job._steersOffered = job.steersDelivered = steers.length;
+/** Corrections and notes that the agent did not take up while it worked are its next turn. */
+function untoldTurn(job: JobRecord): Turn | undefined {
+  job._steersOffered = job.steersDelivered;
+  const { corrections = [], notes = [] } = takeUntold(job) ?? {};
+  if (!corrections.length && !notes.length) return undefined;
   // An agent without a memory is told the request once more.
-  if (!job.sessionId) return { prompt: continuePrompt(job.instruction, steers) };
-  return { prompt: resumePrompt(words), resume: job.sessionId };
+  const words = job.sessionId
+    ? corrections.length && resumePrompt(corrections)
+    : continuePrompt(job.instruction, job.steers);
+  return { prompt: [words, ...notes].filter(Boolean).join('\n\n'), resume: job.sessionId };
 }
 
-function launchFailure(job: JobRecord, failure: unknown, kind: string): RunFailure {
-  const { engine } = job;
-  const { name, message, code } = failure as NodeJS.ErrnoException;
-  if (failure instanceof NeedsFullAccess) {
-    return { kind: 'needs-full-access', engine, message, needsFullAccess: true, notTaken: true, stage: 'launch' };
+function settle(job: JobRecord, outcome: Outcome) {
+  if ('failure' in outcome) {
+    const { failure } = outcome;
+    const isStale = failure.kind === 'cancelled';
+    job.status = isStale ? 'cancelled' : 'failed';
+    job.failure = isStale ? { ...failure, message: 'Stopped.' } : failure;
+    job.message = failure.message;
+  } else {
+    job.status = 'done';
+    job.message = outcome.message;
   }
-  if (code === 'ENOSPC' || code === 'EDQUOT') {
-    return {
-      kind: 'disk',
-      engine,
-      message: 'The disk is full. Free some space and send the request again.',
-      notTaken: true,
-      stage: 'launch',
-    };
-  }
-  if (!job._stop.signal.aborted && name !== 'Refusal') noteError(failure, 'runLaunch');
-  const sentence = code ? `${engineLabel(engine)} could not be started: ${message}` : message;
-  return { kind, engine, message: sentence, stage: 'launch', ...(!job._requestHeld && { notTaken: true }) };
-}
-
-/** A job that was stopped meanwhile has its end already. */
-function settle(job: JobRecord, { message, failure }: { message?: string; failure?: RunFailure }) {
-  if (!isLive(job)) return;
-  job.status = failure ? 'failed' : 'done';
-  if (failure) job.failure = failure;
-  job.message = failure?.message ?? message;
   markEnded(job, Date.now());
 }

@@ -4,6 +4,7 @@ import type { RunFailure } from '../runs/runFailure.ts';
 import type { RequestTarget } from '../stage/requestTarget.ts';
 import type { Epoch, Folder, ProjectPath, Seconds } from '../units.ts';
 import type { LogEntry } from './logEntry.ts';
+import type { MotionCard } from './motionCard.ts';
 import type { RequestDetails } from './requestDetails.ts';
 
 /** Read it through `jobState` alone. */
@@ -53,6 +54,10 @@ export interface AgentJob extends RequestDetails {
   activity: string;
   message?: string;
   failure?: RunFailure;
+  /** A usage limit holds the request back: it goes again by itself at this time. */
+  heldUntil?: Epoch;
+  /** Another program has the project open, and the run waits for it. `closable`: a preview that the app can close. */
+  heldBy?: { name: string; closable: boolean };
   notice?: string;
   accessNote?: string;
   closingNote?: string;
@@ -75,7 +80,7 @@ export interface AgentJob extends RequestDetails {
   permission?: { tool: string };
 
   messages?: { text?: string; attachments?: Attachment[] }[];
-  motion?: Record<string, unknown>;
+  motion?: MotionCard;
   plan?: JobPlan;
   chatOffer?: { title: string; brief: string; opened?: { chatId: string }; ran?: boolean };
 

@@ -52,4 +52,6 @@ export interface RequestDetails extends Shown {
   sentFrom?: string;
   commentRetry?: Record<string, unknown>;
   reviewFrame?: ProjectPath;
+  /** The reviewers' comments that it settles, each as it stood when the request was sent. */
+  reviewCompletion?: { projectId: string; comments: Record<string, { statusRevision: number; revision: number }> };
 }

@@ -21,6 +21,12 @@ export const RUN_FAILURE_KINDS = [
   // Read from what the engine said.
   'signed-out',
   'usage-limit',
+  'no-credit',
+  'key-refused',
+  'behind-data',
+  'opencode-wrong-flag',
+  'codex-policy-read-only',
+  'codex-history-damaged',
 ] as const;
 
 export type RunFailureKind = (typeof RUN_FAILURE_KINDS)[number];

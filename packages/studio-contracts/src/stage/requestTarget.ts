@@ -8,7 +8,7 @@ export type RequestTarget =
       selector: string;
       label: string;
       start?: Seconds;
-      /** Share of the element's picture, from its left and its top; 0 to 1. */
+      /** Where it was clicked, in the pixels of its picture's own file. */
       imagePoint?: [number, number];
     }
   | { kind: 'elements'; items: { selector: string; label: string }[]; time?: Seconds }

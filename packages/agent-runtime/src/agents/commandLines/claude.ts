@@ -1,11 +1,12 @@
+import { CLAUDE_DEFAULT_MODEL } from '../models.data.ts';
 import {
   type RunOptions,
   addDirs,
   option,
   readOnlyRules,
-  toolLimitMs,
-  toolServerName,
   tokenVariable,
+  toolServers,
+  type ToolServer,
 } from './runOptions.ts';
 
 /** Modes and places of work that only make sense in a terminal. */
@@ -19,7 +20,7 @@ const settingSources = 'user';
 
 export function claudeArgs(project: string, options: RunOptions): string[] {
   if (options.mode === 'onboarding') return onboardingArgs(project, options);
-  const { access, asks, offAgents = [], offSkills = [], pluginDirs = [], resume } = options;
+  const { access, asks, offAgents = [], offPlugins = [], offSkills = [], pluginDirs = [], resume } = options;
   const { readDirs, readOnlyDirs, session, tools } = options;
   const unwanted = [
     ...unwantedTools,
@@ -29,22 +30,26 @@ export function claudeArgs(project: string, options: RunOptions): string[] {
   ];
   const permission =
     access === 'full' ? ['bypassPermissions'] : ['auto', '--permission-prompts', asks ? 'host' : 'none'];
+  const settings = {
+    ...(options.fast && { fastMode: true }),
+    ...(offPlugins.length > 0 && { enabledPlugins: Object.fromEntries(offPlugins.map((id) => [id, false])) }),
+  };
   return [
     ...['--print', '--input-format', 'stream-json', '--output-format', 'stream-json', '--verbose'],
     ...['--disallowedTools', unwanted.join(',')],
-    '--include-partial-messages',
+    ...(options.withoutPartial ? [] : ['--include-partial-messages']),
     ...(options.withoutThinking ? [] : ['--thinking-display', 'summarized']),
     ...option('--append-system-prompt', options.system),
     ...(asks ? ['--permission-prompt-tool', 'stdio'] : []),
     ...['--permission-mode', ...permission],
     ...['--setting-sources', settingSources],
-    ...(options.fast ? ['--settings', JSON.stringify({ fastMode: true })] : []),
-    ...['--model', options.model ?? 'default'],
+    ...(Object.keys(settings).length ? ['--settings', JSON.stringify(settings)] : []),
+    ...['--model', options.model ?? CLAUDE_DEFAULT_MODEL],
     ...option('--effort', options.effort),
     ...(resume ? ['--resume', resume] : ['--session-id', session]),
     ...addDirs([project, ...readDirs]),
     ...pluginDirs.flatMap((folder) => ['--plugin-dir', folder]),
-    ...(tools ? ['--mcp-config', JSON.stringify({ mcpServers: { [toolServerName]: toolServer(tools.url) } })] : []),
+    ...option('--mcp-config', toolConfig(toolServers(tools))),
   ];
 }
 
@@ -60,8 +65,21 @@ function onboardingArgs(project: string, { editPaths = [], model, session }: Run
   ];
 }
 
-/** The same entry serves several engines; each puts the token in by itself. */
-export function toolServer(url: string) {
+/** For the app's own short questions: no tools, no settings of anybody, and no conversation is kept. */
+export function shortTaskArgs({ effort, model, system }: Pick<RunOptions, 'effort' | 'model' | 'system'>): string[] {
+  return [
+    ...['--print', '--input-format', 'stream-json', '--output-format', 'stream-json', '--verbose'],
+    ...['--tools', '', '--strict-mcp-config', '--setting-sources', '', '--no-session-persistence'],
+    ...['--model', model ?? CLAUDE_DEFAULT_MODEL, ...option('--effort', effort), ...option('--system-prompt', system)],
+  ];
+}
+
+/** The same text serves several engines; each puts the token in by itself. */
+export function toolConfig(servers: readonly ToolServer[]): string | undefined {
   const headers = { Authorization: `Bearer \${${tokenVariable}}` };
-  return { type: 'http', url, headers, tools: ['*'], timeout: toolLimitMs };
+  const entries = servers.map(({ limitMs, name, url }) => [
+    name,
+    { type: 'http', url, headers, tools: ['*'], timeout: limitMs },
+  ]);
+  return entries.length ? JSON.stringify({ mcpServers: Object.fromEntries(entries) }) : undefined;
 }

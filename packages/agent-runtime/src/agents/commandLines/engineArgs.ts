@@ -2,7 +2,16 @@ import type { EngineId } from '../engineFacts.data.ts';
 import { isEngine, isSessionId } from '../engines.ts';
 import { claudeArgs } from './claude.ts';
 import { codexArgs } from './codex.ts';
-import { agyArgs, copilotArgs, grokArgs, hermesArgs, openclawArgs, opencodeArgs, qoderArgs } from './others.ts';
+import {
+  agyArgs,
+  copilotArgs,
+  grokArgs,
+  hermesArgs,
+  openclawArgs,
+  opencodeArgs,
+  qoderArgs,
+  quorArgs,
+} from './others.ts';
 import type { RunOptions } from './runOptions.ts';
 
 const builders: Record<EngineId, (project: string, options: RunOptions) => string[]> = {
@@ -15,6 +24,7 @@ const builders: Record<EngineId, (project: string, options: RunOptions) => strin
   hermes: hermesArgs,
   openclaw: openclawArgs,
   qoder: qoderArgs,
+  quor: quorArgs,
 };
 
 /** The arguments of one run. The prompt is none of them: it goes to the agent's input. */

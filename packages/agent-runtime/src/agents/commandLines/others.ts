@@ -1,5 +1,5 @@
-import { toolServer } from './claude.ts';
-import { type RunOptions, addDirs, option, readOnlyRules, toolServerName, writableDirs } from './runOptions.ts';
+import { toolConfig } from './claude.ts';
+import { type RunOptions, addDirs, option, readOnlyRules, toolServers, writableDirs } from './runOptions.ts';
 
 export function grokArgs(project: string, options: RunOptions): string[] {
   if (!options.promptFile) throw new Error('A Grok turn requires a private prompt file');
@@ -16,33 +16,32 @@ export function grokArgs(project: string, options: RunOptions): string[] {
 }
 
 export function agyArgs(_project: string, options: RunOptions): string[] {
+  const { access, agyAcceptEdits, agyApproved = [], guidesDir, kitDirs = [] } = options;
+  const allow = access === 'full' ? [] : agyApproved.map((command) => `command(${command})`);
   return [
     ...['--input-format', 'stream-json', '--output-format', 'stream-json'],
-    ...(options.access === 'full' ? ['--dangerously-skip-permissions'] : ['--mode', 'auto']),
-    ...addDirs(writableDirs(options)),
+    ...(access === 'full' ? ['--dangerously-skip-permissions'] : ['--mode', agyAcceptEdits ? 'accept-edits' : 'auto']),
+    ...addDirs([...new Set([...(guidesDir ? [guidesDir] : []), ...writableDirs(options), ...kitDirs])]),
     ...option('--model', options.model),
     ...option('--conversation', options.resume),
+    ...(allow.length ? ['--settings', JSON.stringify({ permissions: { allow } })] : []),
   ];
 }
 
 /** The tools stand in the configuration that its environment carries. */
 export function opencodeArgs(_project: string, options: RunOptions): string[] {
   return [
-    ...['run', '--standalone', '--format', 'json'],
+    ...['run', ...(options.olderForm ? [] : ['--standalone']), '--format', 'json'],
     ...option('--model', options.model),
     ...option('--variant', options.effort),
     ...option('--session', options.resume),
   ];
 }
 
-function toolConfig({ tools }: RunOptions): string | undefined {
-  return tools && JSON.stringify({ mcpServers: { [toolServerName]: toolServer(tools.url) } });
-}
-
 export function copilotArgs(project: string, options: RunOptions): string[] {
   return [
     ...['--output-format', 'json', '--allow-all', '--no-ask-user', '--no-auto-update', '--disable-builtin-mcps'],
-    ...['-C', project, ...option('--additional-mcp-config', toolConfig(options))],
+    ...['-C', project, ...option('--additional-mcp-config', toolConfig(toolServers(options.tools)))],
     ...option('--model', options.model),
     ...option('--reasoning-effort', options.effort),
     ...(options.resume ? [`--resume=${options.resume}`] : []),
@@ -62,19 +61,28 @@ const openclawEfforts = ['off', 'minimal', 'low', 'medium', 'high', 'xhigh', 'ad
 
 export function openclawArgs(project: string, options: RunOptions): string[] {
   const effort = openclawEfforts.find((known) => known === options.effort);
+  const extraDirs = options.withoutConfigOverride ? [] : (options.pluginDirs ?? []);
   return [
     ...['agent', 'exec', '--json', '--message-file', '-', '--cwd', project],
     ...option('--model', options.model),
     ...option('--thinking', effort),
+    ...(extraDirs.length ? ['--config-override', JSON.stringify({ skills: { load: { extraDirs } } })] : []),
   ];
 }
 
 export function qoderArgs(project: string, options: RunOptions): string[] {
   return [
     ...['-p', '--output-format', 'stream-json', '--permission-mode', 'bypass_permissions', '--cwd', project],
-    ...option('--mcp-config', toolConfig(options)),
+    ...addDirs(writableDirs(options)),
+    ...option('--mcp-config', options.userMcp),
+    ...option('--mcp-config', toolConfig(toolServers(options.tools).slice(0, 1))),
     ...option('--model', options.model),
     ...option('--reasoning-effort', options.effort),
     ...option('--resume', options.resume),
   ];
+}
+
+/** All else stands in the record of its run. */
+export function quorArgs(_project: string, { resume }: RunOptions): string[] {
+  return option('--session-id', resume);
 }

@@ -4,6 +4,8 @@ export interface RunEndpoints {
   token: string;
   /** Further variables for the agent and its shells. */
   env?: Record<string, string>;
+  /** Where the tools answer that use the computer, for a run that may. */
+  computerUrl?: string;
 }
 
 /** The variable in which an agent finds the token of its run. */
@@ -15,7 +17,32 @@ export const toolServerName = 'vna_media';
 /** How long a call of the app's tools may take: a film is not made in a minute. */
 export const toolLimitMs = 600_000;
 
-export interface RunOptions {
+export interface ToolServer {
+  name: string;
+  url: string;
+  limitMs: number;
+}
+
+/** Every engine is told of these, each in its own form. */
+export function toolServers(tools: RunEndpoints | undefined): ToolServer[] {
+  if (!tools) return [];
+  const computer = tools.computerUrl ? [{ name: 'vna_computer', url: tools.computerUrl, limitMs: 3_600_000 }] : [];
+  return [{ name: toolServerName, url: tools.url, limitMs: toolLimitMs }, ...computer];
+}
+
+/** What the installed program can do, as far as that differs between its versions. */
+export interface ProgramFeatures {
+  withoutThinking?: boolean;
+  withoutPartial?: boolean;
+  withoutConfigOverride?: boolean;
+  /** OpenCode before its second version. */
+  olderForm?: boolean;
+  /** Codex can be spoken with while it works, and then also asks questions by itself. */
+  appServer?: boolean;
+  askTool?: boolean;
+}
+
+export interface RunOptions extends ProgramFeatures {
   mode?: 'onboarding';
   access: 'auto' | 'full';
   model?: string;
@@ -31,6 +58,8 @@ export interface RunOptions {
   asks?: boolean;
   readDirs: string[];
   readOnlyDirs: string[];
+  /** Of the read folders, those with a brand kit. */
+  kitDirs?: string[];
   /** The only files that an onboarding run may write. */
   editPaths?: string[];
   /** Private files that an engine reads its prompt and settings from. */
@@ -39,11 +68,20 @@ export interface RunOptions {
   tools?: RunEndpoints;
   /** Folders with skills, in the form that Claude Code loads. */
   pluginDirs?: readonly string[];
-  /** The person's own skills that they switched off: name and folder. */
+  /** The person's own skills that are on in the project, and those that are not. */
+  pickedSkills?: readonly { name: string; folder: string }[];
   offSkills?: readonly { name: string; folder: string }[];
+  /** Their own plugins of Claude Code that are not on here. */
+  offPlugins?: readonly string[];
   /** The person's own helpers that no run of the app uses. */
   offAgents?: readonly string[];
-  withoutThinking?: boolean;
+  abilities?: readonly string[];
+  /** Antigravity: its own copy of the guides; whether it may only edit; the commands that the person has allowed. */
+  guidesDir?: string;
+  agyAcceptEdits?: boolean;
+  agyApproved?: readonly string[];
+  /** Qoder: a file with the person's own tool servers. */
+  userMcp?: string;
 }
 
 export function addDirs(folders: readonly string[]): string[] {

@@ -7,6 +7,9 @@ import { basicPath, mergePaths, readLoginShell } from './loginShell.ts';
 const notForAgents =
   /^(?:VANTORA_|VITE_|ELECTRON_|CLAUDECODE$|CLAUDE_CODE_(?:ENTRYPOINT|SSE_PORT|SESSION_ID)$|NODE_OPTIONS$)/;
 
+/** Set beside an opt-out that the app has assumed, not the person. */
+export const assumedOptOut = 'VNA_ASSUMED_OPT_OUT';
+
 /** Where installers put programs without telling the shell. */
 function usualFolders(home: string): string {
   const folders = ['.local/bin', '.claude/local', '.npm-global/bin', '.bun/bin', '.opencode/bin', 'bin'];

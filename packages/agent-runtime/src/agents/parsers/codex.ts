@@ -66,9 +66,19 @@ function readCommand(item: Fields, { starts, done }: { starts: boolean; done: bo
 }
 
 /** The command itself, without the shell that it is handed to. */
-function innerCommand(command: string): string {
+export function innerCommand(command: string): string {
   const inner = /^(?:\S*\/)?(?:ba|z)?sh -l?c (['"])([\s\S]*)\1$/.exec(command);
   return inner ? inner[2]! : command;
+}
+
+/** One item may change many files; each is a step. */
+export function changeSteps(item: Fields) {
+  return listOf(item.changes).map((change, index) => {
+    const [file, kind] = [textOf(change.path), textOf(fieldsOf(change.kind)?.type ?? change.kind)];
+    const name = kind === 'add' ? 'Write' : 'Edit';
+    const id = `${textOf(item.id)}:${index}`;
+    return { type: 'step' as const, id, name, target: file, file, changes: [{ path: file, kind }] };
+  });
 }
 
 /** Files, tools and searches come as one item each, when they are over. */
@@ -80,10 +90,9 @@ function readItem(item: Fields, emit: Emit): void {
   const end = (of: string) =>
     emit({ type: 'command-end', id: of, failed, output: textOf(fieldsOf(item.error)?.message) });
   if (type === 'file_change') {
-    for (const [index, { kind, path }] of listOf(item.changes).entries()) {
-      const file = textOf(path);
-      emit({ type: 'step', id: `${id}:${index}`, name: kind === 'add' ? 'Write' : 'Edit', target: file, file });
-      end(`${id}:${index}`);
+    for (const step of changeSteps(item)) {
+      emit(step);
+      end(step.id);
     }
   } else if (type === 'mcp_tool_call') {
     const tool = textOf(item.tool);

@@ -16,7 +16,7 @@ import {
 import { emitToolResult, emitToolUse } from './toolCalls.ts';
 import { type ToolNames, commonTools, copilotTools, grokTools, opencodeTools } from './toolNames.data.ts';
 
-function inClaudeWords(names: ToolNames, name: string, input: unknown): { name: string; input: Fields } {
+export function inClaudeWords(names: ToolNames, name: string, input: unknown): { name: string; input: Fields } {
   const [known, keys] = names[name] ?? [name];
   return { name: known, input: renameKeys(fieldsOf(input) ?? {}, keys) };
 }

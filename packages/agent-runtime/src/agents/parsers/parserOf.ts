@@ -10,6 +10,7 @@ import {
   createOpencodeParser,
 } from './others.ts';
 import type { LineParser } from './parser.ts';
+import { createQuorParser } from './quor.ts';
 
 export const parsers: Record<EngineId, () => LineParser> = {
   claude: createClaudeParser,
@@ -22,4 +23,5 @@ export const parsers: Record<EngineId, () => LineParser> = {
   openclaw: createOpenclawParser,
   // It writes Claude's form.
   qoder: createClaudeParser,
+  quor: createQuorParser,
 };

@@ -48,6 +48,16 @@ export const copilotTools: ToolNames = {
   web_search: ['WebSearch'],
 };
 
+export const quorTools: ToolNames = {
+  bash: ['Bash'],
+  read: ['Read', { path: 'file_path' }],
+  edit: ['Edit', { path: 'file_path' }],
+  write: ['Write', { path: 'file_path' }],
+  glob: ['Glob'],
+  grep: ['Grep'],
+  skill: ['Skill', { name: 'skill' }],
+};
+
 /** Hermes and Antigravity. */
 export const commonTools: ToolNames = {
   terminal: ['Bash'],

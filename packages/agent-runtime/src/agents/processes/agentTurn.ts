@@ -14,23 +14,23 @@ export interface Hear {
 
 /** One turn of an agent at work. */
 export interface AgentTurn {
+  pid: number | undefined;
   /** A line for the agent's input; false when it takes none any more. */
   write(message: object): boolean;
   /** Answers whether the agent took the correction; absent where it cannot be given one. */
   steer?: (text: string) => Promise<boolean>;
-  toolsKey?: string;
   /** Settles when the turn is over and nothing that it started is left. */
   ended: Promise<ChildEnd>;
 }
 
-export function startAgent(plan: SpawnPlan, hear: Hear, signal?: AbortSignal): Child & { cleared: Promise<ChildEnd> } {
+export function startAgent(plan: SpawnPlan, hear: Hear): Child & { cleared: Promise<ChildEnd> } {
   const { program, args, cwd, env, release } = plan;
   let child: Child;
   try {
-    child = startChild(program, args, { cwd, env, signal, graceMs: stopGraceMs });
+    child = startChild(program, args, { cwd, env, graceMs: stopGraceMs });
   } catch (failure) {
     void release();
-    throw failure; // stopped meanwhile
+    throw failure; // arguments that the system does not take
   }
   readLines(child.stdout, (line) => {
     if (line.trim()) hear.line(line);
@@ -45,6 +45,30 @@ export function startAgent(plan: SpawnPlan, hear: Hear, signal?: AbortSignal): C
   return Object.assign(child, { cleared });
 }
 
+/**
+ * Ends an agent at the signal. One that `interrupt` reaches may end its turn by itself first; either way nothing of it
+ * has more than the one grace.
+ */
+export function stopOn(signal: AbortSignal, child: Pick<Child, 'end'>, interrupt?: () => boolean) {
+  let deadline: number | undefined;
+  let timer: NodeJS.Timeout | undefined;
+  const end = () => child.end(deadline === undefined ? stopGraceMs : Math.max(0, deadline - performance.now()));
+  const stop = () => {
+    deadline = performance.now() + stopGraceMs;
+    if (interrupt?.()) timer = setTimeout(() => void end(), stopGraceMs);
+    else void end();
+  };
+  if (signal.aborted) stop();
+  else signal.addEventListener('abort', stop, { once: true });
+  return {
+    end,
+    forget() {
+      clearTimeout(timer);
+      signal.removeEventListener('abort', stop);
+    },
+  };
+}
+
 export function writeLine({ stdin }: Pick<Child, 'stdin'>, message: object): boolean {
   if (!stdin.writable) return false;
   stdin.write(`${JSON.stringify(message)}\n`);
@@ -52,8 +76,9 @@ export function writeLine({ stdin }: Pick<Child, 'stdin'>, message: object): boo
 }
 
 /** An agent that is started for one turn, is given its whole input and ends by itself. */
-export function startSingleTurn(plan: SpawnPlan, input: string, hear: Hear, signal: AbortSignal): AgentTurn {
-  const child = startAgent(plan, hear, signal);
-  child.stdin.end(input);
-  return { write: () => false, ended: child.cleared, ...(plan.toolsKey && { toolsKey: plan.toolsKey }) };
+export function startSingleTurn(plan: SpawnPlan, hear: Hear, signal: AbortSignal): AgentTurn {
+  const child = startAgent(plan, hear);
+  const stop = stopOn(signal, child);
+  child.stdin.end(signal.aborted ? '' : plan.input);
+  return { pid: child.pid, write: () => false, ended: child.cleared.finally(stop.forget) };
 }

@@ -3,10 +3,19 @@ import { listProcesses, treeOf } from '@vantora/system/process/processTable.ts';
 import { randomUUID } from 'node:crypto';
 
 import { fieldsOf, parseObject, textOf } from '../parsers/parser.ts';
-import { type AgentTurn, type Hear, startAgent, writeLine } from './agentTurn.ts';
+import { appliedRequestId } from '../parsers/runFacts.ts';
+import { type AgentTurn, type Hear, startAgent, stopOn, writeLine } from './agentTurn.ts';
 import type { SpawnPlan } from './spawnPlan.ts';
 
+/** Words, or parts such as words and pictures in the form of the model's own messages. */
+export type Content = string | object[];
+
 interface Turn {
+  /** Of its message, and whether the agent has said that it works on that one now. */
+  id: string;
+  started: boolean;
+  /** Ends the process. */
+  end: () => Promise<void>;
   hear: Hear;
   finish: (end: ChildEnd) => void;
   /** The agent has taken the request up, or the turn is over: only then it is known whether it tells of its queue. */
@@ -22,9 +31,16 @@ interface Turn {
 
 const endedWell: ChildEnd = { code: 0, signal: null };
 
-function userMessage(text: string, uuid: string): object {
-  return { type: 'user', message: { role: 'user', content: [{ type: 'text', text }] }, parent_tool_use_id: null, uuid };
+function userMessage(said: Content, uuid: string): object {
+  const content = typeof said === 'string' ? [{ type: 'text', text: said }] : said;
+  return { type: 'user', message: { role: 'user', content }, parent_tool_use_id: null, uuid };
 }
+
+const controlRequest = (id: string, subtype: string) => ({
+  type: 'control_request',
+  request_id: id,
+  request: { subtype },
+});
 
 /** What became of a message that was sent while the agent worked: "queued", "started", "cancelled" … */
 function queueNews(line: string): { id: string; state: string } | undefined {
@@ -37,11 +53,11 @@ function queueNews(line: string): { id: string; state: string } | undefined {
 
 /**
  * Claude Code with its input left open: it takes one turn after another and keeps the conversation in memory, which
- * saves the seconds of a new start. A stop ends the whole process, since only then nothing of the turn goes on.
+ * saves the seconds of a new start. It outlives a stop only where it ends the turn when asked, and leaves nothing running.
  */
 export function startChatProcess(plan: SpawnPlan) {
   let current: Turn | undefined;
-  let dead = false;
+  let [dead, ending] = [false, false];
   let tellsQueue = false;
   /** Helpers that live as long as the agent, such as the person's own tool servers. */
   let lasting: Promise<Set<number>> | undefined;
@@ -50,6 +66,8 @@ export function startChatProcess(plan: SpawnPlan) {
     line(line) {
       const news = queueNews(line);
       if (news) return hearQueue(news);
+      // The rest of something earlier.
+      if (tellsQueue && !current?.started && !line.includes('"control_')) return;
       if (!tellsQueue && /"type":\s*"(?:assistant|stream_event|result)"/.test(line)) current?.begin();
       current?.hear.line(line);
       lasting ??= startedBy();
@@ -57,6 +75,12 @@ export function startChatProcess(plan: SpawnPlan) {
     },
     stderr: (text) => current?.hear.stderr(text),
   });
+  // From the first step of its end on it takes no turn.
+  const endTree = child.end;
+  child.end = (graceMs) => {
+    ending = true;
+    return endTree(graceMs);
+  };
   const ended = child.cleared.then((end) => {
     dead = true;
     finish(current?.over ? endedWell : end);
@@ -71,6 +95,7 @@ export function startChatProcess(plan: SpawnPlan) {
   function hearQueue({ id, state }: { id: string; state: string }) {
     tellsQueue = true;
     current?.begin();
+    if (current?.id === id && state === 'started') current.started = true;
     const settle = current?.steers.get(id);
     if (!settle || state === 'queued') return;
     current!.steers.delete(id);
@@ -90,7 +115,7 @@ export function startChatProcess(plan: SpawnPlan) {
     turn.over = true;
     const before = await lasting;
     const left = [...(await startedBy())].filter((pid) => !before?.has(pid));
-    if (left.length) await child.end();
+    if (left.length) await turn.end();
     if (current === turn) finish(endedWell);
   }
 
@@ -104,25 +129,31 @@ export function startChatProcess(plan: SpawnPlan) {
 
   return {
     get usable() {
-      return !dead && !current && child.stdin.writable;
+      return !ending && !current && child.stdin.writable;
     },
     ended,
     end: async () => {
       await child.end();
       await ended;
     },
-    turn(text: string, hear: Hear, signal: AbortSignal): AgentTurn {
-      let begin = () => {};
+    turn(content: Content, hear: Hear, signal: AbortSignal): AgentTurn {
+      let [begin, finishTurn] = [() => {}, (_end: ChildEnd) => {}];
       const begun = new Promise<void>((settle) => (begin = settle));
-      const over = new Promise<ChildEnd>((finishTurn) => {
-        current = { hear, finish: finishTurn, begun, begin, steers: new Map(), answered: false, over: false };
+      const over = new Promise<ChildEnd>((settle) => (finishTurn = settle));
+      const state = { id: randomUUID(), started: false, steers: new Map(), answered: false, over: false };
+      const turn: Turn = { ...state, hear, finish: finishTurn, begun, begin, end: () => stop.end() };
+      current = turn;
+      if (dead) void ended.then(finish);
+      // A correction that still waits would begin a turn of its own after the interrupted one.
+      const stop = stopOn(signal, child, () => {
+        const listens = turn.started && !turn.over && !turn.steers.size && process.platform !== 'win32';
+        return listens && writeLine(child, controlRequest(randomUUID(), 'interrupt'));
       });
-      const turn = current!;
-      const stop = () => void child.end();
-      signal.addEventListener('abort', stop, { once: true });
-      if (signal.aborted) stop();
-      else writeLine(child, userMessage(text, randomUUID()));
+      if (!signal.aborted && writeLine(child, userMessage(content, turn.id))) {
+        writeLine(child, controlRequest(appliedRequestId, 'get_settings'));
+      }
       return {
+        pid: child.pid,
         write: (message) => current === turn && writeLine(child, message),
         async steer(words) {
           if (!tellsQueue) await turn.begun;
@@ -131,7 +162,7 @@ export function startChatProcess(plan: SpawnPlan) {
           const taken = new Promise<boolean>((settle) => turn.steers.set(id, settle));
           return writeLine(child, userMessage(words, id)) ? taken : false;
         },
-        ended: over.finally(() => signal.removeEventListener('abort', stop)),
+        ended: over.finally(stop.forget),
       };
     },
   };

@@ -7,7 +7,7 @@ interface Chat {
   process: ChatProcess;
   /** Everything it was started with but the conversation; a difference needs a new process. */
   terms: string;
-  toolsKey?: string;
+  plan: SpawnPlan;
   /** The conversation it holds; none before its first turn. */
   session?: string;
 }
@@ -43,7 +43,7 @@ export function createChatProcesses() {
   async function start({ project, terms, session, plan }: ChatTurn): Promise<Chat> {
     const spawn = await plan();
     const process = startChatProcess(spawn);
-    const chat: Chat = { process, terms, toolsKey: spawn.toolsKey, ...(session && { session }) };
+    const chat: Chat = { process, terms, plan: spawn, ...(session && { session }) };
     void chat.process.ended.then(() => {
       if (chats.get(project) === chat) chats.delete(project);
     });
@@ -78,7 +78,15 @@ export function createChatProcesses() {
       else await end(chat);
     },
     show: (project: string) => void shown.add(project),
-    async turn(asked: ChatTurn, text: string, hear: Hear, signal: AbortSignal): Promise<AgentTurn> {
+    /** The next turn gets a new process: it belongs to another chat, or the program has changed. */
+    renew: async (project?: string) =>
+      void (await Promise.all((project ? [project] : [...chats.keys()]).map(closeIdle))),
+    async turn(
+      asked: ChatTurn,
+      text: string,
+      hear: Hear,
+      signal: AbortSignal,
+    ): Promise<AgentTurn & { plan: SpawnPlan }> {
       const { project } = asked;
       const chat = await seat(asked);
       const line = (words: string) => {
@@ -87,11 +95,11 @@ export function createChatProcesses() {
       };
       const turn = chat.process.turn(text, { ...hear, line }, signal);
       const ended = turn.ended.then(async (how) => {
-        if (signal.aborted || chats.get(project) !== chat) await chat.process.end();
+        if (!chat.process.usable || chats.get(project) !== chat) await chat.process.end();
         else if (!shown.has(project)) await closeIdle(project);
         return how;
       });
-      return { ...turn, ended, ...(chat.toolsKey && { toolsKey: chat.toolsKey }) };
+      return { ...turn, ended, plan: chat.plan };
     },
     /** Ends the idle process of a project, or of all; one at work ends with its turn. */
     async close(project?: string): Promise<void> {

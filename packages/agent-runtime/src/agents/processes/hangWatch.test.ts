@@ -42,18 +42,19 @@ test.each([
     speaksAtOnce: true,
     steps: [
       ['heard', 9],
-      ['asking', 60],
+      ['waiting', 60],
     ],
     ends: undefined,
   },
 ] as const)('$why: $ends', ({ ends, speaksAtOnce, steps }) => {
   let busy: Busy;
-  const watch = watchForHang({ busy: () => busy, speaksAtOnce });
+  let ended: string | undefined;
+  const watch = watchForHang({ busy: () => busy, speaksAtOnce, onHang: (how) => (ended = how) });
   for (const [what, count] of steps) {
-    busy = what === 'asking' || what === 'calling' ? what : undefined;
+    busy = what === 'waiting' || what === 'calling' ? what : undefined;
     if (what === 'heard') watch.heard();
     minutes(count);
   }
   watch.stop();
-  expect(watch.signal.reason).toBe(ends);
+  expect(ended).toBe(ends);
 });

@@ -110,7 +110,12 @@ export function createAgentUpdates({ engines, environment }: UpdateParts) {
       return Boolean(version) && isBelow(engine as EngineId, version as string);
     },
     /** Makes an agent new enough for a run. Answers why that did not work. */
-    async raise(engine: string, notice: (words: string | undefined) => void): Promise<TooOld | undefined> {
+    use: async (_engine: string, _options?: object) => () => {},
+    async raise(
+      engine: string,
+      notice: (words: string | undefined) => void,
+      _options?: object,
+    ): Promise<TooOld | { version: string } | undefined> {
       const { minimum: need }: Partial<EngineFacts> = isEngine(engine) ? engineFacts[engine] : {};
       const have = need && isEngine(engine) ? await versionOf(engine) : undefined;
       if (!have || !isEngine(engine) || !isBelow(engine, have)) return undefined;
@@ -138,6 +143,8 @@ export function createAgentUpdates({ engines, environment }: UpdateParts) {
     },
   };
 }
+
+export type AgentUpdates = ReturnType<typeof createAgentUpdates>;
 
 export interface TooOld {
   have: string;

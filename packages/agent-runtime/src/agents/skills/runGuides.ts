@@ -21,6 +21,9 @@ export interface RunGuides {
   /** The person's own skills that they switched off here, and helpers that no run of the app uses. */
   offSkills: Skill[];
   offAgents: string[];
+  offPlugins?: string[];
+  pickedSkills?: Skill[];
+  env?: Record<string, string>;
 }
 
 export interface GuidedRun {

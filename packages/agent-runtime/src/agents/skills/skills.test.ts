@@ -67,7 +67,7 @@ test('agents get the guides, the picks and what the person switched off, each in
   });
 
   const runs = createAgentRuns({
-    environment: { get: async () => env },
+    environment: async () => env,
     access: async () => 'full',
     computer: async () => 'this one',
     history: { begin: async () => ({ end: async () => null }) },
@@ -100,10 +100,8 @@ test('agents get the guides, the picks and what the person switched off, each in
   const craft = await readFile(join(plugin!, 'skills/vantora-studio/SKILL.md'), 'utf8');
   expect(craft).toContain('`preview.strip` (not available in this run)');
   expect(told('claude')).toMatch(/Skill\(letters\).*Agent\(tester\)/);
-  expect(told('codex')).toContain(
-    `skills.config=[{path="${join(folder, 'codex/skills/letters/SKILL.md')}",enabled=false}]`,
-  );
-  expect(told('agy')).toContain(`${plugin}/skills/vantora-core/SKILL.md`);
+  expect(log.join('')).toContain(`{"path":"${join(folder, 'codex/skills/letters/SKILL.md')}","enabled":false}`);
+  expect(told('agy'), 'a copy of its own').toMatch(/vna-guides-\w+\/plugins\/0\/skills\/vantora-core\/SKILL\.md/);
 });
 
 test('a run is kept once, works in other projects, and a folder that was tampered with reaches no agent', async () => {

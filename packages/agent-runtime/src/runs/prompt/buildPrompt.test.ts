@@ -56,6 +56,7 @@ test.each<{ why: string; context: Partial<PromptContext>; prompt: string }>([
         'The person made 2 gestures, numbered; a line of the instruction starting with a number is about that gesture:',
         '1. "here"; at 0s in the video; an arrow drawn from (100, 100) to (300, 100) in composition pixels of the 1920x1080 frame, pointing right',
         '5. a circle drawn around the area x 0-960, y 540-1080 in composition pixels of the 1920x1080 frame (x 0-50%, y 50-100% of the frame), centred at (480, 810)',
+        'A drawing shows where and how, it is not part of the video.',
       ].join('\n'),
     ),
   },

@@ -1,10 +1,11 @@
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 
-import type { EarlierTurn } from '../jobRecord.ts';
 import { escapeContext, quote } from './quote.ts';
 import { type Frame, type Pointing, targetParts } from './targetParts.ts';
 
 export interface PromptContext extends Pointing {
+  /** One of the writers of a first film: it reads a few plain sentences. */
+  mode?: 'onboarding';
   /** The frame that the points of marks are measured in. */
   frame?: Frame;
   /** Corrections since the request, oldest first, and where the playhead stood at each. */
@@ -20,6 +21,12 @@ export interface PromptContext extends Pointing {
   guides?: string;
   /** Comments that it is about. */
   threadIds?: readonly string[];
+  /** The picture that a reviewer's note was made on. */
+  reviewFrame?: string;
+  /** Names of the repositories that came with the request. */
+  repos?: readonly string[];
+  /** Paragraphs of other concerns: transcripts, generated footage, referenced films. */
+  more?: readonly string[];
 }
 
 const targetNote = 'Where the instruction says "this" or "it", it means what the person picked.';
@@ -27,17 +34,24 @@ const targetNote = 'Where the instruction says "this" or "it", it means what the
 /** The person's words, followed by what the app knows about them in one block that nothing inside it can close. */
 export function buildPrompt(instruction: string, context: PromptContext): string {
   const { target, marks } = targetParts(context, context.frame);
-  const { files = [], readOnly = [], threadIds = [] } = context;
+  if (context.mode === 'onboarding') {
+    const request = [target, marks && `${marks}\n`, `Instruction: ${instruction}`].filter(Boolean).join(' ');
+    return [request, corrections(context)].filter(Boolean).join('\n\n');
+  }
+  const { files = [], more = [], readOnly = [], repos = [], reviewFrame, threadIds = [] } = context;
   const pieces = [
     context.earlier,
     context.project,
     context.guides,
     target,
+    reviewFrame && `The reviewer's note was made on the frame ${quote(reviewFrame)}: look at it first.`,
+    ...more,
     context.target ? targetNote : '',
     marks.trim(),
     declineNote(threadIds.length),
     files.length ? `Files that came with the request: ${files.map(quote).join(', ')}.` : '',
     readOnly.length ? `Read only, do not change files in: ${readOnly.map(quote).join(', ')}.` : '',
+    repos.length ? `Attached code: ${repos.map(quote).join(', ')}. Read it with the repo tools; it is never changed.` : '',
   ];
   const told = escapeContext(pieces.filter(Boolean).join('\n\n'));
   const content = [told, corrections(context)].filter(Boolean).join('\n\n');
@@ -82,21 +96,4 @@ export function replacedNote(count: number, words?: string): string {
   const after = count - 1;
   const tail = after > 0 ? ` and the ${after === 1 ? 'turn' : `${after} turns`} after it` : '';
   return `The person edited ${subject}: this request replaces it${tail}. Treat what they asked there as withdrawn. Those turns no longer show in the chat, but what they changed in the project is still there, so work from the project as it is now.`;
-}
-
-const mostHandedOver = 20_000;
-
-/** The conversation so far for an agent that did not hear it; the newest turns are kept when it is long. */
-export function conversationText(turns: readonly EarlierTurn[], labelOf: (engine: string) => string): string {
-  if (!turns.length) return '';
-  const names = [...new Set(turns.map(({ engine }) => labelOf(engine)))].join(' and ');
-  const said = turns.map(({ role, text, engine }) => `${role === 'user' ? 'The person' : labelOf(engine)}: ${text}`);
-  const kept: string[] = [];
-  let size = 0;
-  for (const line of said.toReversed()) {
-    size += line.length;
-    if (size > mostHandedOver && kept.length) break;
-    kept.unshift(line.slice(0, mostHandedOver));
-  }
-  return `Earlier in this conversation, with ${names}:\n\n${kept.join('\n\n')}`;
 }

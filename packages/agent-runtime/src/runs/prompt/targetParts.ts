@@ -4,6 +4,7 @@ import type { Points, StageMark, Still } from '@vantora/studio-contracts/stage/s
 import type { Seconds, Size } from '@vantora/studio-contracts/units.ts';
 
 import { quote } from './quote.ts';
+import { wordPinSentence } from './wordPin.ts';
 
 type Gesture = NonNullable<RequestDetails['gestures']>[number];
 
@@ -27,7 +28,8 @@ const phrases: Record<string, string> = {
 const number = (value: number) => String(Math.round(value * 100) / 100);
 const seconds = (value: Seconds) => `${number(value)}s`;
 const point = ([x, y]: Points[number]) => `(${Math.round(x)}, ${Math.round(y)})`;
-const isDrawing = (mark: StageMark | undefined) => Boolean(mark?.strokes?.length) || mark?.kind === 'drawing';
+/** Everything but a click. */
+const isDrawing = (mark: StageMark | undefined) => mark !== undefined && mark.kind !== 'pin';
 const sentences = (...parts: (string | undefined)[]) => parts.filter(Boolean).join(' ');
 
 /** Where the person points, in numbers that the agent can act on: a sentence about the target, and what was drawn. */
@@ -41,9 +43,11 @@ export function targetParts(pointing: Pointing, frame = usualFrame): { target: s
     frame.scene && `The frame shows the scene ${quote(frame.scene)}.`,
   );
   const when = moment === undefined ? '' : `This is about the video at ${seconds(moment)}.`;
-  if (!gestures.length && isDrawing(mark)) {
+  // A click on an element is told with the element; any other mark stands for itself.
+  if (!gestures.length && mark && (isDrawing(mark) || target?.kind !== 'element')) {
     const drawn = { label: '', target, mark, moment };
-    return { target: sentences(target ? '' : when, rest), marks: drawingWords(drawn, frame) };
+    const marks = mark.strokes?.length ? drawingWords(drawn, frame) : gestureList([drawn], frame);
+    return { target: sentences(target ? '' : when, rest), marks };
   }
   const few = gestures.length < 2;
   const about = target ? describeTarget(target) : '';
@@ -73,7 +77,7 @@ function describeTarget(target: RequestTarget): string {
     case 'range':
       return `The person picked the video from ${seconds(target.start)} to ${seconds(target.end)}.`;
     case 'words':
-      return `The person picked spoken words from ${seconds(target.start)} to ${seconds(target.end)} in the video.`;
+      return wordPinSentence(target);
     case 'cuts':
       return `The person picked these cuts: ${quote(JSON.stringify(target.cuts))}.`;
     case 'region':
@@ -84,9 +88,12 @@ function describeTarget(target: RequestTarget): string {
 function clickWords(target: RequestTarget | null, mark: StageMark | undefined): string {
   const at = mark?.kind === 'pin' ? mark.points[0] : undefined;
   if (target?.kind !== 'element' || !at?.every(Number.isFinite)) return '';
-  const click = `The person clicked it at ${point(at)} in composition pixels.`;
-  if (!target.imagePoint?.every(Number.isFinite)) return click;
-  return `${click} On the picture that is ${point(target.imagePoint)} in the file's own pixels, the space the image tools take.`;
+  return sentences(`The person clicked it at ${point(at)} in composition pixels.`, pictureWords(target));
+}
+
+function pictureWords(target: RequestTarget | null): string {
+  if (target?.kind !== 'element' || !target.imagePoint?.every(Number.isFinite)) return '';
+  return `On the picture that is ${point(target.imagePoint)} in the file's own pixels, the space the image tools take.`;
 }
 
 function markWords(mark: StageMark | undefined, frame: Frame): string {
@@ -130,6 +137,7 @@ function gestureList(gestures: readonly Gesture[], frame: Frame): string {
       still && `on the still ${quote(still.path)}`,
       markWords(mark, own),
       target && (isFilm || !still) ? describeTarget(target) : '',
+      gestures.length > 1 && pictureWords(target),
     ];
     return `${gesture.number ?? index + 1}. ${items.filter(Boolean).join('; ')}`;
   });
@@ -143,7 +151,8 @@ function gestureList(gestures: readonly Gesture[], frame: Frame): string {
   return [heading, ...lines, ...note].join('\n');
 }
 
-function drawingWords({ mark, moment, target, still }: Gesture, frame: Frame): string {
+function drawingWords({ mark, moment, target }: Gesture, frame: Frame): string {
+  const { still } = frame;
   const strokes = mark?.strokes?.length || 1;
   const items = [
     moment === undefined

@@ -47,6 +47,8 @@ export const agentBridge = {
   'agent:cancel': call<(jobId: string) => boolean>({ tab: true }),
   'agent:promote': call<(jobId: string) => boolean>({ tab: true }),
   'agent:unqueue': call<(jobId: string) => boolean>({ tab: true }),
+  /** A request that a usage limit holds back stays as it is, and does not go again. */
+  'agent:cancelHeld': call<(jobId: string) => boolean>({ tab: true }),
   'agent:closeHoldingPreview': call<(jobId: string) => 'closed' | 'failed' | 'gone'>({ tab: true }),
   'agent:startPlan': call<
     (jobId: string, project: Folder, names?: string[]) => { name: string; projectPath: Folder; jobId: string }[]
@@ -58,6 +60,7 @@ export const agentBridge = {
   // Chats of a project
   'agent:chatState': call<(project: Folder) => ChatState>({ tab: true }),
   'agent:newChat': call<(project: Folder) => ChatState>({ tab: true }),
+  /** A copy of the current chat goes on as a new one, under `id` where one is given. */
   'agent:forkChat': call<(project: Folder, id?: string) => ChatState>({ tab: true }),
   /** Null: the first chat. */
   'agent:selectChat': call<(project: Folder, chatId: string | null) => ChatState>({ tab: true }),
@@ -77,14 +80,14 @@ export const agentBridge = {
   'agent:undoReference': call<(jobId: string, folder: Folder) => Outcome>({ tab: true }),
 
   // Engines
-  'agent:engines': call<(options?: { fresh?: boolean }) => { rows: EngineRow[] }>({ tab: true }),
-  'agent:recheck': call<(options?: { fresh?: boolean }) => { rows: EngineRow[] }>({ tab: true }),
+  'agent:engines': call<(options?: { fresh?: boolean; projectPath?: Folder }) => { rows: EngineRow[] }>({ tab: true }),
+  'agent:recheck': call<(options?: { fresh?: boolean; projectPath?: Folder }) => { rows: EngineRow[] }>({ tab: true }),
   'agent:models': call<(engine: Engine) => EngineModel[]>({ tab: true }),
   'agent:choose-engine': call<
-    (engine: Engine, place: string, pick?: EnginePick, options?: { fromBrowser?: boolean }) => void
+    (engine: Engine, place: string, pick?: EnginePick, options?: { fromBrowser?: boolean; projectPath?: Folder }) => void
   >({ tab: true }),
   'agent:chosen': event<Engine>({ tab: true }),
-  'agent:add-custom': call<(engine: { label: string; command: string; args: string[] }) => Outcome<{ id: string }>>(),
+  'agent:add-custom': call<(engine: { label: string; command: string; args: string[] | string }) => Outcome<{ id: string }>>(),
   'agent:remove-custom': call<(id: string) => boolean>({ tab: true }),
   'agent:reinstall': call<() => boolean>({ tab: true }),
   'agent:updateAgent': call<

@@ -1,0 +1,73 @@
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { writeWhole } from '@vantora/system/files/writeWhole.ts';
+import { type ParseError, parse } from 'jsonc-parser';
+import { readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { parseDocument } from 'yaml';
+
+import { askProgram } from '../checks/askProgram.ts';
+import { addressVariable, toolLimitMs, toolServerName, tokenVariable } from '../commandLines/runOptions.ts';
+import { homeOf } from '../environment/agentHomes.ts';
+import { type Fields, fieldsOf } from '../parsers/parser.ts';
+import type { Launch, Prepared } from './launch.ts';
+
+// Agents that learn of tools only from their own settings.
+
+/** Nothing: the text is no object, even with comments and trailing commas allowed. */
+export function parseSettings(text: string): Fields | undefined {
+  const problems: ParseError[] = [];
+  const value: unknown = text.trim() ? parse(text, problems, { allowTrailingComma: true }) : {};
+  return problems.length ? undefined : fieldsOf(value);
+}
+
+export async function qoderSettings(env: NodeJS.ProcessEnv): Promise<Fields | undefined> {
+  const file = join(env.QODER_CONFIG_DIR || join(homeOf(env), '.qoder'), 'settings.json');
+  const text = await unlessMissing(readFile(file, 'utf8'), '').catch(() => undefined);
+  const settings = text === undefined ? undefined : parseSettings(text);
+  if (text === undefined) console.warn('[qoder] settings unreadable');
+  else if (!settings) console.warn("[qoder] settings are not valid JSON; the run keeps qodercli's own defaults");
+  return settings;
+}
+
+/** Named tool servers take the place of the person's own, so those are named too: in a file, as they may hold keys. */
+export async function prepareQoder({ env, options, privateFolder }: Launch): Promise<Prepared> {
+  const mcpServers = options.tools && fieldsOf((await qoderSettings(env))?.mcpServers);
+  if (!mcpServers) return {};
+  const userMcp = join(await privateFolder('run'), 'mcp-config.json');
+  await writeFile(userMcp, JSON.stringify({ mcpServers }), { mode: 0o600 });
+  return { options: { userMcp } };
+}
+
+/** Always the same entry, so that it is written once: address and token come with each run. */
+const hermesEntry = {
+  url: `\${${addressVariable}}`,
+  headers: { Authorization: `Bearer \${${tokenVariable}}` },
+  timeout: toolLimitMs / 1000,
+};
+
+/** Answers whether the file had to be changed. The person's own comments and layout stay. */
+export async function addHermesEntry(env: NodeJS.ProcessEnv): Promise<boolean> {
+  const file = join(env.HERMES_HOME ?? join(homeOf(env), '.hermes'), 'config.yaml');
+  const document = parseDocument((await unlessMissing(readFile(file, 'utf8'))) ?? '');
+  const [problem] = document.errors;
+  if (problem) throw new Refusal(`Hermes' config.yaml does not parse: ${problem.message}`);
+  const servers = (document.toJS() as { mcp_servers?: unknown } | null)?.mcp_servers;
+  if (servers !== undefined && !fieldsOf(servers)) {
+    throw new Refusal("Hermes' config.yaml has an mcp_servers that is not a mapping.");
+  }
+  if (JSON.stringify(fieldsOf(servers)?.[toolServerName]) === JSON.stringify(hermesEntry)) return false;
+  document.setIn(['mcp_servers', toolServerName], document.createNode(hermesEntry));
+  await writeWhole(file, document.toString());
+  return true;
+}
+
+export async function addOpenclawEntry(program: string, env: NodeJS.ProcessEnv): Promise<boolean> {
+  const file = env.OPENCLAW_CONFIG_PATH ?? join(env.OPENCLAW_HOME ?? join(homeOf(env), '.openclaw'), 'openclaw.json');
+  const text = (await unlessMissing(readFile(file, 'utf8'))) ?? '';
+  if (text.includes(toolServerName) && text.includes(tokenVariable)) return false;
+  const args = ['config', 'set', `mcp.servers.${toolServerName}`, JSON.stringify(hermesEntry), '--strict-json'];
+  const { code, stderr, stdout } = await askProgram(program, args, env, { timeoutMs: 20_000 });
+  if (code !== 0) throw new Refusal(`openclaw config set did not finish: ${(stderr || stdout).trim().slice(0, 300)}`);
+  return true;
+}

@@ -1,0 +1,21 @@
+/** What Claude Code adds to a conversation by itself, by the type that its transcript gives. */
+export const attachmentLabels = new Map([
+  ['environment', 'Environment'],
+  ['date', "Today's date"],
+  ['model', 'Model identity'],
+  ['session_context', 'Session context (account)'],
+  ['skill_listing', 'Skill list'],
+  ['deferred_tools_delta', 'Deferred tool list'],
+  ['agent_listing_delta', 'Subagent list'],
+  ['mcp_instructions_delta', 'MCP server instructions'],
+  ['total_tokens_reminder', 'Token budget reminder'],
+  ['silent_turn_reminder', 'Silent-turn reminder'],
+  ['edited_text_file', 'File changed outside the agent'],
+  ['remote_session_change', 'Commit and PR attribution'],
+  ['auto_mode', 'Auto mode notice'],
+  ['queued_command', 'Queued message'],
+  ['instructions', 'Instructions file'],
+  ['file', 'Attached file'],
+  ['compact_file_reference', 'File kept through compaction'],
+  ['invoked_skills', 'Skills used before compaction'],
+]);
