@@ -17,7 +17,7 @@ import { startRecentProjects } from './frame/project/recentProjects.ts';
 import type { AppParts, PaletteCommand } from './frame/screens/appParts.ts';
 import { projectScreenLoader } from './frame/screens/projectScreen.ts';
 import { Home } from './home/Home.tsx';
-import { stageTabsByPath } from './projectScreen/stageTabs.ts';
+import { stageTabsByPath } from './projectScreen/tabs/stageTabs.ts';
 
 /** What stands inside the frame: one line for each concern. */
 export const appParts: AppParts = {

@@ -41,16 +41,15 @@ export const film = async (inside = '', script = '') => `<!doctype html><html><h
   </div>
   <script>${numbered}${script}</script></body></html>`;
 
-const host = (
-  script: string,
-) => `<!doctype html><style>body { margin: 0 } main > div { width: 640px; height: 360px; position: relative }
-  main > div > div { position: absolute; left: 0; top: 0 }</style><main></main><script type="module">${script}</script>`;
+const host = (script: string) =>
+  `<!doctype html><style>body { margin: 0 } vantora-player { width: 640px; height: 360px }</style><main></main><script type="module">${script}</script>`;
 
 /** The player's own page in a real browser, showing `page`. */
 export async function openPlayer(page: string, others: Record<string, string> = {}) {
   const bundled = await rolldown({
     input: join(import.meta.dirname, 'playerPage.tsx'),
     platform: 'browser',
+    external: /PlayerChrome/,
     transform: { define: { 'process.env.NODE_ENV': '"production"' } },
     logLevel: 'warn',
   });
@@ -90,6 +89,9 @@ export async function shownNumbers(tab: Page) {
 declare global {
   /** Inside the driven page. */
   const player: import('../../app/renderer/player/player.ts').Player;
+  const element: import('../../app/renderer/player/playerElement.ts').PlayerElement;
+  /** Its events so far. */
+  const told: string[];
   /** How often the film has reached its end. */
   var ends: number;
 }

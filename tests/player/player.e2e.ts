@@ -41,6 +41,29 @@ test('footage, timeline and reported time keep step while the film plays, and it
   }
   await tab.waitForFunction(() => !player.store.getState().playing);
   expect(await tab.evaluate(() => [player.playhead.time(), ends])).toEqual([6, 1]);
+  expect(await tab.evaluate(() => told)).toEqual(['ready', 'assetsready', 'painted', 'ended']);
+});
+
+test('a plain video file plays in the same element, keeps to a range, and says when it cannot be read', async () => {
+  const { tab } = (opened = await openPlayer(await film()));
+  await tab.evaluate(() => {
+    element.remove();
+    told.length = 0;
+    element.setAttribute('src', '/numbered.mp4');
+    document.querySelector('main')!.append(element);
+    player.setRange({ start: 1, end: 1.5 });
+    element.play();
+  });
+  await tab.waitForFunction(() => told.includes('ended'));
+  await expect.poll(async () => (await shownNumbers(tab)).footage).toBe(44);
+  expect(await tab.evaluate(() => told)).toEqual(['ready', 'assetsready', 'painted', 'ended']);
+
+  await tab.evaluate(() => {
+    element.remove();
+    element.setAttribute('src', '/missing.mp4');
+    document.querySelector('main')!.append(element);
+  });
+  await tab.waitForFunction(() => told.at(-1) === 'error');
 });
 
 test('a film that takes the place of another stands at its moment, and is heard', async () => {

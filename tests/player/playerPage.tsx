@@ -1,11 +1,14 @@
-import { createRoot } from 'react-dom/client';
-import { CompositionPlayer } from '../../app/renderer/player/CompositionPlayer.tsx';
-import { createPlayer } from '../../app/renderer/player/player.ts';
+import { PlayerElement } from '../../app/renderer/player/playerElement.ts';
 
 /** The player by itself, for a browser that is driven from outside. */
-const player = createPlayer();
-Object.assign(window, { player, ends: 0, desktop: { secret: 'the bridge' } });
-player.onEnded(() => {
+const element = new PlayerElement();
+const told: string[] = [];
+Object.assign(window, { element, told, player: element.player, ends: 0, desktop: { secret: 'the bridge' } });
+for (const type of ['ready', 'assetsready', 'painted', 'ended', 'error'])
+  element.addEventListener(type, () => told.push(type));
+element.player.onEnded(() => {
   globalThis.ends += 1;
 });
-createRoot(document.querySelector('main')!).render(<CompositionPlayer player={player} src="/film" />);
+element.setAttribute('assets-loading-ui', 'none');
+element.setAttribute('src', '/film');
+document.querySelector('main')!.append(element);

@@ -5,6 +5,7 @@ const withoutProject = new Set([
   'account:status',
   'agent:engines',
   'agent:models',
+  'film:paintPending',
   'flags:read',
   'projects:pathOfId',
   'usage:reportUsageLine',

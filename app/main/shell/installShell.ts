@@ -3,6 +3,7 @@ import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { join } from 'node:path';
 import type { Host } from '../start/host.ts';
 import { createLook } from './look.ts';
+import { createMediaArm } from './mediaArm.ts';
 import { installMenu } from './menu/installMenu.ts';
 
 /** What the windows have before their page is there: its look, its rights and the app's menu. */
@@ -13,7 +14,14 @@ export async function installShell(host: Host) {
     'appearance:setChrome': (_event, chrome) => look.choose(chrome),
   } satisfies Handlers<typeof appearanceBridge>);
   await look.apply();
-  // All that a page may do unasked; camera and microphone are allowed for one use, after a press.
+  // All that a page may do unasked.
   await shell.windows.permit('clipboard-write', true);
+  const arm = createMediaArm({
+    window: () => host.mainWindow.current,
+    permit: (right, allowed) => shell.windows.permit(right, allowed),
+    ask: (question) => shell.dialogs.message({ ...question, window: host.mainWindow.current }),
+  });
+  host.mainWindow.onInput(arm.hear);
+  handlers.add(arm.handlers);
   await installMenu(host, look);
 }

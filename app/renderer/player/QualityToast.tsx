@@ -14,7 +14,7 @@ export function QualityToast({ player }: { player: Player }) {
   return (
     <div
       role="status"
-      className="absolute bottom-2.5 left-1/2 z-4 flex -translate-x-1/2 items-center gap-1 rounded-pill bg-raised py-1 pr-1 pl-3.5 text-tool whitespace-nowrap text-ink shadow-pop"
+      className="absolute bottom-2.5 left-1/2 z-4 flex -translate-x-1/2 items-center gap-1 rounded-pill bg-raised py-1 pr-1 pl-3.5 text-tool whitespace-nowrap text-ink shadow-pop in-[:fullscreen]:hidden"
     >
       <span className="mr-1.5">
         Quality {PREVIEW_QUALITY_LEVELS.find(({ level }) => level === quality)?.label}

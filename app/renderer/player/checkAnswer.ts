@@ -101,7 +101,7 @@ const shapes: { [Name in keyof PreviewRequests]: z.ZodType } = {
   'assign-audio-group': z.object({ previous: z.array(z.string().nullable()), changed: z.boolean() }),
   'caption-words': z.object({ boxes: z.array(z.object({ group: count, word: count, rect: box })) }),
   levels: z.object({ groups: numbers, master: z.number() }),
-  capture: z.instanceof(ImageBitmap),
+  capture: z.custom((value) => value instanceof ImageBitmap),
   grade: yes,
 };
 

@@ -1,12 +1,14 @@
 import type { PreviewEvent } from '@vantora/studio-contracts/preview/messages.ts';
 import type { FilmEvents } from './filmEvents.ts';
+import { isVideo, type FilmSource } from './filmSource.ts';
 import { createPreviewLink, type PreviewLink } from './previewLink.ts';
+import { createVideoLink } from './videoLink.ts';
 
 /** A film that answers and is not whole by then is shown as it is. Milliseconds. */
 const LONGEST_PREPARATION = 10_000;
 
 interface Film {
-  frame: HTMLIFrameElement;
+  frame: HTMLIFrameElement | HTMLVideoElement;
   link: PreviewLink;
   /** What it has said so far while another film was still on the screen. */
   said: PreviewEvent[];
@@ -54,17 +56,13 @@ export function createFilmFrames({ on, heard, prepare, silent }: Parts) {
     for (const event of film.said.splice(0)) if (event.type !== 'state' && event.type !== 'seeked') heard(event);
   };
 
-  const open = (src: string, title: string): Film => {
-    const frame = document.createElement('iframe');
-    // No origin of its own: what runs inside finds neither this page nor the computer.
-    frame.sandbox.value = 'allow-scripts';
-    frame.allow = 'autoplay';
-    frame.referrerPolicy = 'no-referrer';
-    frame.title = title;
+  const open = (source: FilmSource): Film => {
+    const frame = isVideo(source) ? videoOf(source) : sealedFrameOf(source);
     Object.assign(frame.style, { position: 'absolute', inset: '0', width: '100%', height: '100%', border: '0' });
-    frame.src = src;
     box!.append(frame);
-    const link = createPreviewLink(frame, (event) => hear(film, event), on);
+    const tell = (event: PreviewEvent) => hear(film, event);
+    const link =
+      frame instanceof HTMLVideoElement ? createVideoLink(frame, tell, on) : createPreviewLink(frame, tell, on);
     const film: Film = {
       frame,
       link,
@@ -114,10 +112,10 @@ export function createFilmFrames({ on, heard, prepare, silent }: Parts) {
       box = element;
     },
     /** Answers whether another film stays on the screen meanwhile. */
-    load(src: string, title: string): boolean {
+    load(source: FilmSource): boolean {
       if (!box) return false;
       dropNext();
-      const film = open(src, title);
+      const film = open(source);
       if (!shown) {
         shown = film;
         return false;
@@ -126,4 +124,26 @@ export function createFilmFrames({ on, heard, prepare, silent }: Parts) {
       return true;
     },
   };
+}
+
+function sealedFrameOf(source: FilmSource): HTMLIFrameElement {
+  const frame = document.createElement('iframe');
+  // No origin of its own: what runs inside finds neither this page nor the computer.
+  frame.sandbox.value = 'allow-scripts';
+  return Object.assign(frame, {
+    className: 'vnap-iframe',
+    title: 'Vantora Composition',
+    allow: 'autoplay',
+    referrerPolicy: 'no-referrer',
+    ...(typeof source === 'string' ? { src: source } : { srcdoc: source.html }),
+  });
+}
+
+function videoOf(src: string): HTMLVideoElement {
+  return Object.assign(document.createElement('video'), {
+    className: 'vnap-video',
+    playsInline: true,
+    preload: 'auto',
+    src,
+  });
 }

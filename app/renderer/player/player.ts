@@ -3,6 +3,7 @@ import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { createStore } from 'zustand/vanilla';
 import { createFilmEvents } from './filmEvents.ts';
 import { createFilmFrames } from './filmFrames.ts';
+import type { FilmSource } from './filmSource.ts';
 import { createPlayhead } from './playhead.ts';
 import { atRest, type PlayerState, type PlayRange } from './playerState.ts';
 import type { PreviewLink } from './previewLink.ts';
@@ -14,7 +15,7 @@ const LONGEST_SEEK = 300;
 const MOST_FAILURES = 50;
 export const NO_ANSWER = 'The film does not answer. One of its scripts may never come to an end.';
 
-/** Steers one composition in its sealed frame. Made by whoever shows it; `CompositionPlayer` gives it the frame. */
+/** Steers one composition in its sealed frame. Made by whoever shows it; `vantora-player` gives it its place in the page. */
 export function createPlayer() {
   const chosen = storedQuality();
   const store = createStore<PlayerState>(() => ({
@@ -25,18 +26,21 @@ export function createPlayer() {
   const playhead = createPlayhead();
   const runtimeData = createRuntimeData();
   const ended = new Set<() => void>();
-  let framesPerSecond = 30;
+  const sought = new Set<(byPerson: boolean) => void>();
+  const loads = new Set<() => void>();
   let playWanted = false;
   let seekWanted: Seconds | undefined;
   let seekTimer: ReturnType<typeof setTimeout> | undefined;
   let slowHeartbeat = false;
 
   const state = store.getState;
-  const send: PreviewLink['send'] = (action, fields) => frames.link()?.send(action, fields, framesPerSecond) ?? false;
+  const send: PreviewLink['send'] = (action, fields) =>
+    frames.link()?.send(action, fields, state().framesPerSecond) ?? false;
 
+  const seekFields = (time: Seconds) => ({ timeSeconds: time, frame: Math.round(time * state().framesPerSecond) });
   const sendSeek = (time: Seconds) => {
     seekWanted = undefined;
-    send('seek', { timeSeconds: time, frame: Math.round(time * framesPerSecond) });
+    send('seek', seekFields(time));
     clearTimeout(seekTimer);
     seekTimer = setTimeout(seekDone, LONGEST_SEEK);
   };
@@ -53,19 +57,21 @@ export function createPlayer() {
     send('play', {});
   };
 
-  const seek = (time: Seconds, { keepPlaying = false } = {}) => {
+  const seek = (time: Seconds, { keepPlaying = false, byPerson = false } = {}) => {
     playWanted = keepPlaying && (state().playing || playWanted);
     playhead.place(time, 0);
     store.setState({ playing: playWanted });
     seekWanted = time;
+    for (const listener of sought) listener(byPerson);
     if (state().at !== 'empty' && state().at !== 'loading' && !seekTimer) sendSeek(time);
   };
 
   const play = () => {
-    const { duration, range, at } = state();
+    const { duration, range, at, framesPerSecond, locked } = state();
+    if (locked) return;
     const time = playhead.time();
     const from = range?.start ?? 0;
-    const to = range?.end ?? duration;
+    const to = Math.min(range?.end ?? duration, duration);
     playWanted = true;
     store.setState({ playing: true });
     if (to > 0 && (time < from || time >= to - 0.5 / framesPerSecond)) seek(from, { keepPlaying: true });
@@ -79,8 +85,8 @@ export function createPlayer() {
   };
 
   const reachedEnd = () => {
-    const { loop, range, duration } = state();
-    if (loop) {
+    const { loop, range, duration, framesPerSecond, locked } = state();
+    if (loop && !locked) {
       store.setState({ playing: true });
       return seek(range?.start ?? 0, { keepPlaying: true });
     }
@@ -124,8 +130,7 @@ export function createPlayer() {
 
   const own: { [Type in keyof PreviewEvents]?: (event: PreviewEvents[Type]) => void } = {
     ready({ fps }) {
-      framesPerSecond = fps;
-      store.setState({ at: 'ready' });
+      store.setState({ at: 'ready', framesPerSecond: fps });
       bringUpToDate(frames.link()!);
       playWanted ||= state().playing;
       if (playWanted || playhead.time() > 0) sendSeek(playhead.time());
@@ -154,9 +159,12 @@ export function createPlayer() {
     pressed: hearAgain,
     key: hearAgain,
     'preview-health'({ health }) {
+      // While copies are being made, the computer is busy with them.
+      if (state().copies.making > 0) return;
       const level = stepDown(health, state().quality);
       if (level) setQuality(level, 'app');
     },
+    'preview-copies': ({ copies }) => store.setState({ copies }),
     diagnostic({ details }) {
       const message = (details as { message?: unknown } | null)?.message;
       if (typeof message !== 'string' || state().failures.length >= MOST_FAILURES) return;
@@ -174,8 +182,7 @@ export function createPlayer() {
     },
     prepare(link) {
       bringUpToDate(link);
-      const time = playhead.time();
-      link.send('seek', { timeSeconds: time, frame: Math.round(time * framesPerSecond) });
+      link.send('seek', seekFields(playhead.time()));
     },
     silent: (isCovered) =>
       store.setState({ failures: [NO_ANSWER], ...(!isCovered && { at: 'empty', playing: false }) }),
@@ -186,7 +193,13 @@ export function createPlayer() {
     playhead,
     play,
     pause,
-    seek,
+    /** The person's wish: within the film, and never while it is locked. */
+    seek(time: Seconds, { keepPlaying = false } = {}) {
+      const { locked, duration } = state();
+      if (!locked) seek(Math.min(Math.max(time, 0), duration || Infinity), { keepPlaying, byPerson: true });
+    },
+    /** The screen takes the person somewhere. */
+    visit: (time: Seconds) => seek(time),
     /** Asks the film on the screen. Its handles die when "ready" is heard again. */
     link: frames.link,
     /** Hears the film on the screen, also after it was loaded anew. Returns its stop. */
@@ -197,6 +210,7 @@ export function createPlayer() {
       frames.moveTo(box);
       return () => {
         frames.moveTo(undefined);
+        runtimeData.abandon();
         playhead.stop();
         clearTimeout(seekTimer);
         seekTimer = undefined;
@@ -204,9 +218,10 @@ export function createPlayer() {
       };
     },
     /** A changed film takes the place of the shown one with its first whole picture, at the same moment. */
-    load(src: string, title = 'Film') {
-      const isCovered = frames.load(src, title);
-      store.setState({ failures: [], ...(!isCovered && { at: 'loading' }) });
+    load(source: FilmSource) {
+      for (const listener of loads) listener();
+      const isCovered = frames.load(source);
+      store.setState({ failures: [], copies: atRest.copies, ...(!isCovered && { at: 'loading' }) });
     },
 
     setRate(rate: number) {
@@ -221,7 +236,14 @@ export function createPlayer() {
       send('set-volume', { volume });
     },
     setLoop: (loop: boolean) => store.setState({ loop }),
-    setRange(range: PlayRange | null) {
+    /** Nobody can start it until it is free again. */
+    setLocked(locked: boolean) {
+      if (locked && state().playing) pause();
+      store.setState({ locked });
+    },
+    /** A range that ends before it begins is the whole film. */
+    setRange(wanted: PlayRange | null) {
+      const range = wanted && wanted.start < wanted.end ? wanted : null;
       store.setState({ range });
       const time = playhead.time();
       if (range && (time < range.start || time > range.end)) seek(range.start, { keepPlaying: true });
@@ -233,6 +255,15 @@ export function createPlayer() {
     },
     setRuntimeData: (channel: string, value: unknown) => runtimeData.set(frames.link(), channel, value),
     clearRuntimeData: (channel: string) => runtimeData.clear(frames.link(), channel),
+    /** Each wish for another moment, before the film has followed it. */
+    onSeek(listener: (byPerson: boolean) => void): () => void {
+      sought.add(listener);
+      return () => sought.delete(listener);
+    },
+    onLoad(listener: () => void): () => void {
+      loads.add(listener);
+      return () => loads.delete(listener);
+    },
     onEnded(listener: () => void): () => void {
       ended.add(listener);
       return () => ended.delete(listener);

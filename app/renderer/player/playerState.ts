@@ -1,3 +1,4 @@
+import type { PreviewCopies } from '@vantora/studio-contracts/preview/health.ts';
 import type { Seconds, Size } from '@vantora/studio-contracts/units.ts';
 import type { QualityLevel } from './previewQuality.ts';
 
@@ -14,7 +15,10 @@ export interface PlayerState {
   playing: boolean;
   /** It plays, and stands still until its files have arrived. */
   waiting: boolean;
+  /** The film is being built, or is another program's: it cannot be started. */
+  locked: boolean;
   duration: Seconds;
+  framesPerSecond: number;
   size: Size;
   muted: boolean;
   volume: number;
@@ -23,6 +27,7 @@ export interface PlayerState {
   /** 1 is full quality. What the app has chosen gives way to the person's choice. */
   quality: QualityLevel;
   qualityBy: 'person' | 'app' | null;
+  copies: PreviewCopies;
   range: PlayRange | null;
   /** The browser wants a press from the person before it lets the film be heard. */
   silenced: boolean;
@@ -34,7 +39,9 @@ export const atRest: PlayerState = {
   at: 'empty',
   playing: false,
   waiting: false,
+  locked: false,
   duration: 0,
+  framesPerSecond: 30,
   size: { width: 1920, height: 1080 },
   muted: false,
   volume: 1,
@@ -42,6 +49,7 @@ export const atRest: PlayerState = {
   loop: false,
   quality: 1,
   qualityBy: null,
+  copies: { making: 0, ready: 0, failed: 0 },
   range: null,
   silenced: false,
   failures: [],

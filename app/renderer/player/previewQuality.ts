@@ -1,4 +1,5 @@
-import type { PreviewEvents } from '@vantora/studio-contracts/preview/messages.ts';
+import type { PlaybackHealth } from '@vantora/studio-contracts/preview/health.ts';
+import { percentile } from './health/percentile.ts';
 
 export type QualityLevel = 1 | 0.5 | 0.25;
 
@@ -35,11 +36,11 @@ export function createStepDown() {
   let before: { level: QualityLevel; rate: number } | undefined;
   let isInVain = false;
 
-  return (health: PreviewEvents['preview-health']['health'], level: QualityLevel): QualityLevel | undefined => {
-    rates.push(Number(health.fps));
+  return (health: Pick<PlaybackHealth, 'fps' | 'choppy'>, level: QualityLevel): QualityLevel | undefined => {
+    rates.push(health.fps);
     choppy = health.choppy ? choppy + 1 : 0;
     if (isInVain || choppy < CHOPPY_READINGS) return undefined;
-    const rate = middleOf(rates.slice(-CHOPPY_READINGS));
+    const rate = percentile(rates.slice(-CHOPPY_READINGS), 0.5)!;
     [rates, choppy] = [[], 0];
     if (before && rate < before.rate * (1 + LEAST_LIFT)) {
       isInVain = true;
@@ -49,8 +50,4 @@ export function createStepDown() {
     if (next) before = { level, rate };
     return next;
   };
-}
-
-function middleOf(values: number[]): number {
-  return values.toSorted((one, other) => one - other)[Math.floor(values.length / 2)]!;
 }

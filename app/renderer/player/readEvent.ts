@@ -20,6 +20,7 @@ const health = z.object({
   gapP95Ms: share,
   clockSource: z.enum(['audio', 'webaudio', 'monotonic']).optional(),
   heldBy: z.string().optional(),
+  steps: z.object({ p90Ms: z.number(), over16: z.number(), over33: z.number() }).optional(),
 });
 
 const footage = z.object({
@@ -38,6 +39,8 @@ const facts = z.object({
   videos: wellFormed(footage),
   copiesReady: z.boolean(),
   lighterAt: wellFormed(z.number()).optional(),
+  counts: z.object({ canvases: z.number(), svgs: z.number(), filtered: z.number(), tweens: z.number() }).optional(),
+  motionBlur: z.object({ level: z.string(), tier: z.string().nullable(), movers: z.number() }).optional(),
 });
 
 const clip = z.looseObject({
@@ -57,12 +60,16 @@ const shapes: { [Type in keyof PreviewEvents]: z.ZodType } = {
   ready: z.object({ protocolVersion: z.literal(1), fps: z.number().positive(), capabilities: record }),
   state: z.object({ isPlaying: z.boolean(), time: seconds, duration: seconds }),
   timeline: z.object({ clips: wellFormed(clip) }),
-  'preview-copies': z.object({ copies: record }),
+  'preview-copies': z.object({ copies: z.object({ making: z.number(), ready: z.number(), failed: z.number() }) }),
   'preview-health': z.object({ health }),
   'preview-facts': z.object({ facts }),
   diagnostic: z.object({ code: z.string(), details: z.unknown() }),
   'timeline-ready': z.object({ duration: seconds, assetsReady: z.boolean() }),
   'runtime-data-applied': z.object({ channel: z.string(), requestId: z.number(), error: z.string().optional() }),
+  'frames-wanted': z.object({
+    id: z.number(),
+    requests: z.array(z.object({ source: z.string(), time: seconds })).max(16),
+  }),
   'autoplay-blocked': z.object({}),
   size: z.object({ width: z.number().positive(), height: z.number().positive() }),
   changed: z.object({}),

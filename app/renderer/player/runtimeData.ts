@@ -52,6 +52,13 @@ export function createRuntimeData() {
     sendAll(link: PreviewLink) {
       for (const channel of values.keys()) deliver(link, channel).catch(() => {}); // nobody asked for this one
     },
+    abandon() {
+      for (const { timer, reject } of pending.values()) {
+        clearTimeout(timer);
+        reject(new Error('Player disconnected before runtime data was applied'));
+      }
+      pending.clear();
+    },
     applied({ channel, requestId, error }: PreviewEvents['runtime-data-applied']) {
       const delivery = pending.get(channel);
       if (delivery?.requestId !== requestId) return;

@@ -3,10 +3,12 @@ import type { ProjectScreenProps } from '../frame/screens/projectScreen.ts';
 import { PanelBoundary } from '../frame/screens/PanelBoundary.tsx';
 import { PreviewStage } from '../stage/PreviewStage.tsx';
 import { createFilm } from '../studio/film.ts';
-import { FilmContext } from '../studio/FilmContext.ts';
+import { FilmContext, useFilmState } from '../studio/FilmContext.ts';
 import { TimelineDock } from '../timeline/view/TimelineDock.tsx';
 import { ConflictBanner } from './ConflictBanner.tsx';
-import { DockEdge } from './DockEdge.tsx';
+import { ChatSlot } from './ChatSlot.tsx';
+import { Edge } from './Edge.tsx';
+import { BuildStrip } from './firstVideo/BuildStrip.tsx';
 import { followFilm } from './followFilm.ts';
 import { GoneStrip } from './GoneStrip.tsx';
 import { ProjectHeader } from './ProjectHeader.tsx';
@@ -14,7 +16,10 @@ import { projectParts } from './projectParts.tsx';
 import { ShelfSlot } from './shelf/ShelfSlot.tsx';
 import { closeSideColumn, useSideColumn } from './sideColumn.ts';
 import { StageTop } from './StageTop.tsx';
-import { dockHeight, useTimelineDock } from './timelineDock.ts';
+import { CoveringTab } from './tabs/CoveringTab.tsx';
+import { useChosenTabs } from './tabs/useChosenTabs.ts';
+import { VideoTabCover } from './tabs/VideoTabCover.tsx';
+import { dockHeight, setDockHeight, useTimelineDock } from './timelineDock.ts';
 import { useScreenKeys } from './useScreenKeys.ts';
 import { useWindowHeight } from './windowSize.ts';
 
@@ -23,11 +28,7 @@ export function ProjectScreen({ project, onBack }: ProjectScreenProps) {
   const [film] = useState(() => createFilm(project));
   useEffect(() => followFilm(film), [film]);
   useScreenKeys(film);
-  const dock = useTimelineDock();
-  const height = dockHeight(dock, useWindowHeight());
-  const { chat: ChatColumn, columns } = projectParts;
-  const side = useSideColumn(({ open }) => open);
-  const SideColumn = side === null ? undefined : columns[side];
+  const { chat: ChatColumn } = projectParts;
   useEffect(() => closeSideColumn, []);
   return (
     <FilmContext value={film}>
@@ -35,38 +36,65 @@ export function ProjectScreen({ project, onBack }: ProjectScreenProps) {
         <ProjectHeader project={project} onBack={onBack} />
         <GoneStrip onBack={onBack} />
         <ConflictBanner />
+        <BuildStrip />
         <main className="flex min-h-0 flex-1">
           {ChatColumn && (
-            <section aria-label="Chat" className="flex w-[348px] min-h-0 flex-none flex-col narrow:w-[316px]">
-              <PanelBoundary name="chat">
-                <ChatColumn project={project} />
-              </PanelBoundary>
-            </section>
+            <ChatSlot>
+              <ChatColumn project={project} />
+            </ChatSlot>
           )}
           <div className={`flex min-w-0 flex-1 flex-col ${ChatColumn ? '' : 'pl-1'}`}>
             <div className="relative flex min-h-0 flex-1 gap-1">
               <PanelBoundary name="stage">
-                <PreviewStage top={<StageTop />} />
+                <Stage />
               </PanelBoundary>
-              {SideColumn ? (
-                <div className="flex w-[324px] min-h-0 flex-none flex-col narrow:w-[292px]">
-                  <PanelBoundary name={side!}>
-                    <SideColumn project={project} onClose={closeSideColumn} />
-                  </PanelBoundary>
-                </div>
-              ) : (
-                <PanelBoundary name="media">
-                  <ShelfSlot project={project} />
-                </PanelBoundary>
-              )}
+              <SideSlot project={project} />
             </div>
-            {dock.open && <DockEdge />}
-            <PanelBoundary name="timeline" height={height}>
-              <TimelineDock open={dock.open} height={height} onOpen={(open) => useTimelineDock.setState({ open })} />
-            </PanelBoundary>
+            <Dock />
           </div>
         </main>
       </div>
     </FilmContext>
+  );
+}
+
+function Stage() {
+  const { covered } = useChosenTabs();
+  return <PreviewStage top={<StageTop covered={covered} />} cover={covered && <CoveringTab />} />;
+}
+
+/** A panel that was chosen gives way to the media while nothing may be written, and is back afterwards. */
+function SideSlot({ project }: Pick<ProjectScreenProps, 'project'>) {
+  const side = useSideColumn(({ open }) => open);
+  const isLocked = useFilmState(({ locks }) => locks.writeLocked);
+  const Panel = side === null || isLocked ? undefined : projectParts.columns[side];
+  if (!Panel) {
+    return (
+      <PanelBoundary name="media">
+        <ShelfSlot project={project} />
+      </PanelBoundary>
+    );
+  }
+  return (
+    <div className="flex w-[324px] min-h-0 flex-none flex-col narrow:w-[292px]">
+      <PanelBoundary name={side!}>
+        <Panel project={project} onClose={closeSideColumn} />
+      </PanelBoundary>
+    </div>
+  );
+}
+
+function Dock() {
+  const dock = useTimelineDock();
+  const height = dockHeight(dock, useWindowHeight());
+  return (
+    <>
+      {dock.open && <Edge label="Height of the timeline" panel="below" size={height} onSize={setDockHeight} />}
+      <PanelBoundary name="timeline" height={height}>
+        <VideoTabCover open={dock.open}>
+          <TimelineDock open={dock.open} height={height} onOpen={(open) => useTimelineDock.setState({ open })} />
+        </VideoTabCover>
+      </PanelBoundary>
+    </>
   );
 }

@@ -2,14 +2,21 @@ import { hasWritten, isActive, jobState } from '@vantora/studio-contracts/jobs/j
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { askRuns } from '../chat/runs/runList.ts';
 import { followComments } from '../comments/commentThreads.ts';
+import { reportHealth } from '../player/health/reportHealth.ts';
 import { fileOf, FILM_PAGE } from '../studio/clipKey.ts';
 import type { Film } from '../studio/film.ts';
+import { pathOfFile } from '../studio/frameToken.ts';
+import { lendFrames } from '../studio/media/lendFrames.ts';
+import { yieldToFilm } from '../studio/media/mediaAssets.ts';
+import { fileAddress } from '../studio/media/soundWork.ts';
 import { runLockState, type RunLockInputs } from '../studio/runLocks.ts';
 import { isOwnWrite } from '../studio/saves/projectFiles.ts';
 import { resetStudio, useStudio } from '../studio/store/studioStore.ts';
-import { createEditFollower } from './followEdits.ts';
+import { useFirstVideo } from './firstVideo/buildState.ts';
+import { followBuild } from './firstVideo/followBuild.ts';
+import { createEditFollower } from './follow/followEdits.ts';
 import { publishSelection } from './publishSelection.ts';
-import { followStageTabs } from './stageTabs.ts';
+import { followStageTabs } from './tabs/stageTabs.ts';
 
 /** Keeps the page's picture of the film true while it is open: its clips, its files, its history, and who works on it. */
 export function followFilm(film: Film): () => void {
@@ -18,15 +25,27 @@ export function followFilm(film: Film): () => void {
     followFiles(film),
     followRuns(film),
     followHistory(film),
+    followBuild(film),
     followComments(film),
     followStageTabs(film),
     publishSelection(film),
+    yieldToFilm(film.player),
+    lendFrames(film.player, (source) => ownAddress(film.id, source)),
+    reportHealth(film.player, film.path),
   ];
   return () => {
     for (const stop of stops) stop();
     // The next film must not begin with these clips.
     resetStudio();
   };
+}
+
+/** The film may name any address; this page reads the project's own files alone, or the copy that is played of one. */
+function ownAddress(projectId: string, source: string): string | undefined {
+  const path = pathOfFile(source);
+  return path && !path.split('/').includes('..')
+    ? fileAddress(projectId, path) + (/\?[^#]*/.exec(source)?.[0] ?? '')
+    : undefined;
 }
 
 function followClips({ player, store }: Film): () => void {
@@ -84,6 +103,8 @@ function followFiles(film: Film): () => void {
       // A report without files says that the folder is back.
       if (store.getState().gone !== null) store.setState({ gone: null });
       if (files.length === 0) return picture.reload();
+      // The build tells when a section is whole.
+      if (useFirstVideo.getState().phase === 'building') return;
       // The page's own edits are on the screen; whatever else came with them is looked at.
       if (!(writes.length > 0 && writes.every(isOwnWrite))) follower.follow(files).catch(warn);
     }),
@@ -102,7 +123,7 @@ function followFiles(film: Film): () => void {
   };
 }
 
-function followRuns({ path, store }: Film): () => void {
+function followRuns({ path, store, player }: Film): () => void {
   const jobs = new Map<string, AgentJob>();
   const inputs: RunLockInputs = { outside: false, runWrote: false };
 
@@ -111,8 +132,13 @@ function followRuns({ path, store }: Film): () => void {
     const writing = active.filter(hasWritten);
     inputs.runWrote = writing.length > 0;
     inputs.runWaiting = writing.some((job) => jobState(job) === 'asking');
-    const locks = runLockState({ ...inputs, gone: store.getState().gone !== null });
-    store.setState({ atWork: active.length > 0, locks });
+    const locks = runLockState({
+      ...inputs,
+      building: useFirstVideo.getState().phase === 'building',
+      gone: store.getState().gone !== null,
+    });
+    store.setState({ atWork: active.length > 0, locks, ...(active.length === 0 && { written: [] }) });
+    player.setLocked(locks.playbackLocked);
   }
   const stops = [
     desktop.agent.onJobEvent(({ job }) => {
@@ -126,6 +152,7 @@ function followRuns({ path, store }: Film): () => void {
       update();
     }),
     store.subscribe((now, before) => now.gone !== before.gone && update()),
+    useFirstVideo.subscribe(update),
   ];
   // Events that came meanwhile are newer than the list.
   askRuns(path).then(

@@ -11,6 +11,8 @@ interface ProjectParts {
   header: Record<string, ComponentType<{ project: RecentProject }>>;
   /** Panels that take the media's place beside the film; `useSideColumn` opens one. */
   columns: Record<string, ComponentType<{ project: RecentProject; onClose: () => void }>>;
+  /** What else a tab over the stage can show, by its id; `changeTabs` opens one. One that `stays` cannot be closed. */
+  tabs: Record<string, { label: string; view: ComponentType; stays?: true }>;
   /** Lies over the whole screen while a project is open. */
   overlays: Record<string, () => ReactNode>;
 }
@@ -20,5 +22,6 @@ export const projectParts: ProjectParts = {
   chat: ChatColumn,
   header: { export: ExportButton },
   columns: { export: ExportPanel },
+  tabs: {},
   overlays: {},
 };

@@ -5,6 +5,8 @@ interface DockState {
   open: boolean;
   /** The height that the person has chosen; null: the usual one. Pixels. */
   height: number | null;
+  /** The levels stand beside the rows. */
+  meters: boolean;
 }
 
 const place = 'vantora.timeline';
@@ -12,7 +14,7 @@ const LEAST = 150;
 /** What header, stage tools and a film that can still be seen need. */
 const ABOVE = 400;
 
-export const useTimelineDock = create<DockState>(() => ({ open: true, height: null, ...readKept() }));
+export const useTimelineDock = create<DockState>(() => ({ open: true, height: null, meters: false, ...readKept() }));
 useTimelineDock.subscribe((state) => localStorage.setItem(place, JSON.stringify(state)));
 
 function readKept(): Partial<DockState> {
@@ -20,6 +22,7 @@ function readKept(): Partial<DockState> {
     const kept = JSON.parse(localStorage.getItem(place) ?? '{}') as Partial<Record<keyof DockState, unknown>>;
     return {
       ...(typeof kept.open === 'boolean' && { open: kept.open }),
+      ...(typeof kept.meters === 'boolean' && { meters: kept.meters }),
       ...(typeof kept.height === 'number' && { height: kept.height }),
     };
   } catch {
@@ -30,7 +33,7 @@ function readKept(): Partial<DockState> {
 const usualHeight = (windowHeight: number) => (windowHeight < 780 ? 232 : 284);
 
 /** Never taller than leaves room for the film, whatever window the height was chosen in. */
-export function dockHeight({ height }: DockState, windowHeight: number): number {
+export function dockHeight({ height }: Pick<DockState, 'height'>, windowHeight: number): number {
   const most = Math.max(LEAST, windowHeight - ABOVE);
   return Math.min(Math.max(height ?? usualHeight(windowHeight), LEAST), most);
 }
@@ -39,6 +42,6 @@ export function dockHeight({ height }: DockState, windowHeight: number): number 
 export function setDockHeight(height: number | null): void {
   const shown = dockHeight(useTimelineDock.getState(), innerHeight);
   if (height === null) return useTimelineDock.setState({ height });
-  const wanted = dockHeight({ open: true, height }, innerHeight);
+  const wanted = dockHeight({ height }, innerHeight);
   if (wanted !== shown) useTimelineDock.setState({ height: wanted });
 }

@@ -5,7 +5,7 @@ import { keyboardTaken } from '@vantora/kit/surfaces/openSurfaces.ts';
 import { useEffect } from 'react';
 import { commentOnChosen, dropEmptyDraft } from '../comments/pointAt.ts';
 import { pasteIntoFilm } from '../media/pasteIntoFilm.ts';
-import { stepTimeForKey } from '../stage/stepTime.ts';
+import { stepTimeForKey } from '../player/controls/stepTime.ts';
 import { togglePlay } from '../stage/togglePlay.ts';
 import { keyOf } from '../studio/clipKey.ts';
 import type { Film } from '../studio/film.ts';
@@ -83,7 +83,7 @@ const actions: Partial<Record<KeyActionId, (film: Film) => unknown>> = {
       useStudio.getState();
     if (activeTool !== 'select') setTool('select');
     else if (selectedElementId !== null || stageSelection || rangeSelection) selectOnStage(null, null);
-    else film.show(null);
+    else film.leave();
   },
   copy: ({ edits }) => edits.onCopyClip(),
   cut: ({ edits }) => edits.onCopyClip() && edits.onDeleteSelection(),

@@ -6,4 +6,4 @@ const listen = (changed: () => void) => {
 };
 
 export const useWindowHeight = (): number => useSyncExternalStore(listen, () => innerHeight);
-export const useIsNarrow = (): boolean => useSyncExternalStore(listen, () => innerWidth < 1240);
+export const useWindowWidth = (): number => useSyncExternalStore(listen, () => innerWidth);

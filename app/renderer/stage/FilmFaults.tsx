@@ -5,7 +5,8 @@ import { useFilm, usePlayer } from '../studio/FilmContext.ts';
 
 /** What is wrong in the film. A picture that only stands still does not say why. */
 export function FilmFaults() {
-  const { path } = useFilm();
+  const { path, player } = useFilm();
+  const copyFailed = usePlayer(({ copies }) => copies.failed > 0);
   const [first, ...more] = usePlayer(({ failures }) => failures).filter((sentence) => sentence !== NO_ANSWER);
   if (!first) return null;
   const sentences = [first, ...more].join('\n');
@@ -19,6 +20,11 @@ export function FilmFaults() {
         {first}
       </span>
       {more.length > 0 && <span className="figures flex-none text-ink-3">and {more.length} more</span>}
+      {copyFailed && (
+        <TextButton className="flex-none" onClick={() => player.link()?.send('retry-preview-copies', {})}>
+          Try again
+        </TextButton>
+      )}
       <TextButton className="flex-none" onClick={ask}>
         Ask for a fix
       </TextButton>

@@ -7,12 +7,9 @@ import { kindOf } from '../timeline/model/clipKind.ts';
 
 const colours = { text: 'bg-clip-text-edge', composition: 'bg-clip-composition-edge' };
 
-/** Where titles and cards come in, on the film's length. */
-export function GraphicTicks() {
-  const { player } = useFilm();
+function useGraphics() {
   const elements = useStudio((studio) => studio.elements);
-  const duration = usePlayer((state) => state.duration);
-  const ticks = useMemo(
+  return useMemo(
     () =>
       elements.flatMap((clip) => {
         const kind = kindOf(clip);
@@ -20,9 +17,33 @@ export function GraphicTicks() {
       }),
     [elements],
   );
+}
+
+/** Says what the ticks are. */
+export function GraphicsKey() {
+  if (useGraphics().length === 0) return null;
+  return (
+    <span
+      role="img"
+      aria-label="Graphics"
+      title="Graphics"
+      className="mr-2 flex items-center gap-1.5 text-micro text-ink-3"
+    >
+      <i className={`h-1.5 w-[3px] rounded-[1px] ${colours.text}`} />
+      <span className="@max-[40rem]:hidden">Graphics</span>
+    </span>
+  );
+}
+
+/** Where titles and cards come in, on the film's length. */
+export function GraphicTicks() {
+  const { player } = useFilm();
+  const duration = usePlayer((state) => state.duration);
+  const locked = usePlayer((state) => state.locked);
+  const ticks = useGraphics();
   if (!(duration > 0)) return null;
   return (
-    <div data-graphic-ticks className="pointer-events-none absolute inset-0 z-1">
+    <div data-graphic-ticks className="pointer-events-none absolute inset-0 z-1 has-disabled:opacity-40">
       {ticks.map(({ clip, colour }) => {
         const name = `${clip.label}, ${filmTime(clip.start)}`;
         return (
@@ -31,6 +52,7 @@ export function GraphicTicks() {
             type="button"
             // The timeline has the same clips, in the road of the keys.
             tabIndex={-1}
+            disabled={locked}
             data-graphic-tick={keyOf(clip)}
             aria-label={name}
             title={name}

@@ -1,4 +1,8 @@
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
+import { useMemo } from 'react';
+import { projectSwitches } from '../frame/project/projectSession.ts';
+import type { AssetRequest } from './media/assetLoader.ts';
+import { useMediaAsset } from './media/mediaAssets.ts';
 
 export interface SoundLevels {
   binSeconds: Seconds;
@@ -6,19 +10,25 @@ export interface SoundLevels {
   bins: number[];
 }
 
-const known = new Map<string, Promise<SoundLevels>>();
-
-/** Decoded once by the app; every clip of the same recording draws from the same numbers. */
-export function readSoundLevels(projectId: string, path: ProjectPath): Promise<SoundLevels> {
-  const address = `/api/projects/${encodeURIComponent(projectId)}/peaks/${path.split('/').map(encodeURIComponent).join('/')}`;
-  const reading = known.get(address) ?? read(address);
-  known.set(address, reading);
-  reading.catch(() => known.delete(address));
-  return reading;
+/** Decoded once by the app; every clip of the same recording draws from the same numbers. None until they are there. */
+export function useSoundLevels(projectId: string, path: ProjectPath): SoundLevels | undefined {
+  const snapshot = useMediaAsset(useMemo(() => levelsRequest(projectId, path), [projectId, path]));
+  return snapshot.status === 'ready' ? snapshot.value : undefined;
 }
 
-async function read(address: string): Promise<SoundLevels> {
-  const answer = await fetch(address);
-  if (!answer.ok) throw new Error(`The sound could not be read (${answer.status}).`);
-  return (await answer.json()) as SoundLevels;
+function levelsRequest(projectId: string, path: ProjectPath): AssetRequest<SoundLevels> {
+  const address = `/api/projects/${encodeURIComponent(projectId)}/peaks/${path.split('/').map(encodeURIComponent).join('/')}`;
+  return {
+    key: path,
+    projectId,
+    sessionEpoch: projectSwitches(),
+    kind: 'waveform',
+    priority: 'visible',
+    async load(signal) {
+      const answer = await fetch(address, { signal });
+      if (!answer.ok) throw new Error(`The sound could not be read (${answer.status}).`);
+      const value = (await answer.json()) as SoundLevels;
+      return { value, weight: value.bins.length * 8 };
+    },
+  };
 }

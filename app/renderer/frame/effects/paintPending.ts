@@ -1,10 +1,5 @@
-interface Player extends Element {
-  painted?: boolean;
-}
-
-const playerTag = 'vantora-player';
-/** Sent by the player when several of them on one page have painted. */
-const severalPaintedEvent = 'vantora-players-painted';
+import type { PlayerElement as Player } from '../../player/playerElement.ts';
+import { ALL_PAINTED_EVENT, PLAYER_TAG } from '../../player/playerMarks.ts';
 
 /** While a player waits for its first picture, the window must not be slowed down in the background. */
 export function trackPaintPending(
@@ -27,12 +22,12 @@ export function trackPaintPending(
 
   function track(player: Player) {
     if (waiting.has(player)) return;
-    const alone = page.querySelectorAll(playerTag).length === 1;
+    const alone = page.querySelectorAll(PLAYER_TAG).length === 1;
     if (alone && player.painted) return;
     waiting.add(player);
     tell(true);
     if (!alone) return void amongSeveral.add(player);
-    player.addEventListener('painted', () => settle(player), { once: true });
+    for (const end of ['painted', 'error']) player.addEventListener(end, () => settle(player), { once: true });
   }
 
   function severalPainted() {
@@ -44,15 +39,15 @@ export function trackPaintPending(
   const observer = new MutationObserver((changes) => {
     for (const node of changes.flatMap(({ addedNodes }) => [...addedNodes])) {
       if (!(node instanceof Element)) continue;
-      if (node.localName === playerTag) track(node);
-      else for (const player of node.getElementsByTagName(playerTag)) track(player);
+      if (node.localName === PLAYER_TAG) track(node as Player);
+      else for (const player of node.getElementsByTagName(PLAYER_TAG)) track(player);
     }
     if (reported) settle();
   });
   observer.observe(page, { childList: true, subtree: true });
-  page.addEventListener(severalPaintedEvent, severalPainted);
+  page.addEventListener(ALL_PAINTED_EVENT, severalPainted);
   return () => {
     observer.disconnect();
-    page.removeEventListener(severalPaintedEvent, severalPainted);
+    page.removeEventListener(ALL_PAINTED_EVENT, severalPainted);
   };
 }

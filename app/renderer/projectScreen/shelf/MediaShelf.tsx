@@ -29,7 +29,7 @@ export function MediaShelf({ project, onFold }: { project: RecentProject; onFold
   return (
     <section
       aria-label="Media"
-      className="relative flex w-[232px] min-h-0 flex-none flex-col overflow-hidden rounded-panel data-over:bg-hover"
+      className="relative flex min-h-0 min-w-0 flex-1 flex-col overflow-hidden rounded-panel data-over:bg-hover"
       data-over={over ? '' : undefined}
       onDragOver={(event) => {
         if (!carriesFiles(event)) return;

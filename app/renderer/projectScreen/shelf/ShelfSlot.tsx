@@ -2,37 +2,52 @@ import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { useState } from 'react';
-import { useIsNarrow } from '../windowSize.ts';
+import { Edge } from '../Edge.tsx';
+import { fitColumns, useLayout } from '../layout.ts';
+import { useWindowWidth } from '../windowSize.ts';
 import { MediaShelf } from './MediaShelf.tsx';
 
-const place = 'vantora.shelfFolded';
-
-/** The shelf beside the film. In a narrow window it is a rail, and opens over the stage: the film keeps its size. */
+/** The shelf beside the film. In a crowded window it is a rail, and opens over the stage: the film keeps its size. */
 export function ShelfSlot({ project }: { project: RecentProject }) {
-  const narrow = useIsNarrow();
+  const layout = useLayout();
+  const { media, mediaCrowded } = fitColumns(layout, useWindowWidth());
+  const { width, ...limits } = media;
   const [over, setOver] = useState(false);
-  const [folded, setFolded] = useState(() => localStorage.getItem(place) === 'true');
-  const open = narrow ? over : !folded;
-
-  function toggle() {
-    if (narrow) return setOver(!over);
-    localStorage.setItem(place, String(!folded));
-    setFolded(!folded);
-  }
+  const open = mediaCrowded ? over : !layout.mediaFolded;
+  const toggle = () => (mediaCrowded ? setOver(!over) : useLayout.setState({ mediaFolded: open }));
 
   return (
     <>
+      {open && !mediaCrowded && (
+        <div className="-mx-0.5 flex">
+          <Edge
+            label="Resize media"
+            panel="right"
+            size={width}
+            {...limits}
+            onSize={(mediaWidth) => useLayout.setState({ mediaWidth })}
+          />
+        </div>
+      )}
       {open && (
         <div
-          className="flex min-h-0 flex-none data-over:absolute data-over:inset-y-0 data-over:right-11 data-over:z-3 data-over:rounded-panel data-over:bg-ground data-over:shadow-pop"
-          data-over={narrow ? '' : undefined}
+          className="flex min-h-0 flex-none data-over:absolute data-over:inset-y-0 data-over:right-11 data-over:z-8 data-over:rounded-panel data-over:bg-ground data-over:shadow-pop"
+          data-over={mediaCrowded ? '' : undefined}
+          style={{ width }}
         >
           <MediaShelf project={project} onFold={toggle} />
         </div>
       )}
-      {(narrow || folded) && (
-        <aside aria-label="Media" className="flex w-10 flex-none flex-col items-center gap-0.5 pt-[5px]">
-          <IconButton size="row" side="left" label={open ? 'Hide media' : 'Show media'} on={open} onClick={toggle}>
+      {(mediaCrowded || !open) && (
+        <aside aria-label="Media" data-rail-tabs className="flex w-10 flex-none flex-col items-center gap-0.5 pt-[5px]">
+          <IconButton
+            size="row"
+            side="left"
+            data-rail-kind="media"
+            label={open ? 'Hide media' : 'Show media'}
+            on={open}
+            onClick={toggle}
+          >
             <Icon name="image" size={17} />
           </IconButton>
         </aside>

@@ -3,6 +3,9 @@ import { memo } from 'react';
 import { writeMediaDragPayload } from '../../frame/mediaDrag.ts';
 import { FindMissing } from '../../media/FindMissing.tsx';
 import { MediaPicture } from '../../media/MediaPicture.tsx';
+import { showShelfItem } from '../../stage/ShelfItemPreview.tsx';
+import { openClip } from '../tabs/stageTabs.ts';
+import { useTimelineDock } from '../timelineDock.ts';
 import { ShelfMenu } from './ShelfMenu.tsx';
 
 interface ShelfTileProps {
@@ -20,7 +23,10 @@ export const ShelfTile = memo(function ShelfTile({ item, projectId, projectPath,
     <li
       draggable={!missing}
       title={missing ? `${path} is not there. Press to find it.` : [name, description].filter(Boolean).join('\n')}
-      onDragStart={({ dataTransfer }) => writeMediaDragPayload(dataTransfer, [{ source: 'project', path, kind, name }])}
+      onDragStart={({ dataTransfer }) => {
+        writeMediaDragPayload(dataTransfer, [{ source: 'project', path, kind, name }]);
+        useTimelineDock.setState({ open: true });
+      }}
       className="min-w-0 text-micro text-ink-2 [contain-intrinsic-size:auto_80px] [content-visibility:auto]"
     >
       {missing ? (
@@ -29,6 +35,19 @@ export const ShelfTile = memo(function ShelfTile({ item, projectId, projectPath,
             {picture}
           </button>
         </FindMissing>
+      ) : kind === 'video' || kind === 'image' || kind === 'audio' ? (
+        <button
+          type="button"
+          aria-label={`Show ${name}`}
+          onClick={({ shiftKey }) =>
+            kind === 'video'
+              ? openClip(projectPath, { path, label: name }, shiftKey)
+              : showShelfItem({ kind, path, name })
+          }
+          className="block w-full text-left"
+        >
+          {picture}
+        </button>
       ) : (
         picture
       )}

@@ -1,1 +1,1 @@
-export const shelfGrid = 'grid grid-cols-2 content-start gap-x-2 gap-y-2.5 pt-1';
+export const shelfGrid = 'grid grid-cols-[repeat(auto-fill,minmax(96px,1fr))] content-start gap-x-2 gap-y-2.5 pt-1';

@@ -15,7 +15,7 @@ export function GuidesLayer() {
   const scale = width / film.width;
   const cell = `${spacing * scale}px`;
   return (
-    <div ref={area} data-preview-guides className="pointer-events-none absolute inset-0 z-1">
+    <div ref={area} data-preview-guides className="pointer-events-none absolute inset-0 z-1 in-[:fullscreen]:hidden">
       {loaded && grid && (
         <i
           data-guide="grid"

@@ -16,6 +16,8 @@ import { safeZones, type SafeZoneId } from './safeZones.data.ts';
 /** What helps to measure by, and how the film as a whole is shaped. */
 export function GuidesMenu() {
   const [open, setOpen] = useState(false);
+  const locked = useFilmState(({ locks }) => locks.writeLocked);
+  if (locked) return null;
   return (
     <Popover
       open={open}
@@ -24,7 +26,7 @@ export function GuidesMenu() {
       aria-label="View options"
       className="flex w-64 flex-col gap-2"
       trigger={
-        <IconButton size="tool" label="Guides and format">
+        <IconButton size="tool" label="Guides and format" className="in-[:fullscreen]:hidden">
           <Icon name="grid" size={15} />
         </IconButton>
       }

@@ -6,9 +6,8 @@ import { pathOfFile } from '../../studio/frameToken.ts';
 import { useBeats } from '../../studio/media/clipBeats.ts';
 import { kindOf } from '../model/clipKind.ts';
 import { Filmstrip } from './Filmstrip.tsx';
-import { sceneFrames } from './sceneFrames.ts';
 import { SoundWave } from './SoundWave.tsx';
-import { videoFrames } from './videoFrames.ts';
+import { sceneFrames, videoFrames } from './stripFrames.ts';
 
 /** What a clip shows of its contents: frames, the picture itself, the wave of a sound. */
 export function ClipPicture({ clip }: { clip: TimelineElement }) {
@@ -28,7 +27,7 @@ export function ClipPicture({ clip }: { clip: TimelineElement }) {
   return (
     <span className="absolute inset-x-0 top-[15px] bottom-0">
       {!path && <SceneStrip clip={clip} />}
-      {path && tag === 'video' && <VideoStrip src={src} path={path} from={from} seconds={seconds} />}
+      {path && tag === 'video' && <VideoStrip path={path} from={from} seconds={seconds} />}
       {path && tag === 'img' && (
         <span className="block size-full bg-[auto_100%]" style={{ backgroundImage: `url("${CSS.escape(src)}")` }} />
       )}
@@ -57,14 +56,15 @@ function Beats({ projectId, clip }: { projectId: string; clip: TimelineElement }
   );
 }
 
-function VideoStrip({ src, path, ...stretch }: { src: string; path: ProjectPath; from: number; seconds: number }) {
-  const read = useMemo(() => videoFrames(src, path), [src, path]);
-  return <Filmstrip read={read} {...stretch} />;
+function VideoStrip({ path, ...stretch }: { path: ProjectPath; from: number; seconds: number }) {
+  const { id } = useFilm();
+  const frameAt = useMemo(() => videoFrames(id, path), [id, path]);
+  return <Filmstrip frameAt={frameAt} {...stretch} />;
 }
 
 function SceneStrip({ clip }: { clip: TimelineElement }) {
   const film = useFilm();
   const version = useFilmState((state) => state.version);
-  const read = useMemo(() => sceneFrames(film, clip, version), [film, clip, version]);
-  return <Filmstrip read={read} from={clip.start} seconds={clip.duration} />;
+  const frameAt = useMemo(() => sceneFrames(film, clip, version), [film, clip, version]);
+  return <Filmstrip frameAt={frameAt} from={clip.start} seconds={clip.duration} />;
 }

@@ -1,43 +1,48 @@
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { memo, useEffect, useRef } from 'react';
-
-/** Hands over the frame of each time as soon as it is there. */
-export type FrameReader = (
-  times: readonly Seconds[],
-  draw: (index: number, frame: ImageBitmap) => void,
-  signal: AbortSignal,
-) => Promise<void>;
+import { mediaAssets } from '../../studio/media/mediaAssets.ts';
+import type { FrameAt } from './stripFrames.ts';
 
 interface FilmstripProps {
-  read: FrameReader;
+  frameAt: FrameAt;
   from: Seconds;
   seconds: Seconds;
 }
 
-/** Frames side by side, each from the time over which it stands. They appear as they are read. */
-export const Filmstrip = memo(function Filmstrip({ read, from, seconds }: FilmstripProps) {
+/** Frames side by side, each from the time over which it stands. They appear as they are read, over the old ones. */
+export const Filmstrip = memo(function Filmstrip({ frameAt, from, seconds }: FilmstripProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
 
   useEffect(() => {
     const element = canvas.current!;
-    let reading = new AbortController();
+    let leases: { release: () => void }[] = [];
     const draw = () => {
-      reading.abort();
-      reading = new AbortController();
-      const { clientWidth: width, clientHeight: height } = element;
+      const { left, width, height } = element.getBoundingClientRect();
       if (width === 0 || height === 0) return;
-      const ratio = devicePixelRatio;
-      element.width = Math.min(width * ratio, 8_000);
-      element.height = height * ratio;
-      const scale = element.width / width;
+      const size = {
+        width: Math.round(Math.min(width * devicePixelRatio, 8_000)),
+        height: Math.round(height * devicePixelRatio),
+      };
+      if (element.width !== size.width || element.height !== size.height) Object.assign(element, size);
       const context = element.getContext('2d')!;
       const frameWidth = (height * 16) / 9;
-      const times = Array.from({ length: Math.ceil(width / frameWidth) }, (_, at) =>
-        Math.min(from + ((at + 0.5) * frameWidth * seconds) / width, from + seconds - 0.05),
-      );
-      const show = (at: number, frame: ImageBitmap) =>
-        context.drawImage(frame, at * frameWidth * scale, 0, frameWidth * scale, element.height);
-      void read(times, show, reading.signal);
+      const drawnWidth = (frameWidth * size.width) / width;
+      const before = leases;
+      leases = Array.from({ length: Math.ceil(width / frameWidth) }, (_, at) => {
+        const time = Math.min(from + ((at + 0.5) * frameWidth * seconds) / width, from + seconds - 0.05);
+        const x = left + at * frameWidth;
+        const request = {
+          ...frameAt(time),
+          priority: x > -frameWidth && x < innerWidth ? 'visible' : 'overscan',
+        } as const;
+        const show = () => {
+          const frame = mediaAssets.getSnapshot(request);
+          if (frame.status === 'ready') context.drawImage(frame.value, at * drawnWidth, 0, drawnWidth, size.height);
+        };
+        show();
+        return mediaAssets.acquire(request, show);
+      });
+      for (const lease of before) lease.release();
     };
     // While a clip is trimmed its width changes with every frame.
     let timer: ReturnType<typeof setTimeout>;
@@ -48,10 +53,10 @@ export const Filmstrip = memo(function Filmstrip({ read, from, seconds }: Filmst
     observer.observe(element);
     return () => {
       clearTimeout(timer);
-      reading.abort();
       observer.disconnect();
+      for (const lease of leases) lease.release();
     };
-  }, [read, from, seconds]);
+  }, [frameAt, from, seconds]);
 
   return <canvas ref={canvas} aria-hidden className="block size-full" />;
 });

@@ -1,6 +1,6 @@
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
-import { memo, useEffect, useRef, useState } from 'react';
-import { readSoundLevels, type SoundLevels } from '../../studio/soundLevels.ts';
+import { memo, useEffect, useRef } from 'react';
+import { useSoundLevels, type SoundLevels } from '../../studio/soundLevels.ts';
 
 interface SoundWaveProps {
   projectId: string;
@@ -18,22 +18,11 @@ const STROKE = 1.4;
 /** The outline of a sound in the colour of its text. */
 export const SoundWave = memo(function SoundWave({ projectId, path, from = 0, seconds, onDuration }: SoundWaveProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
-  const [levels, setLevels] = useState<SoundLevels>();
+  const levels = useSoundLevels(projectId, path);
 
   useEffect(() => {
-    let late = false;
-    readSoundLevels(projectId, path).then(
-      (read) => {
-        if (late) return;
-        setLevels(read);
-        onDuration?.(read.bins.length * read.binSeconds);
-      },
-      () => {}, // without its wave the clip is still a clip
-    );
-    return () => {
-      late = true;
-    };
-  }, [projectId, path, onDuration]);
+    if (levels) onDuration?.(levels.bins.length * levels.binSeconds);
+  }, [levels, onDuration]);
 
   useEffect(() => {
     const element = canvas.current!;

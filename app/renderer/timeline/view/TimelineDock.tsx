@@ -1,3 +1,5 @@
+import { useTimelineDock } from '../../projectScreen/timelineDock.ts';
+import { MeterStrip } from '../meters/MeterStrip.tsx';
 import { TimelineTools } from './TimelineTools.tsx';
 import { TrackView } from './TrackView.tsx';
 
@@ -10,6 +12,7 @@ interface TimelineDockProps {
 }
 
 export function TimelineDock({ open, height, onOpen }: TimelineDockProps) {
+  const meters = useTimelineDock((dock) => dock.meters);
   return (
     <section
       aria-label="Timeline"
@@ -17,7 +20,14 @@ export function TimelineDock({ open, height, onOpen }: TimelineDockProps) {
       style={open ? { height } : undefined}
     >
       <TimelineTools open={open} onOpen={onOpen} />
-      {open && <TrackView />}
+      {open && (
+        <div className="flex min-h-0 flex-1">
+          <div className="flex min-w-0 flex-1 flex-col">
+            <TrackView />
+          </div>
+          {meters && <MeterStrip />}
+        </div>
+      )}
     </section>
   );
 }

@@ -1,9 +1,12 @@
+import type { PlaybackHealth } from '@vantora/studio-contracts/preview/health.ts';
+
 /** Milliseconds: thirty frames a second. */
 const SLOWEST_PACE = 34;
 
 /** Counts how smoothly a stretch played. */
 export function createHealth() {
   let gaps: number[] = [];
+  let steps: number[] = [];
   let waited = 0;
   let previous = 0;
   let began = 0;
@@ -11,6 +14,7 @@ export function createHealth() {
   return {
     begin(now: number) {
       gaps = [];
+      steps = [];
       waited = 0;
       previous = began = now;
     },
@@ -22,8 +26,10 @@ export function createHealth() {
       if (waiting) waited += gap;
       return now - began;
     },
+    /** The film has been put to the moment of the frame that began last. */
+    drawn: () => void steps.push(performance.now() - previous),
     /** Nothing for a stretch too short to judge. */
-    reading(clockSource: 'audio' | 'monotonic') {
+    reading(clockSource: 'audio' | 'monotonic'): PlaybackHealth | undefined {
       const total = gaps.reduce((sum, gap) => sum + gap, 0);
       if (total < 1_000) return undefined;
       const sorted = gaps.toSorted((one, other) => one - other);
@@ -42,6 +48,11 @@ export function createHealth() {
         gapP50Ms: share(0.5),
         gapP95Ms: share(0.95),
         clockSource,
+        steps: {
+          p90Ms: steps.toSorted((one, other) => one - other)[Math.floor(steps.length * 0.9)] ?? 0,
+          over16: steps.filter((took) => took > 16).length,
+          over33: steps.filter((took) => took > 33).length,
+        },
       };
     },
   };

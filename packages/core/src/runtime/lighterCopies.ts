@@ -5,6 +5,7 @@ import {
   PREVIEW_PROXY_PARAM,
   type MediaSourceFacts,
 } from '../marks.ts';
+import { SLOW_SEEK } from './lentFrames.ts';
 import { createOverlay } from './looks/overlay.ts';
 import { projectPath } from './previewCopies.ts';
 
@@ -18,9 +19,7 @@ interface Parts {
   settle: () => Promise<void>;
 }
 
-/** A seek that takes longer is felt. Milliseconds. */
-const SLOW_SEEK = 70;
-/** So many of them in a row are no accident. */
+/** So many slow seeks in a row are no accident. */
 const SLOW_SEEKS = 4;
 const LONGEST_SWAP = 3_000;
 

@@ -193,6 +193,13 @@ export function createMedia({ state, sound, autoplayRefused, sought, entered }: 
     /** Whether the clips of the moment before should stay a little longer. */
     holdsStage: entrances.holdsStage,
 
+    /** The videos on the screen, each with the second of its file that it is on its way to. */
+    standing: (time: number) =>
+      clips.flatMap((clip) => {
+        const { element, wanted = element.currentTime } = clip;
+        return isOn(clip, time) && element instanceof HTMLVideoElement ? [{ element, seconds: wanted }] : [];
+      }),
+
     /** Where on the film's clock the leading medium is, if one runs. */
     leaderTime(time: number): number | undefined {
       const clip = state.nativeMediaSyncDisabled ? undefined : leader(time);

@@ -1,28 +1,41 @@
+import type { PreviewFacts } from '@vantora/studio-contracts/preview/health.ts';
+import { readMotionBlurSettings } from '../contract/motionBlur.ts';
 import { HOST_ATTRIBUTES } from '../contract/names.ts';
 import type { Stage } from './stage.ts';
 
-interface Footage {
-  codec: string;
-  width: number;
-  height: number;
-  bitDepth: number;
-  count: number;
+interface Parts {
+  page: Document;
+  stage: Stage;
+  duration: number;
+  copies: { allReady: () => boolean };
+  timelines: { targets: () => Set<unknown> };
+  motionBlur: { report: () => { state: string; tier: string; movers: number } };
 }
 
-/** What the film holds, by which its weight for this computer is judged. A page cannot see a file's codec. */
-export function previewFacts(page: Document, stage: Stage, durationSeconds: number, copiesReady: boolean) {
-  const videos = new Map<string, Footage>();
+/** A page cannot see a file's codec. */
+export function previewFacts({ page, stage, duration, copies, timelines, motionBlur }: Parts): PreviewFacts {
+  const videos = new Map<string, PreviewFacts['videos'][number]>();
   for (const { videoWidth: width, videoHeight: height } of page.querySelectorAll('video')) {
     const size = `${width}x${height}`;
     const known = videos.get(size) ?? { codec: 'unknown', width, height, bitDepth: 8, count: 0 };
     videos.set(size, { ...known, count: known.count + 1 });
   }
+  const all = [...page.body.querySelectorAll('*')];
+  const { enabled, shutterDeg } = readMotionBlurSettings((name) => stage.root()?.getAttribute(name) ?? null);
+  const { state, tier, movers } = motionBlur.report();
   return {
     sceneCount: stage.windows().filter(({ element }) => HOST_ATTRIBUTES.some((name) => element.hasAttribute(name)))
       .length,
-    mountedElementCount: page.body.querySelectorAll('*').length,
-    durationSeconds,
+    mountedElementCount: all.length,
+    durationSeconds: duration,
     videos: [...videos.values()],
-    copiesReady,
+    copiesReady: copies.allReady(),
+    counts: {
+      canvases: page.querySelectorAll('canvas').length,
+      svgs: page.querySelectorAll('svg').length,
+      filtered: all.filter((element) => getComputedStyle(element).filter !== 'none').length,
+      tweens: timelines.targets().size,
+    },
+    motionBlur: { level: enabled ? String(shutterDeg) : 'off', tier: state === 'on' ? tier : null, movers },
   };
 }

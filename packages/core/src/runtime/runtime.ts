@@ -7,6 +7,7 @@ import { createDiagnostics } from './diagnostics.ts';
 import { filmSeconds } from './filmSeconds.ts';
 import { createHealth } from './health.ts';
 import { createGrading } from './looks/grading.ts';
+import { createLentFrames } from './lentFrames.ts';
 import { createLighterCopies } from './lighterCopies.ts';
 import { createLottie } from './lottie.ts';
 import { createMotionBlur } from './looks/motionBlur.ts';
@@ -63,11 +64,12 @@ export function createRuntime(page: CompositionPage) {
       return media.settled(still());
     },
   });
+  const lent = createLentFrames(post);
   const media = createMedia({
     state,
     sound,
     sought(element, milliseconds) {
-      if (!isCapture()) lighter.noteSeek(element, milliseconds);
+      if (!isCapture()) for (const helper of [lighter, lent]) helper.noteSeek(element, milliseconds);
     },
     entered() {
       if (!state.isPlaying) draw(still());
@@ -165,6 +167,7 @@ export function createRuntime(page: CompositionPage) {
     if (duration > 0 && state.currentTime >= duration) return end();
     draw(state.currentTime);
     grading.draw(state.currentTime, frameAt(state.currentTime));
+    health.drawn();
     if (now - state.bridgeLastPostedAt >= state.bridgeMaxPostIntervalMs) postState();
   };
 
@@ -178,6 +181,7 @@ export function createRuntime(page: CompositionPage) {
     refresh();
     if (duration > 0 && state.currentTime >= duration - 0.5 / state.canonicalFps) state.currentTime = 0;
     state.isPlaying = true;
+    lent.uncover();
     clock.start(state.currentTime, state.playbackRate);
     health.begin(performance.now());
     draw(state.currentTime);
@@ -219,7 +223,9 @@ export function createRuntime(page: CompositionPage) {
    */
   const finish = async () => {
     const time = still();
+    lent.want(media.standing(time));
     await media.settled(time);
+    if (time === still()) lent.uncover();
     if (state.isPlaying || time !== still() || grading.isIdle()) return;
     grading.draw(time, frameAt(time), 'footage');
     page.requestAnimationFrame(() => {
@@ -279,7 +285,10 @@ export function createRuntime(page: CompositionPage) {
     },
     'set-idle-heartbeat': ({ slow }) => startHeartbeat(slow ? HEARTBEAT_MS.slow : HEARTBEAT_MS.usual),
     'request-preview-facts': () =>
-      post('preview-facts', { facts: previewFacts(document, stage, duration, copies.allReady()) }),
+      post('preview-facts', {
+        facts: previewFacts({ page: document, stage, duration, copies, timelines, motionBlur }),
+      }),
+    'lend-frames': lent.lend,
     'retry-preview-copies': copies.retry,
     'set-runtime-data': runtimeData.set,
     'clear-runtime-data': runtimeData.clear,

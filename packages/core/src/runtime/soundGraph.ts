@@ -97,7 +97,7 @@ export function createSoundGraph(state: RuntimeState) {
       busOf(element).effects.follow(time);
       if (state.isPlaying) isRunning();
     },
-    /** Loudness between 0 and 1, by group; measured from the first call on. */
+    /** The loudest sample of the last moment, by group; 1 is the most that can be played; measured from the first call on. */
     levels(): { groups: Record<string, number>; master: number } {
       takesAll = true;
       const groups = [...buses].filter(([id]) => id !== '').map(([id, bus]) => [id, levelOf(bus.meter)] as const);
@@ -119,7 +119,7 @@ const writtenOf = (element: Element) =>
 function levelOf(meter: AnalyserNode): number {
   const samples = new Float32Array(meter.fftSize);
   meter.getFloatTimeDomainData(samples);
-  return Math.min(1, Math.sqrt(samples.reduce((sum, sample) => sum + sample * sample, 0) / samples.length));
+  return samples.reduce((peak, sample) => Math.max(peak, Math.abs(sample)), 0);
 }
 
 const madeReadable = new WeakSet<HTMLMediaElement>();

@@ -13,8 +13,12 @@ interface SliderProps extends PreviewState {
   onPreview?: ((value: number) => void) | undefined;
   /** On release, and after each step of the arrow keys. */
   onCommit: (value: number) => void;
+  /** How a screen reader says a value. */
+  valueText?: ((value: number) => string) | undefined;
   /** Marks the middle of a range that goes both ways. */
   centerTick?: boolean | undefined;
+  /** A fader: it fills the height that it is given. */
+  upright?: boolean | undefined;
   disabled?: boolean | undefined;
   className?: string | undefined;
 }
@@ -27,7 +31,9 @@ export function Slider({
   step = 1,
   onPreview,
   onCommit,
+  valueText,
   centerTick,
+  upright,
   disabled,
   className,
   ...state
@@ -41,6 +47,7 @@ export function Slider({
       max={max}
       step={step}
       disabled={disabled}
+      orientation={upright ? 'vertical' : 'horizontal'}
       thumbAlignment="edge"
       onValueChange={(next) => {
         setMoving(next);
@@ -50,15 +57,23 @@ export function Slider({
         setMoving(undefined);
         onCommit(next);
       }}
-      className={classNames('group min-w-10 flex-1 data-disabled:opacity-40', className)}
+      className={classNames('group data-disabled:opacity-40', !upright && 'min-w-10 flex-1', className)}
     >
-      <BaseSlider.Control className="relative flex h-4 touch-none items-center select-none">
-        <BaseSlider.Track className="h-[3px] w-full rounded-[2px] bg-line-strong">
+      <BaseSlider.Control
+        className={classNames(
+          'relative flex touch-none select-none',
+          upright ? 'h-full w-4 justify-center' : 'h-4 items-center',
+        )}
+      >
+        <BaseSlider.Track
+          className={classNames('rounded-[2px] bg-line-strong', upright ? 'h-full w-[3px]' : 'h-[3px] w-full')}
+        >
           <BaseSlider.Indicator className="rounded-[2px] bg-ink-2" />
           {centerTick && <i className="absolute top-1/2 left-1/2 h-[7px] w-px -translate-y-1/2 bg-ink-3" />}
           <BaseSlider.Thumb
             {...state}
             getAriaLabel={() => label}
+            getAriaValueText={valueText && ((_, now) => valueText(now))}
             className="size-3 rounded-full bg-ink ring-2 ring-ground transition-[scale] group-hover:scale-115 hover:scale-115 has-focus-visible:outline-2 has-focus-visible:outline-offset-2 has-focus-visible:outline-focus"
           />
         </BaseSlider.Track>

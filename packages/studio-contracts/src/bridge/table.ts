@@ -32,6 +32,7 @@ import { lessonsBridge } from './areas/lessons.ts';
 import { licencesBridge } from './areas/licences.ts';
 import { mcpBridge } from './areas/mcp.ts';
 import { mediaBridge } from './areas/media.ts';
+import { microphoneBridge } from './areas/microphone.ts';
 import { momentsBridge } from './areas/moments.ts';
 import { navBridge } from './areas/nav.ts';
 import { notificationsBridge } from './areas/notifications.ts';
@@ -113,6 +114,7 @@ export const bridgeTable = {
   licences: licencesBridge,
   mcp: mcpBridge,
   media: mediaBridge,
+  microphone: microphoneBridge,
   moments: momentsBridge,
   nav: navBridge,
   notifications: notificationsBridge,

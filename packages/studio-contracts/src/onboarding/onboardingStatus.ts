@@ -2,7 +2,7 @@ import type { Folder, Seconds } from '../units.ts';
 
 /** How the first film is made before the person's eyes. */
 export interface OnboardingStatus {
-  state: 'idle' | 'running' | 'done' | 'skipped' | 'failed';
+  state: 'idle' | 'running' | 'done' | 'stopped' | 'skipped' | 'failed';
   projectPath?: Folder;
   replay?: 'preparing' | 'ready';
   sections?: { name: string; start: Seconds; duration: Seconds; clip?: Seconds }[];

@@ -1,5 +1,6 @@
 import type { TimelineElement } from '../timeline/timelineElement.ts';
 import type { Box, Point, Seconds, Size } from '../units.ts';
+import type { PlaybackHealth, PreviewCopies, PreviewFacts } from './health.ts';
 
 export const PREVIEW_PROTOCOL = 1;
 
@@ -21,6 +22,8 @@ export interface PreviewCommands {
   'set-preview-quality': { level: number };
   'request-preview-facts': unknown;
   'retry-preview-copies': unknown;
+  /** The answer to "frames-wanted": an `ImageBitmap` for each request, or none at all. */
+  'lend-frames': { id: number; frames: unknown[] };
   'enable-pick-mode': unknown;
   'disable-pick-mode': unknown;
 }
@@ -40,12 +43,14 @@ export interface PreviewEvents {
   ready: { protocolVersion: typeof PREVIEW_PROTOCOL; fps: number; capabilities: Record<string, unknown> };
   state: { isPlaying: boolean; time: Seconds; duration: Seconds };
   timeline: { clips: TimelineElement[] };
-  'preview-copies': { copies: Record<string, unknown> };
-  'preview-health': { health: Record<string, unknown> };
-  'preview-facts': { facts: Record<string, unknown> };
+  'preview-copies': { copies: PreviewCopies };
+  'preview-health': { health: PlaybackHealth };
+  'preview-facts': { facts: PreviewFacts };
   diagnostic: { code: string; details: unknown };
   'timeline-ready': { duration: Seconds; assetsReady: boolean };
   'runtime-data-applied': { channel: string; requestId: number; error?: string };
+  /** Exact pictures of standing videos that are slow to find their own; `time` in seconds of the file. */
+  'frames-wanted': { id: number; requests: { source: string; time: Seconds }[] };
   'autoplay-blocked': unknown;
   size: Size;
   /** Elements were added, removed or restyled. */

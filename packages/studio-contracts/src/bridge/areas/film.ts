@@ -2,5 +2,5 @@ import { send } from '../entry.ts';
 
 export const filmBridge = {
   /** A change of the film is not painted yet. Counts as painted after 60 s. */
-  'film:paintPending': send<(pending: boolean) => void>(),
+  'film:paintPending': send<(pending: boolean) => void>({ tab: true }),
 };

@@ -2,7 +2,7 @@ import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts
 import { elementsIn, HtmlDocument } from '@vantora/parsers/html/document.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
-import { diffTexts } from '../studio/preview/diffTexts.ts';
+import { diffTexts } from '../../studio/preview/diffTexts.ts';
 
 export type ClipFacts = Pick<TimelineElement, 'vnaId' | 'start' | 'duration' | 'track'>;
 

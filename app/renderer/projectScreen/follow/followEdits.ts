@@ -1,9 +1,14 @@
+import { isAtWork } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { commentDraftOf } from '../comments/commentDraft.ts';
-import { FILM_PAGE } from '../studio/clipKey.ts';
-import type { Film } from '../studio/film.ts';
-import { useStudio } from '../studio/store/studioStore.ts';
+import { useRuns } from '../../chat/runs/runList.ts';
+import { commentDraftOf } from '../../comments/commentDraft.ts';
+import { FILM_PAGE } from '../../studio/clipKey.ts';
+import type { Film } from '../../studio/film.ts';
+import { useStudio } from '../../studio/store/studioStore.ts';
+import { useFirstVideo } from '../firstVideo/buildState.ts';
 import { changedMoment } from './changedMoment.ts';
+import { diffClips } from './clipDifferences.ts';
+import { momentOfTarget } from './momentOfTarget.ts';
 
 /** So long after a touch the film is the person's. Milliseconds. */
 const QUIET = 4_000;
@@ -27,13 +32,27 @@ export function createEditFollower({ path, picture, player, store }: Film) {
   for (const type of touches) window.addEventListener(type, touch, { capture: true, passive: true });
 
   function mayVisit(): boolean {
-    const { atWork, scene } = store.getState();
+    const { scene } = store.getState();
     const { activeTool, timelineReady } = useStudio.getState();
     const isPointing = activeTool === 'comment' || activeTool === 'draw' || commentDraftOf(path).getState().draft;
     const isQuiet = performance.now() - touchedAt > QUIET && !player.store.getState().playing;
-    const isAgents = atWork || performance.now() - workedAt < LATE;
-    return isAgents && !scene && timelineReady && !isPointing && isQuiet;
+    return !scene && timelineReady && !isPointing && isQuiet && useFirstVideo.getState().phase === 'idle';
   }
+  const isAgents = () => store.getState().atWork || performance.now() - workedAt < LATE;
+
+  // A run that begins takes the person to what it is about.
+  let followed: string | undefined;
+  const stops = [
+    stopListening,
+    player.onSeek((byPerson) => byPerson && (touchedAt = performance.now())),
+    useRuns.subscribe(({ runs }) => {
+      const job = [...runs.values()].find(isAtWork);
+      if (!job || job.id === followed) return;
+      followed = job.id;
+      const moment = momentOfTarget(job, useStudio.getState().elements);
+      if (moment !== null && mayVisit()) player.visit(Math.max(0, moment));
+    }),
+  ];
 
   const clipsTold = () =>
     new Promise<void>((resolve) => {
@@ -48,20 +67,21 @@ export function createEditFollower({ path, picture, player, store }: Film) {
 
   return {
     async follow(files: readonly ProjectPath[]): Promise<void> {
-      if (!mayVisit()) return picture.follow(files);
+      if (!isAgents()) return picture.follow(files);
       const before = { html: await picture.read(FILM_PAGE), clips: useStudio.getState().elements };
       const told = clipsTold();
       await picture.follow(files);
       await told;
       const { elements } = useStudio.getState();
+      store.setState({ written: diffClips(before.clips, elements) });
       const scene = elements.find(({ compositionSrc = '' }) => files.includes(compositionSrc));
       const moment = files.includes(FILM_PAGE)
         ? changedMoment(before, { html: await picture.read(FILM_PAGE), clips: elements })
         : scene && scene.start + scene.duration / 2;
-      if (moment != null && mayVisit()) player.seek(moment);
+      if (moment != null && mayVisit()) player.visit(moment);
     },
     stop() {
-      stopListening();
+      for (const stop of stops) stop();
       for (const type of touches) window.removeEventListener(type, touch, { capture: true });
     },
   };

@@ -1,0 +1,25 @@
+import type { usageBridge } from '@vantora/studio-contracts/bridge/areas/usage.ts';
+import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import { track } from '@vantora/system/reports/track.ts';
+import type { Host } from '../start/host.ts';
+
+/** Words and numbers alone: a page cannot put a person's text or a path into a report. */
+const usageLine = /^([a-z_0-9]{1,80})(?::([\w.:,-]{0,1000}))?$/;
+
+/** What pages report of their use goes the same way as the main process's own reports. */
+export function installUsage({ handlers }: Host) {
+  const choppy = new Set<string>();
+  handlers.add({
+    'usage:reportUsageLine'(_event, line) {
+      const [, name, values] = usageLine.exec(String(line)) ?? [];
+      if (name) track(`desktop_${name}`, values === undefined ? {} : { values });
+    },
+    'usage:reportChoppy'(_event, project, report) {
+      if (choppy.has(project)) return 'skipped';
+      choppy.add(project);
+      const figures = Object.entries(report).filter(([, value]) => ['number', 'boolean'].includes(typeof value));
+      track('desktop_choppy_preview', Object.fromEntries(figures.slice(0, 40)) as Record<string, number | boolean>);
+      return 'sent';
+    },
+  } satisfies Partial<Handlers<typeof usageBridge>>);
+}

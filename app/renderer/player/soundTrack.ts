@@ -1,0 +1,37 @@
+import { createDriftCorrection } from '@vantora/core/runtime/drift.ts';
+import type { Player } from './player.ts';
+
+/** Plays a sound file under a film, from the film's beginning and in step with it. It outlasts the film's loads. */
+export function playSoundTrack({ store, playhead }: Pick<Player, 'store' | 'playhead'>, src: string): () => void {
+  const sound = Object.assign(new Audio(src), { preload: 'auto' });
+  const drift = createDriftCorrection();
+  let hasFailed = false;
+
+  function follow() {
+    const { playing, waiting, muted, silenced, volume, rate } = store.getState();
+    const time = playhead.time();
+    sound.muted = muted || silenced;
+    sound.volume = volume;
+    if (!playing || waiting || time >= sound.duration) return sound.pause();
+    if (sound.paused) {
+      sound.currentTime = time;
+      sound.playbackRate = rate;
+      sound.play().catch((failure: unknown) => {
+        if (!hasFailed && (failure as Error).name !== 'AbortError') console.warn('[vantora-player] sound', failure);
+        hasFailed = true;
+      });
+    } else if (!sound.seeking) {
+      const answer = drift.correct(time - sound.currentTime, rate, true);
+      if (answer.seek) sound.currentTime = time;
+      if (sound.playbackRate !== answer.rate) sound.playbackRate = answer.rate;
+    }
+  }
+
+  const stops = [store.subscribe(follow), playhead.follow(follow)];
+  return () => {
+    for (const stop of stops) stop();
+    sound.pause();
+    sound.removeAttribute('src');
+    sound.load();
+  };
+}

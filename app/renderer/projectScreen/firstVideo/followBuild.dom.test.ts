@@ -1,0 +1,58 @@
+import type { OnboardingStatus } from '@vantora/studio-contracts/onboarding/onboardingStatus.ts';
+import { afterEach, expect, test, vi } from 'vitest';
+import { createFilmEvents } from '../../player/filmEvents.ts';
+import { createPlayer } from '../../player/player.ts';
+import { useFirstVideo } from './buildState.ts';
+import { followBuild } from './followBuild.ts';
+
+afterEach(() => void vi.unstubAllGlobals());
+const sections = ['a', 'b', 'c'].map((name, at) => ({ name, start: at * 4, duration: 4 }));
+
+function build() {
+  const calls: string[] = [];
+  const note = (name: string) => async () => void calls.push(name);
+  let hear = (_status: OnboardingStatus) => {};
+  const onEvent = (listener: typeof hear) => ((hear = listener), () => {});
+  vi.stubGlobal('desktop', {
+    onboarding: { onEvent, status: async () => [], replayReady: note('ready'), handbackDone: note('done') },
+  });
+  const events = createFilmEvents();
+  const player = { ...createPlayer(), on: events.on };
+  player.store.setState({ duration: 12 });
+  const stop = followBuild({ path: '/first', player, picture: { reload: () => void calls.push('load') } });
+  function tell(status: OnboardingStatus) {
+    hear({ projectPath: '/first', sections, ...status });
+    events.tell({ source: 'vna-preview', type: 'timeline-ready', duration: 12, assetsReady: true });
+  }
+  return { calls, player, tell, stop };
+}
+
+test('each section is shown as it lands, and the finished film plays a stretch before it is handed back', async () => {
+  const { calls, player, tell, stop } = build();
+  tell({ state: 'running', replay: 'ready' });
+  tell({ state: 'running', replay: 'ready', mountedNames: ['a', 'b'] });
+  tell({ state: 'running', replay: 'ready', mountedNames: ['a', 'b'], current: 'c' });
+  expect([calls, player.playhead.time()]).toEqual([['load', 'ready', 'load'], 6]);
+
+  tell({ state: 'done', replay: 'ready' });
+  expect([useFirstVideo.getState().phase, player.store.getState().playing, player.playhead.time()]).toEqual([
+    'handback',
+    true,
+    0,
+  ]);
+  player.playhead.place(8, 0);
+  await expect.poll(() => calls.at(-1)).toBe('done');
+  expect([useFirstVideo.getState().phase, player.store.getState().playing]).toEqual(['idle', false]);
+  stop();
+});
+
+test('a first video that was finished before it is opened is not played again, and leaving reports nothing', async () => {
+  const { calls, player, tell, stop } = build();
+  tell({ state: 'done' });
+  expect(player.store.getState().playing).toBe(false);
+  tell({ state: 'running' });
+  tell({ state: 'done' });
+  stop();
+  await Promise.resolve();
+  expect(calls).toEqual(['load']);
+});

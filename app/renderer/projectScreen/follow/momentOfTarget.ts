@@ -1,0 +1,21 @@
+import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
+
+/** The moment of the film that a request is about; null for one about the whole. */
+export function momentOfTarget(
+  { moment, target }: Pick<AgentJob, 'moment' | 'target'>,
+  clips: readonly TimelineElement[],
+): Seconds | null {
+  const named = () => {
+    if (!target || target.kind === 'region') return undefined;
+    if (target.kind === 'elements') return target.time;
+    if (target.kind === 'cuts') return target.cuts[0]?.start;
+    if (target.kind !== 'element') return target.start;
+    const clip =
+      clips.find(({ selector }) => selector === target.selector) ??
+      clips.find(({ domId, label }) => `#${domId}` === target.selector || label === target.label);
+    return clip?.start ?? target.start;
+  };
+  return [moment, named()].find((time): time is number => Number.isFinite(time)) ?? null;
+}

@@ -1,0 +1,202 @@
+import { followPointer } from '@vantora/kit/controls/followPointer.ts';
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { PlayPauseIcon } from '@vantora/kit/icons/PlayPauseIcon.tsx';
+import { VolumeIcon } from '@vantora/kit/icons/VolumeIcon.tsx';
+import { filmTime } from '@vantora/kit/marks/filmTime.ts';
+import { ScrubBar } from '@vantora/kit/pieces/ScrubBar.tsx';
+import { useCallback, useEffect, useRef, useState, type ReactNode } from 'react';
+import { stepTimeForKey } from '../../player/controls/stepTime.ts';
+import { useFilm } from '../../studio/FilmContext.ts';
+import { createClipTabPlayer, type ClipTabPlayer } from './clipTabPlayer.ts';
+import { changeTabs } from './stageTabs.ts';
+import { useClipDrop } from './useClipDrop.ts';
+import { usePlayableAddress } from './usePlayableAddress.ts';
+import { changeVideoTab, MOST_CLIPS, takeClipOut, type TabClip, type VideoTab } from './videoTabs.ts';
+
+/** Up to four video files that play together, with one bar for all. */
+export function ClipGrid({ tab }: { tab: VideoTab }) {
+  const { path: project } = useFilm();
+  const [player] = useState(createClipTabPlayer);
+  const [loop, setLoop] = useState(true);
+  const { over, ...drop } = useClipDrop(tab.id);
+  const hear = (audible: VideoTab['audible']) =>
+    changeTabs(project, ({ videos }) => ({ videos: changeVideoTab(videos, tab.id, { audible }) }));
+  return (
+    <div {...drop} data-clip-grid className="flex size-full flex-col">
+      <div
+        className={`relative mx-2.5 grid min-h-0 flex-1 auto-rows-fr gap-1 ${tab.clips.length > 1 ? 'grid-cols-2' : ''}`}
+      >
+        {tab.clips.map((clip) => (
+          <GridClip
+            key={clip.path}
+            {...{ clip, player, loop }}
+            isAlone={tab.clips.length === 1}
+            isHeard={tab.audible === clip.path}
+            onHear={hear}
+          />
+        ))}
+        {over && (
+          <div className="pointer-events-none absolute inset-0 grid place-items-center rounded-[2px] ring-2 ring-accent">
+            <span className="rounded-pill bg-solid px-3 py-1 text-tool text-on-solid">
+              {tab.clips.length >= MOST_CLIPS ? 'Grid is full: opens in a new tab' : 'Add to this grid'}
+            </span>
+          </div>
+        )}
+      </div>
+      <div className="min-h-[76px] flex-none px-3.5 pt-2.5 pb-2">
+        <ClipTabControls player={player}>
+          <IconButton
+            label={tab.audible ? 'Mute audio' : 'Unmute audio'}
+            on={!tab.audible}
+            onClick={() => hear(tab.audible ? null : tab.clips[0]!.path)}
+          >
+            <VolumeIcon muted={!tab.audible} volume={1} />
+          </IconButton>
+          <IconButton
+            label={loop ? 'Disable loop playback' : 'Enable loop playback'}
+            on={loop}
+            onClick={() => setLoop(!loop)}
+          >
+            <Icon name="loop" />
+          </IconButton>
+        </ClipTabControls>
+      </div>
+    </div>
+  );
+}
+
+interface GridClipProps {
+  clip: TabClip;
+  player: ClipTabPlayer;
+  loop: boolean;
+  isAlone: boolean;
+  isHeard: boolean;
+  onHear: (path: string) => void;
+}
+
+function GridClip({ clip: { path, label }, player, loop, isAlone, isHeard, onHear }: GridClipProps) {
+  const { path: project } = useFilm();
+  const { src, onError, hasFailed } = usePlayableAddress(path);
+  const leaves = useCallback((video: HTMLVideoElement) => () => player.leave(video), [player]);
+  return (
+    <figure className="relative grid min-h-0 min-w-0 place-items-center">
+      {hasFailed ? (
+        <p role="alert" className="px-4 text-read text-ink-2">
+          {label} could not be played.
+        </p>
+      ) : (
+        <video
+          ref={leaves}
+          {...{ src, loop, onError }}
+          playsInline
+          muted={!isHeard}
+          aria-label={label}
+          onLoadedMetadata={({ currentTarget }) => player.join(currentTarget)}
+          onClick={player.toggle}
+          className="absolute inset-0 size-full object-contain"
+        />
+      )}
+      {!isAlone && (
+        <figcaption className="absolute top-1.5 left-1.5 flex max-w-[calc(100%-12px)] items-center rounded-pill bg-scrim-film pr-0.5 pl-2.5 text-micro text-film">
+          <span className="mr-1 truncate">{label}</span>
+          <IconButton
+            size="mini"
+            label={`Hear ${label}`}
+            on={isHeard}
+            onClick={() => onHear(path)}
+            className="rounded-full"
+          >
+            <Icon name={isHeard ? 'volumeOn' : 'volumeMuted'} size={13} />
+          </IconButton>
+          <IconButton
+            size="mini"
+            label="Take out of the grid"
+            onClick={() => changeTabs(project, ({ videos }) => ({ videos: takeClipOut(videos, path) }))}
+            className="rounded-full"
+          >
+            <Icon name="close" size={11} />
+          </IconButton>
+        </figcaption>
+      )}
+    </figure>
+  );
+}
+
+function ClipTabControls({ player, children }: { player: ClipTabPlayer; children: ReactNode }) {
+  const bar = useRef<HTMLDivElement>(null);
+  const clock = useRef<HTMLElement>(null);
+  const [playing, setPlaying] = useState(false);
+  const [duration, setDuration] = useState(0);
+
+  useEffect(() => {
+    let request = requestAnimationFrame(function draw() {
+      const now = player.read();
+      setPlaying(now.playing);
+      setDuration(now.duration);
+      bar.current?.style.setProperty('--at', `${now.duration > 0 ? (now.time / now.duration) * 100 : 0}%`);
+      bar.current?.setAttribute('aria-valuenow', now.time.toFixed(1));
+      if (clock.current && clock.current.textContent !== filmTime(now.time))
+        clock.current.textContent = filmTime(now.time);
+      request = requestAnimationFrame(draw);
+    });
+    // While it is in front, the key that plays the film plays these.
+    const press = (event: KeyboardEvent) => {
+      const isTaken = (event.target as Element).matches('input, textarea, [contenteditable], button:focus-visible');
+      if (event.key !== ' ' || isTaken) return;
+      event.preventDefault();
+      player.toggle();
+    };
+    addEventListener('keydown', press, true);
+    return () => {
+      cancelAnimationFrame(request);
+      removeEventListener('keydown', press, true);
+    };
+  }, [player]);
+
+  return (
+    <>
+      <ScrubBar
+        ref={bar}
+        role="slider"
+        tabIndex={0}
+        aria-label="Seek video"
+        aria-valuemin={0}
+        aria-valuemax={duration}
+        onKeyDown={(event) => {
+          const time = stepTimeForKey(event, player.read().time, duration);
+          if (time === null) return;
+          event.preventDefault();
+          player.seek(time);
+        }}
+        onPointerDown={(event) => {
+          const { left, width } = event.currentTarget.getBoundingClientRect();
+          const seekTo = (clientX: number) =>
+            player.seek(Math.min(Math.max((clientX - left) / width, 0), 0.999) * duration);
+          seekTo(event.clientX);
+          followPointer(event, { onMove: (_, moved) => seekTo(moved.clientX), onEnd() {} });
+        }}
+      />
+      <div
+        role="toolbar"
+        aria-label="Video playback"
+        className="-mx-1.5 mt-0.5 grid h-9 grid-cols-[1fr_auto_1fr] items-center"
+      >
+        <div className="col-start-2 flex items-center gap-2">
+          <IconButton
+            size="row"
+            label={playing ? 'Pause' : 'Play'}
+            onClick={player.toggle}
+            className="rounded-full text-ink"
+          >
+            <PlayPauseIcon playing={playing} />
+          </IconButton>
+          <span className="figures min-w-[92px] text-read text-ink-3">
+            <b ref={clock} className="font-strong text-ink" /> / {filmTime(duration, 0)}
+          </span>
+        </div>
+        <div className="flex justify-end gap-0.5">{children}</div>
+      </div>
+    </>
+  );
+}

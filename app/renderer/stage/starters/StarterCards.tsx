@@ -1,0 +1,99 @@
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import type { Moment } from '@vantora/studio-contracts/bridge/areas/moments.ts';
+import type { Size } from '@vantora/studio-contracts/units.ts';
+import type { ComponentProps, ReactNode } from 'react';
+import { BrushRevealLoop } from './BrushRevealLoop.tsx';
+import { sketchOutline, starterCells } from './sketch.ts';
+
+interface StarterCardsProps {
+  /** Screen pixels. */
+  picture: Size;
+  moments: readonly Moment[];
+  onMoment: (moment: Moment) => void;
+  /** Absent where no media can be generated. */
+  generate?: { open: () => void; samples: readonly string[] } | undefined;
+}
+
+/** Ways to begin, drawn by hand onto an empty film. */
+export function StarterCards({ picture, moments, onMoment, generate }: StarterCardsProps) {
+  if (!(picture.width > 0 && picture.height > 0)) return null;
+  const { cells, ...hand } = starterCells(picture);
+  const last = cells[3]!;
+  return (
+    <div data-sketch className="pointer-events-none absolute inset-0 z-3">
+      {moments.slice(0, generate ? 3 : 4).map((moment, at) => (
+        <SketchCard
+          key={moment.id}
+          {...hand}
+          cell={cells[at]!}
+          label={`Start from ${moment.name}`}
+          data-clip-card={moment.id}
+          onClick={() => onMoment(moment)}
+          onPointerEnter={({ currentTarget }) =>
+            void currentTarget
+              .querySelector('video')!
+              .play()
+              .catch(() => {})
+          }
+          onPointerLeave={({ currentTarget }) => currentTarget.querySelector('video')!.pause()}
+        >
+          <img src={(moment.tile as string | undefined) ?? moment.still} alt="" className="size-full object-cover" />
+          <video
+            src={moment.clip}
+            muted
+            loop
+            playsInline
+            preload="metadata"
+            className="absolute inset-0 size-full object-cover opacity-0 transition-opacity duration-150 group-hover/card:opacity-100"
+          />
+        </SketchCard>
+      ))}
+      {generate && (
+        <SketchCard {...hand} cell={last} label="Generate media" onClick={generate.open}>
+          <BrushRevealLoop w={last.w} h={last.h} samples={generate.samples} />
+          <span className="absolute bottom-1.5 left-1.5 flex items-center gap-1 rounded-pill bg-scrim-film px-2 py-1 text-micro text-film">
+            <Icon name="image" size={13} className="text-(--agent)" />
+            {last.w >= 160 && 'Generate media'}
+          </span>
+        </SketchCard>
+      )}
+    </div>
+  );
+}
+
+interface SketchCardProps extends ComponentProps<'button'> {
+  cell: ReturnType<typeof starterCells>['cells'][number];
+  gap: number;
+  pen: number;
+  label: string;
+  children: ReactNode;
+}
+
+function SketchCard({ cell: { x, y, w, h, turn }, gap, pen, label, children, ...button }: SketchCardProps) {
+  const { sides, clip } = sketchOutline(w, h, gap);
+  return (
+    <button
+      {...button}
+      type="button"
+      aria-label={label}
+      title={label}
+      className="group/card pointer-events-auto absolute outline-offset-7 transition-[scale] duration-150 active:scale-97"
+      style={{ left: x, top: y, width: w, height: h, rotate: `${turn}deg` }}
+    >
+      <span
+        className="absolute inset-0 bg-sunk transition-[filter] duration-150 group-hover/card:brightness-106"
+        style={{ clipPath: `path("${clip}")` }}
+      >
+        {children}
+      </span>
+      <svg aria-hidden className="absolute inset-0 size-full overflow-visible" style={{ fontSize: pen }}>
+        <path
+          d={sides.join('')}
+          strokeLinecap="round"
+          strokeLinejoin="round"
+          className="fill-none stroke-(--agent) [stroke-width:1em] transition-[stroke-width] duration-150 group-hover/card:[stroke-width:calc(1em+0.75px)]"
+        />
+      </svg>
+    </button>
+  );
+}

@@ -1,0 +1,75 @@
+import type { Size } from '@vantora/studio-contracts/units.ts';
+import { useEffect, useLayoutEffect, useRef, type ReactNode } from 'react';
+import { usePlayer } from '../../studio/FilmContext.ts';
+import { panned, regionOf, useStageView, wholeView, zoomed, type StageView } from './stageView.ts';
+
+/** The room between top row and bar, with the picture in it: fitted, or as near as the person has come. */
+export function FilmRoom({ children }: { children: ReactNode }) {
+  const room = useRef<HTMLDivElement>(null);
+  const region = useRef<HTMLElement>(null);
+  const { width, height } = usePlayer((player) => player.size);
+  const shape = width / height;
+  const isNear = useStageView(({ zoomPercent }) => zoomPercent > 100);
+
+  // Past React: it follows the wheel.
+  useLayoutEffect(() => {
+    const element = room.current!;
+    const sizes = (): [Size, Size] => {
+      const across = Math.min(element.clientWidth, element.clientHeight * shape);
+      return [
+        { width: element.clientWidth, height: element.clientHeight },
+        { width: across, height: across / shape },
+      ];
+    };
+    const draw = () => {
+      const view = panned(useStageView.getState(), ...sizes());
+      element.style.setProperty('--zoom', String(view.zoomPercent / 100));
+      element.style.setProperty('--pan', `calc(${view.panX}px - 50%) calc(${view.panY}px - 50%)`);
+      Object.assign(region.current!.style, regionOf(view, ...sizes()));
+    };
+    const turn = (event: WheelEvent) => {
+      const view = panned(useStageView.getState(), ...sizes());
+      const zooms = event.ctrlKey || event.metaKey;
+      const isOverList = (event.target as Element).closest('[data-comment-box], [data-kit-popup]');
+      if (!zooms && (view.zoomPercent <= 100 || isOverList)) return;
+      event.preventDefault();
+      const box = element.getBoundingClientRect();
+      const pointer = { x: event.clientX - box.left - box.width / 2, y: event.clientY - box.top - box.height / 2 };
+      const next: StageView = zooms
+        ? zoomed(view, view.zoomPercent * Math.exp(-Math.max(-25, Math.min(25, event.deltaY)) / 100), pointer)
+        : { ...view, panX: view.panX - event.deltaX, panY: view.panY - event.deltaY };
+      useStageView.setState(panned(next, ...sizes()));
+    };
+    const resized = new ResizeObserver(draw);
+    resized.observe(element);
+    element.addEventListener('wheel', turn, { passive: false });
+    const stop = useStageView.subscribe(draw);
+    draw();
+    return () => {
+      stop();
+      resized.disconnect();
+      element.removeEventListener('wheel', turn);
+    };
+  }, [shape]);
+  useEffect(() => () => useStageView.setState(wholeView), []);
+
+  return (
+    <div ref={room} className={`relative mx-2.5 min-h-0 flex-1 [container-type:size] ${isNear ? 'overflow-clip' : ''}`}>
+      <div
+        data-film-box
+        className="absolute top-1/2 left-1/2 [translate:var(--pan)]"
+        style={{ width: `calc(min(100cqw, 100cqh * ${shape}) * var(--zoom))`, aspectRatio: `${width} / ${height}` }}
+      >
+        {children}
+      </div>
+      <div
+        aria-hidden
+        hidden={!isNear}
+        className="pointer-events-none absolute right-2 bottom-2 z-4 h-10 rounded-[2px] bg-scrim-film"
+        style={{ aspectRatio: `${width} / ${height}` }}
+      >
+        <i ref={region} data-zoom-region className="absolute rounded-[2px] border border-film" />
+      </div>
+    </div>
+  );
+}

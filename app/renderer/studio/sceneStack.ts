@@ -1,0 +1,43 @@
+import type { StoreApi } from 'zustand';
+import type { Player } from '../player/player.ts';
+import { FILM_PAGE } from './clipKey.ts';
+import type { EnteredScene, FilmState } from './filmState.ts';
+import type { FilmPicture } from './preview/filmPicture.ts';
+import { resetStudio } from './store/studioStore.ts';
+
+interface SceneStackParts {
+  store: StoreApi<FilmState>;
+  player: Pick<Player, 'playhead' | 'pause' | 'visit'>;
+  picture: Pick<FilmPicture, 'begin'>;
+}
+
+/** Shows a scene alone, at the same moment, and the film again where it was left. Scenes may lie within scenes. */
+export function createSceneStack({ store, player, picture }: SceneStackParts) {
+  let filmTime = 0;
+
+  function showLast(scenes: readonly EnteredScene[]) {
+    const { scene: before } = store.getState();
+    const scene = scenes.at(-1) ?? null;
+    if (scene?.path === before?.path) return;
+    if (!before) filmTime = player.playhead.time();
+    player.pause();
+    player.visit(scene ? Math.max(0, filmTime - scene.start) : filmTime);
+    resetStudio();
+    picture.begin(scene?.path ?? FILM_PAGE);
+    store.setState({ scene, scenes });
+  }
+  /** 0 is the film. */
+  const goTo = (level: number) => showLast(store.getState().scenes.slice(0, level));
+
+  return {
+    /** A scene of the film itself; null: the film. */
+    show: (scene: EnteredScene | null) => showLast(scene ? [scene] : []),
+    /** A scene of what is shown now, whose `start` is on that one's clock. */
+    enter(scene: EnteredScene) {
+      const { scenes } = store.getState();
+      showLast([...scenes, { ...scene, start: scene.start + (scenes.at(-1)?.start ?? 0) }]);
+    },
+    goTo,
+    leave: () => goTo(-1),
+  };
+}

@@ -1,0 +1,57 @@
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
+import { projectSwitches } from '../../frame/project/projectSession.ts';
+import { FILM_PAGE, keyOf } from '../../studio/clipKey.ts';
+import type { Film } from '../../studio/film.ts';
+import type { AssetRequest, Loaded } from '../../studio/media/assetLoader.ts';
+import { fileAddress } from '../../studio/media/soundWork.ts';
+import { createVideoPool } from '../../studio/media/videoPool.ts';
+
+/** What to ask for the frame of a time. */
+export type FrameAt = (time: Seconds) => Omit<AssetRequest<ImageBitmap>, 'priority'>;
+
+/** Pixels; a strip is never taller on the screen. */
+const FRAME = { width: 128, height: 72 };
+const recordings = createVideoPool();
+
+/** Frames of a recording. One that this browser cannot decode is read by the app. */
+export function videoFrames(projectId: string, path: ProjectPath): FrameAt {
+  return (time) => ({
+    key: `${path} ${time.toFixed(1)}`,
+    projectId,
+    sessionEpoch: projectSwitches(),
+    kind: 'video',
+    load: (signal) =>
+      recordings
+        .use(fileAddress(projectId, path), (video) => video.pictureAt(time, FRAME))
+        .then(
+          ({ image }) => loaded(image),
+          () => photograph(projectId, path, time, signal),
+        ),
+  });
+}
+
+/** What the film looks like while a scene is on; the app photographs it. `version` changes when the film was made anew. */
+export function sceneFrames({ id, store }: Film, clip: TimelineElement, version: number): FrameAt {
+  const page = store.getState().scene?.path ?? FILM_PAGE;
+  return (time) => ({
+    // Named by the scene's own time: a scene that was moved looks as before.
+    key: `${keyOf(clip)} ${(time - clip.start).toFixed(1)} ${version}`,
+    projectId: id,
+    sessionEpoch: projectSwitches(),
+    kind: 'composition',
+    load: (signal) => photograph(id, page, time, signal),
+  });
+}
+
+async function photograph(projectId: string, path: ProjectPath, time: Seconds, signal: AbortSignal) {
+  const file = path.split('/').map(encodeURIComponent).join('/');
+  const address = `/api/projects/${encodeURIComponent(projectId)}/thumbnail/${file}?t=${time.toFixed(2)}&w=${FRAME.width * 2}`;
+  const answer = await fetch(address, { signal });
+  if (!answer.ok) throw new Error(`No picture of ${path} (${answer.status}).`);
+  return loaded(await createImageBitmap(await answer.blob()));
+}
+
+function loaded(image: ImageBitmap): Loaded<ImageBitmap> {
+  return { value: image, weight: image.width * image.height * 4, dispose: () => image.close() };
+}
