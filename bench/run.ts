@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { Figure, Measure } from './figure.ts';
 import { createStudio } from './studio.ts';
 
-const columns = [44, 10, 10, 10, 7];
+const columns = [44, 11, 11, 11, 7];
 const line = (cells: string[], end = '') =>
   cells.map((cell, at) => (at ? cell.padStart(columns[at]!) : cell.padEnd(columns[at]!))).join('') + end;
 

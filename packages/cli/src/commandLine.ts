@@ -4,46 +4,37 @@ import { parseArgs } from 'node:util';
 import { failureLine } from '@vantora/studio-contracts/render/toolLines.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 
-import { browserCommand } from './commands/browser.ts';
-import { captureCommand } from './commands/capture.ts';
-import { addCommand, catalogCommand } from './commands/catalog.ts';
-import { checkCommand } from './commands/check.ts';
 import { type Command, helpOf, parserOptions } from './commands/command.ts';
-import { doctorCommand } from './commands/doctor.ts';
-import { historyCommand } from './commands/history.ts';
-import { initCommand } from './commands/init.ts';
-import { lintCommand } from './commands/lint.ts';
-import { mcpCommand } from './commands/mcp.ts';
-import { previewCommand } from './commands/preview.ts';
-import { renderCommand } from './commands/render.ts';
-import { snapshotCommand } from './commands/snapshot.ts';
-import { ttsCommand } from './commands/tts.ts';
 import { RenderFailure } from './render/renderFailure.ts';
 
-const commands: Record<string, Command> = {
-  init: initCommand,
-  check: checkCommand,
-  lint: lintCommand,
-  preview: previewCommand,
-  snapshot: snapshotCommand,
-  render: renderCommand,
-  catalog: catalogCommand,
-  add: addCommand,
-  capture: captureCommand,
-  tts: ttsCommand,
-  history: historyCommand,
-  doctor: doctorCommand,
-  browser: browserCommand,
-  mcp: mcpCommand,
-};
+/** Each is loaded when it is called. */
+const commands = new Map<string, () => Promise<Command>>([
+  ['init', async () => (await import('./commands/init.ts')).initCommand],
+  ['check', async () => (await import('./commands/check.ts')).checkCommand],
+  ['lint', async () => (await import('./commands/lint.ts')).lintCommand],
+  ['preview', async () => (await import('./commands/preview.ts')).previewCommand],
+  ['snapshot', async () => (await import('./commands/snapshot.ts')).snapshotCommand],
+  ['render', async () => (await import('./commands/render.ts')).renderCommand],
+  ['catalog', async () => (await import('./commands/catalog.ts')).catalogCommand],
+  ['add', async () => (await import('./commands/catalog.ts')).addCommand],
+  ['capture', async () => (await import('./commands/capture.ts')).captureCommand],
+  ['tts', async () => (await import('./commands/tts.ts')).ttsCommand],
+  ['history', async () => (await import('./commands/history.ts')).historyCommand],
+  ['doctor', async () => (await import('./commands/doctor.ts')).doctorCommand],
+  ['browser', async () => (await import('./commands/browser.ts')).browserCommand],
+  ['mcp', async () => (await import('./commands/mcp.ts')).mcpCommand],
+]);
 /** Other words for the same. */
-const alsoCalled: Record<string, string> = { catalogue: 'catalog', new: 'init' };
+const alsoCalled = new Map([
+  ['catalogue', 'catalog'],
+  ['new', 'init'],
+]);
 
-const overview = `Vantora makes films out of web pages: one HTML file, timed elements, a GSAP timeline.
+const overview = (
+  all: Command[],
+) => `Vantora makes films out of web pages: one HTML file, timed elements, a GSAP timeline.
 
-${Object.values(commands)
-  .map(({ usage, help }) => `  vantora ${usage.padEnd(34)} ${help.split('\n')[0]}`)
-  .join('\n')}
+${all.map(({ usage, help }) => `  vantora ${usage.padEnd(34)} ${help.split('\n')[0]}`).join('\n')}
 
 A first film:
   vantora init my-film
@@ -52,13 +43,14 @@ A first film:
 "vantora render --help" tells all about one command.`;
 
 async function main([word = '--help', ...rest]: string[]): Promise<number> {
-  const name = alsoCalled[word] ?? word;
+  const find = (name = '') => commands.get(alsoCalled.get(name) ?? name)?.();
   if (['help', '--help', '-h'].includes(word)) {
-    const asked = commands[alsoCalled[rest[0] ?? ''] ?? rest[0] ?? ''];
-    process.stdout.write(`${asked ? helpOf(asked) : overview}\n`);
+    const asked = await find(rest[0]);
+    const words = asked ? helpOf(asked) : overview(await Promise.all([...commands.values()].map((load) => load())));
+    process.stdout.write(`${words}\n`);
     return 0;
   }
-  const command = commands[name];
+  const command = await find(word);
   if (!command) throw new Refusal(`There is no command "${word}". "vantora --help" lists them all.`);
   const help = { type: 'boolean', short: 'h' } as const;
   const { values, positionals } = readArguments(rest, { ...command, options: { help, ...command.options } });

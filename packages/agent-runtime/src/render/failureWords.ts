@@ -50,6 +50,11 @@ export function toolFailure({ code, signal, errors }: ToolEnd, disk: DiskFacts):
         'The export stopped making progress, so Vantora ended it. Try again; if it keeps happening on a long video, export it in shorter parts.',
         facts,
       );
+    case 'media_failed':
+      return new RenderFailed(
+        `A video or sound of the film could not be worked on. ${sentence} Check that its files play, then export again.`,
+        facts,
+      );
     case 'page_crashed':
     case 'browser_failed':
       return new RenderFailed(/[.!]$/.test(sentence) ? sentence : `${sentence}. Try exporting again.`, facts);

@@ -28,6 +28,8 @@ export function createProgress(forPrograms: boolean) {
   return {
     tell(event: RenderEvent) {
       const { code, done, total } = event;
+      // The sound is mixed while pictures are drawn, and is no stage of its own then.
+      if (!forPrograms && code === 'mix_sound' && done !== undefined) return;
       const isNew = code !== stage;
       const isLast = done !== undefined && done === total;
       if (!isNew && !isLast && performance.now() - toldAt < EVERY_MS) return;

@@ -48,7 +48,7 @@ function begin(setup: LaneSetup) {
   worker.onmessage = ({ data }: MessageEvent<FrameRequest | ArrayBuffer>) => {
     if (data instanceof ArrayBuffer) return void spare.push(data);
     last = last.then(async () => {
-      const answer = await draw(data);
+      const answer = await draw(data).catch((failure: unknown): FrameAnswer => ({ ...data, failure: String(failure) }));
       const buffers = [...answer.footage.map(({ pixels }) => pixels), ...(answer.pixels ? [answer.pixels] : [])];
       worker.postMessage(answer, buffers);
     });

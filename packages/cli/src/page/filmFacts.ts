@@ -16,6 +16,7 @@ import {
   SOUND_TAG,
   SOURCE_ATTR,
 } from './messages.ts';
+import { sizePictures } from './sizePictures.ts';
 
 /** Seconds between two looks at how loud a script makes a sound; in films of more than a minute they are fewer. */
 const FADER_STEP = 1 / 30;
@@ -52,7 +53,8 @@ export async function readFilm(player: FilmPlayer): Promise<FilmFacts> {
   const clips = videos.map((video, index) => ({ video, index, ...clipOf(video) }));
   const shown = clips.filter(({ start, end, video }) => end > start && !video.closest(`[${names.hidden}]`));
   const footage: FootageClip[] = [];
-  for (const { video, ...clip } of shown) footage.push({ ...clip, ...(await sizePictures(video, clip, player)) });
+  for (const { video, ...clip } of shown)
+    footage.push({ ...clip, ...(await sizePictures(video, clip, (at) => player.renderSeek(at))) });
 
   const sounding = document.querySelectorAll<HTMLElement>(`${SOUND_TAG}, ${FOOTAGE_TAG}`);
   const faders = await readFaders([...sounding], seconds, player);
@@ -83,7 +85,8 @@ export async function readFilm(player: FilmPlayer): Promise<FilmFacts> {
   const lostFonts = [...document.fonts].filter(({ status }) => status === 'error').map(({ family }) => family);
   const behind = [document.documentElement, document.body, document.querySelector(`[${names.compositionId}]`)!];
   const isOpen = behind.every(isTransparent);
-  return { seconds, footage, sounds, lostPictures, lostFonts: [...new Set(lostFonts)], isOpen };
+  const canDraw = 'requestPaint' in HTMLCanvasElement.prototype;
+  return { seconds, footage, sounds, lostPictures, lostFonts: [...new Set(lostFonts)], isOpen, canDraw };
 }
 
 export function isTransparent(element: Element): boolean {
@@ -100,26 +103,6 @@ function asMedia(element: HTMLElement) {
       return typeof value === 'function' ? value.bind(real) : value;
     },
   });
-}
-
-/** Small pictures cost less. Looks at several moments, since many films move closer to a picture. */
-async function sizePictures(video: HTMLElement, { start, end }: Clip, player: FilmPlayer) {
-  const { width, height } = video.firstElementChild as HTMLCanvasElement;
-  const boxes: { width: number; height: number }[] = [];
-  for (const part of [0, 0.25, 0.5, 0.75, 0.999]) {
-    await player.renderSeek(start + (end - start) * part);
-    const box = video.getBoundingClientRect();
-    boxes.push({ width: box.width * devicePixelRatio, height: box.height * devicePixelRatio });
-  }
-  const [box] = boxes as [{ width: number; height: number }];
-  const isStill = boxes.every((one) => one.width === box.width && one.height === box.height);
-  const fills = Math.abs(box.width / width / (box.height / height) - 1) < 0.005;
-  // Pixels that fall on those of the film one to one can be used as they are.
-  if (isStill && fills && box.width % 1 === 0 && box.height % 1 === 0) return box;
-  const scale = Math.max(...boxes.map((one) => Math.max(one.width / width, one.height / height)));
-  return scale > 0 && scale < 0.9
-    ? { width: Math.ceil(width * scale), height: Math.ceil(height * scale) }
-    : { width, height };
 }
 
 /** Steps through the film, if its script speaks of volume at all. */

@@ -29,6 +29,8 @@ export interface FootageClip extends Clip {
   /** The size that its pictures are needed in, in the proportions of the file. */
   width: number;
   height: number;
+  /** The part of them that is ever seen, where that is not all. In fractions of their sides; the size is then its. */
+  crop?: { left: number; top: number; width: number; height: number };
 }
 
 /** How the footage's pictures reach the pages: small, unless they can be seen through. */
@@ -66,6 +68,8 @@ export interface FilmFacts {
   lostFonts: string[];
   /** Nothing lies behind the film. */
   isOpen: boolean;
+  /** This browser can draw a page into a canvas. */
+  canDraw: boolean;
 }
 
 /** What a lane's page and its worker hand each other. Buffers move back and forth and are used again. */
@@ -87,6 +91,8 @@ export interface FrameAnswer {
   slot: number;
   /** Missing when the page looks as it did in its previous frame. */
   pixels?: ArrayBuffer;
+  /** What a script of the film threw, when it was put to the frame's moment. */
+  failure?: string;
   /** Used up. */
   footage: FootagePicture[];
 }

@@ -3,6 +3,7 @@ import { createGround } from './ground.ts';
 import { CAPTURE_ID, FOOTAGE_TAG, type FootagePicture } from './messages.ts';
 import { nextFrame } from './nextFrame.ts';
 import { showPicture } from './showPicture.ts';
+import { type Tile, tilesOf } from './tiles.ts';
 
 interface LayoutCanvas extends HTMLCanvasElement {
   requestPaint(): void;
@@ -12,9 +13,6 @@ interface ElementDrawing extends CanvasRenderingContext2D {
   drawElementImage(element: Element, x: number, y: number): void;
 }
 
-/** Strips of this size stay below that of a layer which the browser keeps and uses again. */
-const STRIP_PIXELS = 1920 * 120;
-
 /** Draws the page into the canvas that holds it. */
 export function createPainter(width: number, height: number, videos: HTMLElement[]) {
   const canvas = document.getElementById(CAPTURE_ID) as LayoutCanvas;
@@ -23,20 +21,21 @@ export function createPainter(width: number, height: number, videos: HTMLElement
   // A page is as white as paper where it says nothing else; without that, frames would show through one another.
   if (isTransparent(film)) film.style.backgroundColor = 'white';
   const context = canvas.getContext('2d', { alpha: false, willReadFrequently: true }) as ElementDrawing;
-  const strips = createStrips(width, height);
-  const ground = createGround(film, videos, width / film.offsetWidth);
+  const scale = width / film.offsetWidth;
+  const tiling = createTiling(width, height, scale);
+  const ground = createGround(film, videos, scale);
   /** What draws without touching the page would be missed by the browser's own word on whether anything has changed. */
   const tellsChanges = document.querySelector(`canvas:not(#${CAPTURE_ID}, ${FOOTAGE_TAG} > canvas), iframe`) === null;
   let wasPainted = false;
   let hasPicture = false;
 
   canvas.onpaint = () => {
-    const strip = strips.begin();
+    const tiles = tiling.begin();
     ground?.draw(context);
-    for (let top = 0; top < height; top += strip) {
+    for (const { left, top, right, bottom } of tiles) {
       context.save();
       context.beginPath();
-      context.rect(0, top, width, strip);
+      context.rect(left, top, right - left, bottom - top);
       context.clip();
       context.drawElementImage(film, 0, 0);
       context.restore();
@@ -59,29 +58,54 @@ export function createPainter(width: number, height: number, videos: HTMLElement
       const picture = new VideoFrame(canvas, { timestamp: 0 });
       await picture.copyTo(new Uint8Array(pixels));
       picture.close();
-      strips.end();
+      tiling.end();
     },
   };
 }
 
-/** Pages are drawn faster in strips, but for some with many filters: there the first frames are tried both ways. */
-function createStrips(width: number, height: number) {
-  const styles = [...document.querySelectorAll('*')].map((element) => getComputedStyle(element));
-  // A strip cuts off what a blur behind an element takes from its neighbour.
-  const hasBlurBehind = styles.some(({ backdropFilter }) => backdropFilter !== 'none');
-  const hasFilters = styles.some(({ filter, mixBlendMode }) => filter !== 'none' || mixBlendMode !== 'normal');
-  const low = Math.ceil(STRIP_PIXELS / width);
-  const ways = hasBlurBehind ? [height] : hasFilters ? [low, height] : [low];
-  const tried = ways.map((strip) => ({ strip, ms: Infinity }));
+/** Pages are drawn faster in tiles, but for some with many filters: there the first frames are tried both ways. */
+function createTiling(width: number, height: number, scale: number) {
+  const elements = [...document.querySelectorAll('*')];
+  const rules = [...document.querySelectorAll('style')].map(({ textContent }) => textContent).join();
+  const isNamed = rules.includes('backdrop-filter') || document.querySelector('link[rel=stylesheet]') !== null;
+  const blursBehind = (element: Element, part?: string) => getComputedStyle(element, part).backdropFilter !== 'none';
+  // Where such a part of an element lies cannot be asked.
+  const hasUnknownBlur = isNamed && elements.some((one) => blursBehind(one, '::before') || blursBehind(one, '::after'));
+  const hasFilters = elements
+    .map((one) => getComputedStyle(one))
+    .some(({ filter, mixBlendMode }) => filter !== 'none' || mixBlendMode !== 'normal');
+
+  const whole = () => [{ left: 0, top: 0, right: width, bottom: height }];
+  /** The edge of a tile would cut off what a blur behind an element takes from its neighbour. A script may set one at any moment. */
+  const tiled = (): Tile[] => {
+    const blurring = (isNamed ? elements : elements.filter((one) => (one as HTMLElement).style?.backdropFilter)).filter(
+      (one) => blursBehind(one),
+    );
+    const boxes = blurring.map((element) => element.getBoundingClientRect());
+    return tilesOf(
+      width,
+      height,
+      boxes.map(({ left, top, right, bottom }) => ({
+        left: left * scale,
+        top: top * scale,
+        right: right * scale,
+        bottom: bottom * scale,
+      })),
+    );
+  };
+  const tried = (hasUnknownBlur ? [whole] : hasFilters ? [tiled, whole] : [tiled]).map((tiles) => ({
+    tiles,
+    ms: Infinity,
+  }));
   let way = tried[0]!;
   let frames = 0;
   let began = 0;
   return {
-    begin(): number {
+    begin(): Tile[] {
       frames += 1;
       way = frames < 6 ? tried[frames % tried.length]! : tried.reduce((one, two) => (two.ms < one.ms ? two : one));
       began = performance.now();
-      return way.strip;
+      return way.tiles();
     },
     /** What was drawn is only worked out when its pixels are read. */
     end() {

@@ -99,9 +99,10 @@ async function begin(setup: LaneSetup) {
     );
   };
 
-  /** Answers "FRAME" when the picture lies in its slot, "FRAME same" when it is the one before. */
+  /** Answers "FRAME" when the picture lies in its slot, "FRAME same" when it is the one before, "FRAME failed WHY". */
   scope.onmessage = ({ data }: MessageEvent<FrameAnswer>) => {
     for (const { index, pixels } of data.footage) (spare[index] ??= []).push(pixels);
+    if (data.failure) return socket.send(`${data.frame} failed ${data.failure}`);
     if (!data.pixels) return socket.send(`${data.frame} same`);
     file.write(converters.toFilm(data.pixels), { at: MARK_BYTES + data.slot * size });
     socket.send(`${data.frame}`);

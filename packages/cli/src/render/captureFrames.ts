@@ -1,3 +1,4 @@
+import { within } from '@vantora/browser/page.ts';
 import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
 import { cpus } from 'node:os';
 import type { Footage } from './footage.ts';
@@ -23,7 +24,9 @@ export interface CaptureParts {
 const AHEAD = 4;
 /** A page that gives no picture for this long hangs. */
 const SILENCE_MS = 30_000;
-const LOOK_MS = 1000;
+const LOOK_MS = 400;
+/** A page needs about this long to open: nearer the end it would come too late. */
+const OPENING_MS = 1500;
 
 /** Hands frames out to whichever page is free, and puts the pictures back in order. */
 export async function captureFrames(parts: CaptureParts): Promise<void> {
@@ -34,6 +37,7 @@ export async function captureFrames(parts: CaptureParts): Promise<void> {
   let next = 0;
   let written = 0;
   let waitedMs = 0;
+  let waitsSince = 0;
   let failure: unknown;
   let waiting: (() => void)[] = [];
   const changed = () => {
@@ -64,9 +68,10 @@ export async function captureFrames(parts: CaptureParts): Promise<void> {
       if (frame === undefined) return;
       const pictures = await footage?.at(frame);
       try {
-        captured.set(frame, await inTime(lane.capture(frame, pictures ?? [])));
+        captured.set(frame, await within(lane.capture(frame, pictures ?? []), SILENCE_MS, 'There was no picture'));
       } catch (reason) {
         if (isOver()) return;
+        if (reason instanceof RenderFailure) throw reason;
         giveBack(frame, reason);
         return replace(lane);
       }
@@ -115,22 +120,20 @@ export async function captureFrames(parts: CaptureParts): Promise<void> {
   }
 
   /** More pages help as long as the encoder waits for them and the processor has time. */
-  let before = processorTimes();
+  let before = { ...processorTimes(), written };
   let adding = false;
   const timer = setInterval(() => {
-    const now = processorTimes();
-    const idle = (now.idle - before.idle) / (now.all - before.all);
-    before = now;
-    if (
-      waitedMs > LOOK_MS / 4 &&
-      idle > 1.5 / cpus().length &&
-      lanes.length < mostLanes &&
-      !adding &&
-      frames - next > 60
-    ) {
+    const now = { ...processorTimes(), written };
+    const idleCores = ((now.idle - before.idle) / (now.all - before.all)) * cpus().length;
+    const leftMs = ((frames - next) / (written - before.written)) * LOOK_MS;
+    const isStarved = written > 0 && waitedMs + (waitsSince ? performance.now() - waitsSince : 0) > LOOK_MS / 2;
+    const more = Math.min(Math.floor(idleCores - 0.5), mostLanes - lanes.length);
+    if (isStarved && more > 0 && !adding && leftMs > OPENING_MS) {
       adding = true;
-      add().then(() => (adding = false), fail);
+      // A page that cannot be opened is one less, and no failure.
+      void Promise.allSettled(Array.from({ length: more }, () => add(1))).then(() => (adding = false));
     }
+    before = now;
     waitedMs = 0;
   }, LOOK_MS);
 
@@ -140,9 +143,10 @@ export async function captureFrames(parts: CaptureParts): Promise<void> {
     while (!isOver()) {
       const picture = captured.get(written);
       if (!picture) {
-        const began = performance.now();
+        waitsSince = performance.now();
         await change();
-        waitedMs += performance.now() - began;
+        waitedMs += performance.now() - waitsSince;
+        waitsSince = 0;
         continue;
       }
       captured.delete(written);
@@ -158,18 +162,6 @@ export async function captureFrames(parts: CaptureParts): Promise<void> {
   }
   signal.throwIfAborted();
   if (failure) throw failure;
-}
-
-async function inTime<Value>(work: Promise<Value>): Promise<Value> {
-  let timer: NodeJS.Timeout | undefined;
-  const late = new Promise<never>((_, fail) => {
-    timer = setTimeout(() => fail(new Error(`There was no picture for ${SILENCE_MS / 1000} s.`)), SILENCE_MS);
-  });
-  try {
-    return await Promise.race([work, late]);
-  } finally {
-    clearTimeout(timer);
-  }
 }
 
 function processorTimes() {

@@ -1,10 +1,7 @@
-import type { Page } from '@vantora/browser/page.ts';
-import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
+import { within } from '@vantora/browser/page.ts';
 import { type Pixels, pictureBytes } from '../page/messages.ts';
 import { largestDifference, unpack } from './comparePictures.ts';
-import { type FilmSession, loadPage } from './filmSession.ts';
-import { whileAlive } from './lane.ts';
-import { takeStill } from './takeStills.ts';
+import type { FilmSession, Studio } from './filmSession.ts';
 
 /** Right pictures stay below 1, at the edge of a blurred background below 10; a missing word or badge brings 20 and more. */
 const MOST = 12;
@@ -16,7 +13,6 @@ export class PicturesDiffer extends Error {
 
 export interface CheckedFilm {
   frames: number;
-  rate: FrameRate;
   pixels: Pixels;
 }
 
@@ -24,26 +20,28 @@ export interface CheckedFilm {
  * Not all that a browser shows can be drawn into a canvas: what comes from another server, for one. So while a film is
  * rendered, two of its pictures are compared with what a browser shows on its own.
  */
-export function checkPictures(session: FilmSession, { frames, rate, pixels }: CheckedFilm) {
+export function checkPictures(session: FilmSession, studio: Studio, { frames, pixels }: CheckedFilm) {
   const drawn = new Map<number, (picture: Uint8Array) => void>();
   const size = pictureBytes(session.size, pixels);
   const stride = size / session.size.height / (pixels === 'yuv420p' ? 1.5 : 1);
+  const chosen = [...new Set([Math.floor(frames / 5), Math.floor(frames * 0.6)])].map((frame) => ({
+    frame,
+    own: new Promise<Uint8Array>((done) => drawn.set(frame, done)),
+    footage: studio.footage?.keep(frame).catch(() => []), // the render itself fails with that
+  }));
   const compare = async () => {
-    const page = await loadPage(session, { drawsItself: false });
-    await whileAlive(page, compareAt(page));
-    await page.close();
-  };
-  const compareAt = async (page: Page) => {
-    for (const [frame, own] of awaited) {
-      const shown = await session.waitsFor(unpack(await takeStill(session, page, frame, rate), pixels, session.signal));
-      const difference = largestDifference(await own, shown, stride);
-      if (difference > MOST) throw new PicturesDiffer(`Frame ${frame} differs by ${difference.toFixed(1)}.`);
+    const witness = await studio.openWitness();
+    try {
+      for (const { frame, own, footage } of chosen) {
+        const { bytes } = await within(witness.capture(frame, (await footage) ?? []), 30_000, 'There was no picture');
+        const shown = await session.waitsFor(unpack(bytes, pixels, session.signal));
+        const difference = largestDifference(await own, shown, stride);
+        if (difference > MOST) throw new PicturesDiffer(`Frame ${frame} differs by ${difference.toFixed(1)}.`);
+      }
+    } finally {
+      await witness.close();
     }
   };
-  const chosen = new Set([Math.floor(frames / 5), Math.floor(frames * 0.6)]);
-  const awaited = new Map(
-    [...chosen].map((frame) => [frame, new Promise<Uint8Array>((done) => drawn.set(frame, done))] as const),
-  );
   let failure: unknown;
   const passed = compare().catch((reason: unknown) => {
     // A check that could not be made, for instance since its page has crashed, holds up nothing.

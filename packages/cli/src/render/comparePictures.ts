@@ -6,11 +6,12 @@ import type { Pixels } from '../page/messages.ts';
 const SQUARE = 32;
 
 /** A picture that was taken of the page, in the form in which pages hand over their own. */
-export async function unpack(png: Uint8Array, pixels: Pixels, signal: AbortSignal): Promise<Uint8Array> {
-  const input = pipeInput('-f', 'image2pipe', '-c:v', 'png');
-  const conversion = pixels === 'yuv420p' ? ['-vf', 'scale=out_color_matrix=bt709:out_range=tv'] : [];
+export async function unpack(jpeg: Uint8Array, pixels: Pixels, signal: AbortSignal): Promise<Uint8Array> {
+  const input = pipeInput('-f', 'image2pipe', '-c:v', 'mjpeg', '-probesize', '32');
+  const conversion =
+    pixels === 'yuv420p' ? ['-vf', 'scale=in_color_matrix=bt601:out_color_matrix=bt709:out_range=tv'] : [];
   const output = ['-f', 'rawvideo', '-pix_fmt', pixels, 'pipe:1'];
-  return (await runFfmpeg([...input, ...conversion, ...output], { input: png, signal })).output;
+  return (await runFfmpeg([...input, ...conversion, ...output], { input: jpeg, signal })).output;
 }
 
 /** How far the two are apart in the square where they differ most, of 255. `stride` is the bytes of a row. */

@@ -72,12 +72,14 @@ export async function* decodePictures(
   const fixed = typeof clip.rate === 'number' ? clip.rate : undefined;
   // Where the speed changes, all pictures are read at the file's own pace, and the right ones kept.
   const pace = fixed === undefined ? (facts.video?.frameRate ?? rate) : rate;
+  const { crop } = clip;
   const tones = await toneMap(facts.video);
   const start = async ({ begin, frames }: Stretch) => {
     const filters = [
       `setpts=(PTS-${begin.toFixed(6)}/TB)/${fixed ?? 1}`,
       // Rounding up shows the picture before a moment, never the one after.
       `fps=${pace.num}/${pace.den}:round=up:start_time=0`,
+      ...(crop ? [`crop=iw*${crop.width}:ih*${crop.height}:iw*${crop.left}:ih*${crop.top}:exact=1`] : []),
       `scale=${clip.width}:${clip.height}:out_color_matrix=bt709:out_range=tv${matrixOf(facts.video)}`,
       ...tones,
       `format=${clip.pixels}`,

@@ -91,6 +91,8 @@ const even = ({ width, height }: Size) => ({ width: width - (width % 2), height:
 export interface Studio {
   lanes: Lane[];
   openLane: () => Promise<Lane>;
+  /** One more page, which shows its frames as a browser does; its pictures are JPEG. */
+  openWitness: () => Promise<Lane>;
   footage: Footage | undefined;
   pictures: Pictures;
   close: (options?: { keepsPages?: boolean }) => Promise<void>;
@@ -145,12 +147,18 @@ export async function openStudio(session: FilmSession, request: StudioRequest): 
     pixels,
     ...(clips.length > 0 && { footage: { file, clips } }),
   };
-  const parts = { browser, server: film.server, pictures, setup };
+  const parts = { browser, server: film.server, pictures, setup, taken: 'png' as const };
   const lanes = await Promise.all(pages.map((page) => startLane(page, parts)));
   const shared = clips.length > 0 ? await openPrivateFile(browser.profile, file, 'r+') : undefined;
   return {
     lanes,
     openLane: async () => startLane(await loadPage(session, { drawsItself: pixels !== null, transparent }), parts),
+    openWitness: async () =>
+      startLane(await loadPage(session, { drawsItself: false }), {
+        ...parts,
+        setup: { ...setup, pixels: null },
+        taken: 'jpeg',
+      }),
     footage:
       shared &&
       createFootage({

@@ -27,6 +27,8 @@ export function createFootage({ clips, rate, fileOf, factsOf, from, shared, ahea
   let horizon = from + ahead;
   let failure: unknown;
   const pictures = new Map<string, number>();
+  /** Frames that one more than their lane is to see. */
+  const kept = new Set<number>();
   let waiting: (() => void)[] = [];
   const changed = () => {
     for (const wake of waiting.splice(0)) wake();
@@ -72,24 +74,34 @@ export function createFootage({ clips, rate, fileOf, factsOf, from, shared, ahea
       return frame >= first && frame < end;
     });
 
+  async function placesOf(frame: number): Promise<{ index: number; at: number }[]> {
+    const keys = shownAt(frame).map(({ index }) => ({ index, key: `${index} ${frame}` }));
+    await until(() => keys.every(({ key }) => pictures.has(key)));
+    return keys.map(({ index, key }) => ({ index, at: MARK_BYTES + pictures.get(key)! * size }));
+  }
+
   return {
     /** Where the pictures of a frame lie, once they are there. */
-    async at(frame: number): Promise<{ index: number; at: number }[]> {
+    at(frame: number) {
       if (frame + ahead > horizon) {
         horizon = frame + ahead;
         changed();
       }
-      const keys = shownAt(frame).map(({ index }) => ({ index, key: `${index} ${frame}` }));
-      await until(() => keys.every(({ key }) => pictures.has(key)));
-      return keys.map(({ index, key }) => ({ index, at: MARK_BYTES + pictures.get(key)! * size }));
+      return placesOf(frame);
     },
     /** The frame is captured, so its pictures may go. */
     done(frame: number) {
+      if (kept.has(frame)) return;
       for (const { index } of shownAt(frame)) {
         const key = `${index} ${frame}`;
         free.push(pictures.get(key)!);
         pictures.delete(key);
       }
+    },
+    /** Keeps the pictures of a frame to the end, and answers where they lie when their turn has come. */
+    keep(frame: number) {
+      kept.add(frame);
+      return placesOf(frame);
     },
   };
 }

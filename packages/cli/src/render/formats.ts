@@ -59,7 +59,7 @@ export function videoArguments({ format, quality, crf, proresProfile }: Encoding
     case 'mp4': {
       const { preset, crf: usual } = h264[quality];
       const how = ['-preset', preset, '-crf', String(crf ?? usual), '-threads', H264_THREADS];
-      return ['-c:v', 'libx264', ...how, ...toFilm, '-pix_fmt', 'yuv420p', ...colour, '-movflags', '+faststart'];
+      return ['-c:v', 'libx264', ...how, ...toFilm, '-pix_fmt', 'yuv420p', ...colour];
     }
     case 'webm': {
       const speed = ['-deadline', 'realtime', '-cpu-used', quality === 'high' ? '5' : '8', '-row-mt', '1'];
@@ -79,6 +79,11 @@ export function videoArguments({ format, quality, crf, proresProfile }: Encoding
     case 'png':
       return ['-pix_fmt', transparent ? 'rgba' : 'rgb24', '-start_number', '0'];
   }
+}
+
+/** By the format that was asked for, whatever the file is called. An MP4 plays before all of it has arrived. */
+export function containerArguments(format: Format): string[] {
+  return format === 'png' ? [] : ['-f', format, ...(format === 'mp4' ? ['-movflags', '+faststart'] : [])];
 }
 
 export function soundArguments(format: Format): string[] | null {

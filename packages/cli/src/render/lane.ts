@@ -5,9 +5,13 @@ import type { FilmServer } from '../film/filmServer.ts';
 import { type LaneSetup, MARK_BYTES, pictureBytes } from '../page/messages.ts';
 import type { Picture, Pictures } from './pictures.ts';
 import { openPrivateFile } from './privateFiles.ts';
+import { RenderFailure } from './renderFailure.ts';
 
 /** One picture is drawn while another is converted, and a third is read. */
 const SLOTS = 3;
+
+const READY_WITHIN_S = 60;
+const neverReady = `The film's page was not ready after ${READY_WITHIN_S} s: one of its scripts never ends, or it waits for something that does not come.`;
 
 export interface Lane {
   readonly framesInHand: number;
@@ -21,6 +25,8 @@ export interface LaneParts {
   server: FilmServer;
   pictures: Pictures;
   setup: Omit<LaneSetup, 'socket' | 'file' | 'slots'>;
+  /** What the pictures that are taken of a page come as. */
+  taken: 'png' | 'jpeg';
 }
 
 /** Opens the film's page and waits for all that its first picture needs. */
@@ -29,16 +35,22 @@ export async function loadFilm(
   address: string,
   view: { width: number; height: number; scale: number; transparent: boolean },
 ) {
-  const page = await openPage(browser, { ...view, timeoutMs: 60_000 });
-  await whileAlive(
-    page,
-    page.go(address).then(() => page.run('__vnaCapture.ready()')),
-  );
+  const page = await openPage(browser, { ...view, timeoutMs: READY_WITHIN_S * 1000 });
+  const ready = page.go(address).then(() => page.run('__vnaCapture.ready()'));
+  await whileAlive(page, ready).catch((cause: Error) => {
+    throw cause.name === 'TimeLimit'
+      ? new RenderFailure('broken_film', neverReady, { cause })
+      : new RenderFailure(
+          'page_crashed',
+          'The film stopped the browser while it was loading. Make it lighter, or close other programs, then export again.',
+          { cause },
+        );
+  });
   return page;
 }
 
 /** Makes a loaded page draw frames, two at a time. It keeps nothing from one frame to the next. */
-export async function startLane(page: Page, { browser, server, pictures, setup }: LaneParts): Promise<Lane> {
+export async function startLane(page: Page, { browser, server, pictures, setup, taken }: LaneParts): Promise<Lane> {
   const { address, opened } = server.awaitSocket();
   const own: LaneSetup = { ...setup, socket: address, file: randomUUID(), slots: SLOTS };
   await whileAlive(page, page.run(`__vnaCapture.begin(${JSON.stringify(own)})`));
@@ -53,17 +65,22 @@ export async function startLane(page: Page, { browser, server, pictures, setup }
   let last: Promise<Picture | undefined> = Promise.resolve(undefined);
 
   const read = async (slot: number): Promise<Picture> => {
-    if (!drawsItself) return { bytes: await page.capture({ type: 'png' }), holders: Infinity };
+    if (!drawsItself) return { bytes: await takePicture(page, taken), holders: Infinity };
     const picture = pictures.take();
     const { bytesRead } = await file.read(picture.bytes, 0, size, MARK_BYTES + slot * size);
     if (bytesRead !== size) throw new Error('A picture is not whole.');
     return picture;
   };
   socket.on('message', (message: Buffer) => {
-    const [number, same] = message.toString().split(' ');
+    const [number, same, ...why] = message.toString().split(' ');
     const request = awaited.get(Number(number));
     if (!request) return;
     awaited.delete(Number(number));
+    if (same === 'failed') {
+      const seconds = ((Number(number) * setup.rate.den) / setup.rate.num).toFixed(1);
+      const words = why.join(' ').split('\n')[0];
+      return request.fail(new RenderFailure('broken_film', `A script of the film failed at ${seconds} s: ${words}`));
+    }
     last = last.then(async (before) => {
       const picture = same && drawsItself ? before! : await read(request.slot);
       if (picture !== before) pictures.release(before);
@@ -99,6 +116,16 @@ export async function startLane(page: Page, { browser, server, pictures, setup }
       await file.close();
     },
   };
+}
+
+/** Packed as loosely as can be: it is unpacked at once. */
+async function takePicture({ session }: Page, format: 'png' | 'jpeg'): Promise<Uint8Array> {
+  const { data } = await session.send('Page.captureScreenshot', {
+    format,
+    optimizeForSpeed: true,
+    ...(format === 'jpeg' && { quality: 90 }),
+  });
+  return Buffer.from(data, 'base64');
 }
 
 /** Of a page that has gone nothing more is heard. */

@@ -1,3 +1,5 @@
+import { openPage } from '@vantora/browser/page.ts';
+import { startBrowser } from '@vantora/browser/startBrowser.ts';
 import { fileInput, pipeInput } from '@vantora/ffmpeg/inputs.ts';
 import { readFrames } from '@vantora/ffmpeg/readFrames.ts';
 import { startFfmpeg } from '@vantora/ffmpeg/startFfmpeg.ts';
@@ -5,6 +7,7 @@ import type { Size } from '@vantora/studio-contracts/units.ts';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { playFilm } from '../film/playFilm.ts';
 import { type Encoding, pictureInput, videoArguments } from './formats.ts';
 import { renderFilm } from './renderFilm.ts';
 
@@ -13,8 +16,8 @@ interface RenderSpeed {
   /** From the call to the finished file. */
   seconds: number;
   framesPerSecond: number;
-  /** Of the encoder alone, given the same pictures out of memory: no render can be faster. */
-  encoderFramesPerSecond: number;
+  /** Of the encoder alone, given the same pictures out of memory: no render can be faster. Not with `workers`. */
+  encoderFramesPerSecond?: number;
 }
 
 const rate = { num: 30, den: 1 };
@@ -24,13 +27,27 @@ const encoding: Encoding = { format: 'mp4', quality: 'standard', proresProfile: 
 const HELD = 150;
 
 /** Renders a film as an export does, then lets the encoder show what it can on the same machine at the same time. */
-export async function measureRender(folder: string, size: Size, signal: AbortSignal): Promise<RenderSpeed> {
+export async function measureRender(
+  folder: string,
+  size: Size,
+  { signal, workers }: { signal: AbortSignal; workers?: number },
+): Promise<RenderSpeed> {
   const place = await mkdtemp(join(tmpdir(), 'vantora-speed-'));
   try {
     const output = join(place, 'film.mp4');
     const began = performance.now();
-    const { frames } = await renderFilm({ folder, output, rate, encoding, signal, tell: () => {}, warn: () => {} });
+    const { frames } = await renderFilm({
+      folder,
+      output,
+      rate,
+      encoding,
+      workers,
+      signal,
+      tell: () => {},
+      warn: () => {},
+    });
     const seconds = (performance.now() - began) / 1000;
+    if (workers) return { frames, seconds, framesPerSecond: frames / seconds };
     const pictures = await readPictures(output, size, signal);
     const args = [...pipeInput(...pictureInput(size, rate, 'yuv420p')), ...videoArguments(encoding, false)];
     const encoder = startFfmpeg([...args, join(place, 'again.mp4')], { signal });
@@ -42,6 +59,29 @@ export async function measureRender(folder: string, size: Size, signal: AbortSig
     return { frames, seconds, framesPerSecond: frames / seconds, encoderFramesPerSecond };
   } finally {
     await rm(place, { recursive: true, force: true });
+  }
+}
+
+const SCREENSHOTS = 20;
+
+/** Frames a second of the plain way: one page that plays its own videos, a seek and a screenshot each, nothing encoded. */
+export async function measureScreenshots(folder: string, signal: AbortSignal): Promise<number> {
+  const film = await playFilm(folder, { path: 'index.html', warn: () => {} });
+  const browser = await startBrowser({ signal });
+  try {
+    const page = await openPage(browser, { width: 1920, height: 1080 });
+    await page.go(new URL('film/index.html', film.address).href);
+    await page.run(
+      'new Promise(function look(done) { globalThis.__renderReady ? done() : setTimeout(look, 10, done); })',
+    );
+    const began = performance.now();
+    for (let frame = 0; frame < SCREENSHOTS; frame += 1) {
+      await page.run(`__player.renderSeek(${3 + frame / rate.num})`);
+      await page.capture({ type: 'jpeg', quality: 90 });
+    }
+    return SCREENSHOTS / ((performance.now() - began) / 1000);
+  } finally {
+    await Promise.all([browser.close(), film.close()]);
   }
 }
 

@@ -2,40 +2,65 @@ import { fileInput } from '@vantora/ffmpeg/inputs.ts';
 import type { MediaFacts } from '@vantora/ffmpeg/probe.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { METER, readLoudness } from '@vantora/studio-server/media/loudness.ts';
-import { rm } from 'node:fs/promises';
+import { rm, writeFile } from 'node:fs/promises';
 import type { SoundClip } from '../page/messages.ts';
 import { levelSound } from './levelSound.ts';
-import { type HeardClip, soundGraph } from './soundGraph.ts';
+import { type HeardClip, readsFrom, soundGraph } from './soundGraph.ts';
+
+/** Windows takes 32,000 letters for a whole command line. */
+const LONGEST_ARGUMENT = 12_000;
 
 export interface MixParts {
   seconds: number;
   fileOf: (clip: SoundClip) => string;
-  factsOf: (clip: SoundClip) => Promise<MediaFacts | null>;
   signal: AbortSignal;
+}
+
+/** Those that have a sound, and time to play it. */
+export async function heardClips(
+  clips: readonly SoundClip[],
+  factsOf: (clip: SoundClip) => Promise<MediaFacts | null>,
+): Promise<HeardClip[]> {
+  const facts = await Promise.all(clips.map(factsOf));
+  return clips.flatMap((clip, index) => {
+    const audio = facts[index]?.audio;
+    return audio && clip.end > clip.start ? { ...clip, stream: audio.number } : [];
+  });
 }
 
 /**
  * Writes all that is heard into one file, as long as the film and as loud as films are heard. Answers by how many decibels
- * that made it quieter; nothing when there is nothing to hear.
+ * that made it quieter.
  */
 export async function mixSound(
-  clips: readonly SoundClip[],
+  heard: readonly HeardClip[],
   output: string,
-  { seconds, fileOf, factsOf, signal }: MixParts,
-): Promise<number | undefined> {
-  const facts = await Promise.all(clips.map(factsOf));
-  const heard: HeardClip[] = clips.flatMap((clip, index) => {
-    const audio = facts[index]?.audio;
-    return audio && clip.end > clip.start ? { ...clip, stream: audio.number } : [];
+  { seconds, fileOf, signal }: MixParts,
+): Promise<number> {
+  const inputs = heard.flatMap((clip) => {
+    const from = readsFrom(clip);
+    return fileInput(
+      fileOf(clip),
+      '-vn',
+      ...(clip.loops ? ['-stream_loop', '-1'] : []),
+      ...(from ? ['-ss', String(from)] : []),
+    );
   });
-  if (heard.length === 0) return undefined;
-  const inputs = heard.flatMap((clip) => fileInput(fileOf(clip), ...(clip.loops ? ['-stream_loop', '-1'] : [])));
-  const graph = ['-filter_complex', `${soundGraph(heard, seconds)};[mix]${METER}[heard]`, '-map', '[heard]'];
+  const text = `${soundGraph(heard, seconds)};[mix]${METER}[heard]`;
+  const script = output.replace(/\.wav$/, '.graph');
+  const graph = [
+    ...(text.length > LONGEST_ARGUMENT ? ['-filter_complex_script', script] : ['-filter_complex', text]),
+    '-map',
+    '[heard]',
+  ];
   // Sounds that are too loud together lose nothing in floating point.
-  const mix = `${output}.mix`;
+  const mix = output.replace(/\.wav$/, '.mix');
   const coding = ['-loglevel', 'info', '-c:a', 'pcm_f32le', '-rf64', 'auto', '-f', 'wav', mix];
-  const { log } = await runFfmpeg([...inputs, ...graph, ...coding], { signal, silenceMs: 300_000 });
-  const lowered = await levelSound(mix, output, { seconds, heard: readLoudness(log), signal });
-  await rm(mix);
-  return lowered;
+  try {
+    if (text.length > LONGEST_ARGUMENT) await writeFile(script, text);
+    const { log } = await runFfmpeg([...inputs, ...graph, ...coding], { signal, silenceMs: 300_000 });
+    return await levelSound(mix, output, { seconds, heard: readLoudness(log), signal });
+  } finally {
+    await Promise.all([mix, script].map((file) => rm(file, { force: true })));
+  }
 }

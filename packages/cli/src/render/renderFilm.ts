@@ -1,30 +1,22 @@
-import { pipeInput } from '@vantora/ffmpeg/inputs.ts';
 import { MediaFailure } from '@vantora/ffmpeg/failure.ts';
-import { startFfmpeg } from '@vantora/ffmpeg/startFfmpeg.ts';
 import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { RenderEvent } from '@vantora/studio-contracts/render/toolLines.ts';
+import type { Size } from '@vantora/studio-contracts/units.ts';
 import { codeOf, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { replaceWhole } from '@vantora/system/files/writeWhole.ts';
 import { randomUUID } from 'node:crypto';
 import { mkdir, readdir, rename, rm } from 'node:fs/promises';
-import { cpus } from 'node:os';
+import { cpus, freemem, totalmem } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { FilmFacts } from '../page/messages.ts';
 import { captureFrames } from './captureFrames.ts';
 import { PicturesDiffer, checkPictures } from './checkPictures.ts';
 import { type FilmSession, type SessionRequest, loadPage, openStudio, withFilm } from './filmSession.ts';
-import {
-  type Encoding,
-  type Format,
-  keepsTransparency,
-  pictureInput,
-  pixelsFor,
-  soundArguments,
-  videoArguments,
-} from './formats.ts';
-import { mixSound } from './mixSound.ts';
+import { type Encoding, type Format, keepsTransparency, pixelsFor } from './formats.ts';
+import { whileAlive } from './lane.ts';
 import { RenderFailure } from './renderFailure.ts';
+import { startWriting } from './writeFilm.ts';
 
 export interface RenderRequest extends SessionRequest {
   /** The file to write; replaced in one step when the film is whole. */
@@ -60,50 +52,44 @@ export async function renderFilm(request: RenderRequest): Promise<RenderResult> 
       }),
     );
   } catch (failure) {
-    throw diskFull(failure) ?? failure;
+    throw inWords(failure) ?? failure;
   }
   request.tell({ code: 'assemble', done: 1, total: 1 });
   return result;
 }
-
-/** Less is not heard. */
-const LEAST_TOLD_DB = 0.5;
 
 /** How pictures are got out of the pages: drawn by themselves, or taken of them, which is slow and always right. */
 type Way = 'drawn' | 'taken' | 'transparent';
 
 async function capture(request: RenderRequest, session: FilmSession, way: Way): Promise<RenderResult> {
   const { rate, encoding, tell } = request;
-  const { film, browser, size, signal } = session;
-  const most = Math.max(1, cpus().length - 1);
-  const usual = way === 'drawn' ? Math.max(1, Math.floor((cpus().length * 3) / 8)) : most;
+  const { size, signal } = session;
+  const most = mostLanes(size);
+  const usual = way === 'drawn' ? Math.min(most, Math.max(1, Math.floor((cpus().length * 3) / 8))) : most;
   const kind = { drawsItself: way === 'drawn', transparent: way === 'transparent' };
   const pages = await Promise.all(Array.from({ length: request.workers ?? usual }, () => loadPage(session, kind)));
-  const facts = await pages[0]!.run<FilmFacts>('__vnaCapture.read()');
+  const facts = await whileAlive(pages[0]!, pages[0]!.run<FilmFacts>('__vnaCapture.read()'));
   refuseHoles(facts, rate);
-  if (facts.isOpen && keepsTransparency(encoding) && way !== 'transparent') {
+  const needed = facts.isOpen && keepsTransparency(encoding) ? 'transparent' : facts.canDraw ? way : 'taken';
+  if (needed !== way) {
     await Promise.all(pages.map((page) => page.close()));
-    return capture(request, session, 'transparent');
+    return capture(request, session, needed);
   }
+  for (const family of facts.lostFonts)
+    request.warn(`The font ${family} did not load, so another stands in its place.`);
   const frames = Math.max(1, Math.ceil((facts.seconds * rate.num) / rate.den - 1e-4));
 
-  tell({ code: 'mix_sound' });
-  const sound = soundArguments(encoding.format);
-  const mix = join(browser.profile, 'mix.wav');
   const pixels = way === 'drawn' ? pixelsFor(encoding.format) : null;
-  const [loweredDb, studio] = await Promise.all([
-    sound ? session.waitsFor(mixSound(facts.sounds, mix, { seconds: facts.seconds, ...film, signal })) : undefined,
-    openStudio(session, { rate, facts, pages, pixels, transparent: kind.transparent, ahead: 4 * most + 8 }),
-  ]);
-
-  tell({ code: 'mix_sound', done: 1, total: 1, ...(loweredDb && loweredDb >= LEAST_TOLD_DB && { loweredDb }) });
-
-  const check = pixels ? checkPictures(session, { frames, rate, pixels }) : undefined;
+  const { transparent } = kind;
+  const writer = startWriting(session, { output: request.output, encoding, rate, pixels, transparent, facts, tell });
+  const studio = await openStudio(session, { rate, facts, pages, pixels, transparent, ahead: 4 * most + 8 }).catch(
+    async (failure: unknown) => {
+      await writer.end();
+      throw failure;
+    },
+  );
+  const check = pixels ? checkPictures(session, studio, { frames, pixels }) : undefined;
   const began = performance.now();
-  const heard = loweredDb !== undefined ? ['-i', mix, '-map', '0:v', '-map', '1:a', ...sound!] : [];
-  const made = videoArguments(encoding, kind.transparent);
-  const args = [...pipeInput(...pictureInput(size, rate, pixels)), ...heard, ...made, request.output];
-  const encoder = startFfmpeg(args, { signal, silenceMs: 600_000 });
   try {
     await captureFrames({
       ...studio,
@@ -112,20 +98,29 @@ async function capture(request: RenderRequest, session: FilmSession, way: Way): 
       mostLanes: request.workers ?? most,
       async write(frame, picture) {
         check?.note(frame, picture.bytes);
-        await encoder.write(picture.bytes);
+        await writer.write(picture.bytes);
         studio.pictures.release(picture);
         tell({ code: 'capture', done: frame + 1, total: frames });
       },
       signal,
     });
-    await check?.passed;
     tell({ code: 'encode', done: frames, total: frames });
-    encoder.finish();
-    await encoder.done;
+    await Promise.all([writer.finish(), check?.passed.then(() => studio.close())]);
   } finally {
-    await Promise.all([encoder.end(), studio.close()]);
+    await Promise.all([writer.end(), studio.close()]);
   }
   return { frames, captureMs: performance.now() - began };
+}
+
+/** Bytes that a page may come to hold, for each pixel of its pictures and besides. */
+const LANE_BYTES = { perPixel: 120, besides: 100e6 };
+
+/** As many pages as there are cores beside the encoder's, and memory for. */
+function mostLanes({ width, height }: Size): number {
+  // macOS counts what it could free at once as used.
+  const room = process.platform === 'darwin' ? totalmem() / 2 : freemem() * 0.7;
+  const fit = Math.floor(room / (width * height * LANE_BYTES.perPixel + LANE_BYTES.besides));
+  return Math.max(1, Math.min(cpus().length - 1, fit));
 }
 
 /** Pictures go into a new folder; every other film is one file, which is replaced in one step. */
@@ -153,9 +148,13 @@ function refuseHoles({ lostPictures, seconds }: FilmFacts, rate: FrameRate) {
   throw new RenderFailure('IMAGE_MISSING_FROM_FRAME', sentence);
 }
 
-function diskFull(failure: unknown): RenderFailure | undefined {
-  const isFull =
-    codeOf(failure) === 'ENOSPC' || (failure instanceof MediaFailure && /No space left on device/i.test(failure.log));
-  const sentence = 'The disk filled up while the video was being made. Free up space and try again.';
-  return isFull ? new RenderFailure('disk_full', sentence, { cause: failure }) : undefined;
+function inWords(cause: unknown): RenderFailure | undefined {
+  if (codeOf(cause) === 'ENOSPC' || (cause instanceof MediaFailure && /No space left on device/i.test(cause.log)))
+    return new RenderFailure(
+      'disk_full',
+      'The disk filled up while the video was being made. Free up space and try again.',
+      { cause },
+    );
+  if (!(cause instanceof MediaFailure)) return undefined;
+  return new RenderFailure(cause.reason === 'silent' ? 'no_progress' : 'media_failed', cause.message, { cause });
 }

@@ -8,8 +8,8 @@ const decibels = (value: number) => 10 ** (value / 20);
 /** `name` tells a filter from others of its kind. */
 const filterOf: Record<EffectType, (params: EffectNode['params'], name: string) => string> = {
   gain: ({ gain }, name) => `volume${name}=${gain}dB`,
-  lowshelf: ({ frequency, gain }, name) => `lowshelf${name}=f=${frequency}:g=${gain}`,
-  highshelf: ({ frequency, gain }, name) => `highshelf${name}=f=${frequency}:g=${gain}`,
+  lowshelf: ({ frequency, gain }, name) => `lowshelf${name}=f=${frequency}:t=s:w=1:g=${gain}`,
+  highshelf: ({ frequency, gain }, name) => `highshelf${name}=f=${frequency}:t=s:w=1:g=${gain}`,
   peaking: ({ frequency, gain, q }, name) => `equalizer${name}=f=${frequency}:t=q:w=${q}:g=${gain}`,
   lowpass: ({ frequency, q }, name) => `lowpass${name}=f=${frequency}:t=q:w=${decibels(q!)}`,
   highpass: ({ frequency, q }, name) => `highpass${name}=f=${frequency}:t=q:w=${decibels(q!)}`,
@@ -17,32 +17,48 @@ const filterOf: Record<EffectType, (params: EffectNode['params'], name: string) 
   limiter: dynamics,
 };
 
+const within = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));
+/** The browser's knee begins at the threshold, this filter's lies around it. */
+const thresholdOf = (db: number, knee: number) => within(decibels(db + Math.min(knee, 18) / 2), 0.001, 1).toFixed(5);
+
 /** Seconds become milliseconds, decibels factors; each within what the filter takes. */
-function dynamics(params: EffectNode['params'], name: string): string {
-  const within = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));
+function dynamics({ threshold, ratio, attack, release, knee }: EffectNode['params'], name: string): string {
   return [
-    `acompressor${name}=threshold=${within(decibels(params.threshold!), 0.001, 1)}`,
-    `ratio=${within(params.ratio!, 1, 20)}`,
-    `attack=${within(params.attack! * 1000, 0.01, 2000)}`,
-    `release=${within(params.release! * 1000, 0.01, 9000)}`,
-    `knee=${within(decibels(params.knee!), 1, 8)}`,
+    `acompressor${name}=threshold=${thresholdOf(threshold!, knee!)}`,
+    `ratio=${within(ratio!, 1, 20)}`,
+    `attack=${within(attack! * 1000, 0.01, 2000)}`,
+    `release=${within(release! * 1000, 0.01, 9000)}`,
+    `knee=${within(decibels(knee!), 1, 8)}`,
+    'detection=peak',
   ].join(':');
 }
 
-/** What a filter calls the parameter, and how it takes its value while it runs. */
-const commands: Partial<Record<EffectType, Record<string, (value: number) => string>>> = {
-  gain: { gain: (value) => `volume ${decibels(value).toFixed(4)}` },
-  lowshelf: { gain: (value) => `g ${value.toFixed(1)}`, frequency: (value) => `f ${Math.round(value)}` },
-  highshelf: { gain: (value) => `g ${value.toFixed(1)}`, frequency: (value) => `f ${Math.round(value)}` },
-  peaking: { gain: (value) => `g ${value.toFixed(1)}`, frequency: (value) => `f ${Math.round(value)}` },
-  lowpass: { frequency: (value) => `f ${Math.round(value)}` },
-  highpass: { frequency: (value) => `f ${Math.round(value)}` },
+type Commands = Record<string, (value: number, params: EffectNode['params']) => string>;
+
+const shelf: Commands = { gain: (value) => `g ${value.toFixed(1)}`, frequency: (value) => `f ${value.toPrecision(3)}` };
+const pass: Commands = { frequency: shelf.frequency!, q: (value) => `w ${decibels(value).toFixed(2)}` };
+const pressing: Commands = {
+  threshold: (value, { knee }) => `threshold ${thresholdOf(Number(value.toFixed(1)), knee!)}`,
+  ratio: (value) => `ratio ${within(value, 1, 20).toFixed(1)}`,
 };
 
-/** Seconds between two looks at a lane. */
-const STEP = 0.05;
-/** A program's argument may not be longer than 128 kB on Linux, and a film has many lanes. */
-const LONGEST = 12_000;
+/** What a filter calls each parameter that a lane may move, and how it takes its value while it runs. */
+const commands: Record<EffectType, Commands> = {
+  gain: { gain: (value) => `volume ${value.toFixed(1)}dB` },
+  lowshelf: shelf,
+  highshelf: shelf,
+  peaking: { ...shelf, q: (value) => `w ${value.toPrecision(2)}` },
+  lowpass: pass,
+  highpass: pass,
+  compressor: pressing,
+  limiter: pressing,
+};
+
+/** Seconds between two looks at a lane. Each is heard from the next block of samples on. */
+const STEP = 0.02;
+const BLOCK_SAMPLES = 480;
+/** The filter goes through all its commands for every block. */
+const MOST_COMMANDS = 4000;
 
 /** `place` is unlike that of every other sound of the film. */
 export function effectFilters(text: string | null, lanes: readonly Lane[], place: string): string[] {
@@ -51,29 +67,26 @@ export function effectFilters(text: string | null, lanes: readonly Lane[], place
     const name = `@${place}n${index}`;
     const filter = filterOf[type](params, name);
     const kind = filter.slice(0, filter.indexOf('@'));
-    const moved = Object.entries(commands[type] ?? {}).flatMap(([parameter, write]) => {
+    const moved = Object.entries(commands[type]).flatMap(([parameter, write]) => {
       const target = nodeParameterTarget(id ?? '', parameter);
       const lane = lanes.find((one) => one.target === target && one.points.length > 0);
-      return lane ? [`asendcmd=c='${commandsFor(lane, (value) => `${kind}${name} ${write(value)}`)}'`] : [];
+      return lane ? [`asendcmd=c='${commandsFor(lane, (value) => `${kind}${name} ${write(value, params)}`)}'`] : [];
     });
-    return [...moved, filter];
+    return [...(moved.length ? [`asetnsamples=${BLOCK_SAMPLES}:p=0`] : []), ...moved, filter];
   });
 }
 
+/** One wherever the value, as it is written, has changed. */
 function commandsFor(lane: Lane, write: (value: number) => string): string {
   const end = lane.points.at(-1)!.t;
-  const least = Math.min(...lane.points.map(({ v }) => v));
-  const range = Math.max(...lane.points.map(({ v }) => v)) - least;
-  for (let change = range / 48; ; change *= 1.5) {
+  for (let step = STEP; ; step *= 2) {
     const parts: string[] = [];
-    let last = NaN;
-    for (let step = 0; step <= Math.ceil(end / STEP); step += 1) {
-      const value = laneValueAt(lane, step * STEP)!;
-      if (Math.abs(value - last) < change || value === last) continue;
-      parts.push(`${(step * STEP).toFixed(2)} ${write(value)}`);
-      last = value;
+    let last = '';
+    for (let at = 0; at <= Math.ceil(end / step); at += 1) {
+      const command = write(laneValueAt(lane, at * step)!);
+      if (command !== last) parts.push(`${(at * step).toFixed(2)} ${command}`);
+      last = command;
     }
-    const text = parts.join(';');
-    if (text.length < LONGEST) return text;
+    if (parts.length <= MOST_COMMANDS) return parts.join(';');
   }
 }

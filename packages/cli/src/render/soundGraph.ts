@@ -17,36 +17,58 @@ export interface HeardClip extends SoundClip {
   stream: number;
 }
 
-/** `clips[N]` is input N. The last label is `[mix]`. */
+/** Decoders need a run-up, and seek only roughly. Seconds. */
+const RUN_UP = 1;
+
+/** The second of its file from which a clip's input is read: an hour cut into pieces is not decoded anew for each. */
+export const readsFrom = ({ loops, mediaStart }: SoundClip) =>
+  loops ? 0 : Math.max(0, Math.floor(mediaStart - RUN_UP));
+
+const samplesOf = (seconds: number) => Math.round(seconds * SOUND_RATE);
+
+/** `clips[N]` is input N, read from `readsFrom`. The last label is `[mix]`. */
 export function soundGraph(clips: readonly HeardClip[], seconds: number): string {
   const chains: string[] = [];
   const heard: string[] = [];
-  const groups = new Map<string, { level: Level; labels: string[] }>();
-  for (const [input, clip] of clips.entries()) {
-    const label = `[clip${input}]`;
-    chains.push(...clipChains(clip, input, label));
-    if (!clip.group) heard.push(label);
-    else {
-      const group = groups.get(clip.group.id) ?? { level: clip.group, labels: [] };
-      groups.set(clip.group.id, group);
-      group.labels.push(label);
-    }
+  for (const [index, id] of [...new Set(clips.map(({ group }) => group?.id))].entries()) {
+    const own = clips.filter(({ group }) => group?.id === id);
+    const rows = rowsOf(own).map((row, number) => {
+      const pieces = row.map((clip, at) => {
+        const input = clips.indexOf(clip);
+        chains.push(...clipChains(clip, input, samplesOf(clip.start) - samplesOf(row[at - 1]?.end ?? 0)));
+        return `[clip${input}]`;
+      });
+      const label = `[row${index}_${number}]`;
+      chains.push(`${pieces.join('')}concat=n=${pieces.length}:v=0:a=1,asetpts=N/SR/TB${label}`);
+      return label;
+    });
+    const { group } = own[0]!;
+    if (group)
+      chains.push(
+        [rows.join('') + together(rows.length), ...levelFilters(group, `g${index}`)].join() + `[group${index}]`,
+      );
+    heard.push(...(group ? [`[group${index}]`] : rows));
   }
-  for (const [index, { level, labels }] of [...groups.values()].entries()) {
-    chains.push(
-      [`${labels.join('')}${together(labels.length)}`, ...levelFilters(level, `g${index}`)].join() + `[group${index}]`,
-    );
-    heard.push(`[group${index}]`);
-  }
-  const end = `apad,atrim=end_sample=${Math.round(seconds * SOUND_RATE)}`;
+  const end = `apad,atrim=end_sample=${samplesOf(seconds)}`;
   return [...chains, `${heard.join('')}${together(heard.length)},${end}[mix]`].join(';');
+}
+
+/** Clips that follow one another are laid end to end: mixing costs by the number of rows, not of clips. */
+function rowsOf(clips: readonly HeardClip[]): HeardClip[][] {
+  const rows: HeardClip[][] = [];
+  for (const clip of clips.toSorted((one, other) => one.start - other.start)) {
+    const row = rows.find((one) => samplesOf(one.at(-1)!.end) <= samplesOf(clip.start));
+    if (row) row.push(clip);
+    else rows.push([clip]);
+  }
+  return rows;
 }
 
 /** Presses down what is louder. Works on four times the samples, since the sound between two of them may be the loudest. */
 export function limiter(seconds: number, limitDb: number): string {
   // It looks ahead, which delays all that it lets through.
-  const delay = Math.round(LIMITER_SECONDS * SOUND_RATE);
-  const end = Math.round(seconds * SOUND_RATE) + delay;
+  const delay = samplesOf(LIMITER_SECONDS);
+  const end = samplesOf(seconds) + delay;
   const limit = (10 ** (limitDb / 20)).toFixed(4);
   return [
     `apad,atrim=end_sample=${end},aresample=${4 * SOUND_RATE}`,
@@ -58,24 +80,28 @@ export function limiter(seconds: number, limitDb: number): string {
 /** Without `normalize` each sound would be divided by their number. */
 const together = (count: number) => `amix=inputs=${count}:duration=longest:normalize=0`;
 
-function clipChains(clip: HeardClip, input: number, label: string): string[] {
+/** Exactly as many samples as the clip lasts, after `gap` samples of silence. */
+function clipChains(clip: HeardClip, input: number, gap: number): string[] {
+  const label = `[clip${input}]`;
+  const mediaStart = clip.mediaStart - readsFrom(clip);
   const { start, end, fadeIn, fadeOut } = clip;
   const length = end - start;
   const filters = [`atrim=duration=${time(length)}`, ...levelFilters(clip, `c${input}`)];
   if (clip.fader) filters.push(...follow(1, clip.fader));
   if (fadeIn > 0) filters.push(`afade=t=in:d=${time(fadeIn)}`);
   if (fadeOut > 0) filters.push(`afade=t=out:st=${time(Math.max(0, length - fadeOut))}:d=${time(fadeOut)}`);
-  filters.push(`adelay=delays=${Math.round(start * SOUND_RATE)}S:all=1`);
+  if (gap > 0) filters.push(`adelay=delays=${gap}S:all=1`);
+  filters.push('apad', 'asetpts=N/SR/TB', `atrim=end_sample=${gap + samplesOf(end) - samplesOf(start)}`);
 
-  const source = `[${input}:a:${clip.stream}]aresample=${SOUND_RATE},aformat=channel_layouts=stereo`;
+  const source = `[${input}:a:${clip.stream}]aresample=${SOUND_RATE}:first_pts=0,aformat=sample_fmts=fltp:channel_layouts=stereo`;
   const part = (from: number, to: number, rate: number) =>
     [`atrim=start=${time(from)}:end=${time(to)}`, 'asetpts=PTS-STARTPTS', ...tempo(rate)].join();
   if (typeof clip.rate === 'number') {
-    const played = part(clip.mediaStart, clip.mediaStart + length * clip.rate, clip.rate);
+    const played = part(mediaStart, mediaStart + length * clip.rate, clip.rate);
     return [[source, played, ...filters].join() + label];
   }
   const count = Math.max(1, Math.ceil(length / PIECE));
-  const at = (piece: number) => clip.mediaStart + sourceTimeAt(clip.rate, (piece * length) / count);
+  const at = (piece: number) => mediaStart + sourceTimeAt(clip.rate, (piece * length) / count);
   const pieces = Array.from({ length: count }, (_, piece) => piece);
   const names = (kind: string) => pieces.map((piece) => `[${kind}${input}_${piece}]`).join('');
   return [

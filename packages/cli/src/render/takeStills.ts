@@ -18,12 +18,7 @@ export async function takeStills(request: SessionRequest, moments: readonly numb
 }
 
 /** One frame, as the browser shows it; after the film's end its last one. */
-export async function takeStill(
-  session: FilmSession,
-  page: Page,
-  wanted: number,
-  rate: FrameRate,
-): Promise<Uint8Array> {
+async function takeStill(session: FilmSession, page: Page, wanted: number, rate: FrameRate): Promise<Uint8Array> {
   const facts = await page.run<FilmFacts>('__vnaCapture.read()');
   const frame = Math.min(wanted, Math.max(0, Math.ceil((facts.seconds * rate.num) / rate.den - 1e-4) - 1));
   const studio = await openStudio(session, { rate, facts, pages: [page], pixels: null, from: frame, ahead: 1 });

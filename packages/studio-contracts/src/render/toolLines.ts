@@ -24,6 +24,7 @@ export const RENDER_FAILURES = [
   'no_progress',
   'broken_film',
   'browser_failed',
+  'media_failed',
 ] as const;
 export type RenderFailureCode = (typeof RENDER_FAILURES)[number];
 

@@ -1,0 +1,84 @@
+import { nodeParameterTarget } from '@vantora/core/lanes/automation.ts';
+import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { mixSound } from './mixSound.ts';
+import type { HeardClip } from './soundGraph.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'vantora-mix-'));
+const rate = 8000;
+
+beforeAll(async () => {
+  await runFfmpeg(['-f', 'lavfi', '-i', 'sine=1000:d=3', join(folder, 'tone.wav')]);
+  // A tenth of a second of sound at each whole second.
+  await runFfmpeg(['-f', 'lavfi', '-i', "aevalsrc='sin(6283*t)*lt(mod(t,1),0.1)/4':d=60", join(folder, 'beeps.m4a')]);
+}, 60_000);
+afterAll(() => rmSync(folder, { recursive: true }));
+
+const clip = (more: Partial<HeardClip>): HeardClip => ({
+  ...{ source: 'tone.wav', stream: 0, start: 0, end: 3, mediaStart: 0, rate: 1, loops: false },
+  ...{ gain: 1, lanes: [], effects: null, fadeIn: 0, fadeOut: 0, fader: null, group: null },
+  ...more,
+});
+
+async function listen(clips: HeardClip[], seconds: number): Promise<Int16Array> {
+  const mix = join(folder, 'mix.wav');
+  await mixSound(clips, mix, {
+    seconds,
+    fileOf: ({ source }) => join(folder, source),
+    signal: new AbortController().signal,
+  });
+  const { output } = await runFfmpeg(['-i', mix, '-f', 's16le', '-ac', '1', '-ar', String(rate), 'pipe:1']);
+  return new Int16Array(Uint8Array.from(output).buffer);
+}
+
+test('a talk that is cut into many pieces stays in step to its end, over gaps and overlaps', async () => {
+  const starts = Array.from({ length: 50 }, (_, at) => at * 0.4 + (at % 3) * 0.0333);
+  const pieces = starts.map((start, at) =>
+    clip({ source: 'beeps.m4a', start, end: start + 0.4, mediaStart: 58.85 - at }),
+  );
+  const samples = await listen(pieces, 21);
+  const late = starts.map((start) => {
+    const from = Math.round(start * rate);
+    return Math.abs(samples.subarray(from).findIndex((sample) => Math.abs(sample) > 3000) / rate - 0.15);
+  });
+  expect([samples.length, Math.max(...late) < 0.005]).toEqual([21 * rate, true]);
+  expect(readdirSync(folder)).toEqual(['beeps.m4a', 'mix.wav', 'tone.wav']);
+}, 120_000);
+
+test.each([
+  { type: 'gain', params: { gain: 0 }, moved: 'gain', from: 0, to: -12, falls: [11.5, 12.5] },
+  { type: 'lowpass', params: { frequency: 20_000, q: 1 }, moved: 'frequency', from: 20_000, to: 250, falls: [22, 26] },
+  { type: 'peaking', params: { frequency: 2000, gain: -20, q: 1 }, moved: 'q', from: 18, to: 0.1, falls: [16, 20] },
+  {
+    type: 'compressor',
+    params: { threshold: 0, ratio: 20, knee: 0 },
+    moved: 'threshold',
+    from: 0,
+    to: -40,
+    falls: [15, 22],
+  },
+])(
+  'the $moved of a $type follows its lane',
+  async ({ type, params, moved, from, to, falls }) => {
+    const effects = JSON.stringify({ version: 1, nodes: [{ type, id: 'a', params }] });
+    const lanes = [
+      {
+        target: nodeParameterTarget('a', moved),
+        points: [
+          { t: 1, v: from },
+          { t: 2, v: to },
+        ],
+      },
+    ];
+    const samples = await listen([clip({ start: 0.5, end: 3.5, effects, lanes })], 3.5);
+    const level = (second: number) =>
+      20 * Math.log10(Math.max(...samples.subarray(second * rate, (second + 0.2) * rate)));
+    const fall = level(1) - level(3);
+    expect(fall).toBeGreaterThan(falls[0]!);
+    expect(fall).toBeLessThan(falls[1]!);
+  },
+  60_000,
+);

@@ -1,0 +1,93 @@
+import { fileInput, pipeInput } from '@vantora/ffmpeg/inputs.ts';
+import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
+import { startFfmpeg } from '@vantora/ffmpeg/startFfmpeg.ts';
+import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
+import type { RenderEvent } from '@vantora/studio-contracts/render/toolLines.ts';
+import { randomUUID } from 'node:crypto';
+import { rm } from 'node:fs/promises';
+import { dirname, extname, join } from 'node:path';
+import type { FilmFacts, Pixels } from '../page/messages.ts';
+import type { FilmSession } from './filmSession.ts';
+import { containerArguments, type Encoding, pictureInput, soundArguments, videoArguments } from './formats.ts';
+import { heardClips, mixSound } from './mixSound.ts';
+
+/** Less is not heard. */
+const LEAST_TOLD_DB = 0.5;
+
+export interface WrittenFilm {
+  output: string;
+  encoding: Encoding;
+  rate: FrameRate;
+  /** Null: the pictures come as PNG. */
+  pixels: Pixels | null;
+  transparent: boolean;
+  facts: FilmFacts;
+  tell: (event: RenderEvent) => void;
+}
+
+/**
+ * Takes a film's pictures and makes its file. The sound is mixed and encoded meanwhile, and joins them at the end; only
+ * ProRes, which is too large to be written twice, waits for it.
+ */
+export function startWriting(session: FilmSession, written: WrittenFilm) {
+  const { output, encoding, rate, pixels, transparent, facts, tell } = written;
+  const { format } = encoding;
+  const ending = new AbortController();
+  const signal = AbortSignal.any([session.signal, ending.signal]);
+  // Beside the film, where there is room for it: the mix of an hour takes two gigabytes.
+  const beside = (kind: string) => join(dirname(output), `.${randomUUID()}.tmp${kind}`);
+  const [pictures, mix, sound] = [beside(extname(output)), beside('.wav'), beside(extname(output))];
+
+  tell({ code: 'mix_sound' });
+  const coding = soundArguments(format);
+  const heard = coding ? heardClips(facts.sounds, session.film.factsOf) : Promise.resolve([]);
+  const mixed = heard.then(async (clips) => {
+    if (clips.length === 0) return;
+    const loweredDb = await mixSound(clips, mix, { seconds: facts.seconds, fileOf: session.film.fileOf, signal });
+    await runFfmpeg([...fileInput(mix), ...coding!, '-f', format, sound], { signal });
+    tell({ code: 'mix_sound', done: 1, total: 1, ...(loweredDb >= LEAST_TOLD_DB && { loweredDb }) });
+  });
+  const withSound = [...fileInput(sound), '-map', '0:v', '-map', '1:a', '-c:a', 'copy'];
+  const whole = [...containerArguments(format), output];
+
+  const starting = heard.then(async ({ length: sounds }) => {
+    const joinsLater = sounds > 0 && format !== 'mov';
+    if (!joinsLater) await mixed;
+    const input = [
+      ...pipeInput(...pictureInput(session.size, rate, pixels)),
+      ...(sounds && !joinsLater ? withSound : []),
+    ];
+    const args = [
+      ...input,
+      ...videoArguments(encoding, transparent),
+      ...(joinsLater ? ['-f', format, pictures] : whole),
+    ];
+    return { encoder: startFfmpeg(args, { signal, silenceMs: 600_000 }), joinsLater };
+  });
+  const atWork: Promise<unknown>[] = [mixed, starting.then(({ encoder }) => encoder.done)];
+  let failure: unknown;
+  for (const work of atWork) work.catch((reason: unknown) => (failure ??= reason));
+
+  return {
+    /** Settles when the bytes may be used again. */
+    async write(picture: Uint8Array) {
+      if (failure) throw failure;
+      await (await starting).encoder.write(picture);
+    },
+    async finish() {
+      const { encoder, joinsLater } = await starting;
+      encoder.finish();
+      await Promise.all(atWork);
+      if (!joinsLater) return;
+      tell({ code: 'assemble' });
+      atWork.push(runFfmpeg([...fileInput(pictures), ...withSound, '-c:v', 'copy', ...whole], { signal }));
+      await Promise.all(atWork);
+    },
+    /** However it went, none of its processes and parts stays. */
+    async end() {
+      ending.abort();
+      await Promise.allSettled(atWork);
+      await Promise.all([pictures, mix, sound].map((file) => rm(file, { force: true })));
+    },
+  };
+}
