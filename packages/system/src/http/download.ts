@@ -22,7 +22,8 @@ export async function download(
   const host = new URL(address).host;
   if (!answer.ok) {
     await answer.body?.cancel();
-    throw new Error(`${host} answered ${answer.status} instead of the file.`);
+    const { status } = answer;
+    throw Object.assign(new Error(`${host} answered ${status} instead of the file.`), { status });
   }
   const total = answer.headers.has('content-encoding')
     ? undefined

@@ -1,0 +1,19 @@
+import { createGitTrust } from '@vantora/agent-runtime/projects/git/gitTrust.ts';
+import type { Host } from '../start/host.ts';
+import { studioOf } from '../studio/studioService.ts';
+import { projectsOf } from './projectService.ts';
+
+const trusts = new WeakMap<Host['paths'], ReturnType<typeof createGitTrust>>();
+
+/** Whether agents may run git in a folder; one for each copy of the app. */
+export function gitTrustOf(host: Host) {
+  const trust =
+    trusts.get(host.paths) ??
+    createGitTrust({
+      isReceived: (project, path) => studioOf(host).received.isReceived(project, path),
+      isImported: async (project) => (await projectsOf(host).recents.find(project))?.importedFrom !== undefined,
+      log: host.log,
+    });
+  trusts.set(host.paths, trust);
+  return trust;
+}
