@@ -13,6 +13,7 @@ const daysKept = 7;
 const outside = [
   /^sharp$/,
   /^trash$/,
+  /^jsonc-parser$/,
   /^ps-list$/,
   /^@(ffmpeg|ffprobe)-installer\//,
   /^onnxruntime-node$/,
