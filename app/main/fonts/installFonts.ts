@@ -1,5 +1,6 @@
 import { createGoogleCatalogue } from '@vantora/studio-server/fonts/googleCatalogue.ts';
 import { createInstalledFonts } from '@vantora/studio-server/fonts/installedFonts.ts';
+import { createMakerFonts } from '@vantora/studio-server/fonts/makerFonts.ts';
 import { createProjectFonts } from '@vantora/studio-server/fonts/projectFonts.ts';
 import { installFontRoutes } from '@vantora/studio-server/routes/fontRoutes.ts';
 import { answerRefusal } from '@vantora/studio-server/routes/projectRoutes.ts';
@@ -7,6 +8,7 @@ import { heldAs } from '@vantora/agent-runtime/projects/projectHolds.ts';
 import type { fontsBridge } from '@vantora/studio-contracts/bridge/areas/fonts.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { flagOn } from '@vantora/system/flags/flags.ts';
 import { request } from '@vantora/system/http/request.ts';
 import { Hono } from 'hono';
 import { join } from 'node:path';
@@ -20,12 +22,16 @@ const longestSample = 256;
 export function installFonts(host: Host): void {
   const { handlers, paths, server } = host;
   const catalogue = createGoogleCatalogue(join(paths.resources, 'google-fonts'));
+  const studio = studioOf(host);
+  const fetch = request as unknown as typeof globalThis.fetch; // the same, through the person's proxy
   const fonts = createProjectFonts({
     catalogue,
-    writes: studioOf(host).writes,
+    writes: studio.writes,
     cacheFolder: join(paths.data, 'fonts'),
-    fetch: request as unknown as typeof fetch, // the same, through the person's proxy
+    fetch,
   });
+  const access = async () => ((await flagOn('desktop-zentrik-fonts')) ? studio.neighbours.makerAccess?.() : undefined);
+  const makerFonts = createMakerFonts({ access, google: catalogue, fonts, fetch, log: host.log });
 
   server.slot('projectApi', (routes) => {
     const api = new Hono();
@@ -39,12 +45,13 @@ export function installFonts(host: Host): void {
       const folder = await projectsOf(host).open.check(project);
       const held = heldAs(folder);
       if (held) throw new Refusal(`This project is being ${held}. Try again when that's done.`);
-      const { path, weight: given, style } = await fonts.installGoogle(folder, String(family), weight, italic === true);
+      const isOwn = !(await catalogue.has(String(family))) && (await access()) !== undefined;
+      const install = isOwn ? makerFonts.install : fonts.installGoogle;
+      const { path, weight: given, style } = await install(folder, String(family), weight, italic === true);
       return { path, weight: Number(given), style };
     },
     'fonts:preview': (_event, family, text) =>
       fonts.sample(String(family), typeof text === 'string' && text ? text.slice(0, longestSample) : String(family)),
-    /** Of the person's account; there are none without one. */
-    'fonts:zentrik': () => [],
+    'fonts:zentrik': () => makerFonts.list(),
   } satisfies Handlers<typeof fontsBridge>);
 }

@@ -37,6 +37,9 @@ export function buildClipboardHandlers({
       try {
         const { files } = await readHandover(pasted.paths);
         return await media.importFor(event, project, files, await readImportOptions(project, options));
+      } catch (cause) {
+        // A refusal says in its own sentence which file it was, and why.
+        throw cause instanceof Refusal ? cause : new Error('Could not add the pasted files.', { cause });
       } finally {
         paste.forget(pasted);
       }

@@ -10,6 +10,7 @@ import type { ProjectWrites } from '@vantora/studio-server/files/projectWrites.t
 import { createSlots } from '@vantora/studio-server/media/slots.ts';
 import { mkdirInside, removeInside } from '@vantora/system/files/insideProject.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
+import { markFailure } from '@vantora/system/reports/markFailure.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { randomUUID } from 'node:crypto';
 import { readdir, rm, stat } from 'node:fs/promises';
@@ -91,7 +92,14 @@ export async function importAssets(writes: ProjectWrites, request: ImportRequest
     const same = createSameContent(there.map(({ path, size }) => ({ path: join(project, path), size })));
     /** For each file the one that is kept: itself, an equal one before it, or one of the project. */
     const kept: string[] = [];
-    for (const one of taken) kept.push('own' in one ? join(project, one.own) : await same.find(one.staged));
+    for (const one of taken)
+      kept.push(
+        'own' in one
+          ? join(project, one.own)
+          : await same.find(one.staged).catch((failure: unknown) => {
+              throw markFailure(failure, { stage: 'deduplicate' });
+            }),
+      );
     signal?.throwIfAborted();
 
     const places = new Map<string, ProjectPath>();

@@ -7,6 +7,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { isProtected } from '@vantora/studio-server/files/projectFiles.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
+import { markFailure } from '@vantora/system/reports/markFailure.ts';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -48,7 +49,8 @@ export async function readImportOptions(project: Folder, value: unknown): Promis
 /** The last part of a name, whichever system wrote it. */
 function plainName(name: string): ProjectPath {
   const last = name.split(/[/\\]/).at(-1)!.normalize('NFC');
-  if (['', '.', '..'].includes(last) || last.includes('\0')) throw new Refusal('attachment name must name a file');
+  if (['', '.', '..'].includes(last) || last.includes('\0'))
+    throw markFailure(new Refusal('attachment name must name a file'), { stage: 'validate' });
   return last;
 }
 

@@ -1,6 +1,5 @@
 import { createMediaLibrary } from '@vantora/agent-runtime/media/mediaLibrary.ts';
 import { createPlayableCopies } from '@vantora/studio-server/media/playableCopies.ts';
-import { noteError } from '@vantora/system/reports/noteError.ts';
 import { join } from 'node:path';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../start/host.ts';
@@ -23,10 +22,8 @@ export function installMedia(host: Host): void {
 
   const libraryFolder = join(paths.data, 'library');
   const library = createMediaLibrary(libraryFolder);
-  const copies = createPlayableCopies({
-    factsOf: facts.factsOf,
-    onError: (failure) => noteError(failure, 'libraryCopy'),
-  });
+  const onError = (failure: unknown) => host.log(`[library] copy failed: ${(failure as Error).message}`);
+  const copies = createPlayableCopies({ factsOf: facts.factsOf, onError });
   cleanup.add(copies.end);
   parts.media.onImported(createImportKeeper(library));
 
@@ -40,6 +37,6 @@ export function installMedia(host: Host): void {
   handlers.add(buildClipboardHandlers({ ...parts, paste, clipboard }));
   server.slot('mediaGuards', (routes) => {
     installUploadRoute(routes, parts);
-    installLibraryRoutes(routes, { library, folder: libraryFolder, files, media: facts, copies });
+    installLibraryRoutes(routes, { library, folder: libraryFolder, files, media: facts, copies, onError });
   });
 }

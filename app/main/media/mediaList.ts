@@ -57,7 +57,7 @@ export function createMediaList({ media, keptIn, onLearned }: MediaListParts) {
     const byPath = new Map(files.map((file) => [file.path, file]));
     const has = (path: ProjectPath) => byPath.has(path);
 
-    const uses = await countUses(film, async (path) => {
+    const { uses, restorable } = await countUses(film, async (path) => {
       const facts = byPath.get(path);
       if (!facts || facts.size > largestText) return undefined;
       const file = join(project, path);
@@ -94,7 +94,11 @@ export function createMediaList({ media, keptIn, onLearned }: MediaListParts) {
           modifiedAtMs,
           ...(await learnSoon(file)),
         };
-        return { ...facts, usedCount: uses.get(path) ?? 0, ...made, ...(!isShown(path) && { folderOnly: true }) };
+        const marks = {
+          ...(restorable.has(path) && { restorable: restorable.get(path)! }),
+          ...(!isShown(path) && { folderOnly: true as const }),
+        };
+        return { ...facts, usedCount: uses.get(path) ?? 0, ...made, ...marks };
       }),
     );
     if (late.length) void Promise.allSettled(late).then(() => onLearned?.(project));

@@ -14,7 +14,7 @@ import { footageBytes, isListed } from '@vantora/studio-server/files/projectFile
 import { markFailure } from '@vantora/system/reports/markFailure.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { mkdir, rename } from 'node:fs/promises';
-import { basename, join, posix, relative, sep } from 'node:path';
+import { basename, extname, join, posix, relative, sep } from 'node:path';
 
 /** A file that lies ready beside the film, or one that the project has already. */
 export type Taken = { name: string; seconds: Seconds | null } & ({ staged: string } | { own: ProjectPath });
@@ -43,7 +43,9 @@ export async function takeFile(
   const converted = `${room}-converted`;
   await mkdir(converted);
   const staged = (await convert(source, converted)) ?? source;
-  const facts = await checkMedia(staged, signal);
+  const facts = await checkMedia(staged, signal).catch((failure: unknown) => {
+    throw markFailure(failure, { stage: 'metadata' });
+  });
   return { name: posix.join(posix.dirname(name), basename(staged)), staged, seconds: facts?.seconds ?? null };
 
   async function copy(to: string): Promise<void> {
@@ -69,7 +71,7 @@ export async function takeFile(
     if (kindOf(from) === 'image')
       return photoForPages(from, to, signal).catch((failure: unknown) => {
         signal?.throwIfAborted();
-        noteError(failure, 'photoForPages');
+        noteError(failure, 'photoForPages', { extension: extname(from).toLowerCase() });
         note(`${basename(name)} could not be converted, so the film may not show it.`);
         return undefined;
       });

@@ -10,7 +10,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { capturePoster, type PosterCapture } from './capturePoster.ts';
 import type { Host } from '../start/host.ts';
-import { VideoNotReady } from '../studio/captures/filmPages.ts';
+import { VideoNotReady } from '../studio/captures/videoReadiness.ts';
 import type { ProjectService } from './projectService.ts';
 
 const laterMs = 15_000;

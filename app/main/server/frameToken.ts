@@ -11,7 +11,7 @@ export async function frameTokenAdmits(
   expected: (projectId: string) => Promise<string | undefined>,
 ): Promise<boolean> {
   const [, id, token] = framePath.exec(new URL(request.url).pathname) ?? [];
-  if (id === undefined || !['GET', 'HEAD'].includes(request.method)) return false;
+  if (id === undefined || !['GET', 'HEAD', 'OPTIONS'].includes(request.method)) return false;
   try {
     const current = await expected(decodeURIComponent(id));
     return current !== undefined && sameSecret(token, current);

@@ -22,6 +22,8 @@ export const slotNames = [
   'diagnostics',
   'entityTags',
   'sessionFiles',
+  /** Hands requests on to another process, where there is one. */
+  'helper',
   /** The projects' own routes, below `/api`. */
   'projectApi',
   'posters',

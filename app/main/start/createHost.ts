@@ -11,6 +11,7 @@ import { createTabSessions, type KeptSession } from '../bridge/tabSessions.ts';
 import { createQuit, type QuitHolder } from '../quit/quit.ts';
 import { startQuitTrace } from '../quit/quitTrace.ts';
 import { installBuiltPages } from '../server/builtPages.ts';
+import { fromVite } from '../server/devPages.ts';
 import { createLocalPreviews } from '../server/localPreviews.ts';
 import { createReadKey } from '../server/readKey.ts';
 import { createServedFiles } from '../server/servedFiles.ts';
@@ -80,7 +81,11 @@ export function createHost({ paths, env, shell, log, exit, tabsBefore, keepTabs 
   const previews = createLocalPreviews({ files, appOrigin: shell.bridge.origin, port });
   tabBridge.install(server);
   server.addPageHost(previews.serve);
-  server.slot('pages', (routes) => installBuiltPages(routes, { folder: paths.pages, port }));
+  const devServer = paths.packaged ? undefined : env.VANTORA_DESKTOP_VITE_URL;
+  server.slot('pages', (routes) => {
+    if (devServer) routes.get('*', ({ req }) => fromVite(devServer, req.raw));
+    else installBuiltPages(routes, { folder: paths.pages, port });
+  });
 
   const openOutside = (address: string) => shell.desktop.openOutside(address);
   const openExternal = createOpenExternal({ open: openOutside, env });

@@ -1,6 +1,14 @@
 import type { Seconds, Size } from '@vantora/studio-contracts/units.ts';
 import { createCaptureLane, type CaptureLane } from './captures/captureLane.ts';
-import type { ElementChoice, FilmPage, FilmPageRequest, FilmPages, PictureOptions } from './captures/filmPages.ts';
+import {
+  FilmNotReady,
+  type ElementChoice,
+  type FilmPage,
+  type FilmPageRequest,
+  type FilmPages,
+  type PictureOptions,
+} from './captures/filmPages.ts';
+import { VideoNotReady } from './captures/videoReadiness.ts';
 
 const idleMs = 8000;
 const failureHoldsMs = 5 * 60_000;
@@ -66,7 +74,7 @@ export function createFilmStills(pages: FilmPages) {
         }),
       (failure: unknown) => {
         for (const [other, { at }] of failed) if (Date.now() - at > failureHoldsMs) failed.delete(other);
-        failed.set(address + version, { failure, at: Date.now() });
+        if (failure instanceof FilmNotReady) failed.set(address + version, { failure, at: Date.now() });
         void close(key, entry);
       },
     );
@@ -107,11 +115,15 @@ export function createFilmStills(pages: FilmPages) {
           signal.throwIfAborted();
           const how = { ...(type && { type }), ...(quality && { quality }), ...(clip && { clip }) };
           return element ? await page.elementAt(at, element, how) : await page.pictureAt(at, how);
+        } catch (failure) {
+          // A page that has failed once may hang: the next picture gets a new one.
+          if (!signal.aborted && !(failure instanceof VideoNotReady) && open.get(key) === entry) open.delete(key);
+          throw failure;
         } finally {
           turn.leave();
         }
       } finally {
-        if (--entry.wanted === 0) rest(key, entry);
+        if (--entry.wanted === 0) void (open.get(key) === entry ? rest(key, entry) : close(key, entry));
       }
     },
     end: () => Promise.all([...open].map(([key, entry]) => close(key, entry))),

@@ -16,6 +16,7 @@ export function createFirstPicture() {
   }
 
   return {
+    isPending: () => limit !== undefined,
     /** Settles at once when nobody waits. */
     shown: () => (limit ? new Promise<void>((go) => waiting.push(go)) : Promise.resolve()),
     handlers: {

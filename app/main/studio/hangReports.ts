@@ -1,16 +1,21 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
-import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
+import { compositionAround } from '@vantora/core/timing/startTimeResolver.ts';
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
-import type { AppWindow } from '@vantora/shell/types.ts';
+import type { AppWindow, Desktop, Windows } from '@vantora/shell/types.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { during, listOpenSteps } from '@vantora/system/reports/openSteps.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import type { MiddlewareHandler } from 'hono';
-import { cpus, freemem, totalmem } from 'node:os';
+import { readdir, readFile } from 'node:fs/promises';
+import { cpus, freemem, networkInterfaces, totalmem } from 'node:os';
 
-/** After this time a page counts as lost, not as slow. */
-const lostMs = 30_000;
+const tickMs = 1000;
+/** In ticks. A page that may only be starved is given longer before it counts as lost. */
+const limits = { hung: 30, upper: 120 };
+const idleMs = 60_000;
+/** A page that gets this little of a processor while this little memory is free waits for the disk. */
+const paging = { cpuPercent: 20, freePercent: 10 };
 
 /** Lets a report on a hang name the requests that the app was at. Ids and names of files stay out of it. */
 export const nameRequests: MiddlewareHandler = (context, next) => {
@@ -20,56 +25,122 @@ export const nameRequests: MiddlewareHandler = (context, next) => {
 
 /** How large the film is that the page was showing. */
 async function filmFacts(project: Folder | undefined) {
-  const html = project && (await readInside(project, 'index.html').catch(() => undefined))?.toString('utf8');
-  const facts = html ? compositionFactsOf(html) : null;
-  if (!html || !facts) return { page: 'home' };
+  if (project === undefined) return { page: 'home' };
+  const html = await readInside(project, 'index.html').then(String, () => '');
   const page = new HtmlDocument(html);
+  const root = page.querySelector(`[${names.compositionId}]`);
   return {
     page: 'project',
-    duration_s: Math.round(facts.duration ?? 0),
-    clips: page.querySelectorAll(`[${names.start}]`).length,
+    duration_s: Math.round(Number(root?.getAttribute(names.duration)) || 0),
+    clips: root?.querySelectorAll(`[${names.start}]`).filter((clip) => compositionAround(clip) === root).length ?? 0,
     compositions: page.querySelectorAll(`[${names.compositionSrc}]`).length,
-    timeline: html.includes('__timelines') ? 'gsap' : 'none',
+    timeline: html.includes('__timelines') ? 'gsap' : html.includes('vna-seek') ? 'vna-seek' : 'none',
   };
 }
 
-/** Tells what a page and this process were at while the page did not answer. */
-export function watchHangs(window: AppWindow, shownProject: () => Folder | undefined, log: (line: string) => void) {
-  let since: number | undefined;
-  let lost: NodeJS.Timeout | undefined;
+/** Linux alone tells it by a file. */
+async function powerSource(): Promise<string> {
+  const folder = '/sys/class/power_supply';
+  const read = (name: string) => readFile(`${folder}/${name}/online`, 'utf8').catch(() => '');
+  return (await Promise.all((await readdir(folder).catch(() => [])).map(read))).join();
+}
 
-  async function report(name: 'desktop_workspace_slow' | 'desktop_workspace_hung', unanswered: number) {
-    const steps = listOpenSteps().map(({ name: step, began }) => `${step} ${Math.round(performance.now() - began)} ms`);
-    // A page that still hangs answers this as little as anything else.
-    const busy = name === 'desktop_workspace_slow' ? await window.metrics().catch(() => undefined) : undefined;
-    const facts = {
-      unanswered_s: Math.round(unanswered / 1000),
-      ...(await filmFacts(shownProject())),
-      ...(busy && { heap_mb: Math.round(busy.heapBytes / 1e6) }),
+export interface HangWatchParts {
+  window: Pick<AppWindow, 'on' | 'focused' | 'visible'>;
+  windows: Pick<Windows, 'processes'>;
+  desktop: Pick<Desktop, 'idleMs' | 'onWake'>;
+  shownProject: () => Folder | undefined;
+  /** The person waits for a film's first picture. */
+  isOpening: () => boolean;
+  isAgentBusy: () => boolean;
+  log: (line: string) => void;
+}
+
+/** Tells what a page and this process were at while the page did not answer. The shell asks the page; this counts. */
+export function watchHangs({ window, windows, desktop, shownProject, isOpening, isAgentBusy, log }: HangWatchParts) {
+  async function readMachine() {
+    const [processes, power] = await Promise.all([windows.processes().catch(() => []), powerSource()]);
+    return { at: performance.now(), processes, power, network: JSON.stringify(networkInterfaces()) };
+  }
+  const newStall = () => ({ ticks: 0, lagMs: 0, slept: false, lastTick: performance.now(), mark: readMachine() });
+  type Stall = ReturnType<typeof newStall>;
+  let stall: Stall | undefined;
+  let ticking: NodeJS.Timeout | undefined;
+
+  async function periodFacts({ mark, slept, lagMs }: Stall) {
+    const [then, now] = [await mark, await readMachine()];
+    /** Of the busiest process of a type. */
+    const share = (type: string) => {
+      const used = now.processes
+        .filter((one) => one.type === type)
+        .map(({ pid, cpuSeconds }) => cpuSeconds - (then.processes.find((one) => one.pid === pid)?.cpuSeconds ?? 0));
+      return Math.round((Math.max(0, ...used) * 100_000) / Math.max(1, now.at - then.at));
+    };
+    return {
+      cpu_pct: share('renderer'),
+      gpu_pct: share('GPU'),
+      ...(slept ? { slept } : { main_lag_ms: Math.round(lagMs) }),
+      power_changed: then.power !== now.power,
+      network_changed: then.network !== now.network,
       free_mem_pct: Math.round((freemem() / totalmem()) * 100),
+    };
+  }
+
+  async function report(name: 'desktop_workspace_slow' | 'desktop_workspace_hung', over: Stall) {
+    const steps = listOpenSteps().map(({ name: step, began }) => `${step} ${Math.round(performance.now() - began)} ms`);
+    const facts = {
+      unanswered_s: over.ticks,
+      opening: isOpening(),
+      window: window.visible ? 'visible' : 'occluded',
+      // Stacks would need a debugger in the page at all times, which every frame would pay for.
+      js: 'unknown',
       cpus: cpus().length,
+      ...(await periodFacts(over)),
+      ...(await filmFacts(shownProject())),
     };
     track(name, facts);
     log(`[hang] ${name} ${JSON.stringify(facts)}${steps.length ? `, at work: ${steps.join(', ')}` : ''}`);
   }
-  const over = () => {
-    clearTimeout(lost);
-    const began = since;
-    since = undefined;
-    return began;
-  };
+
+  async function mayBeStarved(mine: Stall): Promise<boolean> {
+    const { cpu_pct: cpu, free_mem_pct: free } = await periodFacts(mine);
+    return isAgentBusy() || (cpu < paging.cpuPercent && free < paging.freePercent);
+  }
+
+  async function tick(): Promise<void> {
+    const mine = stall!;
+    mine.lagMs = Math.max(mine.lagMs, performance.now() - mine.lastTick - tickMs);
+    mine.lastTick = performance.now();
+    // Nobody waits for a window that they do not look at.
+    if (!window.focused) return void (mine.ticks = 0);
+    if (!window.visible && ((await desktop.idleMs().catch(() => undefined)) ?? Infinity) >= idleMs) return;
+    if (++mine.ticks < limits.hung || (mine.ticks < limits.upper && (await mayBeStarved(mine))) || stall !== mine)
+      return;
+    stall = newStall();
+    await report('desktop_workspace_hung', mine);
+  }
+
+  function end(): Stall | undefined {
+    const over = stall;
+    clearInterval(ticking);
+    stall = undefined;
+    return over;
+  }
 
   window.on('hung', () => {
-    since ??= performance.now();
-    clearTimeout(lost);
-    lost = setTimeout(() => {
-      const began = over();
-      if (began !== undefined) void report('desktop_workspace_hung', performance.now() - began);
-    }, lostMs).unref();
+    end();
+    stall = newStall();
+    ticking = setInterval(() => void tick(), tickMs).unref();
   });
   window.on('answering', () => {
-    const began = over();
-    if (began !== undefined) void report('desktop_workspace_slow', performance.now() - began);
+    const over = end();
+    if (over?.ticks) void report('desktop_workspace_slow', over);
   });
-  window.on('closed', over);
+  const stopHearing = desktop.onWake(() => stall && (stall.slept = true));
+  window.on('loaded', end);
+  window.on('crashed', end);
+  window.on('closed', () => {
+    end();
+    stopHearing();
+  });
 }

@@ -1,9 +1,6 @@
+import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
 import { heldAs } from '@vantora/agent-runtime/projects/projectHolds.ts';
-import { createPlayableCopies } from '@vantora/studio-server/media/playableCopies.ts';
-import { createPreviewFonts } from '@vantora/studio-server/preview/previewFonts.ts';
-import { createPageBuilds } from '@vantora/studio-server/preview/pageBuilds.ts';
-import { createPreviewPages } from '@vantora/studio-server/preview/previewPages.ts';
-import { createPreviewDocumentStore } from '@vantora/studio-server/preview/documentStore.ts';
+import { createPreviewService } from '@vantora/studio-server/preview/previewService.ts';
 import { installFileRoutes } from '@vantora/studio-server/routes/fileRoutes.ts';
 import { installGsapRoutes } from '@vantora/studio-server/routes/gsapRoutes.ts';
 import { installLintRoutes } from '@vantora/studio-server/routes/lintRoutes.ts';
@@ -18,17 +15,20 @@ import { installDraftRoutes } from '@vantora/studio-server/routes/draftRoutes.ts
 import { createProjectRoutes } from '@vantora/studio-server/routes/projectRoutes.ts';
 import { installWriteRoutes } from '@vantora/studio-server/routes/writeRoutes.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { request } from '@vantora/system/http/request.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
-import { join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
 import { createSettling } from '../history/settleProjects.ts';
 import { lintOf } from '../lint/lintService.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { frameTokenAdmits } from '../server/frameToken.ts';
+import { installHelper } from '../server/helper/installHelper.ts';
+import { PAGE_BOOTSTRAP } from '../server/pageBootstrap.data.ts';
+import { createProjectPages } from '../server/projectPages.ts';
 import type { Host } from '../start/host.ts';
 import { installCatalogRoutes } from './catalogRoutes.ts';
-import { nameRequests, watchHangs } from './hangReports.ts';
+import { installFilmRoutes, isFilmPart } from './films/filmRoutes.ts';
+import { watchHangs } from './hangReports.ts';
+import { installGuards } from './installGuards.ts';
 import { buildHoverFrameHandlers } from './hoverFrames.ts';
 import { installLibrary, isLibraryRequest, libraryBase, libraryFolder } from './librarySource.ts';
 import { previewSecret } from './previewSecret.ts';
@@ -48,42 +48,25 @@ export function installStudio(host: Host): void {
   const secret = previewSecret(paths.data);
 
   const settling = createSettling({ histories, writes, signatureOf, isBusy, log: host.log });
-  async function prepare(project: Folder): Promise<void> {
-    if (!past.has(project)) await settling.stamp(project);
-  }
-
-  const copies = createPlayableCopies({
-    factsOf: studio.media.factsOf,
-    onError: (failure) => noteError(failure, 'playableCopy'),
-  });
-  cleanup.add(copies.end);
-  cleanup.add(() => void studio.stills.end());
-  const fontParts = {
-    cacheFolder: join(paths.data, 'fonts'),
-    fetch: request as unknown as typeof fetch, // the same, through the person's proxy
-    warn: host.log,
-  };
-  const builds = createPageBuilds({
-    ...fontParts,
-    libraryBase,
-    mediaFacts: studio.media.forPreview,
-    prepareCopy(project, path, variant) {
-      const home = past.homeOf(project, path);
-      // Beside a look at the past a copy would be gone before it is done.
-      if (home !== project || !past.has(project)) copies.prepare(home, path, variant);
-    },
-    secondsOf: studio.media.secondsOf,
-  });
-  cleanup.add(builds.end);
-  const fonts = createPreviewFonts(fontParts, builds.addFonts);
-  const pages = createPreviewPages({
-    fonts,
-    prepare,
-    build: builds.build,
+  const prepare = async (project: Folder) => !past.has(project) && settling.stamp(project);
+  const onError = (failure: unknown) => noteError(failure, 'studio');
+  const preview = createPreviewService({
+    dataFolder: paths.data,
+    secret,
     libraryBase,
     signatureOf,
-    storeOf: ({ dir }) => createPreviewDocumentStore(dir, 'one', secret),
+    media: studio.media,
+    prepare,
+    copyHomeOf(project, path) {
+      const home = past.homeOf(project, path);
+      // Beside a look at the past a copy would be gone before it is done.
+      return past.has(home) ? undefined : home;
+    },
+    log: host.log,
+    onError,
   });
+  cleanup.add(preview.end);
+  cleanup.add(() => void studio.stills.end());
 
   const parts: StudioParts = {
     listProjects: async () =>
@@ -97,11 +80,12 @@ export function installStudio(host: Host): void {
       return { id, dir: project.dir, title: record?.name ?? project.dir.slice(project.dir.lastIndexOf('/') + 1) };
     },
     heldAs,
+    terminalRunActive: (project) => studio.neighbours.terminalRunActive?.(project) ?? false,
     writes,
     onMoved: (project, from, to) =>
       studio.received.followMove(project, from, to).catch((failure: unknown) => noteError(failure, 'followFileChange')),
     serveFile: files.serveProjectFile,
-    onError: (failure) => noteError(failure, 'studio'),
+    onError,
   };
 
   host.handlers.add(buildHoverFrameHandlers({ pictures: studio.pictures, check: projects.open.check }));
@@ -110,16 +94,30 @@ export function installStudio(host: Host): void {
   cleanup.add(tier.stop);
   host.handlers.add(buildPreviewTierHandlers(tier));
 
-  server.slot('diagnostics', (routes) => void routes.use('/api/projects/*', nameRequests));
+  installGuards(host);
+  const helper = installHelper(host, {
+    start: { dataFolder: paths.data, libraryBase, previewSecret: secret },
+    findProject: parts.findProject,
+    prepare,
+    frameTokens: tokens.all,
+  });
   const shownProject = () => projects.open.all().find(({ dir }) => projects.watches.isWatched(dir))?.dir;
   void host.mainWindow.opened.then(() => {
     const window = host.mainWindow.current;
-    if (window) watchHangs(window, shownProject, host.log);
+    const { windows, desktop } = host.shell;
+    const isAgentBusy = () => projects.open.all().some(({ dir }) => isBusy(dir));
+    const isOpening = studio.firstPicture.isPending;
+    if (window) watchHangs({ window, windows, desktop, shownProject, isOpening, isAgentBusy, log: host.log });
   });
 
   server.slot('projectApi', (routes) => {
     installLibrary(routes, files);
-    const api = createProjectRoutes({ ...parts, signatureOf, tokens });
+    const api = createProjectRoutes({
+      ...parts,
+      signatureOf,
+      tokens,
+      pageOrigin: (name) => `http://${name}.page.localhost:${server.port}`,
+    });
     installWriteRoutes(api, parts);
     installFileRoutes(api, parts);
     installMutationRoutes(api, parts);
@@ -131,32 +129,36 @@ export function installStudio(host: Host): void {
     installSelectionRoutes(api, parts);
     installRegistryRoutes(api, { ...parts, registry: () => studio.catalogItems?.registry });
     installDraftRoutes(api, parts);
-    installPreviewRoutes(api, {
-      ...parts,
-      pages,
-      tokens,
-      libraryBase,
-      copies,
-      fonts,
-      media: studio.media,
-      homeOf: past.homeOf,
-    });
-    installThumbnailRoute(api, { ...parts, pages, pictures: studio.pictures, media: studio.media });
+    installPreviewRoutes(api, { ...parts, ...preview.routeParts, tokens, homeOf: past.homeOf });
+    installThumbnailRoute(api, { ...parts, ...preview.routeParts, pictures: studio.pictures });
     routes.route('/api', api);
   });
   server.slot('catalog', (routes) =>
     installCatalogRoutes(routes, {
       items: () => studio.catalogItems,
       files,
-      buildAlone: (folder) => builds.alone(folder, libraryFolder),
+      buildAlone: (folder) => preview.builds.alone(folder, libraryFolder),
     }),
   );
+  server.slot('films', (routes) => {
+    const { appFilms } = studio.neighbours;
+    if (appFilms) installFilmRoutes(routes, appFilms, files);
+  });
+  server.addPageHost(
+    createProjectPages({
+      files,
+      folderOf: (name) => projects.open.all().find(({ id }) => id === tokens.projectOfHost(name))?.dir,
+      scripts: () => PAGE_BOOTSTRAP,
+    }),
+  );
+  server.admit((request) => studio.neighbours.appFilms !== undefined && isFilmPart(request));
   server.admit(isLibraryRequest);
   server.admit((request) => frameTokenAdmits(request, async (id) => tokens.currentOf(id)));
 
   projects.bind({ repair: settling.afterOpen });
   projects.moves.join(async (from) => {
-    await files.closeServedFiles(from);
+    studio.filmPages.dropQueued(projectIdOf(from));
+    await Promise.all([files.closeServedFiles(from), helper.closeServedFiles(from)]);
     return () => undefined;
   });
 }

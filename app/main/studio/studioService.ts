@@ -1,5 +1,7 @@
 import { createReceivedFiles } from '@vantora/agent-runtime/media/received/receivedFiles.ts';
 import type { FindFastRoute } from '@vantora/agent-runtime/projects/firstTitle.ts';
+import { createPreviewSeen } from '@vantora/studio-server/diagnostics/previewSeen.ts';
+import type { MakerAccess } from '@vantora/studio-server/fonts/makerFonts.ts';
 import { createProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
 import { createSharedSignatures } from '@vantora/studio-server/files/sharedSignatures.ts';
 import { createSignatures } from '@vantora/studio-server/files/signature.ts';
@@ -13,6 +15,9 @@ import { noteError } from '@vantora/system/reports/noteError.ts';
 import { join } from 'node:path';
 import { createPastProjects } from '../history/pastProjects.ts';
 import { createProjectHistories, type ProjectHistoriesParts } from '../history/projectHistories.ts';
+import type { SignedInParts } from '../server/signedInGuard.ts';
+import { createVideoToolsGate, type VideoTools } from '../server/videoToolsGate.ts';
+import type { AppFilms } from './films/filmRoutes.ts';
 import type { CatalogItems } from './catalogRoutes.ts';
 import { createFilmPages } from './captures/filmPages.ts';
 import { createFilmPictures } from './filmPictures.ts';
@@ -27,6 +32,12 @@ interface StudioNeighbours {
   endLeftover?: ProjectHistoriesParts['endLeftover'];
   /** Of the person's account. */
   findFastRoute?: FindFastRoute;
+  makerAccess?: () => Promise<MakerAccess | undefined>;
+  account?: SignedInParts;
+  toolSharing?: () => boolean;
+  terminalRunActive?: (project: Folder) => boolean;
+  videoTools?: VideoTools;
+  appFilms?: AppFilms;
 }
 
 const tokensKept = 500;
@@ -61,7 +72,11 @@ function createStudioService({ paths, emit, server, shell, log }: ServiceHost) {
   });
 
   const frameTokens = createFrameTokens();
-  const signatureOf = createSharedSignatures({ here: createSignatures(), onThread: createSignatureThread().ask });
+  const media = createMediaFacts();
+  const videoToolsGate = createVideoToolsGate(() => neighbours.videoTools, media.forget);
+  const signatureOf = videoToolsGate.marking(
+    createSharedSignatures({ here: createSignatures(), onThread: createSignatureThread().ask }),
+  );
   const addressOf = (projectId: string, composition?: string) =>
     server.baseUrl.replace(/\/$/, '') +
     previewAddress(projectId, frameTokens.tokenOf(projectId), { ...(composition && { composition }) });
@@ -90,7 +105,10 @@ function createStudioService({ paths, emit, server, shell, log }: ServiceHost) {
     /** A picture of a project's film as it is now. */
     pictures: createFilmPictures({ stills, signatureOf, addressOf }),
     /** What a project's media files hold, asked once for each state of a file. */
-    media: createMediaFacts(),
+    media,
+    videoToolsGate,
+    /** What became of the player's requests for its film. */
+    previewSeen: createPreviewSeen(),
     /** The tokens of the app's own writes to these files. */
     tokensOf: (project: Folder, files: readonly string[]) => [
       ...new Set(

@@ -7,7 +7,8 @@ import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import type { Hono } from 'hono';
 import { join } from 'node:path';
 import { z } from 'zod';
-import { FilmNotReady, VideoNotReady } from './captures/filmPages.ts';
+import { FilmNotReady } from './captures/filmPages.ts';
+import { VideoNotReady } from './captures/videoReadiness.ts';
 import type { FilmPictures } from './filmPictures.ts';
 
 const usual = { width: 640, height: 640 };

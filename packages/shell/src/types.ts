@@ -212,8 +212,8 @@ export interface HiddenOptions extends Size {
   timeoutMs?: number;
   /** Ending it closes the page. */
   signal?: AbortSignal;
-  /** Each answer the page got, for those who judge whether it is whole. */
-  onAnswer?: (answer: { url: string; status: number; kind: string }) => void;
+  /** Each answer the page got, for those who judge whether it is whole. `from` is the server's address. */
+  onAnswer?: (answer: { url: string; status: number; kind: string; from?: string }) => void;
 }
 export interface HiddenPage {
   /** Waits for a promise that the script gives. */

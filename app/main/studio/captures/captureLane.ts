@@ -6,6 +6,8 @@ export interface CapturePlace {
 
 interface Waiting {
   first: boolean;
+  owner: string | undefined;
+  drop: (why: Error) => void;
   start: (place: CapturePlace) => void;
 }
 
@@ -45,15 +47,28 @@ export function createCaptureLane(places: number) {
   }
 
   return {
-    enter({ signal, first = false }: { signal?: AbortSignal; first?: boolean } = {}): Promise<CapturePlace> {
+    /** Who waits for a project that is about to move never gets a page. */
+    dropWaiting(owner: string): void {
+      for (const one of waiting.filter((other) => other.owner === owner))
+        one.drop(new Error('The capture was dropped.'));
+    },
+
+    enter({
+      signal,
+      first = false,
+      owner,
+    }: { signal?: AbortSignal; first?: boolean; owner?: string } = {}): Promise<CapturePlace> {
       return new Promise((start, fail) => {
         signal?.throwIfAborted();
-        const leave = () => {
-          waiting.splice(waiting.indexOf(mine), 1);
-          fail(signal!.reason as Error);
-        };
+        const leave = () => mine.drop(signal!.reason as Error);
         const mine: Waiting = {
           first,
+          owner,
+          drop(why) {
+            signal?.removeEventListener('abort', leave);
+            waiting.splice(waiting.indexOf(mine), 1);
+            fail(why);
+          },
           start(place) {
             signal?.removeEventListener('abort', leave);
             start(place);

@@ -1,9 +1,12 @@
 import { CAPTURE_ROOT_READY_MS, CAPTURE_SLOTS } from '@vantora/core/limits.ts';
 import { CAPTURE_PARAM, PAGE_GLOBALS } from '@vantora/core/marks.ts';
 import type { Bounds, HiddenPages } from '@vantora/shell/types.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Seconds, Size } from '@vantora/studio-contracts/units.ts';
+import { isPrivateHost } from '@vantora/system/http/privateAddress.ts';
 import { createCaptureLane, type CapturePlace } from './captureLane.ts';
 import { boxesOf, showAlone, showAll } from './elementScripts.ts';
+import { VideoNotReady, videoReadinessProbe, type UnreadyVideos } from './videoReadiness.ts';
 
 export interface FilmPageRequest {
   /** The film's page, or a scene's, as a sealed frame loads it. */
@@ -15,6 +18,8 @@ export interface FilmPageRequest {
   lane: keyof typeof CAPTURE_SLOTS;
   /** Passes all others of its lane. */
   first?: boolean;
+  /** Asked when its turn has come, which may be much later. */
+  admit?: () => Promise<boolean>;
   /** Ending it closes the page. */
   signal?: AbortSignal;
 }
@@ -30,11 +35,6 @@ export interface ElementChoice {
   selector: string;
   /** Among those that the selector finds. */
   index: number;
-}
-
-/** A video on the screen has no picture to show: its file, or the copy that can be played, is not there yet. */
-export class VideoNotReady extends Error {
-  override name = 'VideoNotReady';
 }
 
 /** The film does not load, or never gets as far as its first picture. */
@@ -55,12 +55,11 @@ const whenReady = `new Promise((ready, fail) => {
   look();
 })`;
 
-const missingVideos = `[...document.querySelectorAll('video')].filter((video) => {
-  if (video.readyState >= 2 || video.error || video.networkState === 3) return false;
-  const { left, top, right, bottom } = video.getBoundingClientRect();
-  return right > 0 && bottom > 0 && left < innerWidth && top < innerHeight && right > left && bottom > top &&
-    video.checkVisibility({ opacityProperty: true, visibilityProperty: true });
-}).length`;
+const firstFrameMs = 1500;
+const isProxied = Object.keys(process.env).some((name) => /^(?:https?|all)_proxy$/i.test(name));
+
+/** Whose film an address shows. */
+const projectOf = (address: string) => /\/api\/projects\/([^/]+)/.exec(address)?.[1] ?? '';
 
 const captureOptions = ({ type = 'jpeg', quality = 85, clip }: PictureOptions) => ({
   type,
@@ -79,20 +78,24 @@ export function createFilmPages(hidden: Pick<HiddenPages, 'open'>) {
 
   async function load({ address, size, scale = 1, signal }: FilmPageRequest, place: CapturePlace) {
     let refusal: number | undefined;
+    let isPrivate = false;
     const page = await hidden.open({
       url: `${address}?${CAPTURE_PARAM}`,
       ...size,
       scale,
       timeoutMs: longestCallMs,
       ...(signal && { signal }),
-      onAnswer({ kind, status }) {
+      onAnswer({ kind, status, url, from }) {
+        const other = status > 0 && /^https?:/.test(url) && new URL(url).origin !== new URL(address).origin;
+        // Behind a proxy every answer comes from the proxy.
+        isPrivate ||= other && [new URL(url).hostname, isProxied ? '' : (from ?? '')].some(isPrivateHost);
         if (kind === 'Document' && status >= 400) refusal = status;
       },
     });
     page.onGone(place.leave);
     try {
       if (refusal !== undefined) throw new Error(`preview answered ${refusal}`);
-      return { page, seconds: await page.run<Seconds>(whenReady) };
+      return { page, loadedPrivate: () => isPrivate, seconds: await page.run<Seconds>(whenReady) };
     } catch (failure) {
       await page.close();
       throw failure;
@@ -100,19 +103,30 @@ export function createFilmPages(hidden: Pick<HiddenPages, 'open'>) {
   }
 
   return {
+    dropQueued(projectId: string): void {
+      for (const lane of Object.values(lanes)) lane.dropWaiting(projectId);
+    },
+
     /** Whoever opens a page closes it. */
     async open(request: FilmPageRequest) {
       const { lane, first = false, signal } = request;
-      const place = await lanes[lane].enter({ first, ...(signal && { signal }) });
-      const { page, seconds } = await load(request, place).catch((cause: Error) => {
+      const place = await lanes[lane].enter({ first, owner: projectOf(request.address), ...(signal && { signal }) });
+      if (request.admit && !(await request.admit().catch(() => false))) {
+        place.leave();
+        throw new Refusal('The project changed since it was checked.');
+      }
+      const { page, loadedPrivate, seconds } = await load(request, place).catch((cause: Error) => {
         place.leave();
         signal?.throwIfAborted();
         throw new FilmNotReady(cause.message, { cause });
       });
       const seek = async (at: Seconds) => {
         await page.run(`window.${PAGE_GLOBALS.player}.renderSeek(${Number(at)})`);
-        if ((await page.run<number>(missingVideos)) > 0)
-          throw new VideoNotReady('a visible video had no frame at the capture moment');
+        const unready = await page.run<UnreadyVideos | 0>(videoReadinessProbe(firstFrameMs));
+        if (unready) throw new VideoNotReady(unready);
+        // What an agent sees leaves this computer.
+        if (lane === 'agents' && loadedPrivate())
+          throw new Refusal('The film loads from a private network, so no picture of it is passed on.');
       };
 
       return {

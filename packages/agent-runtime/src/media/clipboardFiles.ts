@@ -20,6 +20,14 @@ function pathsIn(list: string): string[] {
   });
 }
 
+const entities: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" };
+
+/** The Finder leaves a property list. */
+const pathsInPropertyList = (list: string) =>
+  [...list.matchAll(/<string>([^<]*)<\/string>/g)].map(([, path]) =>
+    path!.replaceAll(/&(amp|lt|gt|quot|apos);/g, (_, name: string) => entities[name]!),
+  );
+
 export interface PastedFiles {
   paths: string[];
   /** Made for this paste; to be removed when it is over. */
@@ -27,7 +35,10 @@ export interface PastedFiles {
 }
 
 /** The files that were copied in another program, else a picture that was. */
-export async function clipboardFiles(read: ReadClipboard): Promise<PastedFiles> {
+export async function clipboardFiles(read: ReadClipboard, platform = process.platform): Promise<PastedFiles> {
+  const listed = platform === 'darwin' ? await read('NSFilenamesPboardType') : undefined;
+  const named = pathsInPropertyList(new TextDecoder().decode(listed));
+  if (named.length) return { paths: [...new Set(named)] };
   for (const format of lists) {
     const paths = pathsIn(new TextDecoder().decode(await read(format)));
     if (paths.length) return { paths: [...new Set(paths)] };

@@ -5,12 +5,16 @@ import { elementsIn, HtmlDocument, type HtmlElement } from '@vantora/parsers/htm
 import { extensionsOf, isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 
+type Restorable = { page: ProjectPath; id: string; path: ProjectPath };
+
 /** What one page, style sheet or script names. */
 export interface References {
   /** As often as it names them. */
   media: ProjectPath[];
   /** Further texts to look into. */
   texts: ProjectPath[];
+  /** Pictures and clips that stand in for the file which they were made from. */
+  derived: (Restorable & { from: ProjectPath })[];
 }
 
 /** A limit on the length, or the text of an embedded picture would take minutes. */
@@ -22,7 +26,7 @@ const isText = (path: string) => /\.(?:html?|css|m?js)$/i.test(path) && !/\.min\
 
 /** A medium that a script names counts only where it is there: the text may be anything. */
 export function readReferences(text: string, path: ProjectPath, has: (path: ProjectPath) => boolean): References {
-  const found: References = { media: [], texts: [] };
+  const found: References = { media: [], texts: [], derived: [] };
   const folder = folderOf(path);
   const add = (reference: string, onlyThere = false) => {
     const asset = resolveAsset(reference, folder, has);
@@ -43,6 +47,14 @@ export function readReferences(text: string, path: ProjectPath, has: (path: Proj
   });
   for (const element of elementsIn(page)) {
     if (element.tagName === 'script' && !element.getAttribute('src')) addScript(element.textContent);
+    // A cut-out lies over its original; it does not take its place.
+    const [from, shown] = ['data-derived-src', 'src'].map((name) => element.getAttribute(name));
+    if (from && shown && !element.hasAttribute('data-derived-from')) {
+      const [original, derived] = [from, shown].map((reference) => resolveAsset(reference, folder, has));
+      const id = element.getAttribute(COMPOSITION_ATTRIBUTES.editId) ?? element.id;
+      if (original?.found && derived && derived.path !== original.path)
+        found.derived.push({ from: original.path, page: path, id, path: derived.path });
+    }
     const scene = sceneOf(element, path, has);
     if (scene) found.texts.push(scene);
   }
@@ -56,7 +68,8 @@ const sceneOf = (element: HtmlElement, path: ProjectPath, has: (path: ProjectPat
 export async function countUses(
   first: ProjectPath,
   read: (path: ProjectPath) => Promise<References | undefined>,
-): Promise<Map<ProjectPath, number>> {
+): Promise<{ uses: Map<ProjectPath, number>; restorable: Map<ProjectPath, Restorable[]> }> {
+  const restorable = new Map<ProjectPath, Restorable[]>();
   const uses = new Map<ProjectPath, number>();
   const texts = new Set([first]);
   // The set grows while it is walked.
@@ -64,6 +77,7 @@ export async function countUses(
     const found = await read(path);
     for (const text of found?.texts ?? []) texts.add(text);
     for (const medium of found?.media ?? []) uses.set(medium, (uses.get(medium) ?? 0) + 1);
+    for (const { from, ...one } of found?.derived ?? []) restorable.set(from, [...(restorable.get(from) ?? []), one]);
   }
-  return uses;
+  return { uses, restorable };
 }

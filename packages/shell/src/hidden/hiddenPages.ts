@@ -120,7 +120,9 @@ export function createHiddenPages({ chosen, hostRule, log }: HiddenParts) {
 }
 
 async function hearAnswers({ session }: Page, hear: NonNullable<HiddenOptions['onAnswer']>) {
-  session.on('Network.responseReceived', ({ type, response: { url, status } }) => hear({ url, status, kind: type }));
+  session.on('Network.responseReceived', ({ type, response: { url, status, remoteIPAddress: from } }) =>
+    hear({ url, status, kind: type, ...(from && { from }) }),
+  );
   const asked = new Map<string, string>();
   session.on('Network.requestWillBeSent', ({ requestId, request }) => void asked.set(requestId, request.url));
   session.on('Network.loadingFailed', ({ requestId, type }) =>

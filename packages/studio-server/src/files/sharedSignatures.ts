@@ -1,4 +1,6 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { studioDiagnosticStage } from '../diagnostics/operations.ts';
 import type { SignatureOf } from './signature.ts';
 
 /** Above this a walk has so many files that it no longer goes by unnoticed. */
@@ -33,14 +35,19 @@ export function createSharedSignatures({ here, onThread }: SharedSignatureParts)
     const over = () => {
       if (walks.get(project) === entry && !entry.queued) walks.delete(project);
     };
-    running.then(over, over);
+    running.then(over, (failure: unknown) => {
+      over();
+      noteError(failure, 'signatureWalk');
+    });
     return running;
   }
 
-  return function signatureOf(project) {
+  function join(project: Folder): Promise<string> {
     const entry = walks.get(project);
     if (!entry) return start(project);
     const next = () => start(project);
     return (entry.queued ??= entry.running.then(next, next));
-  };
+  }
+
+  return (project) => studioDiagnosticStage('signature', null, () => join(project));
 }

@@ -9,6 +9,7 @@ import { contentHash } from '@vantora/system/files/contentVersion.ts';
 const textFile = /\.(?:html?|css|m?js|json|svg|cube|txt|vtt|srt)$/i;
 const largestText = 1024 * 1024;
 const readAtOnce = 16;
+const mostTexts = 50_000;
 
 /**
  * Tells whether a project's files are still the same. Texts count by their content, so that a file written again
@@ -23,12 +24,13 @@ export function createSignatures() {
     if (known && key && known.key === key) return known.hash;
     const bytes = await unlessMissing(readFile(file));
     const hash = bytes ? contentHash(bytes) : 'missing';
+    if (texts.size >= mostTexts) texts.clear();
     texts.set(file, { key, hash });
     return hash;
   }
 
-  return async function signatureOf(project: Folder): Promise<string> {
-    const files = await listFiles(project, isRecorded);
+  return async function signatureOf(project: Folder, leftOut?: ReadonlySet<ProjectPath>): Promise<string> {
+    const files = await listFiles(project, (path) => isRecorded(path) && !leftOut?.has(path));
     const digest = createHash('sha256');
     for (let at = 0; at < files.length; at += readAtOnce) {
       const parts = files.slice(at, at + readAtOnce).map(async ({ path, size, modifiedAtMs, key }) => {
@@ -41,4 +43,4 @@ export function createSignatures() {
   };
 }
 
-export type SignatureOf = ReturnType<typeof createSignatures>;
+export type SignatureOf = (project: Folder) => Promise<string>;

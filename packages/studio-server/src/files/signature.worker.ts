@@ -2,4 +2,5 @@ import { answerRequests } from '@vantora/system/process/workerThread.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { createSignatures } from './signature.ts';
 
-answerRequests<Folder, string>(createSignatures());
+const signatureOf = createSignatures();
+answerRequests<Folder, string>((project) => signatureOf(project));

@@ -3,6 +3,8 @@ import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { contentVersion, missingVersion } from '@vantora/system/files/contentVersion.ts';
 import { readInside, removeInside, writeInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { join } from 'node:path';
+import { traceWrite } from '../diagnostics/traceWrite.ts';
 import { backupBeforeChange } from './backups.ts';
 
 interface Planned {
@@ -53,7 +55,9 @@ export async function writeTogether(
         files.push({ path, changed: false, version: versionOf(now) });
         continue;
       }
-      const backupPath = await backupBeforeChange(project, path);
+      const backupPath = await backupBeforeChange(project, path).catch((cause: NodeJS.ErrnoException) => {
+        throw Object.assign(new Error(`backup failed: ${cause.message}`, { cause }), { code: cause.code });
+      });
       const late = await read(project, path);
       if (versionOf(late) !== versionOf(now)) {
         await putBack(project, written);
@@ -61,7 +65,10 @@ export async function writeTogether(
       }
       written.push(plan);
       if (after === null) await removeInside(project, path);
-      else await writeInside(project, path, after);
+      else {
+        traceWrite(join(project, path), after);
+        await writeInside(project, path, after);
+      }
       files.push({ path, changed: true, version: versionOf(after), ...(backupPath && { backupPath }) });
     }
   } catch (failure) {

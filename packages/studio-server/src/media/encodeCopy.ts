@@ -22,6 +22,8 @@ export interface CopyRequest {
   signal: AbortSignal;
   /** Nobody waits for it. */
   background: boolean;
+  /** Seconds of the film that are done. */
+  onProgress?: (seconds: number) => void;
 }
 
 /** Of a long film each piece is whole by itself, so that what was done before an end is not lost. */
@@ -41,24 +43,28 @@ const ending = { vp8: 'webm', h264: 'mp4' };
 export async function encodeCopy(request: CopyRequest, target: string): Promise<void> {
   const { file, media, variant, pieces } = request;
   const { audio, video, seconds } = media;
-  const run = (args: readonly string[]) => runCopy(request, args);
   const sound = (input: number) => (audio ? ['-map', `${input}:a:${audio.number}`, ...soundCoding[variant]] : []);
   const place = variant === 'h264' ? ['-movflags', '+faststart'] : [];
   if ((video?.seconds ?? seconds ?? 0) < longSeconds) {
     const source = fileInput(file, ...pictureDecoder(video));
-    await run([...source, ...(await pictureArguments(request)), ...sound(0), ...place, target]);
+    await runCopy(request, [...source, ...(await pictureArguments(request)), ...sound(0), ...place, target], 0);
     return;
   }
   const list = await encodePieces(request);
   // The list names nothing but the pieces.
   const joined = ['-f', 'concat', '-safe', '0', '-protocol_whitelist', 'file', '-i', list];
   const heard = audio ? fileInput(file) : [];
-  await run([...joined, ...heard, '-map', '0:v:0', '-c:v', 'copy', ...sound(1), ...place, target]);
+  await runCopy(request, [...joined, ...heard, '-map', '0:v:0', '-c:v', 'copy', ...sound(1), ...place, target]);
   await rm(pieces, { recursive: true, force: true });
 }
 
-const runCopy = ({ signal, background }: CopyRequest, args: readonly string[]) =>
-  runFfmpeg(args, { signal, background, silenceMs: FFMPEG_SILENCE_MS });
+/** `from`: where in the film a run begins that encodes pictures. Joining them is quick, and held back by nobody. */
+const runCopy = ({ signal, background, onProgress }: CopyRequest, args: readonly string[], from?: number) =>
+  runFfmpeg(args, {
+    signal,
+    silenceMs: FFMPEG_SILENCE_MS,
+    ...(from !== undefined && { background, onProgress: ({ seconds }) => onProgress?.(from + seconds) }),
+  });
 
 async function pictureArguments({ media: { video }, variant, box }: CopyRequest): Promise<string[]> {
   const pixels = variant === 'vp8' ? 'yuva420p' : 'yuv420p';
@@ -83,7 +89,7 @@ async function encodePieces(request: CopyRequest): Promise<string> {
     const told = ['-segment_list', join(pieces, `${run}.csv`), '-segment_list_type', 'csv'];
     const source = fileInput(file, ...pictureDecoder(media.video), ...from);
     const target = join(pieces, `${run}-%05d.${ending[variant]}`);
-    await runCopy(request, [...source, ...(await pictureArguments(request)), '-an', ...cut, ...told, target]);
+    await runCopy(request, [...source, ...(await pictureArguments(request)), '-an', ...cut, ...told, target], done);
   }
   const list = join(pieces, 'all.txt');
   const names = (await readPieces(pieces)).map(({ name }) => `file '${name}'`);

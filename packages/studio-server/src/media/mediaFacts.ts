@@ -54,6 +54,8 @@ export function createMediaFacts() {
 
   return {
     factsOf,
+    /** What could not be asked so far may be now. */
+    forget: () => known.clear(),
     secondsOf: async (project: Folder, path: ProjectPath) => (await factsOf(project, path))?.seconds ?? 0,
     async forPreview(project: Folder, paths: readonly ProjectPath[]) {
       const codecs: CodecMap = {};

@@ -1,30 +1,41 @@
-import { PROXY_CACHE_BYTES } from '@vantora/core/limits.ts';
 import type { MediaFacts } from '@vantora/ffmpeg/probe.ts';
-import type { Folder, ProjectPath, Size } from '@vantora/studio-contracts/units.ts';
-import { mkdirInside, replaceUnder } from '@vantora/system/files/insideProject.ts';
-import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import type { Folder, ProjectPath, Seconds, Size } from '@vantora/studio-contracts/units.ts';
+import { mkdirInside, replaceUnder, writeInside } from '@vantora/system/files/insideProject.ts';
 import { withLockFile } from '@vantora/system/locks/withLockFile.ts';
-import { createHash } from 'node:crypto';
-import { lstat, readdir, rm, utimes } from 'node:fs/promises';
-import { join } from 'node:path';
-import { readFacts, sideFolder } from '../files/projectFiles.ts';
+import { extname, join } from 'node:path';
+import { readFacts } from '../files/projectFiles.ts';
 import { copyBox } from './copyBox.ts';
+import { copiesFolder, copyPathOf, sweepCopies, useCopy } from './copyCache.ts';
 import { encodeCopy, type CopyVariant } from './encodeCopy.ts';
 import { createSharedWork } from './sharedWork.ts';
 import { createSlots } from './slots.ts';
+import { readVideoPicture } from './videoPicture.ts';
 
-const folder = `${sideFolder}/playable`;
 const atOnce = 2;
+const mostJobs = 32;
 const failureHoldsMs = 60_000;
-const idleMs = 30 * 86_400_000;
-const unfinishedMs = 86_400_000;
 /** Another copy of the app may be at the same film; if it has ended, its lock gives way at once. */
 const longestWaitMs = 60 * 60_000;
+
+/** So many copies are being made that nobody who can do without gets another one just now. */
+export class ProxyCapacityError extends Error {
+  override name = 'ProxyCapacityError';
+  constructor() {
+    super('Too many videos are being prepared. Try again in a moment.');
+  }
+}
 
 export interface CopyOptions {
   box?: Size;
   /** Also when it has failed a moment ago. */
   again?: boolean;
+  /** Nothing can be shown without it: it passes the others, and is never refused. */
+  priority?: boolean;
+}
+
+export interface CopyProgress {
+  doneSeconds: Seconds;
+  totalSeconds: Seconds;
 }
 
 export interface PlayableCopiesParts {
@@ -32,99 +43,126 @@ export interface PlayableCopiesParts {
   onError: (failure: unknown) => void;
 }
 
-/** What was not used for long goes, and the oldest when all of it takes too much room. */
-async function sweep(project: Folder): Promise<void> {
-  const names = (await unlessMissing(readdir(join(project, folder)))) ?? [];
-  const files = await Promise.all(
-    names.map(async (name) => {
-      const path = join(project, folder, name);
-      const facts = await unlessMissing(lstat(path));
-      return { path, size: facts?.size ?? 0, usedAt: facts?.mtimeMs ?? 0 };
-    }),
-  );
-  let bytes = files.reduce((sum, { size }) => sum + size, 0);
-  for (const { path, size, usedAt } of files.toSorted((a, b) => a.usedAt - b.usedAt)) {
-    if (/\.(?:lock|pieces)$/.test(path) && Date.now() - usedAt < unfinishedMs) continue; // somebody may be at it
-    if (bytes <= PROXY_CACHE_BYTES && Date.now() - usedAt < idleMs) return;
-    await rm(path, { recursive: true, force: true });
-    bytes -= size;
-  }
+interface Wish {
+  project: Folder;
+  path: ProjectPath;
+  variant: CopyVariant;
+  box: Size;
+  copy: ProjectPath;
 }
 
-/** Copies of films that the browser cannot show, kept beside the project and made once. */
+/** What a report needs to find a film like it; nothing of its name but the ending. */
+async function describeSource({ project, path }: Wish, { video, audio, audioStreams, seconds }: MediaFacts) {
+  const size = (await readFacts(project, path))?.size;
+  const streams = [video?.codec, ...audioStreams.map(({ codec }) => codec)].join('+');
+  const parts = ['video', video?.codec, video?.pixelFormat, video?.colour.transfer, audio ? 'with audio' : 'no audio'];
+  const amounts = [
+    seconds && `${Math.round(seconds)}s`,
+    size === undefined ? 'missing' : `${Math.round(size / 1e6)} MB`,
+  ];
+  return [...parts, `streams ${streams}`, ...amounts, extname(path)].filter(Boolean).join(', ');
+}
+
+/** Copies of films that the browser cannot show, and single pictures of them, kept beside the project and made once. */
 export function createPlayableCopies({ factsOf, onError }: PlayableCopiesParts) {
-  const work = createSharedWork<ProjectPath>();
-  const inSlot = createSlots(atOnce);
+  const [copies, stills] = [createSharedWork<ProjectPath>(), createSharedWork<ProjectPath>()];
+  const [inSlot, inStillSlot] = [createSlots(atOnce), createSlots(atOnce)];
   const failed = new Map<string, { failure: unknown; at: number }>();
-  /** Places of copies that somebody waits for. */
-  const wanted = new Set<string>();
+  /** By the copy's place, while it is being made. */
+  const jobs = new Map<string, CopyProgress & { priority: boolean }>();
   const quit = new AbortController();
 
-  async function make(
-    project: Folder,
-    path: ProjectPath,
-    copy: ProjectPath,
-    variant: CopyVariant,
-    box: Size,
-    signal: AbortSignal,
-  ) {
+  async function filmOf(project: Folder, path: ProjectPath) {
     const media = await factsOf(project, path);
     if (!media?.video) throw new Error(`${path} holds no film.`);
+    return { ...media, video: media.video };
+  }
+
+  async function make(wish: Wish, job: CopyProgress & { priority: boolean }, signal: AbortSignal) {
+    const { project, path, variant, box, copy } = wish;
+    const media = await filmOf(project, path);
     const place = join(project, copy);
-    await mkdirInside(project, folder);
+    job.totalSeconds = media.video.seconds ?? media.seconds ?? 0;
+    const onProgress = (seconds: Seconds) => (job.doneSeconds = Math.min(seconds, job.totalSeconds));
+    const request = { file: join(project, path), media, variant, box, pieces: `${place}.pieces`, signal, onProgress };
     const encode = async () => {
       if (await readFacts(project, copy)) return; // another copy of the app has made it
-      const request = { file: join(project, path), media, variant, box, pieces: `${place}.pieces`, signal };
       await replaceUnder(project, copy, (temporary) =>
-        encodeCopy({ ...request, background: !wanted.has(place) }, temporary),
+        encodeCopy({ ...request, background: !job.priority }, temporary),
       );
     };
-    await withLockFile(`${place}.lock`, encode, { signal, limitMs: longestWaitMs });
-    await sweep(project);
+    await mkdirInside(project, copiesFolder);
+    await withLockFile(`${place}.lock`, encode, { signal, limitMs: longestWaitMs }).catch(async (cause: Error) => {
+      signal.throwIfAborted();
+      const words = cause.message.replaceAll(project, '<path>').replaceAll(path, '<path>');
+      throw new Error(`${words} (${await describeSource(wish, media)})`, { cause });
+    });
+    await sweepCopies(project, copy).catch(onError);
     return copy;
   }
 
-  async function findOrMake(
-    project: Folder,
-    path: ProjectPath,
-    variant: CopyVariant,
-    signal: AbortSignal,
-    { box = copyBox(undefined), again = false, isWanted = true }: CopyOptions & { isWanted?: boolean } = {},
-  ): Promise<ProjectPath> {
-    const facts = await readFacts(project, path);
-    if (!facts) throw new Error(`${path} is not there.`);
-    const key = JSON.stringify([path, facts.size, facts.modifiedAtMs, variant, box]);
-    const name = createHash('sha256').update(key).digest('hex').slice(0, 32);
-    const copy = `${folder}/${name}.${variant === 'vp8' ? 'webm' : 'mp4'}`;
-    if (await readFacts(project, copy)) {
-      const now = new Date();
-      await utimes(join(project, copy), now, now); // its age counts from its last use
-      return copy;
-    }
-    const place = join(project, copy);
+  async function wishFor(project: Folder, path: ProjectPath, variant: CopyVariant, box = copyBox(undefined)) {
+    const copy = await copyPathOf(project, path, [variant, box], variant === 'vp8' ? 'webm' : 'mp4');
+    return { wish: { project, path, variant, box, copy }, isThere: await useCopy(project, copy) };
+  }
+
+  /** Refuses at once, not by its promise. */
+  function joinJob(wish: Wish, signal: AbortSignal, { again = false, priority = false }: CopyOptions) {
+    signal.throwIfAborted();
+    const place = join(wish.project, wish.copy);
     const before = failed.get(place);
     if (before && !again && Date.now() - before.at < failureHoldsMs) throw before.failure;
-    if (isWanted) wanted.add(place);
-    try {
-      return await work.join(place, signal, (stop) =>
-        inSlot(() => make(project, path, copy, variant, box, stop)).catch((failure: unknown) => {
-          if (!stop.aborted) failed.set(place, { failure, at: Date.now() });
-          throw failure;
-        }),
-      );
-    } finally {
-      wanted.delete(place);
+    failed.delete(place);
+    if (!copies.has(place)) {
+      if (!priority && copies.size() >= mostJobs) throw new ProxyCapacityError();
+      jobs.set(place, { doneSeconds: 0, totalSeconds: 0, priority });
     }
+    const job = jobs.get(place)!;
+    job.priority ||= priority;
+    const done = copies.join(place, signal, (stop) =>
+      inSlot(() => make(wish, job, stop), { signal: stop, isUrgent: () => job.priority }).catch((failure: unknown) => {
+        if (!stop.aborted) failed.set(place, { failure, at: Date.now() });
+        throw failure;
+      }),
+    );
+    return { job, done: done.finally(() => copies.has(place) || jobs.delete(place)) };
+  }
+
+  /** The copy, or how far it is. It goes on when whoever asked is gone. */
+  async function begin(project: Folder, path: ProjectPath, variant: CopyVariant, options: CopyOptions = {}) {
+    const { wish, isThere } = await wishFor(project, path, variant, options.box);
+    if (isThere) return wish.copy;
+    const isNew = !copies.has(join(project, wish.copy));
+    const { job, done } = joinJob(wish, quit.signal, options);
+    done.catch((failure: unknown) => {
+      if (isNew && !quit.signal.aborted) onError(failure);
+    });
+    return { doneSeconds: job.doneSeconds, totalSeconds: job.totalSeconds };
   }
 
   return {
-    copyOf: (project: Folder, path: ProjectPath, variant: CopyVariant, signal: AbortSignal, options?: CopyOptions) =>
-      findOrMake(project, path, variant, signal, options),
-    /** Begins before anybody asks, and goes on when the page that asked is gone. */
-    prepare(project: Folder, path: ProjectPath, variant: CopyVariant): void {
-      findOrMake(project, path, variant, quit.signal, { isWanted: false }).catch((failure: unknown) => {
-        if (!quit.signal.aborted) onError(failure);
-      });
+    begin,
+    async copyOf(project: Folder, path: ProjectPath, variant: CopyVariant, signal: AbortSignal, options?: CopyOptions) {
+      const { wish, isThere } = await wishFor(project, path, variant, options?.box);
+      return isThere ? wish.copy : joinJob(wish, signal, options ?? {}).done;
+    },
+    /** Before anybody asks. What fails here fails again for whoever does. */
+    prepare: (project: Folder, path: ProjectPath, variant: CopyVariant) =>
+      void begin(project, path, variant).catch(() => undefined),
+
+    async stillOf(project: Folder, path: ProjectPath, seconds: Seconds, box: Size, signal: AbortSignal) {
+      const at = Math.max(0, Math.round(seconds * 10) / 10);
+      const still = await copyPathOf(project, path, [`still@${at}`, box], 'jpg');
+      if (await useCopy(project, still)) return still;
+      const draw = async (stop: AbortSignal) => {
+        const { video, seconds: length } = await filmOf(project, path);
+        if (at > (video.seconds ?? length ?? Infinity)) throw new Error(`The video ends before ${at} s.`);
+        const how = { type: 'jpeg', within: box, signal: stop } as const;
+        await writeInside(project, still, await readVideoPicture(join(project, path), video, at, how));
+        await sweepCopies(project, still).catch(onError);
+        return still;
+      };
+      return stills.join(join(project, still), signal, (stop) => inStillSlot(() => draw(stop), { signal: stop }));
     },
     end: () => quit.abort(),
   };

@@ -86,5 +86,5 @@ export async function buildPreview(
   const used = [...paths].filter((file) => videoFile.test(file) && isNamed(file.slice(file.lastIndexOf('/') + 1)));
   const media = await mediaFacts(project, used).catch(() => ({ codecs: {} as CodecMap, facts: {} }));
   for (const [file, { variant }] of Object.entries(media.codecs)) prepareCopy(project, file, variant);
-  return addToPreview(html, { libraryBase, ...media });
+  return addToPreview(html, { libraryBase, capture: request.capture, ...media });
 }

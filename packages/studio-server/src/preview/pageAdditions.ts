@@ -5,6 +5,7 @@ import {
   type CodecMap,
   type MediaSourceFacts,
 } from '@vantora/core/marks.ts';
+import { scanHtmlTags, type HtmlTag } from '@vantora/parsers/html/scanTags.ts';
 import { escapeAttribute } from '@vantora/parsers/html/patchTag.ts';
 
 /** Values inside a script element: nothing in them can end it. */
@@ -34,6 +35,7 @@ const FALLBACK = `(function (base) {
 export interface PageAdditions {
   /** Ends without a slash. */
   libraryBase: string;
+  capture: boolean;
   codecs: CodecMap;
   facts: Record<string, MediaSourceFacts>;
 }
@@ -51,18 +53,59 @@ function fontPreloads(html: string): string[] {
     .map((address) => `<link rel="preload" as="font" crossorigin href="${escapeAttribute(address, '"')}">`);
 }
 
+const LAZY_ATTR = 'data-vna-lazy';
+/** Pictures that the first frame does not show come right after it, long before the film needs them. */
+const WAKE_PICTURES = `addEventListener('load', function () {
+  setTimeout(function () {
+    document.querySelectorAll('img[${LAZY_ATTR}]').forEach(function (image) { image.loading = 'eager'; });
+  }, 300);
+});`;
+
+const valueOf = ({ attributes }: HtmlTag, name: string) => attributes.find((one) => one.name === name)?.value;
+
+function withLazyPictures(html: string, tags: readonly HtmlTag[]): string {
+  const isLazy = (tag: HtmlTag) =>
+    tag.name === 'img' && valueOf(tag, 'loading') === undefined && /^(?!data:)./i.test(valueOf(tag, 'src') ?? '');
+  const pieces = [0, ...tags.filter(isLazy).map(({ start }) => start + '<img'.length)];
+  return pieces.map((from, at) => html.slice(from, pieces[at + 1])).join(` loading="lazy" ${LAZY_ATTR}`);
+}
+
+/** A module that is named from the root lies in the project, which is served further down. */
+function importMap(own: string): string | undefined {
+  const below = (address: unknown) =>
+    typeof address === 'string' && /^\/(?!\/)/.test(address) ? `.${address}` : address;
+  const targetsBelow = (map: unknown) =>
+    Object.fromEntries(Object.entries(map ?? {}).map(([key, to]) => [key, below(to)]));
+  try {
+    const map = JSON.parse(own) as { imports?: unknown; scopes?: object } | null;
+    if (typeof map !== 'object' || map === null || Array.isArray(map)) return undefined;
+    const scopes = Object.entries(map.scopes ?? {}).map(([scope, inner]) => [below(scope), targetsBelow(inner)]);
+    const imports = { '/': './', './': './', ...targetsBelow(map.imports) };
+    return scriptJson({ ...map, imports, ...(scopes.length && { scopes: Object.fromEntries(scopes) }) });
+  } catch {
+    return undefined;
+  }
+}
+
 /** What stands in the head of every preview, before the page's own. */
-export function addToPreview(html: string, { libraryBase, codecs, facts }: PageAdditions): string {
+export function addToPreview(page: string, { libraryBase, capture, codecs, facts }: PageAdditions): string {
+  let html = page;
+  const map = scanHtmlTags(html).find((tag) => tag.name === 'script' && valueOf(tag, 'type')?.trim() === 'importmap');
+  const own = map && importMap(html.slice(map.end, map.rawTextEnd));
+  if (own !== undefined) html = html.slice(0, map!.end) + own + html.slice(map!.rawTextEnd);
+  const lazy = capture || !/<img/i.test(html) ? html : withLazyPictures(html, scanHtmlTags(html));
   const parts = [
+    ...(map ? [] : [`<script type="importmap">${importMap('{}')}</script>`]),
     ...fontPreloads(html),
+    ...(lazy.length > html.length ? [`<script ${LAZY_ATTR}>${WAKE_PICTURES}</script>`] : []),
     `<meta name="${LIBRARY_BASE_META}" content="${escapeAttribute(libraryBase, '"')}">`,
     `<script data-vna-gsap-fallback>${FALLBACK}(${scriptJson(`${libraryBase}/`)});</script>`,
   ];
   if (Object.keys(codecs).length || Object.keys(facts).length) {
-    const map = Object.keys(codecs).length ? `window.${PAGE_GLOBALS.codecMap}=${scriptJson(codecs)};` : '';
-    parts.push(`<script ${CODEC_MAP_ATTR}>${map}window.${PAGE_GLOBALS.sourceFacts}=${scriptJson(facts)};</script>`);
+    const copies = Object.keys(codecs).length ? `window.${PAGE_GLOBALS.codecMap}=${scriptJson(codecs)};` : '';
+    parts.push(`<script ${CODEC_MAP_ATTR}>${copies}window.${PAGE_GLOBALS.sourceFacts}=${scriptJson(facts)};</script>`);
   }
-  return intoHead(html, parts.join('\n'));
+  return intoHead(lazy, parts.join('\n'));
 }
 
 /** Directly after the opening tag of the head, or at the start of a page without one. */

@@ -22,7 +22,7 @@ answerRequests<PageBuildRequest, string | null, PageBuildNote>(async (asked, { n
   }
   if ('alone' in asked) {
     const { alone, cacheFolder, libraryFolder } = asked;
-    const faces = createInstalledFaces({ installed, cacheFolder });
+    const faces = createInstalledFaces({ installed, cacheFolder, warn });
     const fonts = { fetch: fetchFont, cache: createFontCache(cacheFolder), warn, installed: faces };
     return buildStandalonePage({ secondsOf: media.secondsOf, libraryFolder, fonts }, alone);
   }

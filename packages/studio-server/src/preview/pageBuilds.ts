@@ -28,20 +28,44 @@ export function createPageBuilds(parts: PageBuildParts) {
   const slowBuilds = new Map<Folder, number>();
   const addHere = createFontStep(parts);
 
+  async function build(project: Folder, page: PreviewRequest): Promise<string | null> {
+    const film = await readFacts(project, page.path).catch(() => undefined);
+    if ((slowBuilds.get(project) ?? 0) > 1 || (film && film.size > heavyFilmBytes)) {
+      const onNote = (note: PageBuildNote) => {
+        if (typeof note === 'object' && 'copy' in note) parts.prepareCopy(project, note.copy, note.variant);
+      };
+      return thread.ask({ project, page, libraryBase: parts.libraryBase }, { onNote });
+    }
+    const before = performance.eventLoopUtilization();
+    const html = await buildPreview(parts, project, page);
+    const isSlow = performance.eventLoopUtilization(before).active > heavyMs;
+    slowBuilds.set(project, isSlow ? (slowBuilds.get(project) ?? 0) + 1 : 0);
+    return html;
+  }
+
+  /** The first build of a launch is the slow one. */
+  let firstTimes: Record<string, number> | undefined;
+
   return {
     async build(project: Folder, page: PreviewRequest): Promise<string | null> {
-      const film = await readFacts(project, page.path).catch(() => undefined);
-      if ((slowBuilds.get(project) ?? 0) > 1 || (film && film.size > heavyFilmBytes)) {
-        const onNote = (note: PageBuildNote) => {
-          if (typeof note === 'object' && 'copy' in note) parts.prepareCopy(project, note.copy, note.variant);
-        };
-        return thread.ask({ project, page, libraryBase: parts.libraryBase }, { onNote });
-      }
-      const before = performance.eventLoopUtilization();
-      const html = await buildPreview(parts, project, page);
-      const isSlow = performance.eventLoopUtilization(before).active > heavyMs;
-      slowBuilds.set(project, isSlow ? (slowBuilds.get(project) ?? 0) + 1 : 0);
+      if (firstTimes) return build(project, page);
+      const times = (firstTimes = {});
+      const [began, work, cpu] = [performance.now(), performance.eventLoopUtilization(), process.cpuUsage()];
+      const html = await build(project, page);
+      const { user, system } = process.cpuUsage(cpu);
+      Object.assign(times, {
+        first_build_ms: Math.round(performance.now() - began),
+        first_build_thread_ms: Math.round(performance.eventLoopUtilization(work).active),
+        first_build_cpu_ms: Math.round((user + system) / 1000),
+        first_page_kb: Math.round((html?.length ?? 0) / 1024),
+      });
       return html;
+    },
+    /** For the report on the launch; empty from then on. */
+    takeBuildTimes(): Record<string, number> {
+      const times = { ...firstTimes };
+      if (Object.keys(times).length) firstTimes = {};
+      return times;
     },
 
     async addFonts(html: string, onSlow?: () => void): Promise<string> {

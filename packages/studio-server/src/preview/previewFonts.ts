@@ -1,3 +1,4 @@
+import { builtInFaces } from '@vantora/core/build/builtInFonts.ts';
 import { embedPreviewFonts } from '@vantora/core/fonts/embedFonts.ts';
 import type { FontCache } from '@vantora/core/fonts/fontFetch.ts';
 import { FONTS_MISSED } from '@vantora/core/marks.ts';
@@ -55,29 +56,41 @@ export function createFontStep({ cacheFolder, fetch, warn }: FontStepParts): Fon
       throw failure;
     }
   };
-  return (html, onSlow) => embedPreviewFonts(html, { fetch: fetchOnce, cache, warn }, onSlow);
+  return (html, onSlow) => embedPreviewFonts(html, { fetch: fetchOnce, cache, warn, builtIn: builtInFaces }, onSlow);
 }
 
 /** Fonts that a film only names are put into its preview; slow ones come after the first picture. */
 export function createPreviewFonts(parts: FontStepParts, addFonts: FontStep = createFontStep(parts)) {
   const sheets = new Map<string, Promise<string>>();
 
-  async function embed(html: string, onSlow?: () => void): Promise<FontedPage> {
-    const page = await addFonts(html, onSlow);
+  /** By the page's digest, while they are under way: who asks again waits neither for the fonts nor for the notice anew. */
+  const steps = new Map<string, { fonted: Promise<FontedPage>; slow: Promise<undefined> }>();
+
+  /** A film without its fonts is better than none. */
+  async function embed(html: string, onSlow: () => void): Promise<FontedPage> {
+    const page = await addFonts(html, onSlow).catch((failure: Error) => {
+      parts.warn(`[studio-server] preview font process failed: ${failure.message}`);
+      return html + FONTS_MISSED;
+    });
     const isWhole = !page.endsWith(FONTS_MISSED);
     return { html: isWhole ? page : page.slice(0, -FONTS_MISSED.length), isWhole };
   }
 
+  function stepFor(key: string, html: string) {
+    let tellSlow!: () => void;
+    const slow = new Promise<undefined>((settle) => (tellSlow = () => settle(undefined)));
+    const step = { slow, fonted: embed(html, tellSlow).finally(() => steps.delete(key)) };
+    steps.set(key, step);
+    return step;
+  }
+
   return {
     async add(html: string, { waits }: { waits: boolean }): Promise<FontedPage> {
-      if (waits) return embed(html);
-      let tellSlow!: () => void;
-      const slow = new Promise<undefined>((settle) => (tellSlow = () => settle(undefined)));
-      const fonted = embed(html, tellSlow);
-      const inTime = await Promise.race([fonted, slow]);
+      const key = createHash('sha256').update(html).digest('hex').slice(0, 16);
+      const { fonted, slow } = steps.get(key) ?? stepFor(key, html);
+      const inTime = await (waits ? fonted : Promise.race([fonted, slow]));
       if (inTime) return inTime;
 
-      const key = createHash('sha256').update(html).digest('hex').slice(0, 16);
       sheets.set(
         key,
         fonted.then((page) => styleOf(page.html)),

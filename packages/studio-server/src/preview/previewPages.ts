@@ -1,9 +1,11 @@
 import { runtimeText } from '@vantora/core/build/runtimeText.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { createHash } from 'node:crypto';
+import { studioDiagnosticStage } from '../diagnostics/operations.ts';
 import type { SignatureOf } from '../files/signature.ts';
 import type { ServedProject } from '../routes/parts.ts';
 import type { PreviewRequest } from './buildPreview.ts';
+import { createSceneSignatures } from './sceneSignature.ts';
 import type { PreviewDocumentStore } from './documentStore.ts';
 import type { FontedPage, PreviewFonts } from './previewFonts.ts';
 
@@ -20,9 +22,10 @@ export interface PreviewPagesParts {
   libraryBase: string;
   signatureOf: SignatureOf;
   fonts: Pick<PreviewFonts, 'add'>;
-  /** Puts the project's pages in order before they are shown; may write them. */
+  /** Puts the project's pages in order before they are shown; may write them. False: it has not. */
   prepare: (project: Folder) => Promise<unknown>;
   storeOf: (project: ServedProject) => PreviewDocumentStore | undefined;
+  log?: (line: string) => void;
 }
 
 const shortHash = (text: string) => createHash('sha1').update(text).digest('hex').slice(0, 12);
@@ -31,6 +34,7 @@ const shortHash = (text: string) => createHash('sha1').update(text).digest('hex'
 export function createPreviewPages(parts: PreviewPagesParts) {
   const pages = new Map<string, PreviewPage>();
   const building = new Map<string, Promise<PreviewPage | null>>();
+  const sceneSignatureOf = createSceneSignatures();
   const prepared = new Map<Folder, string>();
   const library = `:gsap:${shortHash(parts.libraryBase)}`;
   /** Another build of the app makes other pages: each has a folder of its own, except when run from source. */
@@ -50,21 +54,27 @@ export function createPreviewPages(parts: PreviewPagesParts) {
   async function signatureOf(project: Folder): Promise<string> {
     const found = await parts.signatureOf(project);
     if (prepared.get(project) === found) return found;
-    await parts.prepare(project);
-    const signature = await parts.signatureOf(project);
+    const signature = (await parts.prepare(project)) === false ? found : await parts.signatureOf(project);
     prepared.set(project, signature);
     return signature;
   }
 
   async function build(project: ServedProject, request: PreviewRequest, key: string): Promise<PreviewPage | null> {
-    const html = await parts.build(project.dir, request);
+    const html = await studioDiagnosticStage('bundle', null, () => parts.build(project.dir, request)).catch(
+      (failure: Error) => {
+        parts.log?.(`[studio-server] bundle failed: ${failure.message}`);
+        throw failure;
+      },
+    );
     if (html === null) return null;
     /** The film's own page is what opens first after a restart. */
     const store = async (page: PreviewPage) => {
       const isFilm = request.path === 'index.html' && !request.variables && !request.capture;
       if (page.isWhole && isFilm) await parts.storeOf(project)?.write(key, page.html);
     };
-    const { later, ...page } = await parts.fonts.add(html, { waits: request.capture });
+    const { later, ...page } = await studioDiagnosticStage('fonts', html.length, () =>
+      parts.fonts.add(html, { waits: request.capture }),
+    );
     later?.then((fonted) => store(fonted.isWhole ? keep(key, fonted) : fonted)).catch(() => undefined); // it is built again
     void store(page);
     if (!page.isWhole) setTimeout(() => pages.get(key) === page && pages.delete(key), unfinishedMs).unref();
@@ -73,7 +83,8 @@ export function createPreviewPages(parts: PreviewPagesParts) {
 
   return {
     async tagOf({ dir }: ServedProject, { path, variables, capture }: PreviewRequest): Promise<string> {
-      const signature = await signatureOf(dir);
+      const whole = await signatureOf(dir);
+      const signature = path === 'index.html' ? whole : await sceneSignatureOf(dir, path, whole);
       const values = variables ? `:variables:${shortHash(JSON.stringify(variables))}` : '';
       const scene = path === 'index.html' ? '' : `:scene:${shortHash(path)}`;
       return `"preview:${signature}${library}${await appTag()}${scene}${values}${capture ? ':capture' : ''}"`;

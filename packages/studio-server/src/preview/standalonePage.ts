@@ -1,3 +1,4 @@
+import { builtInFaces } from '@vantora/core/build/builtInFonts.ts';
 import { createDataUrlMaker, embedAssets } from '@vantora/core/compile/embedAssets.ts';
 import { embedFonts, type EmbedFontsContext } from '@vantora/core/fonts/embedFonts.ts';
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
@@ -22,7 +23,7 @@ export async function buildStandalonePage(parts: StandaloneParts, project: Folde
   const { fonts, libraryFolder, secondsOf } = parts;
   const compiled = await compileFilm({ secondsOf, libraryBase }, project, { path: 'index.html', capture: false });
   if (compiled === null) return null;
-  const { html } = await embedFonts(compiled, fonts);
+  const { html } = await embedFonts(compiled, { builtIn: builtInFaces, ...fonts });
   const page = new HtmlDocument(html);
   for (const script of page.querySelectorAll(`script[src^="${libraryBase}"]`)) {
     const file = script.getAttribute('src')!.slice(libraryBase.length + 1);

@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { readFacts } from '../files/projectFiles.ts';
 import { createImageThumbnails, largestPicture } from '../media/imageThumbnails.ts';
 import { keepLevels, levelEntry, readLevels } from '../media/levelCache.ts';
+import { probeMedia } from '../media/mediaProbe.ts';
 import { createSharedWork } from '../media/sharedWork.ts';
 import { createSoundThread } from '../media/soundThread.ts';
 import type { StudioParts } from './parts.ts';
@@ -45,6 +46,14 @@ export function installMediaRoutes(routes: Hono, parts: StudioParts): void {
     } catch {
       return new Response('image unavailable', { status: 422, headers });
     }
+  });
+
+  routes.get('/projects/:id/media/metadata', async (context) => {
+    const project = await projectOf(context, parts);
+    const named = context.req.query('path');
+    if (!named) throw new Refused(400, 'path required');
+    const path = await checkPath(project, named, { mustExist: true });
+    return context.json({ path, metadata: await probeMedia(join(project.dir, path), context.req.raw.signal) });
   });
 
   for (const kind of ['waveform', 'peaks'] as const)

@@ -13,6 +13,8 @@ export interface StudioParts {
   findProject: (id: string) => Promise<ServedProject | undefined>;
   /** The word for what keeps a project from being changed just now: "moved", "renamed". */
   heldAs?: (project: Folder) => string | undefined;
+  /** An agent in a terminal is not told of other changes, and would write over them. */
+  terminalRunActive?: (project: Folder) => boolean;
   writes: ProjectWrites;
   /** A file or folder has a new name. Never fails. */
   onMoved?: (project: Folder, from: ProjectPath, to: ProjectPath) => Promise<void>;

@@ -1,25 +1,16 @@
-import {
-  CAPTURE_PARAM,
-  PREVIEW_PROXY_BOX_PARAM,
-  PREVIEW_PROXY_LIGHT_PARAM,
-  PREVIEW_PROXY_PARAM,
-  PREVIEW_PROXY_RETRY_PARAM,
-  VARIABLES_PARAM,
-} from '@vantora/core/marks.ts';
+import { CAPTURE_PARAM, PREVIEW_PROXY_PARAM, VARIABLES_PARAM } from '@vantora/core/marks.ts';
 import { escapeAttribute } from '@vantora/parsers/html/patchTag.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { Context, Hono } from 'hono';
 import { basename } from 'node:path';
 import { isListed, readFacts } from '../files/projectFiles.ts';
-import { copyBox } from '../media/copyBox.ts';
-import type { ProjectMediaFacts } from '../media/mediaFacts.ts';
-import type { PlayableCopies } from '../media/playableCopies.ts';
 import type { FrameTokens } from '../preview/frameTokens.ts';
 import { intoHead } from '../preview/pageAdditions.ts';
 import { fontsFolder, type PreviewFonts } from '../preview/previewFonts.ts';
 import type { PreviewPages } from '../preview/previewPages.ts';
 import type { PreviewRequest } from '../preview/buildPreview.ts';
 import type { ServedProject, StudioParts } from './parts.ts';
+import { codecHeaders, playablePath, type PlayableParts } from './playableAnswer.ts';
 import { checkPath, projectOf, Refused } from './projectRequest.ts';
 
 const caching = { 'cache-control': 'private, no-cache' };
@@ -27,7 +18,8 @@ const caching = { 'cache-control': 'private, no-cache' };
 /** Lets a frame without an origin read what it was given: its token proves that it may. */
 const framed = {
   'access-control-allow-origin': 'null',
-  'access-control-expose-headers': 'content-length, content-range, accept-ranges, etag',
+  'access-control-expose-headers':
+    'content-length, content-range, accept-ranges, etag, retry-after, x-vna-proxy-progress, x-vna-codec, x-vna-why',
   vary: 'Origin',
 };
 
@@ -51,6 +43,20 @@ function policyFor(address: URL, project: ServedProject, libraryBase: string): s
   ].join('; ');
 }
 
+const scriptLoads = new Set(['script', 'worker', 'sharedworker', 'serviceworker', 'audioworklet', 'paintworklet']);
+
+/** A film that loads a file as a script or a style sheet could read by its errors what it has no right to. */
+async function unlessOtherKind({ headers }: Request, answer: Response): Promise<Response> {
+  const isForeign =
+    headers.get('origin') === 'null' || /^(?:cross|same)-site$/.test(headers.get('sec-fetch-site') ?? '');
+  const load = headers.get('sec-fetch-dest') ?? '';
+  const wanted = scriptLoads.has(load) ? /^(?:text|application)\/(?:java|ecma)script\b/i : /^text\/css\b/i;
+  const isChecked = isForeign && answer.ok && (scriptLoads.has(load) || load === 'style');
+  if (!isChecked || wanted.test(answer.headers.get('content-type') ?? '')) return answer;
+  await answer.body?.cancel();
+  return new Response(null, { status: 403, headers: { 'cache-control': 'no-store' } });
+}
+
 function readVariables(text: string | undefined): PreviewRequest['variables'] {
   if (text === undefined) return undefined;
   try {
@@ -63,19 +69,17 @@ function readVariables(text: string | undefined): PreviewRequest['variables'] {
   throw new Refused(400, 'variables must be a JSON object');
 }
 
-export interface PreviewRouteParts extends StudioParts {
+export interface PreviewRouteParts extends StudioParts, PlayableParts {
   pages: PreviewPages;
-  tokens: FrameTokens;
+  tokens: Pick<FrameTokens, 'matches'>;
   libraryBase: string;
   fonts: Pick<PreviewFonts, 'sheet'>;
-  copies: Pick<PlayableCopies, 'copyOf'>;
-  media: Pick<ProjectMediaFacts, 'factsOf'>;
   /** The folder beside which copies of this file are kept. */
   homeOf?: (project: Folder, path: ProjectPath) => Folder;
 }
 
 export function installPreviewRoutes(routes: Hono, parts: PreviewRouteParts): void {
-  const { pages, tokens, libraryBase, copies, fonts, media, homeOf = (project) => project } = parts;
+  const { pages, tokens, libraryBase, fonts, media, homeOf = (project) => project } = parts;
 
   async function servePage(context: Context, project: ServedProject, path: string, base: string): Promise<Response> {
     const variables = readVariables(context.req.query(VARIABLES_PARAM));
@@ -98,33 +102,18 @@ export function installPreviewRoutes(routes: Hono, parts: PreviewRouteParts): vo
     });
   }
 
-  /** The copy that a browser can play, where one is asked for; nothing when none can be made. */
-  async function playablePath(context: Context, { dir }: ServedProject, path: string): Promise<string | undefined> {
-    const asked = context.req.query(PREVIEW_PROXY_PARAM);
-    if (asked === undefined) return path;
-    const facts = await media.factsOf(dir, path);
-    const variant = asked === 'h264' || asked === 'vp8' ? asked : facts?.video?.hasAlpha ? 'vp8' : 'h264';
-    const again = context.req.query(PREVIEW_PROXY_RETRY_PARAM) !== undefined;
-    const isLight = context.req.query(PREVIEW_PROXY_LIGHT_PARAM) !== undefined;
-    const box = copyBox(context.req.query(PREVIEW_PROXY_BOX_PARAM), isLight);
-    return copies
-      .copyOf(homeOf(dir, path), path, variant, context.req.raw.signal, { again, box })
-      .catch((failure: unknown) => {
-        if (!context.req.raw.signal.aborted) parts.onError(failure);
-        return undefined;
-      });
-  }
-
   async function serveFile(context: Context, project: ServedProject, named: string): Promise<Response> {
     const wanted = await checkPath(project, named);
     if (!isListed(wanted)) return new Response('not found', { status: 404 });
-    const path = await playablePath(context, project, wanted);
-    const home = path === wanted ? project.dir : homeOf(project.dir, wanted);
-    const facts = path === undefined ? undefined : await readFacts(home, path);
-    if (!facts || path === undefined) return new Response('not found', { status: 404 });
+    const asksCopy = context.req.query(PREVIEW_PROXY_PARAM) !== undefined;
+    const home = asksCopy ? homeOf(project.dir, wanted) : project.dir;
+    const path = asksCopy ? await playablePath(parts, context.req.raw, { folder: home, path: wanted }) : wanted;
+    if (path instanceof Response) return path;
+    const facts = await readFacts(home, path);
+    if (!facts) return new Response('not found', { status: 404 });
     // A copy's name stands for its content; its time only tells when it was last used.
     const etag = path === wanted ? `"${facts.size}-${facts.modifiedAtMs}"` : `"${basename(path)}"`;
-    const headers = { ...caching, etag };
+    const headers = { ...caching, etag, ...(await codecHeaders(media, context.req.raw, project.dir, wanted)) };
     if (context.req.header('if-none-match') === etag) return new Response(null, { status: 304, headers });
     const answer = await parts.serveFile(context.req.raw, home, path, headers);
     return answer ?? new Response('not found', { status: 404 });
@@ -152,6 +141,7 @@ export function installPreviewRoutes(routes: Hono, parts: PreviewRouteParts): vo
       const headers = { 'content-type': 'text/css; charset=utf-8', 'cache-control': 'no-store' };
       answer = new Response(sheet ?? 'not found', { status: sheet === undefined ? 404 : 200, headers });
     } else answer = await serveFile(context, project, rest);
+    answer = await unlessOtherKind(context.req.raw, answer);
     if (token === undefined) return answer;
     const headers = new Headers(answer.headers);
     for (const [name, value] of Object.entries(framed)) headers.set(name, value);
@@ -159,6 +149,10 @@ export function installPreviewRoutes(routes: Hono, parts: PreviewRouteParts): vo
     return new Response(answer.body, { status: answer.status, headers });
   }
 
+  // A frame without an origin asks before it sends a header of its own.
+  routes.options('/projects/:id/preview/*', (context) =>
+    context.body(null, 204, { ...framed, 'access-control-allow-headers': '*', 'access-control-max-age': '3600' }),
+  );
   routes.get('/projects/:id/preview', serve);
   routes.get('/projects/:id/preview/*', serve);
 }

@@ -23,6 +23,8 @@ export class Refused extends Error {
 }
 
 export const notFound = (why?: string) => new Refused(404, 'not found', why === undefined ? {} : { why });
+const terminalRun =
+  'A terminal Codex run is active in this project. Wait for it to finish before making another change.';
 const forbidden = (why: string) => new Refused(403, 'forbidden', { why });
 
 export async function projectOf(context: Context, parts: StudioParts): Promise<ServedProject> {
@@ -34,6 +36,7 @@ export async function projectOf(context: Context, parts: StudioParts): Promise<S
 /** The same for a request that changes something: a project that is being moved waits. */
 export async function writableProjectOf(context: Context, parts: StudioParts): Promise<ServedProject> {
   const project = await projectOf(context, parts);
+  if (parts.terminalRunActive?.(project.dir)) throw new Refused(423, terminalRun);
   const held = parts.heldAs?.(project.dir);
   if (held) throw new Refused(423, `This project is being ${held}. Try again when that's done.`);
   return project;

@@ -6,7 +6,7 @@ import { bodyLimit } from 'hono/body-limit';
 import { HTTPException } from 'hono/http-exception';
 import { listFiles } from '../files/projectFiles.ts';
 import type { SignatureOf } from '../files/signature.ts';
-import type { FrameTokens } from '../preview/frameTokens.ts';
+import { pageHostOf, type FrameTokens } from '../preview/frameTokens.ts';
 import { answerOnce } from './answerOnce.ts';
 import type { StudioParts } from './parts.ts';
 import { projectOf, Refused } from './projectRequest.ts';
@@ -15,7 +15,11 @@ const largestBody = 64 * 1024 * 1024;
 
 export interface ProjectRouteParts extends StudioParts {
   signatureOf: SignatureOf;
-  tokens: FrameTokens;
+  tokens: Pick<FrameTokens, 'tokenOf'>;
+  /** Where a project's other pages are shown, such as its storyboard. */
+  pageOrigin?: (host: string) => string;
+  /** Which project a chat's session works in. */
+  resolveSession?: (id: string) => Promise<object | undefined>;
 }
 
 /** For `onError` of routes that refuse by throwing. */
@@ -42,7 +46,12 @@ export function createProjectRoutes(parts: ProjectRouteParts): Hono {
   routes.use('/projects/:id/*', answerOnce());
 
   routes.get('/projects', async (context) => context.json({ projects: await parts.listProjects() }));
-  routes.get('/resolve-session/:sessionId', (context) => context.json({ error: 'not available' }, 404));
+  routes.get('/resolve-session/:sessionId', async (context) => {
+    if (!parts.resolveSession) throw new Refused(404, 'not available');
+    const session = await parts.resolveSession(context.req.param('sessionId'));
+    if (!session) throw new Refused(404, 'Session not found');
+    return context.json(session);
+  });
 
   routes.get('/projects/:id', async (context) => {
     const { id, dir, title } = await projectOf(context, parts);
@@ -61,7 +70,8 @@ export function createProjectRoutes(parts: ProjectRouteParts): Hono {
   /** With it in its address, a sealed frame reaches this project's preview. */
   routes.get('/projects/:id/frame-token', async (context) => {
     const { id } = await projectOf(context, parts);
-    return context.json({ token: parts.tokens.tokenOf(id) });
+    const token = parts.tokens.tokenOf(id);
+    return context.json({ token, ...(parts.pageOrigin && { pageOrigin: parts.pageOrigin(pageHostOf(token)) }) });
   });
   return routes;
 }

@@ -27,6 +27,7 @@ export function installRegistryRoutes(routes: Hono, parts: RegistryRouteParts): 
   routes.post('/projects/:id/registry/install', async (context) => {
     const registry = parts.registry();
     if (!registry) throw new Refused(501, 'Installing catalog items needs vantora preview');
+    if (!(await parts.findProject(context.req.param('id')))) throw new Refused(404, 'Project not found');
     const project = await writableProjectOf(context, parts);
     const { blockName } = await readBody(context, z.object({ blockName: z.string().min(1) }), 'blockName is required');
     try {

@@ -1,0 +1,42 @@
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import type { MiddlewareHandler } from 'hono';
+import { isRead, type StudioHelper } from './studioHelper.ts';
+
+/**
+ * What takes long and changes no file of a film. Writes stay where the history is, and so do projects of the past, which
+ * only the main process knows.
+ */
+const forHelper =
+  /^(?:(?:GET|HEAD) (?:preview(?:\/|$)|(?:waveform|peaks|image-thumbnail)\/|media\/metadata$)|POST loudness\/normalize$)/;
+
+const refuse = (status: number, error: string, headers = {}) =>
+  Response.json({ error }, { status, headers: { 'cache-control': 'no-store', ...headers } });
+const busy = () => refuse(503, 'The studio is busy. Try again in a moment.', { 'retry-after': '2' });
+const aborted = () => new Response(null, { status: 499 });
+
+/** Whenever there is no helper, or it is not ready, the request goes on to the same routes in this process. */
+export function forwardToHelper(
+  helperNow: () => Pick<StudioHelper, 'state' | 'tell' | 'forward'> | undefined,
+  snapshot: () => object,
+): MiddlewareHandler {
+  return async ({ req: { raw: request, path, method } }, next) => {
+    const helper = helperNow();
+    const [, id = '', route] = /^\/api\/projects\/([^/]+)\/(.*)/.exec(path) ?? [];
+    if (!helper || id.startsWith('past-') || !forHelper.test(`${method} ${route}`)) return next();
+    if (helper.state() === 'stalled') return busy();
+    if (helper.state() !== 'ready') return next();
+    try {
+      await helper.tell(snapshot(), request.signal);
+    } catch {
+      return request.signal.aborted ? aborted() : busy();
+    }
+    try {
+      return await helper.forward(request);
+    } catch (failure) {
+      if (request.signal.aborted) return aborted();
+      noteError(failure, 'studio:helper-forward');
+      // It may have been carried out: nobody is told to send it again.
+      return isRead(request) ? busy() : refuse(502, 'The outcome is unknown. Read the project again.');
+    }
+  };
+}

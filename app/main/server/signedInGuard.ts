@@ -1,0 +1,36 @@
+import { tabBridgePaths } from '@vantora/shared/tabBridge.ts';
+import type { MiddlewareHandler } from 'hono';
+import type { ServerEnv } from './slots.ts';
+
+export interface SignedInParts {
+  /** Always true where no services are set up: nobody is asked to sign in then. */
+  signedIn: () => Promise<boolean>;
+  signInFirst: string;
+}
+
+/** What a tab needs to show that nobody is signed in, and to notice when somebody is. */
+const openChannels = new Set(['account:status', 'watcher:start', 'watcher:stop']);
+const bridgeFolder = '/desktop-bridge/';
+
+/** Tabs, agents and chat apps work for a person who has signed in. Who comes this far has shown a proof already. */
+export function signedInGuard(
+  account: () => SignedInParts | undefined,
+  channelOf: (request: Request) => Promise<string | undefined>,
+): MiddlewareHandler<ServerEnv> {
+  return async (context, next) => {
+    const { path, raw } = context.req;
+    const { kind } = context.env.asker;
+    // Sealed frames belong to windows and tabs alike, and reach nothing but their own film.
+    const isFrame = /^\/api\/(?:library\/|projects\/[^/]+\/preview\/~)/.test(path);
+    const isApi = path.startsWith('/api/') && kind !== 'window' && kind !== 'app' && !isFrame;
+    const parts = isApi || path === '/mcp' || path.startsWith(bridgeFolder) ? account() : undefined;
+    if (!parts || (await parts.signedIn())) return next();
+    if (path === '/mcp')
+      return context.json({ jsonrpc: '2.0', id: null, error: { code: -32001, message: parts.signInFirst } }, 403);
+    const isOpen =
+      path === tabBridgePaths.call
+        ? openChannels.has((await channelOf(raw.clone()).catch(() => undefined)) ?? '')
+        : path === tabBridgePaths.session || path === tabBridgePaths.events;
+    return isOpen ? next() : context.json({ ok: false, error: parts.signInFirst }, 403);
+  };
+}

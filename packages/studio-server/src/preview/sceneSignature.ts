@@ -1,0 +1,58 @@
+import { isolateSubComposition } from '@vantora/core/compile/isolateScene.ts';
+import { compositionRefs } from '@vantora/core/facts/compositionFacts.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { contentHash } from '@vantora/system/files/contentVersion.ts';
+import { readInside } from '@vantora/system/files/insideProject.ts';
+import { createSignatures } from '../files/signature.ts';
+
+const film = 'index.html';
+const kept = 500;
+
+/** The files that a page loads by name, through all its scenes. */
+async function loadedBy(project: Folder, html: string, path: ProjectPath, found = new Set<ProjectPath>()) {
+  // Scenes name their files from their own folder or from the project's.
+  for (const { kind, path: named } of [...new Set([path, film])].flatMap((from) => compositionRefs(html, from))) {
+    if (found.has(named)) continue;
+    found.add(named);
+    if (kind === 'scene')
+      await loadedBy(project, await readInside(project, named).then(String, () => ''), named, found);
+  }
+  return found;
+}
+
+/** Changes only with what a scene shown alone depends on: an edit elsewhere in the film leaves its pictures good. */
+export function createSceneSignatures() {
+  const signatureOf = createSignatures();
+  const known = new Map<string, { under: string; signature: Promise<string> }>();
+
+  async function sign(project: Folder, path: ProjectPath): Promise<string> {
+    const [page, scene] = await Promise.all([film, path].map((one) => readInside(project, one).then(String, () => '')));
+    const alone = isolateSubComposition(page!, path, scene!) ?? '';
+    const needed = await loadedBy(project, scene!, path, await loadedBy(project, alone, film));
+    // A script or style sheet may load whatever the film names elsewhere.
+    const isOpen = [...needed].some((file) => /\.(?:m?js|css)$/i.test(file));
+    const texts = [
+      alone,
+      ...(await Promise.all(
+        [...needed, path].filter(isPage).map((one) => readInside(project, one).then(String, () => '')),
+      )),
+    ];
+    const isNamed = (file: ProjectPath) => texts.some((text) => text.includes(file.slice(file.lastIndexOf('/') + 1)));
+    const others = [...(await loadedBy(project, page!, film))].filter((file) => !needed.has(file) && file !== path);
+    const leftOut = new Set([film, ...others.filter((file) => isPage(file) || (!isOpen && !isNamed(file)))]);
+    return `${await signatureOf(project, leftOut)}:${contentHash(alone).slice(0, 12)}`;
+  }
+
+  return function sceneSignatureOf(project: Folder, path: ProjectPath, under: string): Promise<string> {
+    const key = `${project}\0${path}`;
+    if (known.get(key)?.under !== under) {
+      if (known.size >= kept) known.clear();
+      const signature = sign(project, path);
+      known.set(key, { under, signature });
+      signature.catch(() => known.delete(key));
+    }
+    return known.get(key)!.signature;
+  };
+}
+
+const isPage = (path: ProjectPath) => /\.html?$/i.test(path);
