@@ -47,7 +47,7 @@ export const renderFilms = [
   },
   {
     name: '200 filters and blends',
-    page: page(6, spots.join(''), `tl.to('.spot', { x: 90, rotation: 180, duration: 6, ease: 'none' }, 0)`),
+    page: page(10, spots.join(''), `tl.to('.spot', { x: 90, rotation: 180, duration: 10, ease: 'none' }, 0)`),
     share: 0.15,
     byWorkers: true,
   },

@@ -74,6 +74,6 @@ async function goThrough({ browser, film }: FilmSession, note: (finding: RunFind
     });
   for (let step = 0; step <= moments; step += 1) {
     time = Number(((seconds * step) / moments).toFixed(2));
-    await whileAlive(page, page.run(`Promise.resolve().then(() => __player.renderSeek(${time})).catch(reportError)`));
+    await whileAlive(page, page.run(`__vnaCapture.seek(${time}).catch(reportError)`));
   }
 }

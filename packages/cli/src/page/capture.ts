@@ -5,7 +5,7 @@
 import { readFilm } from './filmFacts.ts';
 import { answerForMedia } from './answerForMedia.ts';
 import { FOOTAGE_TAG, type FrameAnswer, type FrameRequest, type LaneSetup } from './messages.ts';
-import { nextFrame } from './nextFrame.ts';
+import { holdFrames, nextFrame } from './nextFrame.ts';
 import { createPainter } from './painter.ts';
 import { showPicture } from './showPicture.ts';
 
@@ -16,6 +16,8 @@ interface FilmPlayer {
 }
 
 const page = window as unknown as { __player: FilmPlayer; __renderReady: boolean; __vnaCapture: unknown };
+
+const withFrames = holdFrames();
 
 function begin(setup: LaneSetup) {
   const { width, height, rate } = setup;
@@ -48,12 +50,16 @@ function begin(setup: LaneSetup) {
   worker.onmessage = ({ data }: MessageEvent<FrameRequest | ArrayBuffer>) => {
     if (data instanceof ArrayBuffer) return void spare.push(data);
     last = last.then(async () => {
-      const answer = await draw(data).catch((failure: unknown): FrameAnswer => ({ ...data, failure: String(failure) }));
+      const answer = await withFrames(() => draw(data)).catch((failure: unknown): FrameAnswer => ({
+        ...data,
+        failure: String(failure),
+      }));
       const buffers = [...answer.footage.map(({ pixels }) => pixels), ...(answer.pixels ? [answer.pixels] : [])];
       worker.postMessage(answer, buffers);
     });
   };
   worker.postMessage(setup);
+  void withFrames(nextFrame);
 }
 
 function ready() {
@@ -64,4 +70,9 @@ function ready() {
 }
 
 answerForMedia();
-page.__vnaCapture = { ready, begin, read: () => readFilm(page.__player) };
+page.__vnaCapture = {
+  ready,
+  begin,
+  seek: (seconds: number) => withFrames(() => page.__player.renderSeek(seconds)),
+  read: () => withFrames(() => readFilm(page.__player)),
+};
