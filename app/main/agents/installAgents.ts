@@ -1,3 +1,6 @@
+import { createOutsideSessions } from '@vantora/agent-runtime/runs/sessions/outsideSessions.ts';
+import { sessionFoldersOf } from '@vantora/agent-runtime/runs/sessions/sessionFiles.ts';
+import { dirname } from 'node:path';
 import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { flagNow } from '@vantora/system/flags/flags.ts';
@@ -23,8 +26,10 @@ export function installAgents(host: Host): void {
     await agents.chats.close(from);
     return (at) => at !== from && agents.moved(from, at);
   });
+  const outside = createOutsideSessions({ agentFolder: dirname(sessionFoldersOf(process.env).claude), log: host.log });
+  cleanup.add(outside.stop);
   handlers.add({
-    ...buildRequestHandlers(agents, emit),
+    ...buildRequestHandlers(agents, emit, outside),
     ...buildEngineHandlers(agents, emit),
     ...buildSetupHandlers(agents, host),
     ...buildSkillHandlers(agents, shell),

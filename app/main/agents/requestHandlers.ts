@@ -1,6 +1,7 @@
 import { pickEngine } from '@vantora/agent-runtime/agents/checks/engineList.ts';
 import { REFERENCE_PREFIX } from '@vantora/agent-runtime/runs/runFolders.ts';
 import { readRequestDetails } from '@vantora/agent-runtime/runs/readRequest.ts';
+import type { OutsideSessions } from '@vantora/agent-runtime/runs/sessions/outsideSessions.ts';
 import type { Attachment } from '@vantora/studio-contracts/chat/attachment.ts';
 import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
@@ -41,7 +42,7 @@ function withoutThoughts(job: AgentJob): AgentJob {
 }
 
 /** Requests to agents, and the chats that they stand in. */
-export function buildRequestHandlers(agents: AgentService, emit: Emit): Requests {
+export function buildRequestHandlers(agents: AgentService, emit: Emit, outside: OutsideSessions): Requests {
   const { chatStore, checkProject, chats, choice, controls, engines, table } = agents;
   let followed: Folder | undefined;
 
@@ -148,11 +149,15 @@ export function buildRequestHandlers(agents: AgentService, emit: Emit): Requests
       followed = project;
       chats.show(project);
       setTimeout(() => followed === project && void warm(project), warmAfterMs).unref();
-      return { state: 'idle', projectPath: project };
+      const state = await outside.enter(project, (now) =>
+        emit('agent:externalSession', { ...now, projectPath: project }),
+      );
+      return { ...state, projectPath: project };
     },
     'agent:external-stop'() {
       const left = followed;
       followed = undefined;
+      outside.leave();
       if (left) void chats.close(left);
       emit('agent:externalSession', { state: 'idle', projectPath: left ?? '' });
       return true;

@@ -1,6 +1,7 @@
+import { droppedVideo } from '@vantora/agent-runtime/media/droppedVideo.ts';
 import type { projectsBridge } from '@vantora/studio-contracts/bridge/areas/projects.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
-import { extensionsOf, isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
+import { extensionsOf, isMedia, kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { PickFiles } from '@vantora/studio-contracts/projects/projectRecords.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { flagNow } from '@vantora/system/flags/flags.ts';
@@ -99,6 +100,8 @@ export function buildHomeHandlers(
       const handed = readHandedPaths(files, event);
       const media = await mediaAmong(handed);
       if (!media.length) throw new Refusal('Choose a recording to begin with.');
+      const { unusable } = kindOf(handed[0]!) === 'video' ? await droppedVideo(handed[0]!) : { unusable: null };
+      if (unusable) throw new Refusal(unusable);
       return create({ name: nameOfFile(handed[0]!), media, source: 'media' }, true);
     },
     'projects:open': async ({ sender }, path) => {

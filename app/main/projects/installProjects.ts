@@ -65,7 +65,7 @@ export function installProjects(host: Host): void {
     ...buildPlanHandlers(projects, agents),
     ...buildOrganizeHandlers(projects, host),
     ...buildImportHandlers(projects, host),
-    ...buildMediaFileHandlers({ projects, histories: studio.histories, shell: host.shell }),
+    ...buildMediaFileHandlers({ projects, writes: studio.writes, shell: host.shell }),
     ...buildWatchHandlers({ projects, watches, emit, ownWrites: projects.ownWrites, followFolder, onLeft }),
   });
   server.knowProjects(async (id) => (await open.byId(id))?.dir);

@@ -13,11 +13,11 @@ type MediaFileHandlers = Pick<Handlers<typeof mediaBridge>, 'media:reveal' | 'me
 
 export interface MediaFileParts extends Pick<Host, 'shell'> {
   projects: Pick<ProjectService, 'open'>;
-  histories: Pick<StudioService['histories'], 'historyOrNone'>;
+  writes: Pick<StudioService['writes'], 'change'>;
 }
 
 /** A project's files in the system's own programs. */
-export function buildMediaFileHandlers({ projects, histories, shell }: MediaFileParts): MediaFileHandlers {
+export function buildMediaFileHandlers({ projects, writes, shell }: MediaFileParts): MediaFileHandlers {
   /** A plain file: what a link names may lie anywhere. */
   async function find(project: Folder, path: ProjectPath) {
     const folder = await projects.open.check(project);
@@ -40,9 +40,7 @@ export function buildMediaFileHandlers({ projects, histories, shell }: MediaFile
       if (!isMedia(path) || hiddenFromMedia(path))
         throw new Refusal('Only a file the media list shows can be removed here.');
       const remove = async () => ({ result: await shell.desktop.trash(file) });
-      const history = await histories.historyOrNone(folder);
-      if (history) await history.record({ kind: 'person' }, { label: 'Removed media' }, [path], remove);
-      else await remove();
+      await writes.change(folder, { label: 'Removed media' }, [path], remove);
       return true;
     },
   };

@@ -2,6 +2,7 @@ import { compositionFactsOf, filmDuration } from '@vantora/core/facts/compositio
 import { VALID_CANVAS_RESOLUTIONS } from '@vantora/core/facts/outputResolution.ts';
 import type { RenderOrder } from '@vantora/agent-runtime/render/renderJob.ts';
 import { latestExport } from '@vantora/agent-runtime/render/exportMeta.ts';
+import { checkRenderOptions } from '@vantora/studio-contracts/render/checkRenderOptions.ts';
 import {
   EXPORT_FORMATS,
   PRORES_PROFILES,
@@ -46,6 +47,8 @@ export async function readOrder(project: ExportedProject, body: unknown): Promis
   if (!read.success) throw new Refusal('These export settings are not known. Choose them again, then export.');
   const { composition, crf, entry, format, fps, gpu = false, proresProfile, quality, resolution, target } = read.data;
   if (target === 'cloud') throw new Refusal('No cloud service is set up. Export on this computer.');
+  const encoder = checkRenderOptions({ crf, gpu, ...(proresProfile !== 'default' && { proresProfile }) }, format);
+  if (!encoder.ok) throw new Refusal(`These export settings do not go together: ${encoder.error}.`);
   const rate = readRate(fps);
   const film = await readFilm(project.dir, composition ?? 'index.html');
   const settings: ExportChoices = {

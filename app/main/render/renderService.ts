@@ -7,6 +7,7 @@ import { createWorkFolders } from '@vantora/agent-runtime/render/workFolders.ts'
 import type { ExportChoices } from '@vantora/studio-contracts/render/exportChoices.ts';
 import type { RenderEntry } from '@vantora/studio-contracts/render/renderRecords.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { hardCutCopy } from '@vantora/studio-server/files/hardCutCopy.ts';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Host } from '../start/host.ts';
@@ -50,6 +51,7 @@ function createRenderService(host: ServiceHost, env: NodeJS.ProcessEnv) {
     placeFile: createPlaceInChild(beside('placeFile.process.mjs')),
     signatureOf: (project) => studio.signatureOf(project),
     preparePages: (project, signal) => neighbours.preparePages(project, signal),
+    standIn: ({ project, composition, fps }) => hardCutCopy({ dir: project.dir, composition, fps }),
     diagnosticsFolder: join(paths.data, 'export-logs'),
     publish,
     onEnd: (end) => endHearers.forEach((hear) => hear(end)),

@@ -43,4 +43,8 @@ export interface RenderParts {
   signatureOf: (project: Folder) => Promise<string>;
   /** What the project's pages need before they are rendered. */
   preparePages: (project: Folder, signal: AbortSignal) => Promise<void>;
+  /** A page to render in the film's place, where the film does not suit these settings. */
+  standIn?: (
+    options: RenderJob['options'],
+  ) => Promise<{ composition?: string; note: string; done: () => Promise<void> } | undefined>;
 }

@@ -29,7 +29,9 @@ export async function runRender(job: RenderJob, parts: RenderParts): Promise<str
     await parts.preparePages(project.dir, signal);
     const fingerprint = await parts.signatureOf(project.dir);
     signal.throwIfAborted();
-    await renderInto(film, job, parts);
+    const standIn = await parts.standIn?.(job.options);
+    if (standIn) job.state.note = standIn.note;
+    await renderInto(film, job, parts, standIn?.composition).finally(standIn?.done);
     enterStage(job, 'save');
     const saved = await save(film, exportFolder, job, parts);
     const folderMark = await folderIdentity(project.dir).catch(() => undefined);
@@ -67,9 +69,9 @@ async function checkRoom(job: RenderJob, work: string) {
   if (refusal) throw new RenderFailed(refusal.message, { kind: 'room', refusal });
 }
 
-async function renderInto(outputPath: string, job: RenderJob, parts: RenderParts) {
+async function renderInto(outputPath: string, job: RenderJob, parts: RenderParts, composition?: string) {
   const { signal } = job.stop;
-  const options = { ...job.options, jobId: job.id, outputPath };
+  const options = { ...job.options, ...(composition && { composition }), jobId: job.id, outputPath };
   const freeAtStart = await freeBytesAt(dirname(outputPath)).catch(() => undefined);
   let end = await runTool(job, options, options.workers, parts);
   if (end.code !== 0 && !end.signal && !end.diskFilled && !signal.aborted && isTemporaryRoom(end.errors)) {

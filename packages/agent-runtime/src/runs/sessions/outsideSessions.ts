@@ -105,7 +105,10 @@ export function createOutsideSessions({ agentFolder, log, everyMs = 2000 }: Outs
     function watchSessions(): void {
       try {
         watcher = watch(join(agentFolder, 'sessions'), { persistent: false }, () => (listing = undefined));
-        watcher.on('error', () => (watcher = void watcher?.close()));
+        watcher.on('error', () => {
+          watcher?.close();
+          watcher = undefined;
+        });
       } catch {
         // No agent has ever run here; the folder is listed each time until one has.
       }
@@ -164,3 +167,5 @@ export function createOutsideSessions({ agentFolder, log, everyMs = 2000 }: Outs
     stop: () => trackers.forEach((tracker) => tracker.stop()),
   };
 }
+
+export type OutsideSessions = ReturnType<typeof createOutsideSessions>;
