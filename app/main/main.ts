@@ -1,6 +1,7 @@
 import { createShell } from '@vantora/shell/shell.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { installShell } from './shell/installShell.ts';
+import { refuseArchiveLaunch } from './start/archiveLaunch.ts';
 import { launchFolder, moveToOwnFolder } from './start/launchFolder.ts';
 import { findPaths } from './start/paths.ts';
 import { becomeOnlyCopy } from './start/singleInstance.ts';
@@ -11,6 +12,8 @@ const say = (sentence: string) => process.stdout.write(`${sentence}\n`);
 async function main() {
   const launch = { args: process.argv.slice(2), folder: launchFolder() };
   const paths = findPaths(process.env);
+  const dialogs = () => createShell({ appName: 'Vantora', dataFolder: paths.data, log: say }).dialogs;
+  if (paths.packaged && (await refuseArchiveLaunch(dialogs))) process.exit(0);
   let appStarted: (app: App) => void = () => undefined;
   const running = new Promise<App>((settle) => (appStarted = settle));
 
@@ -35,10 +38,10 @@ async function main() {
     say,
     exit,
   });
-  // The system or a terminal ends the app: nobody is there to answer questions. A second signal does not wait.
+  // A second signal does not wait.
   const { quit } = app.host;
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
-    process.on(signal, () => (quit.begun ? process.exit(1) : void quit.now()));
+    process.on(signal, () => (quit.begun ? process.exit(1) : void app.endFromOutside()));
   return appStarted(app);
 }
 

@@ -1,4 +1,5 @@
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { track } from '@vantora/system/reports/track.ts';
 
 /**
  * What ends when, and how long each may take. A phase begins when the one before it has ended or its time is over; what
@@ -46,6 +47,8 @@ export interface QuitProgress {
   phase: string;
   /** Names of the steps that still run. */
   open: ReadonlySet<string>;
+  /** How long the windows took to vanish. */
+  hiddenMs?: number;
 }
 
 const graceMs = 3000;
@@ -68,7 +71,10 @@ export function createQuit({ log, ask, vanish, exit }: QuitParts) {
   const steps: { phase: QuitPhase; name: string; run: () => unknown }[] = [];
   let asking: Promise<boolean> | undefined;
   let ending: Promise<void> | undefined;
-  let grace: { over: Promise<boolean>; comeBack: () => Promise<void> } | undefined;
+  let grace: { end: () => void; comeBack: () => Promise<void> } | undefined;
+  let hiddenMs: number | undefined;
+  const hiddenHearers: ((isHidden: boolean) => void)[] = [];
+  const tellHidden = (isHidden: boolean) => hiddenHearers.forEach((hear) => hear(isHidden));
   let progress: QuitProgress = { phase: '', open: new Set() };
 
   async function askHolders(): Promise<boolean> {
@@ -87,17 +93,22 @@ export function createQuit({ log, ask, vanish, exit }: QuitParts) {
   async function waitHidden(): Promise<boolean> {
     if (!vanish) return true;
     let restore: (() => Promise<void>) | undefined;
+    const began = performance.now();
     const hidden = runStep('hide', async () => (restore = await vanish()));
-    if (!(await within(hidesWithinMs, hidden)) || !restore || ending) return true;
+    const inTime = await within(hidesWithinMs, hidden);
+    hiddenMs = Math.round(performance.now() - began);
+    if (!inTime || !restore || ending) return true;
+    tellHidden(true);
     let settle: (gone: boolean) => void;
     const over = new Promise<boolean>((done) => (settle = done));
     const timer = setTimeout(() => settle(true), graceMs);
     const comeBack = async () => {
       clearTimeout(timer);
       settle(false);
+      tellHidden(false);
       await restore?.();
     };
-    grace = { over, comeBack };
+    grace = { end: () => settle(true), comeBack };
     return over.finally(() => (grace = undefined));
   }
 
@@ -111,12 +122,18 @@ export function createQuit({ log, ask, vanish, exit }: QuitParts) {
 
   async function end() {
     log('[quit] begun');
+    tellHidden(true);
+    const leftBehind: string[] = [];
+    const tookMs: Record<string, number> = {};
     for (const { name, holds, stop } of holders) {
       if (stop && holds()) steps.push({ phase: 'work', name: `stop ${name}`, run: stop });
     }
     for (const [phase, limitMs] of Object.entries(phases)) {
       const open = new Set<string>();
-      progress = { phase, open };
+      const began = performance.now();
+      progress = { phase, open, ...(hiddenMs !== undefined && { hiddenMs }) };
+      // Before the reports leave.
+      if (phase === 'reports') track('desktop_quit', { ...tookMs, left_behind: leftBehind });
       const running = steps
         .filter((step) => step.phase === phase)
         .map(async ({ name, run }) => {
@@ -125,6 +142,8 @@ export function createQuit({ log, ask, vanish, exit }: QuitParts) {
           open.delete(name);
         });
       if (!(await within(limitMs, Promise.all(running)))) log(`[quit] ${phase}: left behind ${[...open].join(', ')}`);
+      leftBehind.push(...open);
+      tookMs[`${phase}_ms`] = Math.round(performance.now() - began);
     }
     progress = { phase: 'exiting', open: new Set() };
     log('[quit] exiting');
@@ -143,16 +162,19 @@ export function createQuit({ log, ask, vanish, exit }: QuitParts) {
     },
     /**
      * Whether the person lets everything go that still works, and does not come back within the moment in which the app
-     * is only hidden. One round of questions at a time.
+     * is only hidden. One round of questions at a time. A restart has no such moment, and ends one that has begun.
      */
-    mayQuit(): Promise<boolean> {
+    mayQuit({ grace: waits = true } = {}): Promise<boolean> {
       if (ending) return Promise.resolve(true);
+      if (!waits) grace?.end();
       return (asking ??= askHolders()
-        .then((agreed) => agreed && waitHidden())
+        .then((agreed) => agreed && (!waits || waitHidden()))
         .finally(() => (asking = undefined)));
     },
     /** The person opens the app that has just been hidden: it is as it was, and goes on. */
     stay: async (): Promise<void> => grace?.comeBack(),
+    /** The app seems gone, or is back. */
+    onHidden: (hear: (isHidden: boolean) => void) => void hiddenHearers.push(hear),
     /** Ends the process; never fails. */
     now: (): Promise<void> => (ending ??= end()),
     /** False when the person keeps the app open. */

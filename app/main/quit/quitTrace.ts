@@ -19,9 +19,16 @@ export function startQuitTrace({ file, progress, windows }: QuitTraceParts): voi
     for (const name of ['closed', 'hung', 'crashed'] as const) window.on(name, () => heard.push(name));
   }
   const write = (phase = progress().phase) => {
-    const pending = [...progress().open];
+    const { open: steps, hiddenMs } = progress();
     const open = windows().map(({ id, visible, placed }) => ({ id, visible, ...placed }));
-    const line = { afterMs: Date.now() - began, phase, pending, windowEvents: events, windows: open };
+    const line = {
+      afterMs: Date.now() - began,
+      phase,
+      pending: [...steps],
+      hiddenMs,
+      windowEvents: events,
+      windows: open,
+    };
     try {
       appendFileSync(file, `${JSON.stringify(line)}\n`);
     } catch {

@@ -1,4 +1,4 @@
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Dialogs } from '@vantora/shell/types.ts';
 import { realpathSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { win32 } from 'node:path';
@@ -25,9 +25,14 @@ export function runsFromTemp(
   });
 }
 
-export function refuseArchiveLaunch(): void {
-  if (!runsFromTemp(process.execPath)) return;
-  throw new Refusal(
-    'Vantora was opened from a zip or RAR file, and only part of it is there. Extract the whole folder first, or install Vantora, then open it from there.',
-  );
+/** Answers whether the launch has to end here; the person has been told then. */
+export async function refuseArchiveLaunch(dialogs: () => Pick<Dialogs, 'message'>): Promise<boolean> {
+  if (!runsFromTemp(process.execPath)) return false;
+  const detail =
+    'Vantora was opened from a zip or RAR file, and only part of it is there. Extract the whole folder first, or install Vantora, then open it from there.';
+  const words = { message: 'Extract Vantora before opening it', detail, buttons: ['Quit'] };
+  await dialogs()
+    .message({ kind: 'info', ...words })
+    .catch(() => {});
+  return true;
 }

@@ -6,12 +6,11 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { stat } from 'node:fs/promises';
-import { basename, dirname, join, resolve } from 'node:path';
-import { fileURLToPath } from 'node:url';
+import { basename, dirname, join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { projectsOf } from '../projects/projectService.ts';
-import type { Host, Launch } from './host.ts';
-import { refuseArchiveLaunch } from './archiveLaunch.ts';
+import type { Host } from './host.ts';
+import { readLaunch } from './launchArguments.ts';
 import { claimLinks } from './linkScheme.ts';
 import { markRun } from './runMarker.ts';
 
@@ -31,17 +30,9 @@ async function projectFolder(path: string): Promise<string> {
   return dirname(path);
 }
 
-/** The first path among the arguments; everything else is an option or a link. */
-function pathIn({ args, folder }: Launch): string | undefined {
-  const named = args.find((arg) => arg.startsWith('file://') || !/^(-|[a-z][a-z\d+.-]+:)/i.test(arg));
-  if (!named) return undefined;
-  return resolve(folder, named.startsWith('file://') ? fileURLToPath(named) : named);
-}
-
 /** A folder or film that the app is started with becomes one of the person's projects, and is shown. */
 export async function installLaunch(host: Host): Promise<void> {
   const { handlers, mainWindow, paths, quit, shell } = host;
-  if (paths.packaged) refuseArchiveLaunch();
   const { imports } = projectsOf(host);
   const run = await markRun(join(paths.data, 'running.json'));
   quit.step('shell', 'run marker', run.end);
@@ -70,8 +61,8 @@ export async function installLaunch(host: Host): Promise<void> {
   }
 
   host.onLaunch(async (launch) => {
-    const named = pathIn(launch);
-    if (!named) return undefined;
+    const { path: named, projectId } = readLaunch(launch);
+    if (!named) return projectId && `/?project=${projectId}`;
     const path = await imports.homePathOf(await projectFolder(named));
     host.emit('projects:changed', { path });
     return pageOf(path);

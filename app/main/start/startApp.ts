@@ -3,11 +3,13 @@ import type { Shell, ShellOptions, Started } from '@vantora/shell/types.ts';
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { hearReports } from '@vantora/system/reports/record.ts';
+import { track } from '@vantora/system/reports/track.ts';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { parseKeptSessions } from '../bridge/tabSessions.ts';
 import { createLogFile, describeFailure } from '../diagnostics/logFile.ts';
 import { handOver } from '../projects/handedPaths.ts';
+import { createAppEnding } from '../quit/appEnding.ts';
 import { createHost } from './createHost.ts';
 import type { Host, InstallStep, Launch } from './host.ts';
 import { createLaunchMarks } from './launchMarks.ts';
@@ -33,6 +35,8 @@ export interface App {
   host: Host;
   /** A later start of the app found this one running. Answers what its terminal shall say; nothing while it closes. */
   launched: (launch: Launch) => Promise<string | undefined>;
+  /** The system or a terminal ends the app: nobody is there to answer questions. */
+  endFromOutside: () => Promise<void>;
 }
 
 /** Whoever started the app with a folder waits so long for it; a drive that is slow to wake is shown later. */
@@ -111,7 +115,7 @@ ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
     serveRest();
     await server.start();
     const started = await starting;
-    mark('ready');
+    mark('app_ready');
     const path = await openNamed(launch);
     if (started.windows) {
       await mainWindow.show(path);
@@ -121,11 +125,13 @@ ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
     return started;
   }
 
+  const ending = createAppEnding({ isQuitting: () => quit.begun, onOutsideStop: () => track('desktop_outside_stop') });
   let losses: number[] = [];
   /** A crash of the browser costs the window for a second, not the work behind it; many crashes end the app. */
   async function reopen() {
-    if (quit.begun) return;
+    if (ending.isEnding()) return;
     log('[shell] the browser of the windows ended');
+    ending.asFailure('killed', () => noteError(new Error('The browser of the windows ended.'), 'browserLost'));
     losses = [...losses.filter((at) => Date.now() - at < 60_000), Date.now()];
     const started = losses.length < 3 && (await shell.start()).windows;
     await (started ? mainWindow.show() : quit.now());
@@ -138,6 +144,10 @@ ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
     if (windows) void mainWindow.opened.then(() => mark('page'));
     return {
       host,
+      endFromOutside() {
+        ending.systemEnds();
+        return quit.now();
+      },
       async launched(later) {
         if (quit.begun) return undefined;
         const path = await openNamed(later);

@@ -12,13 +12,15 @@ export interface AppMenuParts {
   choose: (chrome: Chrome) => void;
   zoom: (step: 'in' | 'out' | 'reset') => void;
   quit: () => void;
+  /** For the makers; hidden from everybody else. */
+  internal?: MenuItem[];
 }
 
 const separator: MenuItem = { kind: 'separator' };
 const looks: Record<Chrome, string> = { system: 'System', paper: 'Light', night: 'Dark' };
 
 /** The app's own menu. Its commands are the page's, which also knows their usual keys. */
-export function appMenu({ keys, chrome, platform, send, choose, zoom, quit }: AppMenuParts): MenuItem[] {
+export function appMenu({ keys, chrome, platform, send, choose, zoom, quit, internal = [] }: AppMenuParts): MenuItem[] {
   const onWindows = platform === 'win32';
 
   /** The page hears its usual keys itself, and better: it knows whether a dialog is open and a key is held down. */
@@ -36,12 +38,13 @@ export function appMenu({ keys, chrome, platform, send, choose, zoom, quit }: Ap
     {
       label: 'File',
       items: [
-        command('New Project', 'newProject', () => send('file:command', 'new')),
+        { id: 'new-project', ...command('New Project', 'newProject', () => send('file:command', 'new')) },
         command('Open Folder…', 'openFolder', () => send('file:command', 'open')),
         separator,
         command('Find Project…', 'findProject', () => send('file:command', 'find')),
         separator,
         { id: 'settings', ...command('Settings…', 'settings', () => send('settings:open', undefined)) },
+        ...internal,
         separator,
         { label: 'Quit Vantora', key: 'CommandOrControl+Q', pick: quit },
       ],

@@ -9,9 +9,12 @@ import { join } from 'node:path';
 import type { Host } from '../../start/host.ts';
 import type { Look } from '../look.ts';
 import { appMenu } from './appMenu.ts';
+import { newUserItem } from './newUserItem.ts';
 
 /** The app's menu and its keys. F10 opens it, as no system gives the windows a menu of their own. */
-export async function installMenu({ emit, handlers, mainWindow, paths, quit, shell }: Host, look: Look) {
+export async function installMenu(host: Host, look: Look) {
+  const { emit, handlers, mainWindow, paths, quit, shell } = host;
+  const internal = [newUserItem(host)];
   const file = join(paths.data, 'menu-keys.json');
   let keys = menuKeysFrom(await readJsonOr(file, undefined).catch(() => undefined));
 
@@ -19,6 +22,7 @@ export async function installMenu({ emit, handlers, mainWindow, paths, quit, she
     shell.menus.setApplication(
       appMenu({
         keys,
+        internal,
         chrome,
         platform: process.platform,
         send: (channel, command) => mainWindow.current && emit(channel, command, mainWindow.current),

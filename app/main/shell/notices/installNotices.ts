@@ -36,7 +36,7 @@ export function installNotices(host: Host): void {
     show: (notice) => void notify(notice).catch((failure: unknown) => noteError(failure, 'notice')),
     changed: () => refreshTray(),
   });
-  const refreshTray = installTray(host, unseen, show);
+  const refreshTray = installTray(host, unseen);
   const look = async () => {
     const project = await lookedAt();
     if (project) unseen.seen(project);

@@ -1,5 +1,4 @@
 import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
-import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { TrayIcon } from '@vantora/shell/types.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { basename } from 'node:path';
@@ -7,14 +6,14 @@ import { agentsOf } from '../../agents/agentService.ts';
 import { projectsOf } from '../../projects/projectService.ts';
 import type { Host } from '../../start/host.ts';
 import type { RunNotices } from '../notices/runNotices.ts';
-import { trayMenu } from './trayMenu.ts';
+import { type TrayMenuParts, trayMenu } from './trayMenu.ts';
 import { createThumbnails, trayIcon } from './trayPictures.ts';
 
 /** An agent at work tells of itself many times a second. */
 const pauseMs = 1000;
 
 /** The icon beside the clock, where the desktop has a place for it. Answers what draws it anew. */
-export function installTray(host: Host, unseen: RunNotices, open: (project: Folder) => unknown): () => void {
+export function installTray(host: Host, unseen: RunNotices, updateReady?: () => TrayMenuParts['update']): () => void {
   const { cleanup, emit, mainWindow, quit, shell } = host;
   const { table } = agentsOf(host);
   const { recents, stills } = projectsOf(host);
@@ -22,10 +21,10 @@ export function installTray(host: Host, unseen: RunNotices, open: (project: Fold
   let icon: Promise<TrayIcon> | undefined;
   let timer: NodeJS.Timeout | undefined;
 
-  async function sendNew() {
+  async function send(command: 'new' | 'find') {
     const window = await mainWindow.show();
     await window?.loaded();
-    if (window) emit('file:command', 'new', window);
+    if (window) emit('file:command', command, window);
   }
 
   async function draw() {
@@ -41,9 +40,13 @@ export function installTray(host: Host, unseen: RunNotices, open: (project: Fold
       isUnseen: unseen.has,
       isAsleep: (project) => (known.get(project)?.snoozedUntil ?? 0) > now,
       pictureOf: (project) => thumbnails.get(projectIdOf(project)),
-      open,
+      open: (project, run, options) =>
+        void mainWindow.show(`/?project=${projectIdOf(project)}&run=${run}${options ? '&retry=1' : ''}`),
       stop: (run) => void table.cancel(run),
-      newVideo: () => void sendNew(),
+      newVideo: () => void send('new'),
+      newVideoKey: shell.menus.find('new-project')?.key,
+      showAll: () => void send('find'),
+      update: updateReady?.(),
       showApp: () => void mainWindow.show(),
       quit: () => void quit.ask(),
     });
@@ -65,6 +68,7 @@ export function installTray(host: Host, unseen: RunNotices, open: (project: Fold
       draw().catch((failure: unknown) => noteError(failure, 'tray'));
     }, pauseMs);
   }
+  quit.onHidden((isHidden) => void icon?.then((shown) => shown.setVisible(!isHidden)).catch(() => {}));
   cleanup.add(() => clearTimeout(timer));
   cleanup.add(table.onEvent(refresh));
   void mainWindow.opened.then(refresh);

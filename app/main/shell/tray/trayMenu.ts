@@ -16,10 +16,15 @@ export interface TrayMenuParts {
   isUnseen: (project: Folder) => boolean;
   isAsleep: (project: Folder) => boolean;
   pictureOf: (project: Folder) => Uint8Array | undefined;
-  open: (project: Folder) => void;
+  /** Shows the project at that run; with `retry` its request is sent once more. */
+  open: (project: Folder, run: string, options?: { retry: true }) => void;
   stop: (run: string) => void;
   newVideo: () => void;
+  newVideoKey?: string | undefined;
+  showAll: () => void;
   showApp: () => void;
+  /** One that is ready to be installed; its version may be unknown. */
+  update?: { version: string; install: () => void } | undefined;
   quit: () => void;
 }
 
@@ -57,7 +62,7 @@ function statusOf(run: TrayRun, now: Epoch): string {
 
 /** The person's runs by what they need, and the ways into the app. */
 export function trayMenu(parts: TrayMenuParts): MenuItem[] {
-  const { runs, now, isUnseen, isAsleep, nameOf, pictureOf, open, stop } = parts;
+  const { runs, now, isUnseen, isAsleep, nameOf, pictureOf, open, stop, newVideoKey, update } = parts;
   const latest = runs.toSorted((a, b) => b.startedAt - a.startedAt);
   const asks = (run: TrayRun) => jobState(run) === 'asking';
   const working = latest.filter((run) => isLive(run) && !asks(run));
@@ -76,16 +81,20 @@ export function trayMenu(parts: TrayMenuParts): MenuItem[] {
   function item(run: TrayRun): MenuItem {
     const question = (run.question ?? run.expiredQuestion)?.items[0]?.question;
     const picture = pictureOf(run.projectPath);
-    const show = () => open(run.projectPath);
+    const show = () => open(run.projectPath, run.id);
     const stopping: MenuItem[] = isLive(run) ? [{ label: 'Stop', pick: () => stop(run.id) }] : [];
     const asked: MenuItem[] = question ? [{ label: cut(question, 60), enabled: false }] : [];
-    return {
-      label: `${nameOf(run.projectPath)}: ${statusOf(run, now)}`,
-      ...(picture && { icon: picture }),
-      ...(question || isLive(run)
-        ? { items: [...asked, { label: question ? 'Answer in Vantora…' : 'Open', pick: show }, ...stopping] }
-        : { pick: show }),
-    };
+    const label = `${nameOf(run.projectPath)}: ${statusOf(run, now)}`;
+    const shown = { label, ...(picture && { icon: picture }) };
+    if (question || isLive(run)) {
+      return {
+        ...shown,
+        items: [...asked, { label: question ? 'Answer in Vantora…' : 'Open', pick: show }, ...stopping],
+      };
+    }
+    if (jobState(run) !== 'failed') return { ...shown, pick: show };
+    const again = { label: 'Try again', pick: () => open(run.projectPath, run.id, { retry: true }) };
+    return { ...shown, items: [again, { label: 'Open', pick: show }] };
   }
   const group = (label: string, list: TrayRun[]): MenuItem[] => {
     const seen = list.filter((run) => shown.has(run));
@@ -99,12 +108,15 @@ export function trayMenu(parts: TrayMenuParts): MenuItem[] {
     ...group('Working', working),
     ...group('Recent', recent),
     ...(needs.length + working.length + recent.length > mostShown
-      ? [{ label: 'Show all in Vantora…', pick: parts.showApp }]
+      ? [{ label: 'Show all in Vantora…', pick: parts.showAll }]
       : []),
     separator,
-    { label: 'New video…', pick: parts.newVideo },
+    { label: 'New video…', pick: parts.newVideo, ...(newVideoKey && { key: newVideoKey, keyShownOnly: true }) },
     { label: 'Open Vantora', pick: parts.showApp },
     separator,
-    { label: 'Quit Vantora', pick: parts.quit },
+    ...(update
+      ? [{ label: `Restart to update${update.version && ` to ${update.version}`}`, pick: update.install }]
+      : []),
+    { label: 'Quit Vantora', key: 'CommandOrControl+Q', keyShownOnly: true, pick: parts.quit },
   ];
 }

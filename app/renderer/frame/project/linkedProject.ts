@@ -1,3 +1,4 @@
+import { jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
 import { create } from 'zustand';
 import { noticeChannel } from '../notices/noticeStore.ts';
 import type { ProjectScreenLoader } from '../screens/projectScreen.ts';
@@ -17,7 +18,8 @@ export async function openAddressedProject(screen: ProjectScreenLoader): Promise
 
 /** A link may name a project, and so does the address of a page that is loaded again. */
 export async function openLinkedProject(address: string = location.href): Promise<void> {
-  const id = new URL(address, location.href).searchParams.get('project');
+  const asked = new URL(address, location.href).searchParams;
+  const id = asked.get('project');
   if (!id) return;
   const begun = projectSwitches();
   const onError = (sentence: string) => {
@@ -27,11 +29,21 @@ export async function openLinkedProject(address: string = location.href): Promis
   try {
     const path = await desktop.projects.pathOfId(id);
     if (!path) return showProjectInUrl(undefined);
-    await openRecent(
+    const isOpen = await openRecent(
       { path },
       { onError, onOpened: (project) => projectSwitches() === begun && setProject(project, 'navigate') },
     );
+    if (isOpen && asked.get('retry') === '1') await tryAgain(path, asked.get('run'));
   } catch (failure) {
     onError(failure instanceof Error ? failure.message : String(failure));
   }
+}
+
+/** The tray's "Try again". It leaves the address first: a page that is loaded again must not send it again. */
+async function tryAgain(project: string, run: string | null) {
+  const here = new URL(location.href);
+  for (const name of ['retry', 'run']) here.searchParams.delete(name);
+  history.replaceState(history.state, '', here);
+  const job = (await desktop.agent.jobs(project)).find(({ id }) => id === run);
+  if (job && jobState(job) === 'failed') await (await import('../../composer/send/resend.ts')).resend(job);
 }

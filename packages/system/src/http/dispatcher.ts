@@ -2,6 +2,7 @@ import { connect } from 'node:net';
 
 import { Agent, type Dispatcher, ProxyAgent, Socks5ProxyAgent } from 'undici';
 
+import { brotliTrusted, refuseBrotli } from './brotli.ts';
 import { proxyFor, proxySettings } from './proxySettings.ts';
 
 const limits = { connect: { timeout: 10_000 }, headersTimeout: 60_000, bodyTimeout: 60_000 };
@@ -10,8 +11,7 @@ const proxies = new Map<string, Dispatcher>();
 const reached = new Map<string, { at: number; answer: Promise<boolean> }>();
 const reachedMs = 30_000;
 
-/** Sends each request the way the person's proxy settings say; a proxy that is down is left out. */
-export const dispatcher: Dispatcher = direct.compose((straight) => (options, handler) => {
+const routed = direct.compose((straight) => (options, handler) => {
   const address = new URL(options.path, options.origin);
   route(address)
     .then((proxy) => {
@@ -24,6 +24,9 @@ export const dispatcher: Dispatcher = direct.compose((straight) => (options, han
     });
   return true;
 });
+
+/** Sends each request the way the person's proxy settings say; a proxy that is down is left out. */
+export const dispatcher: Dispatcher = brotliTrusted ? routed : routed.compose(refuseBrotli);
 
 /** The proxy that an address is asked through, if any. */
 export async function route(address: URL): Promise<string | undefined> {

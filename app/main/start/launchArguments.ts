@@ -1,0 +1,26 @@
+import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
+import { resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import type { Launch } from './host.ts';
+
+const projectOption = '--project=';
+
+const isPath = (arg: string) => arg.startsWith('file://') || !/^(-|[a-z][a-z\d+.-]+:)/i.test(arg);
+const isOwnLink = (arg: string) => CHANNEL.linkSchemes.some((scheme) => arg.toLowerCase().startsWith(`${scheme}:`));
+
+/** What a launch is asked to open: the first path, the first link of the app's own, a project by its id. */
+export function readLaunch({ args, folder }: Launch): { path?: string; link?: string; projectId?: string } {
+  const [named, link] = [args.find(isPath), args.find(isOwnLink)];
+  const projectId = args.find((arg) => arg.startsWith(projectOption))?.slice(projectOption.length);
+  return {
+    ...(named && { path: resolve(folder, named.startsWith('file://') ? fileURLToPath(named) : named) }),
+    ...(link && { link }),
+    ...(projectId && /^\w+$/.test(projectId) && { projectId }),
+  };
+}
+
+/** For the app's own restart: what it was asked to open has been opened. */
+export function reopenArguments(args: readonly string[], projectId?: string): string[] {
+  const options = args.filter((arg) => !isPath(arg) && !isOwnLink(arg) && !arg.startsWith(projectOption));
+  return projectId ? [...options, projectOption + projectId] : options;
+}

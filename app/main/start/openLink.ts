@@ -1,0 +1,97 @@
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+
+/** A project's archive, somewhere on the web. */
+export interface ProjectLink {
+  url: string;
+  sha256: string;
+  bytes: number;
+  name: string;
+}
+
+export interface OpeningProgress {
+  name: string;
+  /** "downloading", a phase of the import, "done" or "failed". */
+  phase: string;
+  fraction?: number;
+}
+
+interface ImportHearers {
+  onBytes: (received: number, total: number) => void;
+  onPhase: (phase: string, fraction?: number) => void;
+}
+
+export interface OpenLinkParts {
+  /** `app`: it only asks for the window, or is the account's. */
+  route: (
+    text: string,
+  ) => { kind: 'app' } | { kind: 'refused'; reason: string } | { kind: 'project'; link: ProjectLink };
+  /** Any web page can hold such a link: only the person's yes in a window of the system downloads anything. */
+  confirm: (link: ProjectLink) => Promise<boolean>;
+  importProject: (link: ProjectLink, hearers: ImportHearers) => Promise<Folder>;
+  report: (progress: OpeningProgress) => void;
+}
+
+const refusals: Record<string, string> = {
+  host: 'This link leads to a place from which Vantora opens no projects.',
+  size: 'The project of this link is too large to open.',
+};
+
+/** Opens a link of the app's own. Answers the project to show, if there is one; a `Refusal` is for the person. */
+export function createLinkOpener({ route, confirm, importProject, report }: OpenLinkParts) {
+  const opening = new Set<string>();
+
+  async function bringIn(link: ProjectLink): Promise<Folder> {
+    const { name } = link;
+    let percent = 0;
+    const onPhase = (phase: string, fraction?: number) =>
+      report({ name, phase, ...(fraction !== undefined && { fraction }) });
+    const onBytes = (received: number, total: number) => {
+      const now = Math.floor((received / total) * 100);
+      if (now !== percent) onPhase('downloading', received / total);
+      percent = now;
+    };
+    onPhase('downloading', 0);
+    try {
+      const project = await importProject(link, { onBytes, onPhase });
+      onPhase('done');
+      return project;
+    } catch (failure) {
+      onPhase('failed');
+      throw failure;
+    }
+  }
+
+  return async (text: string): Promise<Folder | undefined> => {
+    const routed = route(text);
+    if (routed.kind === 'refused')
+      throw new Refusal(refusals[routed.reason] ?? 'This link is damaged. Ask for a new one.');
+    if (routed.kind === 'app' || opening.has(routed.link.sha256)) return undefined;
+    const { link } = routed;
+    opening.add(link.sha256);
+    try {
+      return (await confirm(link)) ? await bringIn(link) : undefined;
+    } finally {
+      opening.delete(link.sha256);
+    }
+  };
+}
+
+const refusedWords: Record<string, string> = { files_not_shared: 'no_files', not_a_member: 'not_member' };
+
+/** One word for why the service would not hand out a shared project. `status` is 0 where nobody answered. */
+export function shareOpenStatus({ status, reason = '' }: { status: number; reason?: string }): string {
+  if (status === 403) return refusedWords[reason] ?? 'not_allowed';
+  const words: Record<string, string> = {
+    '426 desktop_update_required': 'update_required',
+    '404 version_not_found': 'version_gone',
+    '409 files_unavailable': 'no_files',
+    0: 'offline',
+    401: 'signed_out',
+    429: 'rate_limited',
+  };
+  const word = words[`${status} ${reason}`] ?? words[status];
+  if (word) return word;
+  if (reason === 'invalid_cursor' || reason === 'cursor_expired') return 'download';
+  return status === 404 || status === 410 ? 'gone' : 'error';
+}
