@@ -8,7 +8,7 @@ const CALLS = 500;
 const LARGE = 10 * 2 ** 20;
 const TRIES = 9;
 
-/** Both ways of asking lead to this process and answer what they were given. */
+/** Both ways of asking lead to this process, which answers a large value with a word, and the word for one with it. */
 const script = `
 const socket = new WebSocket('ws://' + location.host + '/echo');
 socket.binaryType = 'arraybuffer';
@@ -18,6 +18,7 @@ const ways = {
   echo: (what) => new Promise((settle) => { socket.onmessage = settle; socket.send(what); }),
 };
 const small = 'x';
+const wanted = 'large';
 const large = new Uint8Array(${LARGE}).fill(7);
 async function time(way, what, calls) {
   await opened;
@@ -26,15 +27,20 @@ async function time(way, what, calls) {
   return (performance.now() - began) / calls;
 }`;
 
+const largeValue = new Uint8Array(LARGE).fill(7);
+const answerTo = (what: unknown) => (what === 'large' ? largeValue : 'x');
+
 async function openWindow(studio: Studio) {
   process.env.DISPLAY = await studio.openScreen();
   studio.ends(() => delete process.env.DISPLAY);
   const shell = createShell({ appName: 'Bench', dataFolder: join(await studio.place(), 'shell'), log: () => {} });
   const { server } = await studio.serve(`<!doctype html><script>${script}</script>`);
-  shell.bridge.serve({ 'projects:list': (_event, what: unknown) => what });
+  shell.bridge.serve({ 'projects:list': (_event, what: unknown) => answerTo(what) });
   shell.bridge.attach(server);
   const echo = new WebSocketServer({ noServer: true });
-  echo.on('connection', (socket) => socket.on('message', (data, isBinary) => socket.send(data, { binary: isBinary })));
+  echo.on('connection', (socket) =>
+    socket.on('message', (data, isBinary) => socket.send(answerTo(isBinary || (data as Buffer).toString()))),
+  );
   server.on('upgrade', (request, socket, head) => {
     if (request.url === '/echo') echo.handleUpgrade(request, socket, head, (one) => echo.emit('connection', one));
   });
@@ -49,7 +55,7 @@ async function openWindow(studio: Studio) {
 export const measure: Measure = async (studio) => {
   const window = await openWindow(studio);
   /** Milliseconds for each way, in turns, so that whatever else the machine does meets both. */
-  async function compare(what: 'small' | 'large', calls: number) {
+  async function compare(what: 'small' | 'large' | 'wanted', calls: number) {
     const times = { bridge: [] as number[], echo: [] as number[] };
     for (let turn = 0; turn < TRIES; turn += 1) {
       for (const way of ['bridge', 'echo'] as const)
@@ -68,6 +74,7 @@ export const measure: Measure = async (studio) => {
       ...perSecond,
       beside,
     },
-    { what: '10 MB from a window and back', unit: 'ms', goal: 100, ...(await compare('large', 1)), beside },
+    { what: '10 MB from a window', unit: 'ms', goal: 100, ...(await compare('large', 1)), beside },
+    { what: '10 MB to a window', unit: 'ms', goal: 100, ...(await compare('wanted', 1)), beside },
   ];
 };

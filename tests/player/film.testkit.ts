@@ -53,7 +53,10 @@ export async function openPlayer(page: string, others: Record<string, string> = 
     transform: { define: { 'process.env.NODE_ENV': '"production"' } },
     logLevel: 'warn',
   });
-  const script = (await bundled.generate({ format: 'esm' })).output[0].code.replaceAll('</script', '<\\/script');
+  const script = (await bundled.generate({ format: 'esm', codeSplitting: false })).output[0].code.replaceAll(
+    '</script',
+    '<\\/script',
+  );
   await bundled.close();
   const server = await serveFilm('dev/films/frames/assets', { '/film': page, '/': host(script), ...others });
   const browser = await chromium.launch({

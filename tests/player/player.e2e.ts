@@ -31,6 +31,24 @@ test('a seek shows exactly the frame of that time, in footage and timeline alike
   }
 });
 
+test('footage that is slow to find its picture shows the exact one of the host meanwhile', async () => {
+  // Its first seek takes long, and its later ones never end.
+  const slow = `
+    const video = document.querySelector('video');
+    const { get } = Object.getOwnPropertyDescriptor(HTMLMediaElement.prototype, 'seeking');
+    const shown = video.requestVideoFrameCallback.bind(video);
+    video.requestVideoFrameCallback = (tell) => shown((...frame) => setTimeout(tell, 100, ...frame));
+    Object.defineProperty(video, 'seeking', { get: () => window.isStuck || get.call(video) });`;
+  const { tab } = (opened = await openPlayer(await film('', slow)));
+  await seek(tab, 2);
+  await tab.frames()[1]!.evaluate('window.isStuck = true');
+  for (const frame of [61, 62, 70, 62]) {
+    await tab.evaluate((time) => player.seek(time), frame / FPS);
+    const footage = frame + (FOOTAGE.mediaStart - FOOTAGE.start) * FPS;
+    await expect.poll(() => shownNumbers(tab), { timeout: 8_000 }).toEqual({ film: frame, footage });
+  }
+});
+
 test('footage, timeline and reported time keep step while the film plays, and it ends once', async () => {
   const { tab } = (opened = await openPlayer(await film()));
   await tab.evaluate(() => player.play());

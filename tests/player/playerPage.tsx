@@ -1,3 +1,4 @@
+import { lendFrames } from '../../app/renderer/studio/media/lendFrames.ts';
 import { PlayerElement } from '../../app/renderer/player/playerElement.ts';
 
 /** The player by itself, for a browser that is driven from outside. */
@@ -9,6 +10,7 @@ for (const type of ['ready', 'assetsready', 'painted', 'ended', 'error'])
 element.player.onEnded(() => {
   globalThis.ends += 1;
 });
+lendFrames(element.player, (source) => source);
 element.setAttribute('assets-loading-ui', 'none');
 element.setAttribute('src', '/film');
 document.querySelector('main')!.append(element);

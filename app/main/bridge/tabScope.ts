@@ -16,6 +16,7 @@ const withoutProject = new Set([
 const aboutRequests = new Set([
   'agent:answer',
   'agent:cancel',
+  'agent:openChatOffer',
   'agent:promote',
   'agent:redo',
   'agent:steer',

@@ -11,7 +11,7 @@ function bench(button = 0) {
   const clock = { now: 0 };
   const arm = createMediaArm({
     window: () => ({ id: 'main', on: (_name, hear) => (ends.push(hear as () => void), () => {}) }),
-    permit: async (right, allowed) => void (allowed ? rights.add(right) : rights.delete(right)),
+    permit: async (right, allowed) => void rights[allowed ? 'add' : 'delete'](right),
     ask: async () => ({ button }),
     now: () => clock.now,
   });

@@ -10,6 +10,9 @@ import { installHistory } from '../history/installHistory.ts';
 import { installStudio } from '../studio/installStudio.ts';
 import { installTools } from '../tools/installTools.ts';
 import { installNotices } from '../shell/notices/installNotices.ts';
+import { installUsage } from '../usage/installUsage.ts';
+import { installFlags } from '../flags/installFlags.ts';
+import { installWords } from '../words/installWords.ts';
 import { installLaunch } from './installLaunch.ts';
 
 /**
@@ -30,11 +33,14 @@ import { installLaunch } from './installLaunch.ts';
  * notices, tray, launch                         surfaces that show all of this
  */
 export const installSteps: InstallStep[] = [
+  { name: 'usage', install: installUsage },
+  { name: 'flags', install: installFlags },
   { name: 'projects', install: installProjects },
   { name: 'history', install: installHistory },
   { name: 'studio', install: installStudio },
   { name: 'fonts', install: installFonts },
   { name: 'media', install: installMedia },
+  { name: 'words', install: installWords },
   { name: 'agents', install: installAgents },
   { name: 'comments', install: installComments },
   { name: 'tools', install: installTools },

@@ -11,6 +11,7 @@ const record = z.record(z.string(), z.unknown());
 const place = z.object({
   handle,
   rect: box,
+  layout: box.pick({ width: true, height: true }),
   visible: z.boolean(),
   clipPath: z.string().optional(),
   angle: z.number().optional(),
@@ -98,6 +99,7 @@ const shapes: { [Name in keyof PreviewRequests]: z.ZodType } = {
   'text-end': z.object({ html: z.string() }),
   reveal: token,
   release: yes,
+  flash: yes,
   'assign-audio-group': z.object({ previous: z.array(z.string().nullable()), changed: z.boolean() }),
   'caption-words': z.object({ boxes: z.array(z.object({ group: count, word: count, rect: box })) }),
   levels: z.object({ groups: numbers, master: z.number() }),

@@ -9,6 +9,7 @@ import { ConflictBanner } from './ConflictBanner.tsx';
 import { ChatSlot } from './ChatSlot.tsx';
 import { Edge } from './Edge.tsx';
 import { BuildStrip } from './firstVideo/BuildStrip.tsx';
+import { ExternalSessionBanner } from './ExternalSessionBanner.tsx';
 import { followFilm } from './followFilm.ts';
 import { GoneStrip } from './GoneStrip.tsx';
 import { ProjectHeader } from './ProjectHeader.tsx';
@@ -40,6 +41,7 @@ export function ProjectScreen({ project, onBack }: ProjectScreenProps) {
         <main className="flex min-h-0 flex-1">
           {ChatColumn && (
             <ChatSlot>
+              <ExternalSessionBanner />
               <ChatColumn project={project} />
             </ChatSlot>
           )}
@@ -60,7 +62,7 @@ export function ProjectScreen({ project, onBack }: ProjectScreenProps) {
 
 function Stage() {
   const { covered } = useChosenTabs();
-  return <PreviewStage top={<StageTop covered={covered} />} cover={covered && <CoveringTab />} />;
+  return <PreviewStage offers={projectParts} top={<StageTop covered={covered} />} cover={covered && <CoveringTab />} />;
 }
 
 /** A panel that was chosen gives way to the media while nothing may be written, and is back afterwards. */

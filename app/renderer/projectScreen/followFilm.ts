@@ -15,6 +15,7 @@ import { resetStudio, useStudio } from '../studio/store/studioStore.ts';
 import { useFirstVideo } from './firstVideo/buildState.ts';
 import { followBuild } from './firstVideo/followBuild.ts';
 import { createEditFollower } from './follow/followEdits.ts';
+import { offerTestHooks } from '../studio/testHooks.ts';
 import { publishSelection } from './publishSelection.ts';
 import { followStageTabs } from './tabs/stageTabs.ts';
 
@@ -29,6 +30,8 @@ export function followFilm(film: Film): () => void {
     followComments(film),
     followStageTabs(film),
     publishSelection(film),
+    offerTestHooks(film),
+    film.drafts.discard,
     yieldToFilm(film.player),
     lendFrames(film.player, (source) => ownAddress(film.id, source)),
     reportHealth(film.player, film.path),

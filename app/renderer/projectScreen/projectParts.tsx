@@ -3,8 +3,9 @@ import type { ComponentType, ReactNode } from 'react';
 import { ChatColumn } from '../chat/ChatColumn.tsx';
 import { ExportButton } from '../export/ExportButton.tsx';
 import { ExportPanel } from '../export/ExportPanel.tsx';
+import type { StageOffers } from '../stage/stageOffers.ts';
 
-interface ProjectParts {
+interface ProjectParts extends StageOffers {
   /** The column at the left. */
   chat?: ComponentType<{ project: RecentProject }>;
   /** Buttons at the right end of the header, each with what it opens. */

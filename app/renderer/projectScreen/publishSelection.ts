@@ -74,6 +74,6 @@ function describe(projectId: string, selection: DomEditSelection, time: number) 
       source,
     })),
     capabilities,
-    thumbnailUrl: `/api/projects/${projectId}/thumbnail/${encodeURIComponent(sourceFile)}?${still.toString()}`,
+    thumbnailUrl: `/api/projects/${encodeURIComponent(projectId)}/thumbnail/${encodeURIComponent(sourceFile)}?${still.toString()}`,
   };
 }

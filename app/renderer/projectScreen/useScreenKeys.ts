@@ -8,6 +8,8 @@ import { pasteIntoFilm } from '../media/pasteIntoFilm.ts';
 import { stepTimeForKey } from '../player/controls/stepTime.ts';
 import { togglePlay } from '../stage/togglePlay.ts';
 import { keyOf } from '../studio/clipKey.ts';
+import { chosenClips } from '../studio/edits/clipSteps.ts';
+import { linkOffers } from '../studio/edits/linkEdits.ts';
 import type { Film } from '../studio/film.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 
@@ -32,7 +34,8 @@ function isTaken({ target, key }: KeyboardEvent): boolean {
   if (!(target instanceof HTMLElement)) return false;
   // A slider has no use for letters; a button only for what presses it, and only for whoever goes by keys.
   if (target.matches('input[type="range"], [role="slider"]')) return /^(?:Arrow|Page|Home|End)/.test(key);
-  if (target.matches('input, textarea, select') || target.isContentEditable) return true;
+  if (target.matches('input, textarea, select') || target.closest('[role="textbox"]') || target.isContentEditable)
+    return true;
   return (key === ' ' || key === 'Enter') && target.matches('button:focus-visible, a:focus-visible');
 }
 
@@ -40,7 +43,9 @@ function runPress(event: KeyboardEvent, film: Film): boolean {
   if (pressMatches(event, 'mod+z')) return step('undo');
   if (pressMatches(event, 'mod+shift+z')) return step('redo');
   if (event.key === 'Backspace' || event.key === 'Delete')
-    return event.altKey ? runAction(event, film) : deleteChosen(film);
+    return event.altKey
+      ? runAction(event, film)
+      : !film.store.getState().locks.writeLocked && film.edits.onDeleteSelection();
   if ((event.key === 'ArrowLeft' || event.key === 'ArrowRight') && !event.altKey && !event.ctrlKey && !event.metaKey) {
     const { player } = film;
     player.seek(stepTimeForKey(event, player.playhead.time(), player.store.getState().duration)!);
@@ -57,22 +62,33 @@ function runPress(event: KeyboardEvent, film: Film): boolean {
 function runAction(event: KeyboardEvent, film: Film): boolean {
   const action = actionOfPress(event, keyMap);
   const run = action && actions[action];
-  run?.(film);
-  return run !== undefined && run !== null;
+  if (!run || (WRITING.has(action) && film.store.getState().locks.writeLocked)) return false;
+  return run(film) !== false;
 }
 
-/** A part of a clip that is chosen on the picture goes alone. */
-function deleteChosen({ edits }: Film): boolean {
-  const { stageSelection, stageClip, elements, selectedElementId, selectedElementIds, selectOnStage } =
-    useStudio.getState();
+/** Keys that change the film. While nothing may be written they are nobody's. */
+const WRITING = new Set<KeyActionId>([
+  'cut',
+  'paste',
+  'duplicate',
+  'split',
+  'razor',
+  'addKeyframe',
+  'detachAudio',
+  'linkToggle',
+  'deleteLinked',
+]);
+
+const hasChosenText = () => getSelection()?.isCollapsed === false;
+
+function runLinkOffer({ edits }: Film, key: KeyActionId) {
+  const { elements, selectedElementId } = useStudio.getState();
   const clip = elements.find((element) => keyOf(element) === selectedElementId);
-  const isPart = stageSelection && stageClip === selectedElementId && stageSelection.vnaId !== clip?.vnaId;
-  if (!isPart || selectedElementIds.size > 1) return edits.onDeleteSelection();
-  selectOnStage(null, null);
-  void edits.handleDomEditElementDelete(stageSelection);
-  return true;
+  const offer = clip && linkOffers(clip, chosenClips(), elements).find((one) => one.key === key);
+  if (offer) void edits.onLinkEdit(offer.wish);
 }
 
+/** One that answers false has left the key to the browser. */
 const actions: Partial<Record<KeyActionId, (film: Film) => unknown>> = {
   playPause: ({ player }) => togglePlay(player),
   fullscreen: () => document.querySelector<HTMLElement>('[data-stage-fullscreen]')?.click(),
@@ -85,8 +101,8 @@ const actions: Partial<Record<KeyActionId, (film: Film) => unknown>> = {
     else if (selectedElementId !== null || stageSelection || rangeSelection) selectOnStage(null, null);
     else film.leave();
   },
-  copy: ({ edits }) => edits.onCopyClip(),
-  cut: ({ edits }) => edits.onCopyClip() && edits.onDeleteSelection(),
+  copy: ({ edits }) => !hasChosenText() && edits.onCopyClip(),
+  cut: ({ edits }) => !hasChosenText() && edits.onCopyClip() && edits.onDeleteSelection(),
   paste: pasteIntoFilm,
   duplicate: ({ edits }) => edits.onDuplicateClip(),
   select: () => useStudio.getState().setTool('select'),
@@ -107,6 +123,13 @@ const actions: Partial<Record<KeyActionId, (film: Film) => unknown>> = {
   },
   promptToEdit: () => document.querySelector<HTMLElement>('.chat-input')?.focus(),
   razor: () => useStudio.getState().setTool('razor'),
+  addKeyframe({ animation, edits }) {
+    const { stageSelection } = useStudio.getState();
+    if (stageSelection) void animation.toggleKeyframe(stageSelection);
+    else edits.onNotice('Choose something to give a keyframe.');
+  },
+  detachAudio: (film) => runLinkOffer(film, 'detachAudio'),
+  linkToggle: (film) => runLinkOffer(film, 'linkToggle'),
   deleteLinked({ edits }) {
     const { elements, selectedElementId } = useStudio.getState();
     const clip = elements.find((element) => keyOf(element) === selectedElementId);

@@ -18,17 +18,18 @@ import { PreviewScrubber } from './PreviewScrubber.tsx';
 import { followLoads } from './reopenPreview.ts';
 import { ShelfItemPreview } from './ShelfItemPreview.tsx';
 import { StageHold } from './StageHold.tsx';
+import type { StageOffers } from './stageOffers.ts';
 import { StageOverlay } from './StageOverlay.tsx';
 import { useStageDrop } from './useStageDrop.ts';
 import { FilmRoom } from './zoom/FilmRoom.tsx';
 
 /** The film in its dark room: the picture, what lies on it, and the controls under it; or a `cover` in their place. */
-export function PreviewStage({ top, cover }: { top: ReactNode; cover: ReactNode }) {
+export function PreviewStage({ top, cover, offers }: { top: ReactNode; cover: ReactNode; offers: StageOffers }) {
   const film = useFilm();
   const stage = useRef<HTMLDivElement>(null);
   const scene = useFilmState((state) => state.scene);
   const { src, failed } = useFilmAddress(film.id, scene?.path);
-  const { over, ...drop } = useStageDrop();
+  const { over, ...drop } = useStageDrop(offers.dropBlock);
   const version = useFilmState((state) => state.version);
   const [silent, setSilent] = useState(false);
   useEffect(() => followLoads(film, setSilent), [film]);
@@ -59,7 +60,7 @@ export function PreviewStage({ top, cover }: { top: ReactNode; cover: ReactNode 
             )}
             {!paused && <PosterCover />}
             <GuidesLayer />
-            <EmptyPreview />
+            <EmptyPreview generateMedia={offers.generateMedia} />
             <StageHold />
             <StageOverlay />
             <CommentLayer />

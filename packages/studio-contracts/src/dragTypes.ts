@@ -3,6 +3,8 @@ import type { ProjectPath } from './units.ts';
 
 /** What a drag carries between the app's panels, by data type. */
 export const MEDIA_DRAG = 'application/x-vantora-media';
+/** The name of a block of the catalogue. */
+export const BLOCK_DRAG = 'application/x-vantora-block';
 /** A project's folder. */
 export const PROJECT_DRAG = 'application/x-vantora-project';
 /** JSON list of the projects' folders in a folder of the list. */

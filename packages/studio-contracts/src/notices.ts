@@ -6,6 +6,7 @@ export type NoticeArea =
   | 'chat'
   | 'editor'
   | 'home'
+  | 'onboarding'
   | 'inspirations'
   | 'launch'
   | 'media'

@@ -5,10 +5,10 @@ import { Select } from '@vantora/kit/controls/Select.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import { useEffect, useState, type ReactNode } from 'react';
-import { sendOrTell } from '../../composer/send/sendRequest.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { FILM_PAGE } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState, usePlayer } from '../../studio/FilmContext.ts';
+import { FormatSelect } from './FormatSelect.tsx';
 import { isTall, SPACING, useGuides } from './guides.ts';
 import { blurLevels, readBlurLevel, writeBlurLevel, type BlurLevel } from './motionBlur.ts';
 import { safeZones, type SafeZoneId } from './safeZones.data.ts';
@@ -34,7 +34,9 @@ export function GuidesMenu() {
       <GuideRows />
       <i className="h-px bg-line" />
       <BlurRow />
-      <FormatRow onPicked={() => setOpen(false)} />
+      <Row name="Format">
+        <FormatSelect onPicked={() => setOpen(false)} />
+      </Row>
     </Popover>
   );
 }
@@ -112,40 +114,6 @@ function BlurRow() {
         options={blurLevels}
         disabled={busy || locked}
         onChange={(next) => void change(next)}
-      />
-    </Row>
-  );
-}
-
-const formats = [
-  { value: '16:9', label: 'Wide 16:9', size: '1920 × 1080' },
-  { value: '9:16', label: 'Tall 9:16', size: '1080 × 1920' },
-  { value: '1:1', label: 'Square 1:1', size: '1080 × 1080' },
-  { value: '4:5', label: 'Portrait 4:5', size: '1080 × 1350' },
-];
-
-/** Another format is another layout: that is the agent's work. */
-function FormatRow({ onPicked }: { onPicked: () => void }) {
-  const { path } = useFilm();
-  const { height, width } = usePlayer((player) => player.size);
-  const isNow = ({ value }: { value: string }) => {
-    const [across = 1, down = 1] = value.split(':').map(Number);
-    return Math.abs(width / height - across / down) < 0.01;
-  };
-  const now = formats.find(isNow)?.value ?? `${width} × ${height}`;
-  return (
-    <Row name="Format">
-      <Select
-        label="Format"
-        value={now}
-        options={formats}
-        onChange={(chosen) => {
-          const format = formats.find(({ value }) => value === chosen);
-          if (!format || chosen === now) return;
-          onPicked();
-          const words = `Change the film's format to ${format.value} (${format.size}). Lay every scene out anew for it, so that nothing is cut off or stretched, and keep words, times and movements.`;
-          void sendOrTell({ project: path, words });
-        }}
       />
     </Row>
   );

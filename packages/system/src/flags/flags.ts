@@ -21,7 +21,7 @@ export async function flagOn(name: rules.FlagName): Promise<boolean> {
 }
 
 /** All that differs from the defaults. `flags.json` in the data folder wins: it is there to try things out. */
-function flagValues(): rules.FlagValues {
+export function flagValues(): rules.FlagValues {
   const path = join(dataFolder(), 'flags.json');
   if (file?.path !== path) file = { path, values: readValues(path) };
   return { ...fromService, ...file.values };

@@ -1,0 +1,88 @@
+import { readFile, rename, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
+
+let app: AppInTab;
+let page: Page;
+const soon = { timeout: 20_000 };
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const clip = (name: RegExp) => page.getByRole('gridcell', { name });
+const seekBar = () => page.getByRole('slider', { name: 'Seek playhead' });
+const time = async () => Number(await seekBar().getAttribute('aria-valuenow'));
+async function seekTo(share: number) {
+  const { width } = (await seekBar().boundingBox())!;
+  await seekBar().click({ position: { x: width * share, y: 9 } });
+}
+
+beforeAll(async () => {
+  app = await openAppInTab({ Frames: 'frames' });
+  page = app.page();
+  await page
+    .getByRole('main')
+    .getByRole('listitem')
+    .filter({ hasText: /frames/i })
+    .getByRole('button')
+    .first()
+    .click();
+  await clip(/^Title/).waitFor();
+});
+afterAll(() => app.close());
+
+test('the bar seeks, the levels follow the sound, and a scene is entered and left at the same moment', async () => {
+  await seekTo(0.6);
+  await expect.poll(time).toBeCloseTo(6, 1);
+
+  await button('More timeline tools').click();
+  await page.getByRole('menuitemcheckbox', { name: 'Show levels' }).click();
+  await page.keyboard.press('Escape');
+  await button('Enable loop playback').click();
+  await button('Play').click();
+  const level = () =>
+    page.locator('[data-meter=""]').evaluate((bar) => Number.parseFloat(bar.style.getPropertyValue('--peak')));
+  await expect.poll(level, soon).toBeGreaterThan(10);
+  await button('Pause').click();
+  await expect.poll(level, soon).toBe(0);
+
+  await seekTo(0.6);
+  await clip(/^Badge/)
+    .last()
+    .dblclick();
+  await page.getByRole('navigation', { name: 'Composition navigation' }).waitFor();
+  await expect.poll(() => clip(/^Title/).count(), soon).toBe(0);
+  await button('Back to Film').click();
+  await clip(/^Title/).waitFor();
+  expect(await page.getByRole('navigation', { name: 'Composition navigation' }).count()).toBe(0);
+  await expect.poll(time, soon).toBeCloseTo(6, 1);
+});
+
+test('a video of the shelf plays in a tab of its own, and the film is back as it was', async () => {
+  await button('Show numbered.mp4').click();
+  await expect
+    .poll(
+      () =>
+        page
+          .locator('[data-clip-grid] video')
+          .evaluate((video: { currentTime?: number } & EventTarget) => video.currentTime),
+      soon,
+    )
+    .toBeGreaterThan(0);
+  await button('Back to the timeline').click();
+  expect([await page.locator('[data-clip-grid]').count(), await time()]).toEqual([0, expect.closeTo(6, 1)]);
+  await button('Tab before').click();
+  await page.getByRole('tab', { name: 'numbered.mp4' }).press('Delete');
+  await page.getByRole('tab', { name: 'Film', selected: true }).waitFor();
+});
+
+test('a folder that is moved away locks the film, and once it is back changes are shown again', async () => {
+  const [folder, away] = [join(app.projects, 'Frames'), join(app.projects, '../data/Away')];
+  await rename(folder, away);
+  await page.getByText('Nothing more is saved here.').waitFor();
+  expect(await button('Play').isDisabled()).toBe(true);
+  await rename(away, folder);
+  await page.getByText('Nothing more is saved here.').waitFor({ state: 'detached' });
+  const file = join(folder, 'index.html');
+  await writeFile(file, (await readFile(file, 'utf8')).replace('data-label="Title"', 'data-label="Heading"'));
+  await clip(/^Heading/).waitFor();
+});
