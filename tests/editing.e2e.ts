@@ -93,6 +93,7 @@ test('a file that changed outside keeps its text, and the edit builds on it', as
   const page = app.page();
   const path = join(app.projects, 'Ferry/index.html');
   await writeFile(path, (await readFilm()).replace('See you on deck</h2>', 'See you ashore</h2>'));
+  await page.frameLocator('iframe').getByText('See you ashore').waitFor({ state: 'attached' });
   const { x, y, width, height } = (await clip(page).boundingBox())!;
   await drag(page, [x + width / 2, y + height / 2], [40, 0]);
   await expect.poll(async () => tagOf(await readFilm()), { timeout: 10_000 }).not.toContain('data-start="0.8"');

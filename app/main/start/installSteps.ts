@@ -7,6 +7,7 @@ import { installRender } from '../render/installRender.ts';
 import { installComments } from '../comments/installComments.ts';
 import { installFonts } from '../fonts/installFonts.ts';
 import { installHistory } from '../history/installHistory.ts';
+import { installRuns } from '../runs/installRuns.ts';
 import { installStudio } from '../studio/installStudio.ts';
 import { installTools } from '../tools/installTools.ts';
 import { installNotices } from '../shell/notices/installNotices.ts';

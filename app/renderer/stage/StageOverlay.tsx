@@ -1,3 +1,4 @@
+import { NO_CROP, parseInsetClipPath } from '@vantora/core/contract/crop.ts';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { Box } from '@vantora/studio-contracts/units.ts';
 import { useRef, useState, type MouseEvent, type PointerEvent } from 'react';
@@ -5,10 +6,11 @@ import { keyOf } from '../studio/clipKey.ts';
 import type { GestureKind } from '../studio/animation/handEditText.ts';
 import { useFilm, usePlayer } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
+import { CropBox, CropPresets } from './CropBox.tsx';
 import { MotionPathOverlay } from './MotionPathOverlay.tsx';
 import { SelectionBox } from './SelectionBox.tsx';
 import { SelectionTools } from './SelectionTools.tsx';
-import { canRetype, elementAt } from './selectElement.ts';
+import { canRetype, elementAt, groupAround } from './selectElement.ts';
 import { beginGesture, type BoxDrawing, type GestureTarget, type Grip } from './stageGestures.ts';
 import { TextToolbar } from './TextToolbar.tsx';
 import { useClipOnStage } from './useClipOnStage.ts';
@@ -36,6 +38,13 @@ export function StageOverlay() {
   const presses = useRef(0);
   const choosing = useRef<Promise<unknown>>(Promise.resolve());
   const [drawing, setDrawing] = useState<BoxDrawing | null>(null);
+  const [cropped, setCropped] = useState<string | null>(null);
+  if (cropped !== null && cropped !== selection?.handle) setCropped(null);
+  const crop = place &&
+    cropped !== null && {
+      layout: place.layout,
+      insets: parseInsetClipPath(place.clipPath ?? '', place.layout) ?? NO_CROP,
+    };
   const { editing, typed, begin } = useTextEditing();
   useClipOnStage();
 
@@ -63,13 +72,17 @@ export function StageOverlay() {
   async function choose(event: MouseEvent): Promise<GestureTarget | null> {
     const link = film.player.link();
     const { elements, stageSelection: before, stageClip, stageOthers, selectOnStage } = useStudio.getState();
-    const found = link ? await elementAt(link, pointOf(event), elements) : null;
+    const pressed = link ? await elementAt(link, pointOf(event), elements) : null;
+    const found = pressed && (await groupAround(link!, pressed, before?.handle, elements));
     const together = before ? [before, ...stageOthers] : [];
     const held = together.some(({ handle }) => handle === found?.selection.handle);
     if (before && found && (event.shiftKey || (held && stageOthers.length > 0))) {
       // With Shift a press adds to what is chosen, or takes out of it; without, it has hold of all of them.
       const others = event.shiftKey ? toggle(stageOthers, found.selection, before) : stageOthers;
-      selectOnStage(before, stageClip, others);
+      const clips = elements.filter(
+        ({ vnaId }) => vnaId !== undefined && others.some((other) => other.vnaId === vnaId),
+      );
+      selectOnStage(before, stageClip, others, clips.map(keyOf));
       return targetOf(before, others);
     }
     selectOnStage(found?.selection ?? null, found?.clip ? keyOf(found.clip) : null);
@@ -83,7 +96,7 @@ export function StageOverlay() {
   async function targetOf(chosen: DomEditSelection, others: readonly DomEditSelection[] = []): Promise<GestureTarget> {
     const link = film.player.link();
     const seen = (await link?.request('probe', [chosen.handle]))?.elements[0];
-    const own = link && seen && (await upright(link, seen));
+    const own = seen && upright(seen);
     return { selection: chosen, others, box: own?.rect ?? chosen.boundingBox, angle: own?.angle ?? 0 };
   }
 
@@ -98,7 +111,12 @@ export function StageOverlay() {
   function grip(kind: GestureKind, side: Grip, event: PointerEvent) {
     event.stopPropagation();
     if (event.button !== 0 || !selection || !place) return;
-    follow(kind, event, Promise.resolve({ selection, box: place.rect, angle: place.angle ?? 0 }), side);
+    follow(
+      kind,
+      event,
+      Promise.resolve({ selection, box: place.rect, angle: place.angle ?? 0, ...(crop && { crop }) }),
+      side,
+    );
   }
 
   async function hover(event: PointerEvent) {
@@ -114,11 +132,17 @@ export function StageOverlay() {
     if (asked === presses.current) setHovered(rect && !fillsFilm(rect) ? rect : null);
   }
 
-  async function retype() {
+  async function retype(event?: MouseEvent) {
     // A double press may be faster than the film tells what was pressed.
     await choosing.current;
-    const { stageSelection } = useStudio.getState();
+    const { stageSelection, elements, selectOnStage } = useStudio.getState();
     if (!stageSelection) return;
+    if (event && 'vna-group' in stageSelection.dataAttributes) {
+      // It goes into a group, to the member under the pointer.
+      const member = await elementAt(film.player.link()!, pointOf(event), elements);
+      if (member) selectOnStage(member.selection, member.clip ? keyOf(member.clip) : null);
+      return;
+    }
     if (canRetype(stageSelection)) await begin(stageSelection);
     else film.edits.onNotice(`“${stageSelection.label}” has no words that can be typed over here.`);
   }
@@ -140,17 +164,38 @@ export function StageOverlay() {
       onPointerDown={press}
       onPointerMove={(event) => void hover(event)}
       onPointerLeave={() => setHovered(null)}
-      onDoubleClick={() => void retype()}
+      onDoubleClick={(event) => void retype(event)}
     >
       {hovered && !drawing && idle && <i className={outline} style={onScreen(hovered)} />}
-      {selection && shown && idle && !drawing && <MotionPathOverlay scale={scale} />}
-      {selection && shown && idle && <SelectionBox {...onScreen(shown.box)} angle={shown.angle} onGrip={grip} />}
+      {selection && shown && idle && !drawing && !crop && <MotionPathOverlay scale={scale} />}
+      {selection && shown && idle && !crop && (
+        <SelectionBox {...onScreen(shown.box)} angle={shown.angle} onGrip={grip} />
+      )}
+      {shown && idle && crop && (
+        <CropBox
+          box={onScreen(shown.box)}
+          angle={shown.angle}
+          layout={crop.layout}
+          insets={drawing?.insets ?? crop.insets}
+          onGrip={(side, event) => grip('crop', side, event)}
+        />
+      )}
       {selection && shown && idle && !drawing && (
         <SelectionTools
           selection={selection}
           box={onScreen(boxAround(shown.box, shown.angle))}
           room={{ width, height: size.height * scale }}
           onRetype={() => void retype()}
+          onCrop={() => setCropped(selection.handle)}
+          cropTools={
+            crop && (
+              <CropPresets
+                layout={crop.layout}
+                onApply={(insets) => void film.edits.handleDomCropCommit(selection, insets).then(refreshPlaces)}
+                onDone={() => setCropped(null)}
+              />
+            )
+          }
         />
       )}
       {idle &&

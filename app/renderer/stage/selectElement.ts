@@ -6,9 +6,17 @@ import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelin
 import type { Point, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { PreviewLink } from '../player/previewLink.ts';
 import { FILM_PAGE } from '../studio/clipKey.ts';
+import { capabilitiesOf } from '../studio/layers/dragVerdict.ts';
+import { attributeOf as attribute, layerLabelOf } from '../studio/layers/layerLabel.ts';
 import { readInlineStyles, readTextFields } from '../studio/layers/textFields.ts';
 
 const TEXT_MARKUP = new Set('a b br em i mark small span strong sub sup u wbr'.split(' '));
+
+/** What tools and agents are told of an element's looks. */
+const STYLES = (
+  'display position opacity z-index color background-color border-radius object-fit clip-path ' +
+  'font-family font-size font-weight font-style line-height letter-spacing text-align'
+).split(' ');
 
 /** An element of the film, and the clip that it is or lies in. */
 export interface Found {
@@ -39,7 +47,22 @@ export async function elementOfClip(
   return match ? readElement(link, match.handle, elements) : null;
 }
 
-async function readElement(
+/** The outermost group that an element lies in, leaving out those that `inside` is part of: one is in them already. */
+export async function groupAround(
+  link: PreviewLink,
+  found: Found,
+  inside: Handle | undefined,
+  elements: readonly TimelineElement[],
+) {
+  const groups = new Set((await link.request('query', `[${names.group}]`))?.matches.map(({ handle }) => handle));
+  if (groups.size === 0) return found;
+  const [above = [], entered = []] =
+    (await link.request('ancestors', [found.selection.handle, ...(inside ? [inside] : [])])) ?? [];
+  const group = above.findLast((handle) => groups.has(handle) && !entered.includes(handle));
+  return (group && (await readElement(link, group, elements))) || found;
+}
+
+export async function readElement(
   link: PreviewLink,
   handle: Handle,
   elements: readonly TimelineElement[],
@@ -47,7 +70,7 @@ async function readElement(
   const [above = []] = (await link.request('ancestors', [handle])) ?? [];
   const [described, matches] = await Promise.all([
     link.request('describe', [handle, ...above]),
-    link.request('computed-styles', handle, ['font-family', 'font-size', 'font-weight', 'color', 'display']),
+    link.request('computed-styles', handle, STYLES),
   ]);
   const [own, ...around] = described ?? [];
   if (!own) return null;
@@ -81,9 +104,6 @@ const isBuilt = (element: ElementDescription): boolean =>
   attribute(element, names.editId) === null &&
   (attribute(element, 'class') !== null || /transform|opacity/.test(attribute(element, 'style') ?? ''));
 
-const attribute = ({ attributes }: ElementDescription, wanted: string) =>
-  attributes.find(([name]) => name === wanted)?.[1] ?? null;
-
 interface SelectionFacts extends Pick<DomEditSelection, 'computedStyles'> {
   sourceFile: ProjectPath;
   locked: boolean;
@@ -99,13 +119,12 @@ function describeSelection(
   const id = attribute(element, 'id');
   const vnaId = attribute(element, names.editId);
   const before = element.matchesBefore?.find(({ source }) => source === sourceFile)?.count ?? 0;
-  const label = attribute(element, names.label) ?? nameOf(element, id);
-  const isOwnFrame =
-    attribute(element, names.compositionId) !== null && attribute(element, names.compositionSrc) === null;
-  const reason = locked
-    ? 'This is locked. Unlock it on the timeline first.'
-    : isOwnFrame && `${label} is the video’s own frame, so it has nowhere to move.`;
-  const moves = reason === false;
+  const label = layerLabelOf(element);
+  const compositionSrc = attribute(element, names.compositionSrc);
+  // Everything that a file holds has its edit id in the preview.
+  const existsInSource = vnaId !== null;
+  const isCompositionRoot = attribute(element, names.compositionId) !== null && compositionSrc === null;
+  const hasAudio = attribute(element, names.hasAudio);
   return {
     handle: element.handle,
     ...(id && { id }),
@@ -113,6 +132,9 @@ function describeSelection(
     selector: element.selector,
     selectorIndex: before,
     sourceFile,
+    compositionPath: sourceFile,
+    ...(compositionSrc && { compositionSrc }),
+    ...(element.tag === 'video' && { hasAudio: hasAudio ? hasAudio === 'true' : attribute(element, 'muted') === null }),
     label,
     tagName: element.tag,
     boundingBox: element.rect,
@@ -123,36 +145,30 @@ function describeSelection(
     ),
     inlineStyles: readInlineStyles(element.attributes),
     computedStyles,
-    isCompositionHost: attribute(element, names.compositionSrc) !== null,
+    isCompositionHost: compositionSrc !== null,
     isInsideLockedComposition: locked,
-    existsInSource: vnaId === null ? null : true,
-    capabilities: {
-      canEditStyles: !locked,
-      canMove: moves,
-      canApplyManualOffset: moves,
-      canResize: moves,
-      canApplyManualSize: moves,
-      canApplyManualRotation: moves,
-      canCrop: moves,
-      ...(reason !== false && { reasonIfDisabled: reason }),
-    },
+    existsInSource,
+    capabilities: capabilitiesOf({
+      label,
+      existsInSource,
+      isCompositionRoot,
+      isInsideLockedComposition: locked,
+      path: sourceFile,
+    }),
   };
-}
-
-function nameOf({ tag, text }: ElementDescription, id: string | null): string {
-  const words = text.replaceAll(/\s+/g, ' ').trim();
-  if (words && words.length <= 40) return words;
-  return (id ?? tag).replaceAll(/[-_]+/g, ' ').replace(/^./, (letter) => letter.toUpperCase());
 }
 
 /** Only words can be typed over in the picture. */
 export const canRetype = ({ textContent }: DomEditSelection): boolean => textContent !== null;
 
-export async function elementWithId(
+export const elementWithId = (link: PreviewLink, vnaId: string, elements: readonly TimelineElement[]) =>
+  elementWithSelector(link, `[${names.editId}="${CSS.escape(vnaId)}"]`, elements);
+
+export async function elementWithSelector(
   link: PreviewLink,
-  vnaId: string,
+  selector: string,
   elements: readonly TimelineElement[],
 ): Promise<Found | null> {
-  const [match] = (await link.request('query', `[${names.editId}="${CSS.escape(vnaId)}"]`))?.matches ?? [];
+  const [match] = (await link.request('query', selector))?.matches ?? [];
   return match ? readElement(link, match.handle, elements) : null;
 }

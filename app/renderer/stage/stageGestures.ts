@@ -1,7 +1,8 @@
+import type { Insets } from '@vantora/core/contract/crop.ts';
 import { followPointer } from '@vantora/kit/controls/followPointer.ts';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { GestureChange, GestureStart } from '@vantora/studio-contracts/preview/requests.ts';
-import type { Box, Point } from '@vantora/studio-contracts/units.ts';
+import type { Box, Point, Size } from '@vantora/studio-contracts/units.ts';
 import type { PointerEvent as ReactPointerEvent } from 'react';
 import type { HeldLayers } from '../studio/animation/handEdits.ts';
 import { GESTURES, type GestureKind } from '../studio/animation/handEditText.ts';
@@ -14,10 +15,10 @@ const THRESHOLD = 4;
 const SNAP_REACH = 6;
 const SMALLEST = 8;
 
-/** A corner of the box: -1 or 1 along each axis. */
+/** A corner of the box, or the middle of a side. */
 export interface Grip {
-  x: -1 | 1;
-  y: -1 | 1;
+  x: -1 | 0 | 1;
+  y: -1 | 0 | 1;
 }
 
 export interface GestureTarget {
@@ -27,9 +28,12 @@ export interface GestureTarget {
   /** Where it is now, in composition pixels and degrees. */
   box: Box;
   angle: number;
+  /** For a crop: what is cut off now, of a box of this size. */
+  crop?: { insets: Insets; layout: Size };
 }
 
 export interface BoxDrawing {
+  insets?: Insets;
   box: Box;
   angle: number;
   lines: SnapLine[];
@@ -56,7 +60,7 @@ interface GestureParts {
  * follows with the newest place alone, and the file is written at the end.
  */
 export function beginGesture({ kind, grip, press, film, target, scale, draw, onDone }: GestureParts): void {
-  const { mode, verb } = GESTURES[kind];
+  const { mode } = GESTURES[kind];
   const link = film.player.link();
   const blocked = film.edits.timelineBlockReason();
   const area = press.currentTarget.closest('[data-film-box]')!.getBoundingClientRect();
@@ -103,7 +107,7 @@ export function beginGesture({ kind, grip, press, film, target, scale, draw, onD
     if (!begun && Math.hypot(moved.x, moved.y) < THRESHOLD) return;
     begun ??= begin(held);
     if (!start) return;
-    const plan = { move: planMove, size: planSize, turn: planTurn }[kind](held, moved, event, start);
+    const plan = { move: planMove, size: planSize, turn: planTurn, crop: planCrop }[kind](held, moved, event, start);
     ({ change } = plan);
     draw({ lines: [], box: held.box, angle: held.angle, ...plan.drawing });
     void link!.requestNewest('gesture', 'gesture-move', start.token, change);
@@ -125,10 +129,8 @@ export function beginGesture({ kind, grip, press, film, target, scale, draw, onD
     // The last place may still wait behind another one.
     if (kept && change) await link!.request('gesture-move', token, change);
     const ended = await link!.request('gesture-end', token, kept);
-    const all = allOf(held);
     const changed = (ended ?? []).filter(({ changes }) => changes.length > 0);
-    const label = all.length > 1 ? `${verb} ${all.length} things` : `${verb} ${held.selection.label}`;
-    if (kept && changed.length) void layers?.commit(label, changed, alt);
+    if (kept && changed.length) void layers?.commit(changed, alt);
     onDone();
   }
 
@@ -166,6 +168,20 @@ export function beginGesture({ kind, grip, press, film, target, scale, draw, onD
     const { x, y } = sized.shift;
     const shifts = Math.abs(x) > 0.01 || Math.abs(y) > 0.01;
     return { change: { width, height, ...(shifts && { x, y }) }, drawing: { box: sized.box } };
+  }
+
+  /** One side goes in or out, and never past the one across. */
+  function planCrop({ box, angle, crop }: GestureTarget, moved: Point): Plan {
+    const { insets: was, layout } = crop!;
+    const own = turn(moved, -angle);
+    const [by, axis, length] = grip?.x
+      ? [own.x * grip.x, ['left', 'right'] as const, 'width' as const]
+      : [own.y * grip!.y, ['top', 'bottom'] as const, 'height' as const];
+    const [side, across] = (grip!.x || grip!.y) < 0 ? axis : [axis[1], axis[0]];
+    const perPixel = layout[length] / (box[length] * scale);
+    const inset = Math.min(Math.max(0, was[side] - by * perPixel), layout[length] - was[across] - SMALLEST * perPixel);
+    const insets = { ...was, [side]: inset };
+    return { change: { insets }, drawing: { insets } };
   }
 
   function planTurn({ box, angle }: GestureTarget, _moved: Point, event: PointerEvent): Plan {

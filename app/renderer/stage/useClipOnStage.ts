@@ -2,15 +2,27 @@ import { useEffect, useRef, useState } from 'react';
 import { keyOf } from '../studio/clipKey.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
-import { elementOfClip, elementWithId } from './selectElement.ts';
+import { elementOfClip, elementWithId, readElement } from './selectElement.ts';
 
 /** What is chosen on the timeline is chosen on the picture too, also after the film was loaded anew. */
 export function useClipOnStage(): void {
-  const { player } = useFilm();
+  const { player, picture } = useFilm();
   const selected = useStudio((studio) => studio.selectedElementId);
   const [page, setPage] = useState(0);
   const followed = useRef(0);
   useEffect(() => player.on('ready', () => setPage((count) => count + 1)), [player]);
+
+  // An edit or an undo has changed its words or looks: the tools, and agents who ask, hear of it.
+  useEffect(() => {
+    async function readAgain() {
+      const [link, { stageSelection: before, elements }] = [player.link(), useStudio.getState()];
+      const found = link && before && (await readElement(link, before.handle, elements));
+      const isNew = found && JSON.stringify(found.selection) !== JSON.stringify(before);
+      if (isNew && useStudio.getState().stageSelection === before)
+        useStudio.setState({ stageSelection: found.selection });
+    }
+    return picture.onShown(() => void readAgain());
+  }, [player, picture]);
 
   useEffect(() => {
     const link = player.link();

@@ -2,7 +2,6 @@ import type { Handle } from '@vantora/studio-contracts/preview/handle.ts';
 import type { Place } from '@vantora/studio-contracts/preview/requests.ts';
 import { useCallback, useEffect, useState } from 'react';
 import { useFilm } from '../studio/FilmContext.ts';
-import type { PreviewLink } from '../player/previewLink.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { uprightBox } from './turnedBox.ts';
 
@@ -16,10 +15,9 @@ export function usePlaces(): [placeOf: (handle: Handle) => Place | undefined, re
   const refresh = useCallback(async () => {
     if (!selection) return;
     const handles = [selection, ...others].map(({ handle }) => handle);
-    const link = player.link();
-    const answer = await link?.requestNewest('places', 'probe', handles);
+    const answer = await player.link()?.requestNewest('places', 'probe', handles);
     // Null: a newer question is on its way.
-    if (link && answer) setPlaces(await Promise.all(answer.elements.map((place) => upright(link, place))));
+    if (answer) setPlaces(answer.elements.map(upright));
   }, [player, selection, others]);
 
   useEffect(() => {
@@ -33,13 +31,7 @@ export function usePlaces(): [placeOf: (handle: Handle) => Place | undefined, re
 }
 
 /** The frame measures what the eye sees; the box of a turned thing is drawn turned, so it is needed as it was before. */
-export async function upright(link: PreviewLink, place: Place): Promise<Place> {
-  if (!place.angle) return place;
-  const size = await link.request('computed-styles', place.handle, ['width', 'height']);
-  const [width, height] = [size?.width, size?.height].map((pixels) => Number.parseFloat(pixels ?? '')) as [
-    number,
-    number,
-  ];
-  if (!(width > 0 && height > 0)) return place;
-  return { ...place, rect: uprightBox(place.rect, { width, height }, place.angle) };
+export function upright(place: Place): Place {
+  const { angle, rect, layout } = place;
+  return angle && layout.width > 0 && layout.height > 0 ? { ...place, rect: uprightBox(rect, layout, angle) } : place;
 }

@@ -1,4 +1,3 @@
-import { sanitizeHtmlFragment } from '@vantora/core/source/sanitizeMarkup.ts';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { PreviewEvents } from '@vantora/studio-contracts/preview/messages.ts';
 import { useCallback, useEffect, useState } from 'react';
@@ -28,8 +27,7 @@ export function useTextEditing() {
     setEditing(null);
     setTyped(null);
     const answer = await film.player.link()?.request('text-end', true);
-    // What comes out of the frame is a stranger's markup until it is cleaned.
-    if (answer) await film.edits.commitWords(editing, sanitizeHtmlFragment(answer.html));
+    if (answer) await film.edits.commitWords(editing, answer.html);
   }, [film, editing]);
 
   useEffect(() => {
@@ -37,6 +35,7 @@ export function useTextEditing() {
     if (!editing) return;
     const { x, y, width, height } = editing.boundingBox;
     const stops = [
+      film.saves.beforeSettling(end),
       on('key', ({ key }) => key !== 'Shift' && void end()),
       on('pressed', (point) => {
         const inside = point.x >= x && point.y >= y && point.x <= x + width && point.y <= y + height;

@@ -7,7 +7,7 @@ export const FILM_PAGE = 'index.html';
 /** What a clip is known by across the page. */
 export const keyOf = ({ key, id }: Pick<TimelineElement, 'key' | 'id'>): string => key || id;
 
-/** The file that a clip is written in. */
+/** The file that a clip, or anything else of the film, is written in. */
 export const fileOf = ({ sourceFile }: Pick<TimelineElement, 'sourceFile'>): ProjectPath => sourceFile ?? FILM_PAGE;
 
 /** How to find a clip again in its file; undefined for one that nothing points at. */

@@ -3,21 +3,16 @@ import { createStore } from 'zustand/vanilla';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
 import { createPlayer } from '../player/player.ts';
 import { FILM_PAGE } from './clipKey.ts';
-import { createAnimationEdits } from './animation/animationEdits.ts';
-import { createHandEdits } from './animation/handEdits.ts';
-import { createLayerCallbacks } from './animation/layerCallbacks.ts';
-import { createClipboardEdits } from './edits/clipboardEdits.ts';
-import { createDropEdits } from './edits/dropEdits.ts';
+import { createEditCallbacks } from './editCallbacks.ts';
 import { createEditRoad } from './edits/editRoad.ts';
-import { createFreezeEdit } from './edits/freezeEdit.ts';
-import { createStageEdits } from './edits/stageEdits.ts';
-import { createTimelineEdits } from './edits/timelineEdits.ts';
-import type { EnteredScene, FilmState } from './filmState.ts';
+import type { FilmState } from './filmState.ts';
 import { createHistorySteps } from './history.ts';
 import { createFilmPicture } from './preview/filmPicture.ts';
+import { describeSaveQueuePause } from './reports/editReports.ts';
 import { runLockState } from './runLocks.ts';
+import { saveProjectFiles } from './saves/projectFiles.ts';
 import { createSaveQueue } from './saves/saveQueue.ts';
-import { resetStudio } from './store/studioStore.ts';
+import { createSceneStack } from './sceneStack.ts';
 
 const conflictSentence = 'Resolve the external file conflict before editing the timeline.';
 
@@ -25,28 +20,39 @@ const conflictSentence = 'Resolve the external file conflict before editing the 
 export function createFilm({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
   const store = createStore<FilmState>(() => ({
     scene: null,
+    scenes: [],
     version: 0,
     conflict: null,
+    savePaused: null,
     gone: null,
     atWork: false,
+    written: [],
     locks: runLockState({ outside: false, runWrote: false }),
     canUndo: false,
     canRedo: false,
   }));
   const { showNotice } = noticeChannel('editor');
   const player = createPlayer();
-  const queue = createSaveQueue();
+  const queue = createSaveQueue({
+    onOpen(pause) {
+      const savePaused = describeSaveQueuePause(pause);
+      store.setState({ savePaused });
+      return savePaused;
+    },
+  });
+  const page = () => store.getState().scene?.path ?? FILM_PAGE;
   const picture = createFilmPicture({
     projectId: id,
     player,
     loadAnew: () => store.setState(({ version }) => ({ version: version + 1 })),
   });
   const blockReason = () => {
-    const { locks, conflict } = store.getState();
-    return locks.refused ?? (conflict && conflictSentence);
+    const { locks, conflict, savePaused } = store.getState();
+    return locks.refused ?? (conflict ? conflictSentence : savePaused);
   };
   const edit = createEditRoad({
-    projectId: id,
+    save: (step, changes) => saveProjectFiles(id, step, changes),
+    page,
     picture,
     queue,
     blockReason,
@@ -55,55 +61,34 @@ export function createFilm({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
   });
   picture.begin(FILM_PAGE);
 
-  let filmTime = 0;
-  /** Shows one scene alone, at the same moment, or the film again where it was left. */
-  function show(scene: EnteredScene | null) {
-    const { scene: before } = store.getState();
-    if (scene?.path === before?.path) return;
-    if (!before) filmTime = player.playhead.time();
-    player.pause();
-    player.seek(scene ? Math.max(0, filmTime - scene.start) : filmTime);
-    resetStudio();
-    picture.begin(scene?.path ?? FILM_PAGE);
-    store.setState({ scene });
-  }
-
-  const clipParts = {
-    projectId: id,
-    edit,
-    playhead: player.playhead.time,
-    page: () => store.getState().scene?.path ?? FILM_PAGE,
-    tell: showNotice,
-  };
-
-  const animation = createAnimationEdits({ edit, player, picture });
-  const hold = createHandEdits({ edit, picture, tell: showNotice });
-
   return {
     id,
     path,
     store,
     player,
     picture,
-    show,
-    edits: {
-      timelineBlockReason: blockReason,
-      onNotice: showNotice,
-      onSeekToTime: player.seek,
-      ...createTimelineEdits(edit),
-      ...createStageEdits(edit),
-      ...createLayerCallbacks({ animation, hold, player, tell: showNotice }),
-      ...createDropEdits({ ...clipParts, blockReason }),
-      ...createFreezeEdit({ projectId: id, queue, picture, blockReason, tell: showNotice }),
-      ...createClipboardEdits({ ...clipParts, read: picture.read }),
-    },
-    animation,
-    /** Takes hold of things of the picture, with their animations. */
-    hold,
+    ...createSceneStack({ store, player, picture }),
+    ...createEditCallbacks({
+      projectId: id,
+      projectPath: path,
+      edit,
+      read: picture.read,
+      page,
+      link: player.link,
+      playhead: player.playhead.time,
+      blockReason,
+      tell: showNotice,
+      player,
+      picture,
+      queue,
+    }),
+    /** For whoever shows a change before it is saved, or needs the files as they are on disk. */
+    saves: queue,
     history: createHistorySteps({ path, picture, queue, store, tell: showNotice }),
-    /** The person has seen what changed outside: the film shows what is on disk. */
+    /** The person has seen what changed outside, or tries again: the film shows what is on disk. */
     settleConflict() {
-      store.setState({ conflict: null });
+      queue.reset();
+      store.setState({ conflict: null, savePaused: null });
       picture.reload();
     },
   };

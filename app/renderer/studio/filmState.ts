@@ -1,4 +1,5 @@
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
+import type { ClipDifference } from '../projectScreen/follow/clipDifferences.ts';
 import type { RunLocks } from './runLocks.ts';
 import type { StudioFileConflictError } from './saves/saveErrors.ts';
 
@@ -13,14 +14,20 @@ export interface EnteredScene {
 export interface FilmState {
   /** Null: the whole film. */
   scene: EnteredScene | null;
+  /** The way there from the film, `scene` last. */
+  scenes: readonly EnteredScene[];
   /** Raised to load the film's page anew. */
   version: number;
   /** A file that changed outside while an edit was on its way. Nothing is edited until the person has looked. */
   conflict: StudioFileConflictError | null;
+  /** Why edits are not saved for now, in a sentence. */
+  savePaused: string | null;
   /** What happened to the project's folder, in a sentence. */
   gone: string | null;
   /** An agent has begun, or is about to. */
   atWork: boolean;
+  /** What became of the clips when an agent last wrote. */
+  written: readonly ClipDifference[];
   locks: RunLocks;
   canUndo: boolean;
   canRedo: boolean;

@@ -52,8 +52,13 @@ export function useFileAddress(projectId: string): (path: ProjectPath) => string
   return (path) => token && previewBase(projectId, token) + path.split('/').map(encodeURIComponent).join('/');
 }
 
-/** The project file behind an address below a preview; undefined for one from elsewhere. */
+/** The project file behind an address below a preview, or a relative one; undefined for one from elsewhere. */
 export function pathOfFile(address: string): ProjectPath | undefined {
-  const [, path] = /\/preview\/~[\w-]+\/([^?#]+)/.exec(address) ?? [];
-  return path && decodeURIComponent(path);
+  const below = /^(?!blob:|data:).*?\/preview\/(?:~[\w-]+\/)?(?:comp\/)?([^?#]+)/i.exec(address)?.[1];
+  const path = below ?? (/^(?:[a-z][\w+.-]*:|\/\/)/i.test(address) ? '' : address.replace(/^\.?\/+|[?#].*$/g, ''));
+  try {
+    return decodeURIComponent(path) || undefined;
+  } catch {
+    return path;
+  }
 }

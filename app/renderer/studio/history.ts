@@ -21,6 +21,7 @@ const MOST_WAITING = 2;
 export function createHistorySteps({ path, picture, queue, store, tell }: HistoryParts) {
   let last: Promise<void> = Promise.resolve();
   let waiting = 0;
+  let renamed = false;
 
   async function refresh() {
     const can = await desktop.agent.canStep(path).catch(() => null);
@@ -28,12 +29,16 @@ export function createHistorySteps({ path, picture, queue, store, tell }: Histor
   }
 
   async function go(direction: 'undo' | 'redo') {
+    // A field that is being typed in gives its value when it loses the focus.
+    if (document.activeElement?.matches('input, textarea')) (document.activeElement as HTMLElement).blur();
     const settled = await queue.settle();
-    if (settled.status !== 'clean') {
-      return tell(`The last edit did not save, so nothing was ${direction === 'undo' ? 'undone' : 'redone'}.`, 'error');
-    }
+    if (settled.status === 'failed') tell(`Your last edit did not save, so nothing was ${direction}ne.`);
+    if (settled.status !== 'clean' || renamed) return;
     const answer = await desktop.agent.stepHistory(path, direction);
     if (!answer.ok) return tell(answer.refusal ?? answer.reason);
+    // The project is opened again under its new name; what was pressed meanwhile spoke of the old one.
+    renamed = answer.renamed !== undefined;
+    if (renamed) return;
     const texts = Object.entries(answer.texts ?? {});
     const changes = texts.map(([file, { previous, restored }]) => ({ path: file, before: previous, after: restored }));
     const whole = changes.length > 0 && changes.length === (answer.files?.length ?? changes.length);
@@ -50,7 +55,10 @@ export function createHistorySteps({ path, picture, queue, store, tell }: Histor
       last = last
         .then(() => go(direction))
         .catch((failure: unknown) => tell(failureSentence(failure), 'error'))
-        .finally(() => (waiting -= 1));
+        .finally(() => {
+          waiting -= 1;
+          renamed &&= waiting > 0;
+        });
       return last;
     },
   };

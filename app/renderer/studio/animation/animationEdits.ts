@@ -8,21 +8,25 @@ import type { Handle } from '@vantora/studio-contracts/preview/handle.ts';
 import type { LayerMotion } from '@vantora/studio-contracts/preview/requests.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { Point, Seconds } from '@vantora/studio-contracts/units.ts';
 import type { Player } from '../../player/player.ts';
-import { FILM_PAGE } from '../clipKey.ts';
+import { fileOf, FILM_PAGE, targetOf } from '../clipKey.ts';
 import type { EditRoad } from '../edits/editRoad.ts';
-import { stepFor } from '../edits/stageEdits.ts';
+import { editOfLayers, madeByScript } from '../edits/layerSteps.ts';
 import type { FilmPicture } from '../preview/filmPicture.ts';
+import { handlesOf } from '../preview/restyleLive.ts';
 import { REASONS } from './handEditRules.data.ts';
 import { baseOf, setAtMoment } from './keyframeAtMoment.ts';
 import { planKeyframeDrop } from './keyframeDrop.ts';
-import { readLayerAnimations, type LayerAnimation } from './layerAnimations.ts';
+import { keyframeMarkers } from './keyframeMarkers.ts';
+import { describeTween, readLayerAnimations, type LayerAnimation } from './layerAnimations.ts';
 import { readLayerTweens, readPage, valuesNamedBy } from './layerTweens.ts';
 import { motionPathOf } from './motionPath.ts';
 import { newAnimations, type NewAnimation } from './newAnimations.data.ts';
 import { sourceOf } from './planHandEdit.ts';
 import { planValues, type AnimatedValues } from './planValues.ts';
+import { readRunEase } from './runEase.ts';
 import { toggleKeyframe } from './toggleKeyframe.ts';
 
 /** An element with animations: what is chosen on the picture, or a clip's element with the clip's name. */
@@ -41,19 +45,15 @@ const STILL: LayerMotion = { time: 0, tweens: [], values: {} };
 
 /** Changes of animations by command: each is one edit, shown at once, and one step of the history. */
 export function createAnimationEdits({ edit, player, picture }: AnimationEditParts) {
-  const fileOf = ({ sourceFile }: PatchTarget) => sourceFile ?? FILM_PAGE;
-
   const write = (of: AnimatedLayer, label: string, change: (html: string) => string): Saved =>
-    edit({ ...stepFor(label, [of]), files: new Map([[fileOf(of), change]]) });
+    edit(editOfLayers(label, [of], change));
 
   const mutate = (of: AnimatedLayer, label: string, ...mutations: GsapMutation[]): Saved =>
     write(of, label, (html) => mutateScript(html, mutations));
 
   async function motionOf(of: AnimatedLayer): Promise<LayerMotion> {
     const link = player.link();
-    const selector = of.vnaId ? `[data-vna-id="${CSS.escape(of.vnaId)}"]` : of.selector;
-    const matches = of.handle || !selector ? [] : ((await link?.request('query', selector))?.matches ?? []);
-    const handle = of.handle ?? matches.find(({ source }) => source === fileOf(of))?.handle;
+    const handle = of.handle ?? (await handlesOf(link, of))[0];
     const live = (handle !== undefined && (await link?.request('layer-motion', handle))) || STILL;
     // A film without a timeline has no clock of its own.
     return fileOf(of) === FILM_PAGE ? { ...live, time: player.playhead.time() } : live;
@@ -82,6 +82,37 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
       }
       return write(of, label, (html) => mutateScript(html, plan(html).mutations));
     },
+
+    /** A keyframe with these values at a time: in the animation that runs then, else as a short new one. */
+    async addKeyframeAt(of: AnimatedLayer, time: Seconds, properties: Record<string, number>): Saved {
+      const live = await motionOf(of);
+      const at = roundForSource(time);
+      const covering = (html: string) =>
+        readLayerTweens(html, of).find((tween) => {
+          const { start, duration, fixed } = describeTween(tween);
+          return fixed === null && start !== null && duration > 0 && at >= start && at <= start + duration;
+        });
+      const verb = covering(await picture.read(fileOf(of))) ? 'Add keyframe' : 'New animation';
+      return write(of, `${verb} at ${at}s`, (html) => {
+        const tween = covering(html);
+        if (!tween) {
+          const keyframes = [0, 100].map((percentage) => ({ percentage, properties }));
+          const targetSelector = selectorIn(html, of);
+          return mutateScript(html, [
+            { type: 'add-with-keyframes', targetSelector, position: at, duration: 0.5, keyframes },
+          ]);
+        }
+        const { start, duration } = describeTween(tween);
+        const running = live.tweens.find((one) => sourceOf(one, [tween]) !== undefined);
+        const share = 100 * readRunEase(tween.keyframes && tween.ease).progress((at - start!) / duration);
+        const known = running ?? { start: start!, duration, properties: [], from: {}, to: {} };
+        return mutateScript(html, setAtMoment(tween, { ...known, at: share }, properties, live.values));
+      });
+    },
+
+    /** The keyframes of all that moves a clip, as its lane shows them. */
+    markersOf: async (clip: TimelineElement) =>
+      keyframeMarkers(readLayerAnimations(await picture.read(fileOf(clip)), targetOf(clip) ?? {}), clip),
 
     /** Gives a plain animation its keyframes, so that they can be changed one by one. It moves as before. */
     async convert(of: AnimatedLayer, animationId: string): Saved {
@@ -155,7 +186,7 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
     async movePathPoint(of: AnimatedLayer, { id: animationId, path }: LayerAnimation, index: number, to: Point): Saved {
       const point = { x: roundForSource(to.x), y: roundForSource(to.y) };
       const live = await motionOf(of);
-      return write(of, `Move path of ${of.label}`, (html) => {
+      return write(of, 'Move animation path', (html) => {
         const tween = readLayerTweens(html, of).find(({ id }) => id === animationId);
         if (!tween) return html;
         if (path) return mutateScript(html, [{ type: 'move-arc-waypoint', animationId, index, ...point }]);
@@ -209,6 +240,6 @@ const mutateScript = (html: string, mutations: readonly GsapMutation[]) =>
 /** What a script calls an element. */
 function selectorIn(html: string, of: AnimatedLayer): string {
   const element = readPage(html).source.find(of);
-  if (!element) throw new Refusal(`“${of.label}” is made by the film’s script. Ask the agent to change it.`);
+  if (!element) throw madeByScript(of);
   return element.id ? `#${CSS.escape(element.id)}` : `[data-vna-id="${element.getAttribute('data-vna-id')}"]`;
 }

@@ -7,16 +7,19 @@ import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts
 import type { GestureEnd, GestureMode, LayerMotion } from '@vantora/studio-contracts/preview/requests.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
+import { madeByScript } from '../edits/layerSteps.ts';
+import { animatedStyle } from './animatedStyle.ts';
 import { REASONS, REMEDIES, type Motion, type Reason } from './handEditRules.data.ts';
 import { readLayerTweens, readPage } from './layerTweens.ts';
 import { planHandEdit, type HandValues } from './planHandEdit.ts';
 
-export type GestureKind = 'move' | 'size' | 'turn';
+export type GestureKind = 'move' | 'size' | 'turn' | 'crop';
 
 export const GESTURES: Record<GestureKind, { mode: GestureMode; verb: string }> = {
   move: { mode: 'path-offset', verb: 'Move' },
   size: { mode: 'box-size', verb: 'Resize' },
   turn: { mode: 'rotation', verb: 'Rotate' },
+  crop: { mode: 'crop', verb: 'Crop' },
 };
 
 /** What a gesture may change; what comes along with it holds for the whole animation. */
@@ -24,6 +27,7 @@ const MOTIONS: Record<GestureKind, { motion: Motion; whole?: true }[]> = {
   move: [{ motion: 'position' }],
   size: [{ motion: 'size' }, { motion: 'position', whole: true }],
   turn: [{ motion: 'rotation' }],
+  crop: [],
 };
 
 /** One layer that was moved, as it ran when the hand took it. */
@@ -57,7 +61,9 @@ export function planLayers(
   const mutations: GsapMutation[] = [];
   const changes = layers.map(({ of, live, end }) => {
     const element = source.find(of);
-    if (!element) throw new Refusal(`“${of.label}” is made by the film’s script. Ask the agent to change it.`);
+    if (!element) throw madeByScript(of);
+    if (kind === 'crop' && animatedStyle(html, of, ['clip-path']))
+      throw new Refusal(`${of.label}'s crop changes with an animation, so the agent changes it.`);
     const tweens = readLayerTweens(html, of);
     let operations: DomEditChange[] = end.changes;
     for (const part of MOTIONS[kind]) {

@@ -5,12 +5,13 @@ import type { GestureEnd, LayerMotion } from '@vantora/studio-contracts/preview/
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { PreviewLink } from '../../player/previewLink.ts';
-import { FILM_PAGE } from '../clipKey.ts';
+import { fileOf } from '../clipKey.ts';
 import type { EditRoad } from '../edits/editRoad.ts';
-import { stepFor } from '../edits/stageEdits.ts';
+import { editOfLayers } from '../edits/layerSteps.ts';
 import type { FilmPicture } from '../preview/filmPicture.ts';
 import { useStudio } from '../store/studioStore.ts';
 import {
+  GESTURES,
   planLayers,
   writeHandEdit,
   type GestureKind,
@@ -29,7 +30,7 @@ export interface HeldLayers {
   /** Why it cannot be done, in a sentence. `alt`: the key that takes the whole animation along. */
   refusal: (alt: boolean) => string | null;
   /** The film shows the gesture's end already. */
-  commit: (label: string, ends: readonly GestureEnd[], alt: boolean) => Saved;
+  commit: (ends: readonly GestureEnd[], alt: boolean) => Saved;
 }
 
 const STILL: LayerMotion = { time: 0, tweens: [], values: {} };
@@ -73,16 +74,16 @@ export function createHandEdits({ edit, picture, tell }: HandEditParts) {
         }
       },
 
-      commit(label, all, alt) {
+      commit(all, alt) {
         const ends = new Map(all.map(({ handle, ...end }) => [handle, end]));
         const plan = (path: ProjectPath, html: string) => planLayers(html, inFile(path, ends), kind, isWhole(alt));
         const mutations = paths.flatMap((path) => mutationsOf(() => plan(path, texts.get(path)!)));
         const isScripted = mutations.length > 0;
         if (kind === 'move' && mutations.some((mutation) => mutation?.type === 'convert-to-keyframes'))
           tellOfKeyframes();
+        const label = `${GESTURES[kind].verb} ${selections.length > 1 ? `${selections.length} layers` : 'layer'}`;
         return edit({
-          ...stepFor(label, selections),
-          files: new Map(paths.map((path) => [path, (html: string) => writeHandEdit(html, plan(path, html))])),
+          ...editOfLayers(label, selections, (html, [first]) => writeHandEdit(html, plan(fileOf(first!), html))),
           // A new script is shown as it will run; what lies beneath it is where the hand has left it.
           ...(isScripted ? { revert: picture.reload } : { shown: true }),
         });
@@ -90,8 +91,6 @@ export function createHandEdits({ edit, picture, tell }: HandEditParts) {
     };
   };
 }
-
-const fileOf = ({ sourceFile }: DomEditSelection): ProjectPath => sourceFile ?? FILM_PAGE;
 
 /** What is refused is refused on the road of every edit, which tells the person; null stands for it. */
 function mutationsOf(plan: () => HandEditChanges): (GsapMutation | null)[] {

@@ -1,13 +1,15 @@
 import type { EditCallbacks, Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { GestureChange, GestureEnd } from '@vantora/studio-contracts/preview/requests.ts';
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Player } from '../../player/player.ts';
-import { useStudio } from '../store/studioStore.ts';
+import { chosenLayer } from '../edits/layerSteps.ts';
+import { restyleLive, type Restyle } from '../preview/restyleLive.ts';
+import { styleNameOf } from './animatedStyle.ts';
 import type { AnimationEdits } from './animationEdits.ts';
 import type { HoldLayers } from './handEdits.ts';
 import { GESTURES, type GestureKind } from './handEditText.ts';
 import { newAnimations, type NewAnimation } from './newAnimations.data.ts';
+import type { AnimatedValues } from './planValues.ts';
 
 type LayerCallbacks = Pick<
   EditCallbacks,
@@ -20,7 +22,11 @@ type LayerCallbacks = Pick<
   | 'onAddAnimation'
   | 'onRemoveKeyframe'
   | 'onConvertToKeyframes'
->;
+  | 'onLivePreviewProps'
+> & {
+  /** Pixels of the element's own box. */
+  handleDomCropCommit(of: DomEditSelection, insets: NonNullable<GestureChange['insets']>): Saved;
+};
 
 interface LayerCallbackParts {
   animation: AnimationEdits;
@@ -35,7 +41,9 @@ export function createLayerCallbacks({ animation, hold, player, tell }: LayerCal
     const link = player.link();
     const layers = parts.map(({ of }) => of);
     const held = link && (await hold(link, layers, kind));
-    const reason = held ? held.refusal(false) : 'The film is still loading. Try again in a moment.';
+    const fixed = layers.find(({ capabilities }) => !capabilities.canApplyManualOffset);
+    const locked = fixed && (fixed.capabilities.reasonIfDisabled ?? `${fixed.label} can't be moved.`);
+    const reason = held ? (locked ?? held.refusal(false)) : 'The film is still loading. Try again in a moment.';
     if (!link || !held || reason !== null) {
       tell(reason!);
       return { status: 'refused', reason: reason! };
@@ -47,15 +55,15 @@ export function createLayerCallbacks({ animation, hold, player, tell }: LayerCal
       await link.request('gesture-move', begun.token, to);
       ends.push(...((await link.request('gesture-end', begun.token, true)) ?? []));
     }
-    const what = layers.length > 1 ? `${layers.length} things` : layers[0]?.label;
-    return held.commit(`${GESTURES[kind].verb} ${what}`, ends, false);
+    return held.commit(ends, false);
   }
 
-  const chosen = (): DomEditSelection => {
-    const { stageSelection } = useStudio.getState();
-    if (!stageSelection) throw new Refusal('Choose something on the picture first.');
-    return stageSelection;
-  };
+  let preview: Restyle | undefined;
+  /** What was shown while a field changed gives way to what is written. */
+  function setValues(of: DomEditSelection, values: AnimatedValues) {
+    preview?.restore();
+    return animation.setValues(of, values);
+  }
 
   return {
     handleDomPathOffsetCommit: (of, offset) => change('move', [{ of, to: offset }]),
@@ -66,10 +74,42 @@ export function createLayerCallbacks({ animation, hold, player, tell }: LayerCal
       ),
     handleDomBoxSizeCommit: (of, { width, height }) => change('size', [{ of, to: { width, height } }]),
     handleDomRotationCommit: (of, angle) => change('turn', [{ of, to: { angle } }]),
-    onCommitAnimatedProperty: (of, property, value) => animation.setValues(of, { [property]: value }),
-    onCommitAnimatedProperties: (of, values) => animation.setValues(of, values),
-    onAddAnimation: (method) => animation.add(chosen(), method in newAnimations ? (method as NewAnimation) : 'to'),
-    onRemoveKeyframe: (id, percentage) => animation.removeKeyframe(chosen(), id, percentage),
-    onConvertToKeyframes: (id) => animation.convert(chosen(), id),
+    handleDomCropCommit: (of, insets) => change('crop', [{ of, to: { insets } }]),
+    onLivePreviewProps(values) {
+      const [link, { handle }] = [player.link(), chosenLayer()];
+      if (!link) return;
+      void link.requestNewest('values', 'layer-motion', handle).then((live) => {
+        if (!live) return;
+        const older = preview;
+        preview = restyleLive(link, handle, { styles: stylesFor(values, live.values) });
+        older?.restore();
+      });
+    },
+    onCommitAnimatedProperty: (of, property, value) => setValues(of, { [property]: value }),
+    onCommitAnimatedProperties: (of, values) => setValues(of, values),
+    onAddAnimation: (method) => animation.add(chosenLayer(), method in newAnimations ? (method as NewAnimation) : 'to'),
+    onRemoveKeyframe: (id, percentage) => animation.removeKeyframe(chosenLayer(), id, percentage),
+    onConvertToKeyframes: (id) => animation.convert(chosenLayer(), id),
+  };
+}
+
+const WITHOUT_UNIT = new Set(['opacity', 'scale', 'z-index', 'font-weight', 'line-height']);
+
+/** The script keeps its own transform; these lie on top of it, so they say how far the values are from its own. */
+function stylesFor(
+  { x, y, rotation, scale, ...rest }: AnimatedValues,
+  now: Record<string, number>,
+): Record<string, string> {
+  const by = (name: string, value: AnimatedValues[string] | undefined) =>
+    value === undefined ? 0 : Number(value) - (now[name] ?? 0);
+  const plain = Object.entries(rest).map(([name, value]) => {
+    const style = styleNameOf(name);
+    return [style, typeof value === 'number' && !WITHOUT_UNIT.has(style) ? `${value}px` : String(value)];
+  });
+  return {
+    ...Object.fromEntries(plain),
+    ...((x ?? y) !== undefined && { translate: `${by('x', x)}px ${by('y', y)}px` }),
+    ...(rotation !== undefined && { rotate: `${by('rotation', rotation)}deg` }),
+    ...(scale !== undefined && { scale: String(Number(scale) / (now.scale || 1)) }),
   };
 }

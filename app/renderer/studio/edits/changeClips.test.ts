@@ -1,7 +1,7 @@
+import { editComposition } from '@vantora/sdk/session/compositionSession.ts';
 import { expect, test } from 'vitest';
 import { clips } from '../../timeline/model/clips.testkit.ts';
 import { changeClips } from './changeClips.ts';
-import { removeClips } from './removeClips.ts';
 
 const page = `<div data-composition-id="film" data-duration="9">
   <h1 id="title" data-start="1" data-duration="4" data-track-index="1">Hi</h1>
@@ -40,7 +40,9 @@ test.each([
 test('a clip that left the file is a sentence, and a removed one takes its tweens along', () => {
   const [lost] = clips(['lost', 1, 0, 2]);
   expect(() => changeClips(page, [{ clip: lost!, start: 2 }])).toThrow('“lost” is not in its file any more.');
-  const after = removeClips(page, [title!]);
+  const after = editComposition(page, (session) =>
+    session.dispatch({ type: 'removeElement', target: { id: 'title' } }),
+  );
   expect(after).not.toContain('title"');
   expect(after).toContain('#next');
 });

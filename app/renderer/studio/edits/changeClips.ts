@@ -1,14 +1,16 @@
+import { idSelector } from '@vantora/core/contract/idSelector.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { applyPositionPlans, type PositionPlan } from '@vantora/core/gsap/retimeTweens.ts';
+import { lengthenFilm } from '@vantora/core/source/filmSize.ts';
 import { openSource } from '@vantora/core/source/openSource.ts';
 import { editTimelineScript } from '@vantora/core/source/timelineScript.ts';
 import { writeClipTiming } from '@vantora/core/timing/clipTiming.ts';
 import { createRuntimeStartTimeResolver } from '@vantora/core/timing/startTimeResolver.ts';
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { targetOf } from '../clipKey.ts';
+import { notInItsFile } from './clipSteps.ts';
 
 /** What a clip is to be; what is absent stays. Times are the film's. */
 export interface ClipChange {
@@ -31,9 +33,13 @@ export function changeClips(html: string, changes: readonly ClipChange[]): strin
   const plans: PositionPlan[] = [];
 
   for (const { clip, start, duration, track, playbackStart, audioGroup } of changes) {
+    if (![start ?? 0, duration ?? 0].every(Number.isFinite)) {
+      console.warn(`[Timeline] non-finite timing (start=${start}, duration=${duration}). Patch skipped`);
+      continue;
+    }
     const target = targetOf(clip);
     const element = target && source.find(target);
-    if (!element) throw new Refusal(`“${clip.label}” is not in its file any more.`);
+    if (!element) throw notInItsFile(clip);
     const was = {
       start: resolver.resolveStartForElement(element) - resolver.resolveHostStartForElement(element),
       duration: resolver.resolveDurationForElement(element) ?? clip.duration,
@@ -53,7 +59,10 @@ export function changeClips(html: string, changes: readonly ClipChange[]): strin
       source.setAttribute(element, name, String(roundForSource(playbackStart)));
     }
     if (audioGroup === null) source.setAttribute(element, names.audioGroup, null);
-    if (element.id) plans.push(planTweens(`#${element.id}`, was, now));
+    // What the film's end has cut off so far stays cut off.
+    const end = now.start + (duration ?? clip.duration);
+    if (end > was.start + clip.duration) lengthenFilm(source, end);
+    if (element.id) plans.push(planTweens(idSelector(element.id), was, now));
   }
   return editTimelineScript(source.text(), (script) => applyPositionPlans(script, plans, source.page).script);
 }

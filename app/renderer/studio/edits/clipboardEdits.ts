@@ -1,32 +1,24 @@
 import type { EditCallbacks, Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
-import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { copyText } from '../../frame/copyText.ts';
-import { keyOf } from '../clipKey.ts';
 import { useStudio } from '../store/studioStore.ts';
 import { createTrackFinder } from './freeTrack.ts';
-import type { EditRoad } from './editRoad.ts';
+import { chosenClips, nameStep, withLinked } from './clipSteps.ts';
+import { refuse, type EditParts } from './editParts.ts';
 import { pasteClips, type CopiedClips } from './pasteClips.ts';
-import { nameStep } from './timelineEdits.ts';
 
-type ClipboardEdits = Pick<EditCallbacks, 'onCopyClip' | 'onPasteClip' | 'onDuplicateClip'>;
+type ClipboardEdits = Pick<EditCallbacks, 'onCopyClip' | 'onPasteClip' | 'onDuplicateClip'> & {
+  hasCopy: () => boolean;
+};
 
-interface ClipboardParts {
-  /** A page's text as it is now, whatever is written next. */
-  read: (path: ProjectPath) => Promise<string>;
-  edit: EditRoad;
-  playhead: () => Seconds;
-  /** The file whose clips are shown. */
-  page: () => ProjectPath;
-  tell: EditCallbacks['onNotice'];
-}
+type ClipboardParts = Pick<EditParts, 'read' | 'edit' | 'playhead' | 'page' | 'tell'>;
 
 export function createClipboardEdits({ read, edit, playhead, page, tell }: ClipboardParts): ClipboardEdits {
   let copied: Promise<CopiedClips> | undefined;
 
   function copyChosen(): Promise<CopiedClips> | undefined {
-    const { elements, selectedElementIds } = useStudio.getState();
-    const clips = elements.filter((element) => selectedElementIds.has(keyOf(element)));
+    const clips = withLinked(chosenClips());
     if (clips.length === 0) return undefined;
     const path = page();
     return read(path).then((html) => ({ page: path, html, clips }));
@@ -34,11 +26,7 @@ export function createClipboardEdits({ read, edit, playhead, page, tell }: Clipb
 
   async function paste(clipboard: Promise<CopiedClips> | undefined, verb: string, at?: Seconds): Saved {
     const copy = await clipboard?.catch(() => undefined);
-    if (!copy) {
-      const reason = 'Copy a clip first.';
-      tell(reason);
-      return { status: 'refused', reason };
-    }
+    if (!copy) return refuse(tell, 'Copy a clip first.');
     const { clips } = copy;
     const first = Math.min(...clips.map(({ start }) => start));
     const last = Math.max(...clips.map(({ start, duration }) => start + duration));
@@ -54,11 +42,12 @@ export function createClipboardEdits({ read, edit, playhead, page, tell }: Clipb
   }
 
   return {
+    hasCopy: () => copied !== undefined,
     onCopyClip() {
       const copying = copyChosen();
       if (copying) copied = copying;
       // What was copied in another program before is no longer what a paste means.
-      void copying?.then(({ clips }) => copyText(clips.map(({ label }) => label).join('\n')));
+      if (copying) void copyText('');
       return copying !== undefined;
     },
     onPasteClip: () => paste(copied, 'Paste', playhead()),

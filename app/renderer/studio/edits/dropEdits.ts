@@ -5,10 +5,12 @@ import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { MediaKind } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import { previewBase } from '@vantora/studio-contracts/preview/previewAddress.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
+import { planNewTrackRow } from '../../timeline/model/clipMoves.ts';
 import { frameToken } from '../frameToken.ts';
 import { importFiles } from '../saves/importFiles.ts';
 import { useStudio } from '../store/studioStore.ts';
-import type { EditRoad } from './editRoad.ts';
+import { changeClips } from './changeClips.ts';
+import { fail, refuse, type EditParts } from './editParts.ts';
 import { createTrackFinder } from './freeTrack.ts';
 import { insertMedia, type PlacedMedium } from './insertMedia.ts';
 
@@ -19,17 +21,10 @@ type DropEdits = Pick<EditCallbacks, 'onFileDrop'> & {
   placeFiles(paths: readonly ProjectPath[], coalesceKey: string): Saved;
 };
 
-interface DropParts {
-  projectId: string;
-  edit: EditRoad;
-  blockReason: () => string | null;
-  playhead: () => Seconds;
-  /** The file whose clips are shown. */
-  page: () => ProjectPath;
-  tell: EditCallbacks['onNotice'];
-}
+type DropParts = Pick<EditParts, 'projectId' | 'edit' | 'blockReason' | 'playhead' | 'page' | 'tell'>;
 
 const STILL_SECONDS: Seconds = 5;
+const DROPPED = 'Dropped on timeline';
 const NO_CLIPS = 'Only pictures, videos and sounds become clips.';
 const isClip = (kind: MediaKind): kind is PlacedMedium['kind'] =>
   kind === 'video' || kind === 'audio' || kind === 'image';
@@ -38,10 +33,14 @@ const isClip = (kind: MediaKind): kind is PlacedMedium['kind'] =>
 export function createDropEdits({ projectId, edit, blockReason, playhead, page, tell }: DropParts): DropEdits {
   async function place(paths: readonly ProjectPath[], at: DropPlace | undefined, coalesceKey?: string): Saved {
     const media = paths.filter((path) => isClip(kindOf(path)));
-    if (media.length === 0) return refuse(NO_CLIPS);
+    if (media.length === 0) return refuse(tell, NO_CLIPS);
     const lengths = await Promise.all(media.map((path) => readSeconds(projectId, path)));
     const placed: PlacedMedium[] = [];
-    const trackFor = createTrackFinder(useStudio.getState().elements);
+    const { elements } = useStudio.getState();
+    const trackFor = createTrackFinder(elements);
+    const sound = kindOf(media[0]!) === 'audio';
+    const row = at?.insertRow === undefined ? undefined : planNewTrackRow(elements, at.insertRow, sound);
+    if (row === null) return refuse(tell, 'Cannot open a new track here: a locked clip would have to move.');
     let start = at?.start ?? playhead();
     media.forEach((path, index) => {
       const kind = kindOf(path) as PlacedMedium['kind'];
@@ -51,31 +50,23 @@ export function createDropEdits({ projectId, edit, blockReason, playhead, page, 
         kind,
         start,
         duration,
-        track: trackFor({ tag: kind, duration, ...(at && { track: at.track }) }, start),
+        track:
+          row && sound === (kind === 'audio')
+            ? row.track
+            : trackFor({ tag: kind, duration, ...(at && { track: at.track }) }, start),
       });
       start += duration;
     });
     return edit({
-      label: media.length === 1 ? `Add ${media[0]!.replace(/^.*\//, '')}` : `Add ${media.length} clips`,
+      label: at ? DROPPED : `Add ${media.length === 1 ? media[0]!.replace(/^.*\//, '') : `${media.length} clips`}`,
       ...(coalesceKey && { coalesceKey, coalesceMs: null }),
-      files: new Map([[page(), (html) => insertMedia(html, placed)]]),
+      files: new Map([[page(), (html) => insertMedia(changeClips(html, row?.renumbers ?? []), placed, page())]]),
     });
-  }
-
-  function refuse(reason: string): Awaited<Saved> {
-    tell(reason);
-    return { status: 'refused', reason };
-  }
-
-  function fail(failure: unknown): Awaited<Saved> {
-    const reason = failure instanceof Error ? failure.message : 'Could not add those files';
-    tell(reason, 'error');
-    return { status: 'failed', reason };
   }
 
   return {
     async onMediaDrop(media, at) {
-      const undo = { key: `drop:one-undo:${crypto.randomUUID()}`, label: 'Add media' };
+      const undo = { key: `drop:one-undo:${crypto.randomUUID()}`, label: DROPPED };
       try {
         const paths: ProjectPath[] = [];
         for (const one of media) {
@@ -84,7 +75,7 @@ export function createDropEdits({ projectId, edit, blockReason, playhead, page, 
         }
         return await place(paths, at, media.some(({ source }) => source === 'library') ? undo.key : undefined);
       } catch (failure) {
-        return fail(failure);
+        return fail(tell, failure);
       }
     },
 
@@ -92,16 +83,16 @@ export function createDropEdits({ projectId, edit, blockReason, playhead, page, 
 
     async onFileDrop(files, at) {
       const reason = blockReason() ?? (files.some(({ name }) => isClip(kindOf(name))) ? null : NO_CLIPS);
-      if (reason !== null) return refuse(reason);
+      if (reason !== null) return refuse(tell, reason);
       // The copies and the clips are one step: undone together.
       const coalesceKey = `drop:one-undo:${crypto.randomUUID()}`;
       try {
-        const { files: paths, note } = await importFiles(projectId, files, { key: coalesceKey, label: 'Add media' });
+        const { files: paths, note } = await importFiles(projectId, files, { key: coalesceKey, label: DROPPED });
         if (note) tell(note);
         if (paths.length === 0) return { status: 'refused', reason: note };
         return await place(paths, at, coalesceKey);
       } catch (failure) {
-        return fail(failure);
+        return fail(tell, failure);
       }
     },
   };

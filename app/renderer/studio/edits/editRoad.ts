@@ -1,9 +1,13 @@
+import { UnsafeValues } from '@vantora/sdk/session/scriptOperations.ts';
 import type { Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { failureSentence } from '../../frame/reports.ts';
 import type { FilmPicture } from '../preview/filmPicture.ts';
-import { saveProjectFiles, type TextChange } from '../saves/projectFiles.ts';
+import { reportEditFailure, reportSaveFailure, type EditAbout } from '../reports/editReports.ts';
+import { filesOfFilm } from '../saves/filmFiles.ts';
+import type { TextChange } from '../saves/projectFiles.ts';
 import { StudioFileConflictError, StudioRequestError } from '../saves/saveErrors.ts';
 import type { SaveQueue } from '../saves/saveQueue.ts';
 
@@ -15,12 +19,17 @@ export interface Edit extends StepInfo {
   revert?: () => void;
   /** The running film shows the change already. */
   shown?: boolean;
+  /** Begins the sentence that tells of a failure: "Could not replace it". */
+  failing?: string;
+  about?: EditAbout;
 }
 
 interface EditRoadParts {
-  projectId: string;
-  picture: FilmPicture;
-  queue: SaveQueue;
+  save: (step: StepInfo, changes: readonly TextChange[]) => Promise<unknown>;
+  picture: Pick<FilmPicture, 'read' | 'show' | 'note' | 'follow' | 'reload'>;
+  queue: Pick<SaveQueue, 'run'>;
+  /** The file that is shown. */
+  page: () => ProjectPath;
   /** A sentence while nothing may be edited. */
   blockReason: () => string | null;
   onConflict: (conflict: StudioFileConflictError) => void;
@@ -28,7 +37,7 @@ interface EditRoadParts {
 }
 
 /** The road of every edit by hand: shown at once, written as text, one step of the history, taken back when it fails. */
-export function createEditRoad({ projectId, picture, queue, blockReason, onConflict, tell }: EditRoadParts) {
+export function createEditRoad({ save, picture, queue, page, blockReason, onConflict, tell }: EditRoadParts) {
   async function plan(files: Edit['files']): Promise<TextChange[]> {
     const changes = await Promise.all(
       [...files].map(async ([path, change]) => {
@@ -39,7 +48,23 @@ export function createEditRoad({ projectId, picture, queue, blockReason, onConfl
     return changes.filter(({ before, after }) => after !== before);
   }
 
-  async function write({ files, revert: _revert, shown, ...step }: Edit): Promise<void> {
+  /** Which file an element stands in is the film's own word, and a film may be a stranger's. */
+  async function checkTargets({ targets = [] }: StepInfo) {
+    if (targets.every(({ file }) => file === page())) return;
+    const own = await filesOfFilm(page(), picture.read);
+    const foreign = targets.find(({ file }) => !own.has(file));
+    if (foreign) throw new Refusal(`“${foreign.name}” is not in a file of this film.`);
+  }
+
+  async function write({
+    files,
+    shown,
+    revert: _revert,
+    failing: _failing,
+    about: _about,
+    ...step
+  }: Edit): Promise<void> {
+    await checkTargets(step);
     const changes = await plan(files);
     if (changes.length === 0) return;
     // The picture does not wait for the disk.
@@ -48,22 +73,25 @@ export function createEditRoad({ projectId, picture, queue, blockReason, onConfl
     // What is posted to the film leaves as this task ends, so the request to write begins in the next one.
     else await new Promise((settle) => setTimeout(settle));
     try {
-      await saveProjectFiles(projectId, step, changes);
+      await save(step, changes);
     } catch (failure) {
       const back = changes.map(({ path, before, after }) => ({ path, before: after, after: before }));
       if (shown) picture.note(back);
       else if ((await showing) && !(await picture.show(back))) picture.reload();
-      throw failure;
+      const isStamped = (conflict: StudioFileConflictError) =>
+        changes.some(
+          ({ path, before }) => path === conflict.filePath && differInEditIds(before, conflict.currentContent),
+        );
+      throw failure instanceof StudioFileConflictError && isStamped(failure) ? new Stamped() : failure;
     }
     if ((await showing) === false) picture.reload();
   }
 
-  async function save(change: Edit): Promise<void> {
+  async function writeOnNewest(change: Edit): Promise<void> {
     try {
       await write(change);
     } catch (failure) {
-      if (!(failure instanceof StudioFileConflictError)) throw failure;
-      // Somebody else wrote the file, and the page has not heard of it yet: the edit is made anew on their text.
+      if (!(failure instanceof Stamped)) throw failure;
       await picture.follow([...change.files.keys()]);
       await write({ ...change, shown: false });
     }
@@ -73,23 +101,37 @@ export function createEditRoad({ projectId, picture, queue, blockReason, onConfl
     const reason = blockReason();
     try {
       if (reason !== null) throw new Refusal(reason);
-      await queue.run(() => save(change));
+      await queue.run(() => writeOnNewest(change).catch(refuseUnsafeValues));
       return { status: 'saved' };
     } catch (failure) {
       change.revert?.();
       // The hand has left something in the film that no file holds.
       if (change.shown) picture.reload();
-      if (failure instanceof StudioFileConflictError) {
-        onConflict(failure);
-        return { status: 'refused', reason: failure.message };
-      }
-      const sentence = failure instanceof Error ? failure.message : String(failure);
-      const isTold = failure instanceof Refusal || failure instanceof StudioRequestError;
-      const told = isTold ? sentence : `Could not save it: ${sentence}`;
-      tell(told);
-      return { status: failure instanceof Refusal ? 'refused' : 'failed', reason: told };
+      const isRefused = failure instanceof Refusal || failure instanceof StudioFileConflictError;
+      const isWorded = isRefused || (failure instanceof StudioRequestError && !change.failing);
+      const told = `${isWorded ? '' : `${change.failing ?? 'Could not save it'}: `}${failureSentence(failure)}`;
+      reportEditFailure(told, change.about);
+      if (!(failure instanceof Refusal)) reportSaveFailure(failure, [...change.files.keys()], change.about);
+      if (failure instanceof StudioFileConflictError) onConflict(failure);
+      else tell(told);
+      return { status: isRefused ? 'refused' : 'failed', reason: told };
     }
   };
 }
 
 export type EditRoad = ReturnType<typeof createEditRoad>;
+
+/** The app itself has given the file its edit ids since the page read it: nobody's work stands against the edit. */
+class Stamped extends Error {
+  override message = 'The file is still being opened. Try again.';
+}
+
+function differInEditIds(one: string, other: string): boolean {
+  const bare = (html: string) => html.replaceAll(/\s+data-vna-id="[^"]*"/g, '');
+  return bare(one) === bare(other);
+}
+
+function refuseUnsafeValues(cause: unknown): never {
+  if (!(cause instanceof UnsafeValues)) throw cause;
+  throw new Refusal("Couldn't read element layout. Try again at a different playhead time", { cause });
+}

@@ -4,6 +4,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import { fileOf, targetOf } from '../clipKey.ts';
 import type { FilmPicture } from '../preview/filmPicture.ts';
+import { cutFacts, reportEditFailure } from '../reports/editReports.ts';
 import type { SaveQueue } from '../saves/saveQueue.ts';
 
 interface FreezeParts {
@@ -14,6 +15,9 @@ interface FreezeParts {
   tell: EditCallbacks['onNotice'];
 }
 
+/** Milliseconds: a picture deep in a long recording takes its time, and undo waits for it. */
+const LONGEST_WAIT = 60_000;
+
 /** The still comes out of the video's own file, so the app makes this edit; the page follows. */
 export function createFreezeEdit(parts: FreezeParts): Pick<EditCallbacks, 'onFreezeFrame'> {
   const { projectId, queue, picture, blockReason, tell } = parts;
@@ -22,21 +26,24 @@ export function createFreezeEdit(parts: FreezeParts): Pick<EditCallbacks, 'onFre
       const [path, target] = [fileOf(clip), targetOf(clip)];
       const playhead = roundForSource(time - (clip.parentCompositionStart ?? 0));
       try {
-        const reason = blockReason() ?? (target ? null : 'This clip has no id to freeze it by.');
+        const reason = blockReason() ?? (target ? null : 'This clip has no id to freeze it by');
         if (reason !== null) throw new Refusal(reason);
         await queue.run(async () => {
           const answer = await fetch(`/api/projects/${encodeURIComponent(projectId)}/file-mutations/freeze-frame`, {
             method: 'POST',
             headers: { 'content-type': 'application/json', [WRITE_TOKEN_HEADER]: `freeze:${crypto.randomUUID()}` },
+            signal: AbortSignal.timeout(LONGEST_WAIT),
             body: JSON.stringify({ path, target, playhead }),
           });
           const { error } = (await answer.json().catch(() => ({}))) as { error?: string };
-          if (!answer.ok) throw new Refusal(error ?? 'The picture could not be frozen.');
+          if (!answer.ok) throw new Refusal(error ?? 'Freeze frame failed');
           await picture.follow([path]);
         });
+        tell(`Froze a 2 s still at ${time.toFixed(2)}s`);
         return { status: 'saved' };
       } catch (failure) {
-        const reason = failure instanceof Refusal ? failure.message : 'The picture could not be frozen.';
+        const reason = failure instanceof Refusal ? failure.message : 'Freeze frame failed';
+        reportEditFailure(reason, { kind: 'split', cut: cutFacts(clip, time) });
         tell(reason, 'error');
         return { status: 'refused', reason };
       }

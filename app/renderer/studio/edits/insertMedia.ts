@@ -1,11 +1,13 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { assignEditIds } from '@vantora/core/source/editIds.ts';
+import { lengthenFilm } from '@vantora/core/source/filmSize.ts';
 import { openSource } from '@vantora/core/source/openSource.ts';
 import { escapeAttribute } from '@vantora/parsers/html/patchTag.ts';
 import type { MediaKind } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
+import { addressFrom } from '../saves/filmFiles.ts';
 
 export interface PlacedMedium {
   path: ProjectPath;
@@ -24,7 +26,7 @@ const elements = {
 };
 
 /** Puts recordings, pictures and sounds into a film as clips of their own, in front of what is there. */
-export function insertMedia(html: string, media: readonly PlacedMedium[]): string {
+export function insertMedia(html: string, media: readonly PlacedMedium[], page: ProjectPath): string {
   const source = openSource(html);
   const root = source.page.querySelector(`[${names.compositionId}]`);
   if (!root?.sourceCodeLocation)
@@ -37,7 +39,7 @@ export function insertMedia(html: string, media: readonly PlacedMedium[]): strin
     taken.add(id);
     const attributes = {
       id,
-      src: path.split('/').map(encodeURIComponent).join('/'),
+      src: addressFrom(page, path),
       [names.start]: String(roundForSource(start)),
       [names.duration]: String(roundForSource(duration)),
       [names.trackIndex]: String(track),
@@ -48,6 +50,7 @@ export function insertMedia(html: string, media: readonly PlacedMedium[]): strin
     const written = Object.entries(attributes).map(([name, value]) =>
       value === '' && name !== 'alt' ? ` ${name}` : ` ${name}="${escapeAttribute(value, '"')}"`,
     );
+    lengthenFilm(source, start + duration);
     source.insertInside(root, `  <${tag}${written.join('')}>${closed}\n    `);
   }
   return assignEditIds(source.text());

@@ -1,8 +1,8 @@
+import { editComposition } from '@vantora/sdk/session/compositionSession.ts';
 import { expect, test } from 'vitest';
 import { clips } from '../../timeline/model/clips.testkit.ts';
 import { insertMedia } from './insertMedia.ts';
 import { pasteClips } from './pasteClips.ts';
-import { removeClips } from './removeClips.ts';
 
 const page = `<style>#title { top: 4px }</style>
 <div data-composition-id="film" data-duration="9">
@@ -28,7 +28,11 @@ test('a copy has an id, looks and tweens of its own, and none of its parts stand
 });
 
 test('what was cut comes back as it was, its tweens too', () => {
-  const after = pasteClips(removeClips(page, [title!]), copied, { ...place, shift: 0 });
+  const after = pasteClips(
+    editComposition(page, (session) => session.dispatch({ type: 'removeElement', target: { id: 'title' } })),
+    copied,
+    { ...place, shift: 0 },
+  );
   expect(after).toMatch(/<h1 id="title" data-start="1"/);
   expect(after).toMatch(/tl\.from\("#title", \{.*y: 40.*\}, 1\)/);
 });
@@ -38,7 +42,7 @@ test.each([
   { path: 'assets/7.png', kind: 'image', tag: '<img id="clip-7"' },
   { path: 'a"b.mp3', kind: 'audio', tag: 'data-label="a&quot;b"' },
 ] as const)('$path becomes a clip', ({ path, kind, tag }) => {
-  const after = insertMedia(page, [{ path, kind, start: 1, duration: 2, track: 4 }]);
+  const after = insertMedia(page, [{ path, kind, start: 1, duration: 2, track: 4 }], 'index.html');
   expect(after).toContain(tag);
   expect(after).toMatch(/data-start="1" data-duration="2" data-track-index="4"/);
 });

@@ -3,6 +3,7 @@ import { copyTweensToSelector } from '@vantora/core/gsap/cutTweens.ts';
 import { applyGsapMutation } from '@vantora/core/gsap/mutations.ts';
 import { parseForWrite } from '@vantora/core/gsap/scriptPatch.ts';
 import { assignEditIds } from '@vantora/core/source/editIds.ts';
+import { lengthenFilm } from '@vantora/core/source/filmSize.ts';
 import { openSource } from '@vantora/core/source/openSource.ts';
 import { shareIdStyles } from '@vantora/core/source/shareStyles.ts';
 import { editTimelineScript, findTimelineScript } from '@vantora/core/source/timelineScript.ts';
@@ -13,6 +14,7 @@ import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { targetOf } from '../clipKey.ts';
+import { notInItsFile } from './clipSteps.ts';
 
 /** Clips as they were when they were copied; the page they came from may have changed since, or lost them. */
 export interface CopiedClips {
@@ -34,33 +36,57 @@ export function pasteClips(html: string, copied: CopiedClips, { shift, trackOf }
   if (!root?.sourceCodeLocation) throw new Refusal('This page has no place for clips.');
   const taken = new Set<string>();
   const renamed: [string, string][] = [];
+  const links = new Map<string, string>();
+  const rename = (old: string) => {
+    const id = freeId(old, (other) => taken.has(other) || source.page.getElementById(other) !== null);
+    taken.add(id);
+    return id;
+  };
 
   for (const clip of copied.clips) {
     const element = from.find(targetOf(clip) ?? {});
-    if (!element) throw new Refusal(`“${clip.label}” is not in its file any more.`);
+    if (!element) throw notInItsFile(clip);
     const copy = openSource(from.outer(element));
     const top = copy.page.querySelector('body > *, head > *')!;
-    // Ids of parts would stand twice in the page; the clip's own is what styles and tweens speak of.
+    const ids = new Map<string, string>();
     for (const part of elementsIn(copy.page.documentElement)) {
       if (!part.sourceCodeLocation) continue;
       copy.setAttribute(part, names.editId, null);
-      if (part !== top) copy.setAttribute(part, 'id', null);
+      if (part.id === '' && part !== top) continue;
+      const [old, id] = [part.id, rename(part.id || 'clip')];
+      copy.setAttribute(part, 'id', id);
+      if (old !== '') ids.set(old, id);
     }
-    const id = freeId(element.id || 'clip', (other) => taken.has(other) || source.page.getElementById(other) !== null);
-    taken.add(id);
-    copy.setAttribute(top, 'id', id);
-    copy.setAttribute(top, names.link, null);
-    const start = clip.start - (clip.parentCompositionStart ?? 0) + shift;
-    writeClipTiming(copy.writable(top), { start: roundForSource(start), trackIndex: trackOf(clip) });
-    source.insertInside(root, `  ${copy.text()}\n    `);
-    if (element.id) {
-      if (source.page.getElementById(element.id)) shareIdStyles(source, element.id, id);
-      renamed.push([element.id, id]);
+    // Copies go together as their originals did, and not with those.
+    for (const name of [names.link, names.syncOrigin]) {
+      const old = top.getAttribute(name);
+      if (old !== null && !links.has(old)) links.set(old, `link-${top.id}`);
+      if (old !== null) copy.setAttribute(top, name, links.get(old)!);
     }
+    const start = roundForSource(clip.start - (clip.parentCompositionStart ?? 0) + shift);
+    writeClipTiming(copy.writable(top), { start, trackIndex: trackOf(clip) });
+    lengthenFilm(source, start + clip.duration);
+    // Parts of a drawing name each other.
+    const markup = copy
+      .text()
+      .replaceAll(/(url\(["']?#|href=["']#)([\w-]+)/g, (all, before, old: string) =>
+        ids.has(old) ? `${before}${ids.get(old)}` : all,
+      );
+    source.insertInside(root, `  ${markup}\n    `);
+    renamed.push(...ids);
   }
-  return editTimelineScript(assignEditIds(source.text()), (script) =>
+  const styled = renamed.reduce((text, [old, id]) => shareStyles(text, old, id), source.text());
+  return editTimelineScript(assignEditIds(styled), (script) =>
     renamed.reduce((text, [old, id]) => copyTweens(text, copied.html, `#${old}`, `#${id}`, shift), script),
   );
+}
+
+/** A text is opened for each: two of them may share one rule. */
+function shareStyles(html: string, old: string, id: string): string {
+  if (old === id || !html.includes(`#${old}`)) return html;
+  const source = openSource(html);
+  shareIdStyles(source, old, id);
+  return source.text();
 }
 
 function copyTweens(script: string, page: string, old: string, selector: string, shift: Seconds): string {

@@ -1,127 +1,118 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
-import { patchElements } from '@vantora/core/source/patchElement.ts';
 import { openSource } from '@vantora/core/source/openSource.ts';
-import { parseHtmlFragment } from '@vantora/parsers/html/document.ts';
+import { sanitizeHtmlFragment } from '@vantora/core/source/sanitizeMarkup.ts';
+import { isText, parseHtmlFragment, type HtmlElement } from '@vantora/parsers/html/document.ts';
+import { setCompositionLook } from '@vantora/sdk/session/look.ts';
 import type { EditCallbacks, Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { DomEditChange } from '@vantora/studio-contracts/edits/domEditChange.ts';
-import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
-import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
+import type { DomEditSelection, TextField } from '@vantora/studio-contracts/edits/selection.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import { FILM_PAGE } from '../clipKey.ts';
-import { useStudio } from '../store/studioStore.ts';
-import type { EditRoad } from './editRoad.ts';
-
-type Target = Pick<DomEditSelection, 'id' | 'vnaId' | 'selector' | 'selectorIndex' | 'sourceFile' | 'label'>;
+import { animatedStyle } from '../animation/animatedStyle.ts';
+import { readPage } from '../animation/layerTweens.ts';
+import type { EditParts } from './editParts.ts';
+import { changeLayers, chosenLayer, editOfLayers, madeByScript, styleChanges, type Layer } from './layerSteps.ts';
 
 type StageEdits = Pick<
   EditCallbacks,
-  'handleDomStyleCommit' | 'handleDomStyleCommitForSelection' | 'handleDomRichTextCommit' | 'handleDomEditElementDelete'
+  | 'handleDomStyleCommit'
+  | 'handleDomStyleCommitForSelection'
+  | 'handleDomRichTextCommit'
+  | 'onSetStyle'
+  | 'onSetAttribute'
+  | 'onSetAttributes'
+  | 'commitAttribute'
+  | 'onCommitColorGrading'
 > & {
-  /** Also of things that nobody can choose, such as the film itself. */
-  handleDomAttributesCommit(of: Target, changes: DomEditChange[]): Saved;
+  handleDomAttributesCommit(of: Layer, changes: DomEditChange[]): Saved;
   /** Words that were typed into the picture. The film shows them already. */
-  commitWords(of: Target, html: string): Saved;
+  commitWords(of: Layer, html: string): Saved;
+  /** One of the looks that the shown page offers. */
+  onSetLook(look: string): Saved;
 };
 
-/** Edits of what is seen on the picture. */
-export function createStageEdits(edit: EditRoad): StageEdits {
-  function patch(label: string, changes: readonly { of: Target; changes: DomEditChange[] }[]): Saved {
-    const paths = new Set(changes.map(({ of }) => of.sourceFile ?? FILM_PAGE));
-    const files = [...paths].map((path): [string, (html: string) => string] => [
-      path,
-      (html) => {
-        const own = changes.filter(({ of }) => (of.sourceFile ?? FILM_PAGE) === path);
-        const patches = own.map(({ of, changes: operations }) => ({ target: of, operations }));
-        const { html: after, matched } = patchElements(html, patches);
-        const lost = own[matched.indexOf(false)];
-        if (lost) throw new Refusal(`“${lost.of.label}” is made by the film’s script. Ask the agent to change it.`);
-        return after;
-      },
-    ]);
-    const step = stepFor(
-      label,
-      changes.map(({ of }) => of),
-    );
-    return edit({ ...step, files: new Map(files) });
-  }
+/** How things of the picture look, and what they say. */
+export function createStageEdits({ edit, page }: Pick<EditParts, 'edit' | 'page'>): StageEdits {
+  const change = (of: Layer, label: string, changesIn: (html: string) => DomEditChange[]) =>
+    edit(editOfLayers(label, [of], (html) => changeLayers(html, [of], () => changesIn(html))));
 
-  const style = (of: Target, styles: Record<string, string>) =>
-    patch(`Restyle ${of.label}`, [
-      {
-        of,
-        changes: Object.entries(styles).map(([property, value]) => ({
-          type: 'inline-style',
-          property,
-          value: value === '' ? null : value,
-        })),
-      },
-    ]);
-
-  const retype = (of: Target, html: string, shown: boolean) =>
-    edit({
-      ...stepFor(`Retype ${of.label}`, [of]),
-      files: new Map([[of.sourceFile ?? FILM_PAGE, (text) => setInner(text, of, html)]]),
-      shown,
+  const style = (of: DomEditSelection, styles: Record<string, string>) =>
+    change(of, `Restyle ${of.label}`, (html) => {
+      if (!of.capabilities.canEditStyles)
+        throw new Refusal(of.capabilities.reasonIfDisabled ?? `“${of.label}” is locked.`);
+      const animated = animatedStyle(html, of, Object.keys(styles));
+      if (animated) throw new Refusal(`${of.label}'s ${animated} changes with an animation, so the agent changes it.`);
+      return styleChanges(styles);
     });
 
-  const chosen = (): DomEditSelection => {
-    const { stageSelection } = useStudio.getState();
-    if (!stageSelection) throw new Refusal('Choose something on the picture first.');
-    return stageSelection;
+  const setAttributes = async (values: Record<string, string | null>, label?: string) => {
+    const of = chosenLayer();
+    const changes = Object.entries(values).map(([property, value]) => ({
+      type: 'attribute' as const,
+      property,
+      value,
+    }));
+    return change(of, label ?? `Edit ${of.label}`, () => changes);
   };
 
+  /** What comes out of the frame is a stranger's markup until it is cleaned. */
+  const retype = (of: Layer, inner: string, field?: TextField) =>
+    editOfLayers(`Retype ${of.label}`, [of], (html) => setWords(html, of, sanitizeHtmlFragment(inner), field));
+
   return {
-    handleDomAttributesCommit: (of, changes) => patch(`Edit ${of.label}`, [{ of, changes }]),
-    handleDomStyleCommit: (styles) => style(chosen(), styles),
+    handleDomAttributesCommit: (of, changes) => change(of, `Edit ${of.label}`, () => changes),
     handleDomStyleCommitForSelection: style,
-    commitWords: (of, html) => retype(of, html, true),
-    handleDomRichTextCommit: (html) => retype(chosen(), html, false),
-    handleDomEditElementDelete: (of) =>
-      edit({
-        ...stepFor(`Delete ${of.label}`, [of]),
-        files: new Map([
-          [
-            of.sourceFile ?? FILM_PAGE,
-            (html) => {
-              const source = openSource(html);
-              const element = source.find(of);
-              if (!element)
-                throw new Refusal(`“${of.label}” is made by the film’s script. Ask the agent to change it.`);
-              source.remove(element);
-              return source.text();
-            },
-          ],
-        ]),
-      }),
+    handleDomStyleCommit: async (styles) => style(chosenLayer(), styles),
+    onSetStyle: async (property, value) => style(chosenLayer(), { [property]: value }),
+    onSetAttribute: (name, value) => setAttributes({ [name]: value }),
+    onSetAttributes: (values) => setAttributes(values),
+    onCommitColorGrading: (grade) =>
+      setAttributes(
+        { [names.colorGrading]: Object.keys(grade).length > 0 ? JSON.stringify(grade) : null },
+        'Colour grade',
+      ),
+    async commitAttribute(name, update, label) {
+      const [of, property] = [chosenLayer(), name.startsWith('data-') ? name : `data-${name}`];
+      const valueIn = (html: string) => readPage(html).source.find(of)?.getAttribute(property) ?? null;
+      return change(of, label, (html) => [{ type: 'attribute', property, value: update(valueIn(html)) }]);
+    },
+
+    commitWords: (of, html) => edit({ ...retype(of, html), shown: true }),
+    async handleDomRichTextCommit(html, key) {
+      const of = chosenLayer();
+      return edit(
+        retype(
+          of,
+          html,
+          of.textFields.find((field) => field.key === key),
+        ),
+      );
+    },
+    onSetLook: (look) =>
+      edit({ label: 'Change the look', files: new Map([[page(), (html) => setCompositionLook(html, look)]]) }),
   };
 }
 
-/** How the history calls an edit, and what it was about. */
-export function stepFor(label: string, targets: readonly Target[]): StepInfo {
-  return {
-    label,
-    targets: targets.map(({ id, vnaId, selector, selectorIndex, sourceFile = FILM_PAGE, label: name }) => ({
-      ...(id && { id }),
-      ...(vnaId && { vnaId }),
-      ...(selector && { selector }),
-      ...(selectorIndex !== undefined && { selectorIndex }),
-      file: sourceFile,
-      name,
-    })),
-  };
-}
-
-function setInner(html: string, of: Target, inner: string): string {
+/** All that stands in an element, or one of its fields alone. */
+function setWords(html: string, of: Layer, inner: string, field: TextField | undefined): string {
   const source = openSource(html);
   const element = source.find(of);
-  if (!element) throw new Refusal(`“${of.label}” is made by the film’s script. Ask the agent to change it.`);
+  if (!element) throw madeByScript(of);
+  if (field?.source === 'text-node') {
+    const node = element.childNodes.filter(isText).find(({ value }) => value === field.value);
+    if (!node) throw madeByScript(of);
+    source.replaceText(node, inner);
+    return source.text();
+  }
+  const holder: HtmlElement | undefined =
+    field?.source === 'child' ? element.children[field.sourceChildIndex ?? -1] : element;
+  if (!holder) throw madeByScript(of);
   const words = (text: string) => text.replaceAll(/\s+/g, ' ').trim();
-  const named = element.getAttribute(names.label);
-  source.setInner(element, inner);
+  const named = holder.getAttribute(names.label);
+  source.setInner(holder, inner);
   // A clip that was named after its words still is.
-  if (named !== null && words(named) === words(element.textContent)) {
+  if (named !== null && words(named) === words(holder.textContent)) {
     const typed = parseHtmlFragment(`<p>${inner.replaceAll(/<br[^>]*>/g, ' ')}</p>`)[0]?.textContent;
-    if (typed) source.setAttribute(element, names.label, words(typed));
+    if (typed) source.setAttribute(holder, names.label, words(typed));
   }
   return source.text();
 }

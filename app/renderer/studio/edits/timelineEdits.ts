@@ -1,18 +1,20 @@
-import { assignEditIds } from '@vantora/core/source/editIds.ts';
-import { openSource } from '@vantora/core/source/openSource.ts';
-import { cutElement } from '@vantora/core/source/cutElement.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
-import type { EditCallbacks, ClipTiming, ClipMove, Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
-import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
+import { cutElement } from '@vantora/core/source/cutElement.ts';
+import { assignEditIds } from '@vantora/core/source/editIds.ts';
+import { linkClips } from '@vantora/core/source/linkClips.ts';
+import type { ClipMove, ClipTiming, EditCallbacks, Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
-import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
-import { fileOf, keyOf, targetOf } from '../clipKey.ts';
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import { planCloseAllGaps, planCloseGap } from '../../timeline/model/gaps.ts';
+import { keyOf, targetOf } from '../clipKey.ts';
+import { cutFacts } from '../reports/editReports.ts';
 import { useStudio } from '../store/studioStore.ts';
 import { changeClips, type ClipChange } from './changeClips.ts';
-import type { EditRoad } from './editRoad.ts';
-import { removeClips } from './removeClips.ts';
+import { editOfClips, nameStep, setAttributes, showOnTimeline, withLinked } from './clipSteps.ts';
+import { refuse, type EditParts } from './editParts.ts';
+import type { Edit } from './editRoad.ts';
 
 type TimelineEdits = Pick<
   EditCallbacks,
@@ -20,200 +22,101 @@ type TimelineEdits = Pick<
   | 'onMoveElements'
   | 'onResizeElement'
   | 'onResizeElements'
-  | 'onDeleteElement'
-  | 'onDeleteElementOnly'
-  | 'onDeleteSelection'
+  | 'onCloseTrackGap'
+  | 'onCloseAllTrackGaps'
   | 'onSplitElement'
-  | 'onToggleElementHidden'
-  | 'onSetElementsAttributeQuiet'
+  | 'onBlockedEditAttempt'
 > & {
   onToggleLocked(clips: readonly TimelineElement[], locked: boolean): Saved;
   /** Cuts every clip that runs at a time. */
   onSplitAll(time: Seconds): Saved;
 };
 
-const timesOf = ({ start, duration, playbackStart, authoredTrack, audioGroup }: TimelineElement) => ({
-  start,
-  duration,
-  playbackStart,
-  authoredTrack,
-  audioGroup,
-});
-
-export function createTimelineEdits(edit: EditRoad): TimelineEdits {
-  /** Shows the clips' new times on the timeline at once; they go back when the edit was not saved. */
-  function place(changes: readonly ClipChange[], step: StepInfo) {
-    const before = new Map(changes.map(({ clip }) => [keyOf(clip), timesOf(clip) as Partial<TimelineElement>]));
-    const after = new Map(
-      changes.map(({ clip, start, duration, playbackStart, track }) => [
-        keyOf(clip),
-        {
-          ...(start !== undefined && { start }),
-          ...(duration !== undefined && { duration }),
-          ...(playbackStart !== undefined && { playbackStart }),
-          ...(track !== undefined && { authoredTrack: track }),
-        },
-      ]),
-    );
-    const { updateElements } = useStudio.getState();
-    updateElements(after);
-    return edit({
-      ...step,
-      targets: changes.flatMap(({ clip }) => {
-        const target = targetOf(clip);
-        return target ? [{ ...target, file: fileOf(clip), name: clip.label }] : [];
-      }),
-      files: byFile(
-        changes.map((change) => change.clip),
-        (html, clips) =>
-          changeClips(
-            html,
-            changes.filter(({ clip }) => clips.includes(clip)),
-          ),
-      ),
-      revert: () => updateElements(before),
-    });
+/** When clips play, and on which row. */
+export function createTimelineEdits({
+  edit,
+  tell,
+  blockReason,
+}: Pick<EditParts, 'edit' | 'tell' | 'blockReason'>): TimelineEdits {
+  function move(moves: readonly ClipMove[], coalesceKey?: string) {
+    const changes = moves.map(({ element, updates: { track, ...updates }, persistTrack = track }) => ({
+      clip: element,
+      ...updates,
+      ...(persistTrack !== undefined && { track: persistTrack }),
+    }));
+    const label = nameStep('Move', clipsOf(changes));
+    return edit({ ...editOfTimes(label, changes), ...(coalesceKey && { coalesceKey }), about: { kind: 'move' } });
   }
 
-  const move = (moves: readonly ClipMove[], coalesceKey?: string) =>
-    place(
-      moves.map(({ element, updates, persistTrack }) => ({
-        clip: element,
-        ...(updates.start !== undefined && { start: updates.start }),
-        ...((persistTrack ?? updates.track) !== undefined && { track: (persistTrack ?? updates.track)! }),
-        ...(updates.audioGroup === null && { audioGroup: null }),
-      })),
-      {
-        label: nameStep(
-          'Move',
-          moves.map(({ element }) => element),
-        ),
-        ...(coalesceKey && { coalesceKey }),
-      },
-    );
-
-  const resize = (changes: readonly (ClipTiming & { element: TimelineElement })[], coalesceKey?: string) =>
-    place(
-      changes.map(({ element, ...times }) => ({ clip: element, ...times })),
-      {
-        label: nameStep(
-          'Trim',
-          changes.map(({ element }) => element),
-        ),
-        ...(coalesceKey && { coalesceKey }),
-      },
-    );
-
-  function remove(clips: readonly TimelineElement[]) {
-    const locked = clips.find(({ timelineLocked }) => timelineLocked);
-    const { elements, setElements, select } = useStudio.getState();
-    setElements(elements.filter((element) => !clips.includes(element)));
-    select([]);
-    return edit({
-      label: nameStep('Delete', clips),
-      files: byFile(clips, (html, own) => {
-        if (locked) throw new Refusal(`“${locked.label}” is locked. Unlock it first.`);
-        return removeClips(html, own);
-      }),
-      revert: () => setElements(elements),
-    });
+  function resize(trims: readonly (ClipTiming & { element: TimelineElement })[], coalesceKey?: string) {
+    const changes = trims.map(({ element, ...times }) => ({ clip: element, ...times }));
+    // Those that only close the gap were not resized.
+    const count = changes.filter(({ clip, duration }) => duration !== clip.duration).length;
+    const label = count > 1 ? 'Resize timeline clips' : 'Resize timeline clip';
+    return edit({ ...editOfTimes(label, changes), ...(coalesceKey && { coalesceKey }), about: { kind: 'resize' } });
   }
 
-  function splitAt(clips: readonly TimelineElement[], time: Seconds) {
+  async function splitAt(clips: readonly TimelineElement[], time: Seconds, kind: 'split' | 'razor'): Saved {
+    const [first] = clips;
+    if (!first) return refuse(tell, 'There is no clip to cut here.');
     const { elements, setElements } = useStudio.getState();
-    setElements(elements.flatMap((clip) => (clips.includes(clip) ? halvesOf(clip, time) : [clip])));
-    return edit({
-      label: nameStep('Split', clips),
-      files: byFile(clips, (html, own) => own.reduce((text, clip) => split(text, clip, time), html)),
+    const keys = new Set(clips.map(keyOf));
+    const skipped = new Set<string>();
+    setElements(elements.flatMap((clip) => (keys.has(keyOf(clip)) ? halvesOf(clip, time) : [clip])));
+    const saved = await edit({
+      ...editOfClips(nameStep('Split', clips), clips, (html, own) => split(html, own, time, skipped)),
       revert: () => setElements(elements),
+      about: { kind, cut: cutFacts(first, time) },
     });
+    if (saved.status === 'saved' && skipped.size > 0)
+      tell(`The animation of ${[...skipped].join(', ')} moves other things too, and stays with the first half.`);
+    return saved;
   }
+
+  const isCutAt = (time: Seconds) => (clip: TimelineElement) => !clip.timelineLocked && halvesOf(clip, time).length > 1;
 
   return {
     onMoveElement: (element, updates) => move([{ element, updates }]),
     onMoveElements: (moves, coalesceKey) => move(moves, coalesceKey),
     onResizeElement: (element, to) => resize([{ element, ...to }]),
     onResizeElements: (changes, options) => resize(changes, options?.coalesceKey),
+    onCloseTrackGap: (track, at) => move(planCloseGap(useStudio.getState().elements, track, at)),
+    onCloseAllTrackGaps: (track) => move(planCloseAllGaps(useStudio.getState().elements, track)),
+    onBlockedEditAttempt: ({ label }, intent) =>
+      tell(blockReason() ?? `“${label}” is locked. Unlock it to ${intent} it.`),
 
-    onDeleteElement(clip) {
-      const chosen = chosenClips();
-      return remove(withLinked(chosen.includes(clip) ? chosen : [clip]));
+    async onSplitElement(clip, time) {
+      if (clip.timelineLocked) return refuse(tell, `“${clip.label}” is locked. Unlock it first.`);
+      const partners = withLinked([clip]).filter((other) => keyOf(other) !== keyOf(clip));
+      return splitAt([clip, ...partners.filter(isCutAt(time))], time, 'split');
     },
-    onDeleteElementOnly: (clip) => remove([clip]),
-    onDeleteSelection() {
-      const chosen = chosenClips();
-      if (chosen.length) void remove(withLinked(chosen));
-      return chosen.length > 0;
-    },
-    onSplitElement: (clip, time) => splitAt([clip], time),
-    onSplitAll(time) {
-      const { elements } = useStudio.getState();
-      const clips = elements.filter((clip) => !clip.timelineLocked && halvesOf(clip, time).length > 1);
-      return splitAt(clips, time);
-    },
+    onSplitAll: (time) => splitAt(useStudio.getState().elements.filter(isCutAt(time)), time, 'razor'),
 
     onToggleLocked: (clips, locked) =>
-      edit({
-        label: nameStep(locked ? 'Lock' : 'Unlock', clips),
-        files: byFile(clips, (html, own) => setAttributes(html, own, { [names.locked]: locked ? '' : null })),
-      }),
-    onSetElementsAttributeQuiet: (entries, label) =>
-      edit({
-        label,
-        files: byFile(
-          entries.map(({ clip }) => clip),
-          (html, own) =>
-            entries
-              .filter(({ clip }) => own.includes(clip))
-              .reduce((text, { clip, writes }) => setAttributes(text, [clip], writes), html),
+      edit(
+        editOfClips(nameStep(locked ? 'Lock' : 'Unlock', clips), clips, (html, own) =>
+          setAttributes(html, own, () => ({ [names.locked]: locked ? '' : null })),
         ),
-      }),
-
-    onToggleElementHidden(keys, hidden) {
-      const wanted = new Set(typeof keys === 'string' ? [keys] : keys);
-      const clips = useStudio.getState().elements.filter((element) => wanted.has(keyOf(element)));
-      return edit({
-        label: nameStep(hidden ? 'Hide' : 'Show', clips),
-        files: byFile(clips, (html, own) => setAttributes(html, own, { [names.hidden]: hidden ? '' : null })),
-      });
-    },
+      ),
   };
 }
 
-function chosenClips(): TimelineElement[] {
-  const { elements, selectedElementIds } = useStudio.getState();
-  return elements.filter((element) => selectedElementIds.has(keyOf(element)));
-}
+const clipsOf = (changes: readonly ClipChange[]) => changes.map(({ clip }) => clip);
 
-/** A picture goes with the sound that was recorded with it. */
-function withLinked(clips: readonly TimelineElement[]): TimelineElement[] {
-  const links = new Set(clips.flatMap(({ linkId }) => linkId ?? []));
-  return useStudio
-    .getState()
-    .elements.filter((element) => clips.includes(element) || (element.linkId && links.has(element.linkId)));
-}
-
-export function nameStep(verb: string, clips: readonly TimelineElement[]): string {
-  return clips.length === 1 ? `${verb} ${clips[0]!.label}` : `${verb} ${clips.length} clips`;
-}
-
-function byFile(
-  clips: readonly TimelineElement[],
-  change: (html: string, clips: TimelineElement[]) => string,
-): Map<ProjectPath, (html: string) => string> {
-  const files = new Map<ProjectPath, TimelineElement[]>();
-  for (const clip of clips) files.set(fileOf(clip), [...(files.get(fileOf(clip)) ?? []), clip]);
-  return new Map([...files].map(([path, own]) => [path, (html) => change(html, own)]));
-}
-
-function setAttributes(html: string, clips: readonly TimelineElement[], values: Record<string, string | null>): string {
-  const source = openSource(html);
-  for (const clip of clips) {
-    const element = source.find(targetOf(clip) ?? {});
-    if (!element) throw new Refusal(`“${clip.label}” is not in its file any more.`);
-    for (const [name, value] of Object.entries(values)) source.setAttribute(element, name, value);
-  }
-  return source.text();
+/** The timeline shows the new times at once; they go back when the edit was not saved. */
+export function editOfTimes(label: string, changes: readonly ClipChange[]): Edit {
+  const changeOf = new Map(changes.map((change) => [change.clip, change]));
+  const revert = showOnTimeline(clipsOf(changes), (clip) => {
+    const { start, duration, playbackStart, track } = changeOf.get(clip)!;
+    const fields = Object.entries({ start, duration, playbackStart, authoredTrack: track });
+    return Object.fromEntries(fields.filter(([, value]) => Number.isFinite(value)));
+  });
+  const write = (html: string, own: readonly TimelineElement[]) =>
+    changeClips(
+      html,
+      own.map((clip) => changeOf.get(clip)!),
+    );
+  return { ...editOfClips(label, clipsOf(changes), write), revert };
 }
 
 /** Both halves as the timeline shows them until the film has told of the new one. No edit finds that one before. */
@@ -230,15 +133,24 @@ function halvesOf(clip: TimelineElement, time: Seconds): TimelineElement[] {
   ];
 }
 
-function split(html: string, clip: TimelineElement, time: Seconds): string {
-  const offset = clip.parentCompositionStart ?? 0;
-  const result = cutElement(html, {
-    target: targetOf(clip) ?? {},
-    splitTime: roundForSource(time - offset),
-    newId: `${clip.domId ?? 'clip'}-2`,
-    elementStart: clip.start - offset,
-    elementDuration: clip.duration,
-  });
-  if (!result) throw new Refusal(`Put the playhead inside “${clip.label}” to split it.`);
-  return assignEditIds(result.html);
+function split(html: string, clips: readonly TimelineElement[], time: Seconds, skipped: Set<string>): string {
+  const halves = new Map<string, { id: string }[]>();
+  let text = html;
+  for (const clip of clips) {
+    const offset = clip.parentCompositionStart ?? 0;
+    const result = cutElement(text, {
+      target: targetOf(clip) ?? {},
+      splitTime: roundForSource(time - offset),
+      newId: `${clip.domId ?? 'clip'}-2`,
+      elementStart: clip.start - offset,
+      elementDuration: clip.duration,
+    });
+    if (!result) throw new Refusal(`Put the playhead inside “${clip.label}” to split it.`);
+    text = result.html;
+    for (const selector of result.skippedSelectors) skipped.add(selector);
+    if (clip.linkId) halves.set(clip.linkId, [...(halves.get(clip.linkId) ?? []), { id: result.newId }]);
+  }
+  // The second halves go together, and no longer with the first.
+  for (const together of halves.values()) text = linkClips(text, together, false) ?? text;
+  return assignEditIds(text);
 }

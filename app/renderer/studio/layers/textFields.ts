@@ -83,3 +83,20 @@ export function readInlineStyles(attributes: ElementDescription['attributes']): 
     }),
   );
 }
+
+/** The field of words that are added beside others, in their looks. */
+export function newTextChildField(
+  { computedStyles: like }: Pick<TextField, 'computedStyles'> = { computedStyles: {} },
+): TextField {
+  const usual = { 'font-family': 'inherit', 'font-size': '16px', 'font-weight': '400', color: 'inherit' };
+  return {
+    key: `child:new:${Date.now()}`,
+    label: 'Text',
+    value: 'New text',
+    tagName: 'span',
+    attributes: [],
+    inlineStyles: Object.fromEntries(Object.entries(usual).map(([name, value]) => [name, like[name] || value])),
+    computedStyles: {},
+    source: 'child',
+  };
+}

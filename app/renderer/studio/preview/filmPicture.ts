@@ -1,5 +1,6 @@
 import { isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { track } from '../../frame/reports.ts';
 import type { Player } from '../../player/player.ts';
 import { FILM_PAGE } from '../clipKey.ts';
 import { readProjectFile, type TextChange } from '../saves/projectFiles.ts';
@@ -21,6 +22,7 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
   let shown = new Map<ProjectPath, Promise<string | null>>();
   let page: ProjectPath = FILM_PAGE;
   let last: Promise<unknown> = Promise.resolve();
+  const listeners = new Set<() => void>();
 
   /**
    * For a film whose page is about to be loaded. Its text is read before the page is built: a change between both is
@@ -34,6 +36,8 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
     void text.then((html) => html !== null && requestIdleCallback(() => diffTexts(html, html)));
   }
   function reload() {
+    // Each is a wait that a person sees.
+    track('preview_full_reload');
     begin(page);
     loadAnew();
   }
@@ -47,6 +51,7 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
 
   const note = (changes: readonly TextChange[]) => {
     for (const { path, after } of changes) shown.set(path, Promise.resolve(after));
+    for (const listener of listeners) listener();
   };
 
   return {
@@ -59,6 +64,11 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
     },
     /** The film shows the new texts already, as after a movement of the hand. */
     note,
+    /** After each change in place. Returns its stop. */
+    onShown(listener: () => void): () => void {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
     /** Answers whether the film shows them now; it is not loaded anew before the files are written. */
     show: (changes: readonly TextChange[]): Promise<boolean> =>
       inTurn(async () => {

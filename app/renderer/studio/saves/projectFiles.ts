@@ -23,10 +23,15 @@ const MOST_KEPT = 200;
 
 export const isOwnWrite = (token: string): boolean => ownWrites.has(token);
 
+/** An answer that never comes would hold up every later edit, and undo with them. Milliseconds. */
+const LONGEST_WAIT = 15_000;
+
 const addressOf = (projectId: string, route: string) => `/api/projects/${encodeURIComponent(projectId)}/${route}`;
 
 export async function readProjectFile(projectId: string, path: ProjectPath): Promise<string> {
-  const answer = await fetch(addressOf(projectId, `files/${encodeURIComponent(path)}`));
+  if (/\0|(?:^|[\\/])\.\.(?:[\\/]|$)/.test(path)) throw new Error(`Unsafe path: ${path}`);
+  const signal = AbortSignal.timeout(LONGEST_WAIT);
+  const answer = await fetch(addressOf(projectId, `files/${encodeURIComponent(path)}`), { signal });
   if (!answer.ok) throw await requestError(answer, `Failed to read ${path}`);
   const { content } = (await answer.json()) as { content?: unknown };
   if (typeof content !== 'string') throw new Error(`Missing file contents for ${path}`);
@@ -51,6 +56,7 @@ export async function saveProjectFiles(
       method: 'POST',
       headers: { 'content-type': 'application/json', [WRITE_TOKEN_HEADER]: token },
       body,
+      signal: AbortSignal.timeout(LONGEST_WAIT),
     });
     if (answer.status === 409) {
       // A refusal with a sentence has the same status, and names no file.

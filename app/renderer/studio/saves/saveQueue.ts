@@ -1,3 +1,4 @@
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { StudioFileConflictError } from './saveErrors.ts';
 
 export type SaveOutcome =
@@ -5,39 +6,77 @@ export type SaveOutcome =
   | { status: 'conflict'; error: StudioFileConflictError }
   | { status: 'failed'; error: unknown };
 
+export interface SavePause {
+  consecutiveFailures: number;
+  error: unknown;
+}
+
+interface SaveQueueOptions {
+  /** So many failures in a row pause it; a conflict does at once. */
+  failureThreshold?: number;
+  /** Answers the sentence with which edits are refused from now on. */
+  onOpen: (pause: SavePause) => string;
+}
+
 /**
- * Edits are written one after another, so that each finds the text that the last one left. Whoever must see the files as
- * they are on disk (undo, a render) settles first.
+ * Edits are written one after another, so that each finds the text that the last one left. After a conflict, or when nothing
+ * gets through, it takes no more until `reset`: each would be made on a text that is not the disk's. Whoever must see the
+ * files as they are on disk (undo, a render) settles first.
  */
-export function createSaveQueue() {
+export function createSaveQueue({ failureThreshold = 3, onOpen }: SaveQueueOptions) {
   let last: Promise<unknown> = Promise.resolve();
+  let failures = 0;
+  let paused: string | null = null;
   const pending = new Set<Promise<unknown>>();
+  const holders = new Set<() => unknown>();
+
+  async function attempt<Result>(save: () => Promise<Result>): Promise<Result> {
+    if (paused !== null) throw new Refusal(paused);
+    try {
+      const result = await save();
+      failures = 0;
+      return result;
+    } catch (error) {
+      if (error instanceof Refusal) throw error; // nothing was tried
+      failures += 1;
+      if (error instanceof StudioFileConflictError || failures >= failureThreshold)
+        paused = onOpen({ consecutiveFailures: failures, error });
+      throw error;
+    }
+  }
 
   return {
     run<Result>(save: () => Promise<Result>): Promise<Result> {
-      const own = last.then(save, save);
-      last = own;
-      pending.add(own);
+      const own = last.then(() => attempt(save));
       const leave = () => void pending.delete(own);
-      own.then(leave, leave);
+      pending.add(own);
+      last = own.then(leave, leave);
       return own;
     },
 
-    async settle(): Promise<SaveOutcome> {
-      // A field that is being typed in gives its value when it loses the focus.
-      if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-      await Promise.resolve();
-      let conflict: StudioFileConflictError | undefined;
-      let failed: PromiseRejectedResult | undefined;
-      while (pending.size) {
-        for (const result of await Promise.allSettled([...pending])) {
-          if (result.status === 'fulfilled') continue;
-          if (result.reason instanceof StudioFileConflictError) conflict ??= result.reason;
-          failed ??= result;
-        }
+    /** For whoever shows a change that is not on its way yet: `save` hands it over. Returns its stop. */
+    beforeSettling(save: () => unknown): () => void {
+      holders.add(save);
+      return () => void holders.delete(save);
+    },
+
+    /** `onlyCurrent`: what begins meanwhile is not waited for. */
+    async settle({ onlyCurrent = false } = {}): Promise<SaveOutcome> {
+      const failed: unknown[] = [];
+      let waiting: unknown[] = [...[...holders].map(async (save) => save()), ...pending];
+      while (waiting.length > 0) {
+        const results = await Promise.allSettled(waiting);
+        failed.push(...results.flatMap((result) => (result.status === 'rejected' ? [result.reason] : [])));
+        waiting = onlyCurrent ? [] : [...pending];
       }
+      const conflict = failed.find((error) => error instanceof StudioFileConflictError);
       if (conflict) return { status: 'conflict', error: conflict };
-      return failed ? { status: 'failed', error: failed.reason } : { status: 'clean' };
+      return failed.length > 0 ? { status: 'failed', error: failed[0] } : { status: 'clean' };
+    },
+
+    reset() {
+      failures = 0;
+      paused = null;
     },
   };
 }

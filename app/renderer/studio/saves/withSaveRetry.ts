@@ -35,7 +35,7 @@ export async function withSaveRetry<Result>(
 function mayPass(failure: unknown): boolean {
   if (!(failure instanceof StudioRequestError)) return true;
   const { status } = failure;
-  return status === 423 || (status >= 500 && status !== diskFull);
+  return status === 423 || status === 429 || (status >= 500 && status !== diskFull);
 }
 
 function delayAfter(

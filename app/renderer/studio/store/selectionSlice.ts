@@ -19,6 +19,8 @@ export interface SelectionSlice {
     selection: DomEditSelection | null,
     clip: string | null,
     others?: readonly DomEditSelection[],
+    /** The clips that the others are. */
+    otherClips?: readonly string[],
   ) => void;
   selectRange: (range: Span | null) => void;
 }
@@ -37,13 +39,13 @@ export const createSelectionSlice = (set: SetSlice<SelectionSlice>): SelectionSl
   ...selectionAtRest,
   select: (keys, primary) => set({ ...chooseClips(new Set(keys), primary), rangeSelection: null }),
   // One write: whoever follows one of both must never see them apart.
-  selectOnStage: (stageSelection, stageClip, stageOthers = []) =>
+  selectOnStage: (stageSelection, stageClip, stageOthers = [], otherClips = []) =>
     set({
       stageSelection,
       stageOthers,
       stageClip,
       rangeSelection: null,
-      ...chooseClips(new Set(stageClip === null ? [] : [stageClip])),
+      ...chooseClips(new Set(stageClip === null ? otherClips : [stageClip, ...otherClips]), stageClip),
     }),
   selectRange: (rangeSelection) => set({ ...selectionAtRest, rangeSelection }),
 });

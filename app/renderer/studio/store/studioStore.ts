@@ -1,10 +1,17 @@
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
+import { keyOf } from '../clipKey.ts';
 import { createAnimationSlice, type AnimationSlice } from './animationSlice.ts';
 import { clipsAtRest, createClipsSlice, type ClipsSlice } from './clipsSlice.ts';
 import { createSelectionSlice, selectionAtRest, type SelectionSlice } from './selectionSlice.ts';
 import { createToolsSlice, type ToolsSlice } from './toolsSlice.ts';
 
 type StudioState = ClipsSlice & SelectionSlice & ToolsSlice & AnimationSlice;
+
+/** The person's own, for all films and launches. */
+const PREFERENCES = ['snapping', 'rippleEditEnabled', 'linkedSelection', 'autoKeyframeEnabled'] as const;
+const PLACE = 'vna-studio-preferences';
 
 /**
  * What the page knows of the open film. One for the page. Where the film is and whether it plays is the player's: its
@@ -15,7 +22,34 @@ export const useStudio = create<StudioState>((set) => ({
   ...createSelectionSlice(set),
   ...createToolsSlice(set),
   ...createAnimationSlice(set),
+  ...readPreferences(),
 }));
+
+useStudio.subscribe((now, before) => {
+  if (PREFERENCES.every((name) => now[name] === before[name])) return;
+  try {
+    localStorage.setItem(PLACE, JSON.stringify(now, [...PREFERENCES]));
+  } catch (failure) {
+    console.warn('[preferences]', failure);
+  }
+});
+
+function readPreferences(): Partial<StudioState> {
+  try {
+    const stored = JSON.parse(localStorage.getItem(PLACE) ?? '{}') as Record<string, unknown>;
+    return Object.fromEntries(
+      PREFERENCES.flatMap((name) => (typeof stored[name] === 'boolean' ? [[name, stored[name]]] : [])),
+    );
+  } catch {
+    return {};
+  }
+}
+
+/** Chooses every clip that is on at a time and passes the test; the first of them is what the tools speak of. */
+export function selectAtPlayhead(time: Seconds, passes: (clip: TimelineElement) => boolean = () => true): void {
+  const { elements, select } = useStudio.getState();
+  select(elements.filter((clip) => clip.start <= time && time < clip.start + clip.duration && passes(clip)).map(keyOf));
+}
 
 /** For another film. The person's tools stay. */
 export function resetStudio(): void {

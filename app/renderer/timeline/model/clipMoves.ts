@@ -4,7 +4,7 @@ import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { keyOf } from '../../studio/clipKey.ts';
 import { toMillisecond } from './snapping.ts';
 import { isSound } from './clipKind.ts';
-import type { TrackRow } from './trackRows.ts';
+import { rowsOf, type TrackRow } from './trackRows.ts';
 
 const EPSILON = 1e-6;
 const endOf = ({ start, duration }: Pick<TimelineElement, 'start' | 'duration'>) => start + duration;
@@ -35,8 +35,7 @@ export function rowAtPointer(clip: TimelineElement, rowFloat: number, rows: read
 function proposeInsert(rowFloat: number, first: number, last: number): number | null {
   if (rowFloat < first + BETWEEN) return first;
   if (rowFloat > last + 1 - BETWEEN) return last + 1;
-  const boundary = Math.round(rowFloat);
-  return Math.abs(rowFloat - boundary) < BETWEEN / 2 ? boundary : null;
+  return rowBetween(rowFloat);
 }
 
 /**
@@ -81,7 +80,8 @@ interface MovePlan {
 /** The moves to write; null where a locked clip would have to make room. */
 export function planMoves({ dragged, moving, delta, target, elements, rows }: MovePlan): ClipMove[] | null {
   const starts = new Map(moving.map((clip) => [keyOf(clip), toMillisecond(clip.start + delta)]));
-  const numbers = target.insertRow === null ? new Map<number, number>() : openRow(target.insertRow, dragged, rows);
+  const numbers =
+    target.insertRow === null ? new Map<number, number>() : openRow(target.insertRow, isSound(dragged), rows);
   const number = target.insertRow === null ? rows[target.row]?.authored : numbers.get(-1);
   const moves: ClipMove[] = [];
   for (const element of elements) {
@@ -107,12 +107,26 @@ export function planMoves({ dragged, moving, delta, target, elements, rows }: Mo
   return moves.filter(({ updates }) => Object.keys(updates).length > 0);
 }
 
+/** The number of a new row for something that is dropped, and the clips that make room; null where a locked one would have to. */
+export function planNewTrackRow(elements: readonly TimelineElement[], insertRow: number, sound: boolean) {
+  const numbers = openRow(insertRow, sound, rowsOf(elements));
+  const renumbers = elements.flatMap((clip) =>
+    numbers.has(clip.track) ? [{ clip, track: numbers.get(clip.track)! }] : [],
+  );
+  return renumbers.some(({ clip }) => clip.timelineLocked) ? null : { track: numbers.get(-1)!, renumbers };
+}
+
+/** The row above which a new one would open, where the hand is between two. */
+export function rowBetween(rowFloat: number): number | null {
+  const boundary = Math.round(rowFloat);
+  return Math.abs(rowFloat - boundary) < BETWEEN / 2 ? boundary : null;
+}
+
 /**
  * Numbers for the rows once a new one has opened above `insertRow`; the new row's stands under -1. Only rows that must
  * make room change, and no number is used that the other kind has.
  */
-function openRow(insertRow: number, dragged: TimelineElement, rows: readonly TrackRow[]): Map<number, number> {
-  const sound = isSound(dragged);
+function openRow(insertRow: number, sound: boolean, rows: readonly TrackRow[]): Map<number, number> {
   const foreign = new Set(rows.filter((row) => row.sound !== sound).map(({ authored }) => authored));
   const own = rows.filter((row) => row.sound === sound);
   // From the lowest number up: pictures count from the bottom row, sounds from the top one.

@@ -26,3 +26,18 @@ export function planCloseGap(elements: readonly TimelineElement[], track: number
     updates: { start: Math.max(0, toMillisecond(element.start - shift)) },
   }));
 }
+
+/** Closes every gap of a row, from its start on. */
+export function planCloseAllGaps(elements: readonly TimelineElement[], track: number): ClipMove[] {
+  const starts = new Map<number, Seconds>();
+  let now = elements;
+  const order = elements.flatMap(({ track: own }, at) => (own === track ? [at] : []));
+  for (const at of order.toSorted((one, other) => elements[one]!.start - elements[other]!.start)) {
+    const moves = planCloseGap(now, track, now[at]!.start);
+    for (const { element, updates } of moves) starts.set(now.indexOf(element), updates.start!);
+    now = elements.map((element, place) => ({ ...element, start: starts.get(place) ?? element.start }));
+  }
+  return [...starts]
+    .filter(([at, start]) => start !== elements[at]!.start)
+    .map(([at, start]) => ({ element: elements[at]!, updates: { start } }));
+}

@@ -9,7 +9,8 @@ import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { duckUnder, voicesOver } from '../../studio/media/duckUnderVoice.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
-import { planCloseGap } from '../model/gaps.ts';
+import { planCloseAllGaps, planCloseGap } from '../model/gaps.ts';
+import { ClipSoundActions } from './ClipSoundActions.tsx';
 
 /** Where the menu was asked for. */
 export interface TimelinePlace {
@@ -38,13 +39,25 @@ function ClipActions({ place }: { place: TimelinePlace | undefined }) {
     </MenuItem>
   );
   if (!clip) {
-    const moves = place ? planCloseGap(elements, place.track, place.time) : [];
+    const { track = -1, time = 0 } = place ?? {};
+    const row = elements.filter((element) => element.track === track);
+    const isHidden = row.every(({ hidden }) => hidden);
     return (
       <>
         {paste}
-        {moves.length > 0 && (
-          <MenuItem blocked={refused} onClick={() => edits.onMoveElements(moves)}>
+        {planCloseGap(elements, track, time).length > 0 && (
+          <MenuItem blocked={refused} onClick={() => edits.onCloseTrackGap(track, time)}>
             Close the gap
+          </MenuItem>
+        )}
+        {planCloseAllGaps(elements, track).length > 0 && (
+          <MenuItem blocked={refused} onClick={() => edits.onCloseAllTrackGaps(track)}>
+            Close all gaps of this row
+          </MenuItem>
+        )}
+        {row.length > 0 && (
+          <MenuItem blocked={refused} onClick={() => edits.onToggleTrackHidden(track, !isHidden)}>
+            {isHidden ? 'Show this row in the film' : 'Hide this row from the film'}
           </MenuItem>
         )}
       </>
@@ -93,6 +106,7 @@ function ClipActions({ place }: { place: TimelinePlace | undefined }) {
         Copy
       </MenuItem>
       {paste}
+      <ClipSoundActions clip={clip} chosen={clips} refused={refused} />
       <MenuSeparator />
       <MenuItem blocked={refused} onClick={() => edits.onToggleElementHidden(clips.map(keyOf), !hidden)}>
         {hidden ? 'Show in the film' : 'Hide from the film'}
@@ -105,10 +119,20 @@ function ClipActions({ place }: { place: TimelinePlace | undefined }) {
         tone="danger"
         shortcut={showCombo('Backspace')}
         blocked={refused}
-        onClick={() => edits.onDeleteSelection()}
+        onClick={() => edits.onDeleteElement(clip)}
       >
         Delete
       </MenuItem>
+      {clip.linkId && (
+        <MenuItem
+          tone="danger"
+          shortcut={showCombo('alt+Backspace')}
+          blocked={refused}
+          onClick={() => edits.onDeleteElementOnly(clip)}
+        >
+          Delete this clip only
+        </MenuItem>
+      )}
     </>
   );
 }

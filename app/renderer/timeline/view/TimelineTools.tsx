@@ -6,6 +6,7 @@ import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { CheckboxMenuItem } from '@vantora/kit/popups/CheckboxMenuItem.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import type { Span } from '@vantora/studio-contracts/units.ts';
+import { useTimelineDock } from '../../projectScreen/timelineDock.ts';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState, usePlayer } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
@@ -112,7 +113,16 @@ function Zoom() {
 }
 
 function MoreTools({ open, onOpen }: TimelineToolsProps) {
-  const { activeTool, setTool, rippleEditEnabled, setRippleEdit } = useStudio();
+  const meters = useTimelineDock((dock) => dock.meters);
+  const {
+    activeTool,
+    setTool,
+    rippleEditEnabled,
+    setRippleEdit,
+    linkedSelection,
+    autoKeyframeEnabled,
+    setAutoKeyframe,
+  } = useStudio();
   return (
     <DropdownMenu
       align="end"
@@ -128,6 +138,15 @@ function MoreTools({ open, onOpen }: TimelineToolsProps) {
       </CheckboxMenuItem>
       <CheckboxMenuItem checked={rippleEditEnabled} onCheckedChange={setRippleEdit}>
         Close gaps after a trim
+      </CheckboxMenuItem>
+      <CheckboxMenuItem checked={linkedSelection} onCheckedChange={(on) => useStudio.setState({ linkedSelection: on })}>
+        Choose linked clips together
+      </CheckboxMenuItem>
+      <CheckboxMenuItem checked={autoKeyframeEnabled} onCheckedChange={setAutoKeyframe}>
+        Keyframes on drag
+      </CheckboxMenuItem>
+      <CheckboxMenuItem checked={meters} onCheckedChange={(on) => useTimelineDock.setState({ meters: on })}>
+        Show levels
       </CheckboxMenuItem>
       <CheckboxMenuItem checked={open} onCheckedChange={onOpen}>
         Show the timeline

@@ -2,6 +2,7 @@ import { followPointer } from '@vantora/kit/controls/followPointer.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { PointerEvent as ReactPointerEvent } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
+import { withLinked } from '../../studio/edits/clipSteps.ts';
 import type { Film } from '../../studio/film.ts';
 import { beatsOf } from '../../studio/media/clipBeats.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
@@ -33,7 +34,7 @@ export function edgeAt(clientX: number, { left, width }: DOMRect): TrimEdge | nu
 export function pressClip(press: Press, clip: TimelineElement, film: Film): void {
   if (press.button !== 0) return;
   const key = keyOf(clip);
-  const { activeTool, selectedElementIds, select } = useStudio.getState();
+  const { activeTool, selectedElementIds, select, linkedSelection } = useStudio.getState();
   if (activeTool === 'razor') {
     const time = snappedTimeAt(press, film, key);
     void (press.shiftKey ? film.edits.onSplitAll(time) : film.edits.onSplitElement(clip, time));
@@ -41,20 +42,23 @@ export function pressClip(press: Press, clip: TimelineElement, film: Film): void
   }
   const adds = press.shiftKey || press.metaKey || press.ctrlKey;
   const wasChosen = selectedElementIds.has(key);
-  if (adds) select([...selectedElementIds].filter((one) => one !== key).concat(wasChosen ? [] : key), key);
-  else if (!wasChosen) select([key]);
+  // With Alt a clip goes without those that are linked to it.
+  const together = linkedSelection && !press.altKey ? withLinked([clip]).map(keyOf) : [key];
+  if (adds)
+    select([...selectedElementIds].filter((one) => !together.includes(one)).concat(wasChosen ? [] : together), key);
+  else if (!wasChosen || press.altKey) select(together, key);
   else select(selectedElementIds, key);
 
-  const edge = edgeAt(press.clientX, press.currentTarget.getBoundingClientRect());
-  const blocked = film.edits.timelineBlockReason();
-  const refusal = blocked ?? (clip.timelineLocked ? `“${clip.label}” is locked. Unlock it to move it.` : null);
+  const box = press.currentTarget.getBoundingClientRect();
+  const edge = edgeAt(press.clientX, box);
+  const isRefused = film.edits.timelineBlockReason() !== null || clip.timelineLocked;
   let drag: Drag | undefined;
   let told = false;
   followPointer(press, {
     onMove(moved, event) {
       if (!drag && Math.hypot(moved.x, moved.y) < DRAG_THRESHOLD) return;
-      if (refusal !== null) {
-        if (!told) film.edits.onNotice(refusal);
+      if (isRefused) {
+        if (!told) film.edits.onBlockedEditAttempt(clip, edge ? 'trim' : 'move', box);
         told = true;
         return;
       }
@@ -64,7 +68,7 @@ export function pressClip(press: Press, clip: TimelineElement, film: Film): void
     onEnd(kept) {
       drag?.end(kept);
       // A press on one of several chosen clips means that one.
-      if (!drag && kept && wasChosen && !adds) select([key]);
+      if (!drag && kept && wasChosen && !adds) select(together, key);
     },
   });
 }

@@ -1,6 +1,8 @@
+import { PROJECT_DRAG } from '@vantora/studio-contracts/dragTypes.ts';
 import type { DragEvent } from 'react';
 import { isMediaDrag, readMediaDragList } from '../../frame/mediaDrag.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
+import { rowBetween } from '../model/clipMoves.ts';
 import type { RowGeometry } from '../model/rowGeometry.ts';
 import { snappedTimeAt } from './clipGestures.ts';
 import { endDrag, showDrag } from './dragPreview.ts';
@@ -8,22 +10,22 @@ import { endDrag, showDrag } from './dragPreview.ts';
 /** Media from the shelf, and files from the computer, become clips where they are dropped. */
 export function useTimelineDrop(geometry: RowGeometry) {
   const film = useFilm();
-  const takes = ({ dataTransfer }: DragEvent) => isMediaDrag(dataTransfer) || dataTransfer.types.includes('Files');
+  const takes = ({ dataTransfer }: DragEvent) =>
+    isMediaDrag(dataTransfer) || ['Files', PROJECT_DRAG].some((type) => dataTransfer.types.includes(type));
 
   const placeOf = (event: DragEvent) => {
     const { top } = document.querySelector('[data-timeline-rows]')!.getBoundingClientRect();
-    return {
-      start: snappedTimeAt(event, film),
-      track: Math.floor(geometry.getRowFromY(event.clientY - top)),
-    };
+    const row = geometry.getRowFromY(event.clientY - top);
+    const insertRow = rowBetween(row);
+    return { start: snappedTimeAt(event, film), track: Math.floor(row), ...(insertRow !== null && { insertRow }) };
   };
 
   return {
     onDragOver(event: DragEvent) {
       if (!takes(event)) return;
       event.preventDefault();
-      const { start, track } = placeOf(event);
-      showDrag({ snapTime: start, row: track });
+      const { start, track, insertRow = null } = placeOf(event);
+      showDrag({ snapTime: start, row: insertRow === null ? track : null, insertRow });
     },
     onDragLeave({ currentTarget, relatedTarget }: DragEvent) {
       if (!currentTarget.contains(relatedTarget as Node | null)) endDrag();
@@ -34,7 +36,11 @@ export function useTimelineDrop(geometry: RowGeometry) {
       event.preventDefault();
       const place = placeOf(event);
       const media = readMediaDragList(event.dataTransfer);
-      if (media.length) void film.edits.onMediaDrop(media, place);
+      const project = event.dataTransfer.getData(PROJECT_DRAG);
+      const page = media.find(({ name }) => /\.html?$/i.test(name));
+      if (project) void film.edits.onProjectSceneDrop(project, place);
+      else if (page?.source === 'project') void film.edits.onCompositionDrop(page.path, place);
+      else if (media.length) void film.edits.onMediaDrop(media, place);
       else void film.edits.onFileDrop([...event.dataTransfer.files], place);
     },
   };

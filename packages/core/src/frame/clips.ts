@@ -1,6 +1,7 @@
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import { parseNumeric } from '../contract/startExpression.ts';
+import { speedRampOf } from '../lanes/speedRamps.ts';
 import { ORIGINAL_COMPOSITION_ID_ATTR } from '../marks.ts';
 import { sourceSeconds } from '../runtime/mediaLoading.ts';
 import { groupOf } from '../runtime/mediaClips.ts';
@@ -74,6 +75,8 @@ function describeClip(
     timelineLocked: element.hasAttribute(names.locked) || undefined,
     fxChain: text(names.effects),
     automation: text(names.automation),
+    speedRamp: speedRampOf(text(names.automation)),
+    colorGrading: text(names.colorGrading),
     ...(element instanceof HTMLMediaElement
       ? mediaFacts(element)
       : { src: (element as HTMLImageElement).src || undefined }),
@@ -90,7 +93,9 @@ function mediaFacts(element: HTMLMediaElement): Partial<TimelineElement> {
     playbackStart: readMediaStart(element),
     playbackStartAttr: mediaStartAttribute(element) === names.playbackStart ? 'playback-start' : 'media-start',
     playbackRate: readElementPlaybackRate(element),
-    hasAudio: element instanceof HTMLAudioElement || (written === null ? undefined : written === 'true'),
+    hasAudio:
+      element instanceof HTMLAudioElement ||
+      (written === null ? (element.hasAttribute(names.syncOrigin) ? false : undefined) : written === 'true'),
     volume: number(names.volume),
     fadeIn: number(names.fadeIn),
     fadeOut: number(names.fadeOut),

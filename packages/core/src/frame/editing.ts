@@ -13,6 +13,10 @@ interface Parts {
 /** Above whatever a film may use. */
 const LIFTED = '2147483000';
 
+const [FLASH, FLASH_STYLES] = ['__vna-flash', '__vna-flash-styles'];
+/** It stands still: the runtime would hold an animation at the film's time. */
+const FLASH_LOOK = 'outline: 4px solid #3ce6ac !important; outline-offset: 4px !important';
+
 /** Changes that last until the page is loaded again, or until they are taken back. Nothing here writes a file. */
 export function editingRequests({ page, runtime, handles }: Parts) {
   const lifted = new Map<string, () => void>();
@@ -62,6 +66,28 @@ export function editingRequests({ page, runtime, handles }: Parts) {
     release(token) {
       lifted.get(token)?.();
       lifted.delete(token);
+      return true as const;
+    },
+
+    flash(selectors, milliseconds) {
+      if (!page.getElementById(FLASH_STYLES))
+        page.head.append(
+          Object.assign(page.createElement('style'), { id: FLASH_STYLES, textContent: `.${FLASH} { ${FLASH_LOOK} }` }),
+        );
+      for (const selector of selectors) {
+        try {
+          for (const element of page.querySelectorAll(selector)) {
+            const hadClass = element.hasAttribute('class');
+            element.classList.add(FLASH);
+            setTimeout(
+              () => (hadClass ? element.classList.remove(FLASH) : element.removeAttribute('class')),
+              milliseconds,
+            );
+          }
+        } catch (failure) {
+          console.warn('[bridge.flashElements.querySelector]', failure);
+        }
+      }
       return true as const;
     },
 

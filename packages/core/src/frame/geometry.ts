@@ -29,6 +29,21 @@ export function isVisible(element: Element): boolean {
   return true;
 }
 
+/** It has words of its own, is a picture, or has a background, a border or a shadow. */
+export function paintsItself(element: Element): boolean {
+  if (element.matches('img, video, canvas, svg, iframe')) return true;
+  if ([...element.childNodes].some((node) => node instanceof Text && node.data.trim() !== '')) return true;
+  const { backgroundImage, backgroundColor, borderStyle, borderWidth, boxShadow } = getComputedStyle(element);
+  const hasBorder = borderStyle !== 'none' && /[1-9]/.test(borderWidth);
+  return backgroundImage !== 'none' || backgroundColor !== 'rgba(0, 0, 0, 0)' || hasBorder || boxShadow !== 'none';
+}
+
+/** Of a `rotate` that turns in the picture's plane; 0 for one about another axis. */
+export function readRotateDegrees(rotate: string): number {
+  const [, z = '1', degrees = '0'] = /^(?:z |0 0 (-?1) )?(-?[\d.]+(?:e-?\d+)?)deg$/.exec(rotate.trim()) ?? [];
+  return Number(z) * Number(degrees) || 0;
+}
+
 /** Degrees clockwise by which the element itself is turned. */
 export function angleOf(element: Element): number {
   const { a, b } = ownMatrix(element);
@@ -39,9 +54,9 @@ export function angleOf(element: Element): number {
 export function ownMatrix(element: Element): DOMMatrix {
   const { rotate, scale, transform } = getComputedStyle(element);
   const parts = [
-    rotate !== 'none' && /^-?[\d.]+deg$/.test(rotate) && `rotate(${rotate})`,
+    `rotate(${readRotateDegrees(rotate)}deg)`,
     scale !== 'none' && `scale(${scale.split(' ').slice(0, 2).join(',')})`,
     transform !== 'none' && transform,
   ].filter(Boolean);
-  return new DOMMatrix(parts.join(' ') || 'none');
+  return new DOMMatrix(parts.join(' '));
 }

@@ -1,9 +1,10 @@
 import type { DomEditChange } from '@vantora/studio-contracts/edits/domEditChange.ts';
 import type { GestureChange, GestureEnd } from '@vantora/studio-contracts/preview/requests.ts';
 import type { Box, Point, Size } from '@vantora/studio-contracts/units.ts';
+import { insetClipPath, parseInsetClipPath } from '../contract/crop.ts';
 import type { Runtime } from '../runtime/runtime.ts';
 import { animatedProperties } from './animationScript.ts';
-import { angleOf, isVisible, ownMatrix, type Geometry } from './geometry.ts';
+import { angleOf, isVisible, ownMatrix, readRotateDegrees, type Geometry } from './geometry.ts';
 import type { Handles } from './handles.ts';
 import { readInline, writeInline } from './inlineStyle.ts';
 import { ownsTransform, setTurn, turnOf } from './layerMotion.ts';
@@ -44,6 +45,7 @@ interface Held {
   size: Size;
   /** What `rotate` says now; the element's parents and transform may turn it further. */
   rotate: number;
+  crop: ReturnType<typeof parseInsetClipPath>;
   isInline: boolean;
   isFlexItem: boolean;
   /** What the hand has done to it so far. */
@@ -85,7 +87,8 @@ export function gestureRequests({ page, runtime, handles, geometry }: Parts) {
       size: { width: width * Math.hypot(a, b), height: height * Math.hypot(c, d) },
       scale: styles.scale === 'none' ? 1 : Number.parseFloat(styles.scale),
       angle: angleOf(element),
-      rotate: styles.rotate === 'none' ? 0 : Number.parseFloat(styles.rotate) || 0,
+      rotate: readRotateDegrees(styles.rotate),
+      crop: parseInsetClipPath(styles.clipPath, { width, height }),
       isInline: styles.display === 'inline',
       isFlexItem: element.parentElement !== null && getComputedStyle(element.parentElement).display.endsWith('flex'),
       by: { x: 0, y: 0, angle: 0 },
@@ -106,7 +109,8 @@ export function gestureRequests({ page, runtime, handles, geometry }: Parts) {
   return {
     'gesture-begin'(given) {
       const elements = given.flatMap((handle) => handles.element(handle) ?? []);
-      if (elements.length === 0) return null;
+      // What has no box cannot be measured, and would be written with numbers that mean nothing.
+      if (elements.length === 0 || elements.some((element) => element.getClientRects().length === 0)) return null;
       runtime.pause();
       const held = elements.map(hold);
       count += 1;
@@ -174,15 +178,30 @@ function follow(held: Held, to: GestureChange) {
     styles.push(['display', 'inline-block']); // inline boxes do not transform
   if (to.width !== undefined) styles.push(...sized(held, 'width', (layout.width * to.width) / size.width));
   if (to.height !== undefined) styles.push(...sized(held, 'height', (layout.height * to.height) / size.height));
-  if (to.insets) {
-    const { top, right, bottom, left } = to.insets;
-    const isWhole = [top, right, bottom, left].every((inset) => Math.abs(inset) < 0.5);
-    styles.push([
-      'clip-path',
-      isWhole ? null : `inset(${[top, right, bottom, left].map((inset) => `${round(inset)}px`).join(' ')})`,
-    ]);
-  }
+  styles.push(...cropped(held, to));
   writeInline(element, styles);
+}
+
+/** A crop in pixels grows with its element, so that it goes on cutting off the same part. */
+function cropped(
+  { crop, inline, size }: Held,
+  { insets, width = size.width, height = size.height }: GestureChange,
+): [string, string | null][] {
+  const written = inline.find(([name]) => name === 'clip-path')?.[1] ?? '';
+  const [across, down] = [width / size.width, height / size.height];
+  const grows = crop && /\dpx/.test(written) && (across !== 1 || down !== 1);
+  const wanted =
+    insets ??
+    (grows && {
+      top: crop.top * down,
+      right: crop.right * across,
+      bottom: crop.bottom * down,
+      left: crop.left * across,
+    });
+  if (!wanted) return [];
+  // A crop of the style sheet's has to be said away.
+  const path = insetClipPath(wanted, crop?.round) ?? (crop && written === '' ? 'none' : null);
+  return [['clip-path', path && written.endsWith('!important') ? `${path} !important` : path]];
 }
 
 /**

@@ -1,24 +1,31 @@
 import type { Geometry } from './geometry.ts';
 import { readInline, writeInline } from './inlineStyle.ts';
 
-/** Per cent of the element's own size, which follows its words, and pixels beside them. */
-export type Translate = Record<'x' | 'y', { percent: number; pixels: number }>;
+/** Each axis as pixels, beside what only the browser can work out: a share of the element's own size, a `min()`. */
+export type Translate = Record<'x' | 'y', { rest: string; pixels: number }>;
 
-/** Reads "10px 20px", "-50%" and "calc(-50% + 10px) 0px", the forms in which a browser tells a `translate`. */
+/** Reads "10px 20px", "-50%" and "calc(-50% + 10px) min(1%, 4px)", the forms in which a browser tells a `translate`. */
 export function readTranslate(text: string): Translate {
-  const axes = text === 'none' ? [] : (text.match(/calc\([^)]*\)|[^\s]+/g) ?? []);
+  const axes = [''];
+  let depth = 0;
+  for (const character of text === 'none' ? '' : text) {
+    depth += character === '(' ? 1 : character === ')' ? -1 : 0;
+    if (character === ' ' && depth === 0) axes.push('');
+    else axes[axes.length - 1] += character;
+  }
   const read = (axis = '') => {
-    const [, sign = '', pixels = '0'] = /(-?)\s*([\d.]+)px/.exec(axis) ?? [];
-    return { percent: Number(/(-?[\d.]+)%/.exec(axis)?.[1] ?? 0), pixels: Number(sign + pixels) };
+    if (/^-?[\d.e-]+px$/.test(axis)) return { rest: '', pixels: Number.parseFloat(axis) };
+    const [, percent, sign, pixels] = /^calc\((-?[\d.]+%) ([+-]) ([\d.]+)px\)$/.exec(axis) ?? [];
+    return percent ? { rest: percent, pixels: Number(sign! + pixels!) } : { rest: axis, pixels: 0 };
   };
   return { x: read(axes[0]), y: read(axes[1]) };
 }
 
 export function translateText(translate: Translate, by: { x: number; y: number }): string {
   const written = (axis: 'x' | 'y') => {
-    const { percent, pixels } = translate[axis];
+    const { rest, pixels } = translate[axis];
     const whole = `${round(pixels + by[axis])}px`;
-    return percent === 0 ? whole : `calc(${percent}% + ${whole})`;
+    return rest === '' ? whole : `calc(${rest} + ${whole})`;
   };
   return `${written('x')} ${written('y')}`;
 }

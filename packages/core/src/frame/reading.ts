@@ -8,7 +8,7 @@ import {
 } from '@vantora/studio-contracts/preview/requests.ts';
 import { HOST_ATTRIBUTES, COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import type { Runtime } from '../runtime/runtime.ts';
-import { angleOf, isVisible, type Geometry } from './geometry.ts';
+import { angleOf, isVisible, paintsItself, type Geometry } from './geometry.ts';
 import type { Handles } from './handles.ts';
 import { zIndexOf } from './zIndex.ts';
 import { authoredAttributes, createTargetFinder, fileScope, sourceOf } from './sources.ts';
@@ -53,9 +53,12 @@ export function readingRequests({ page, runtime, handles, geometry }: Parts) {
   const place = (element: HTMLElement): Place => {
     const { clipPath } = getComputedStyle(element);
     const angle = angleOf(element);
+    const rect = geometry.boxOf(element);
     return {
       handle: handles.of(element),
-      rect: geometry.boxOf(element),
+      rect,
+      // A drawing has no box in the layout.
+      layout: { width: element.offsetWidth ?? rect.width, height: element.offsetHeight ?? rect.height },
       visible: isVisible(element),
       ...(clipPath !== 'none' && { clipPath }),
       ...(Math.abs(angle) > 0.01 && { angle }),
@@ -68,6 +71,13 @@ export function readingRequests({ page, runtime, handles, geometry }: Parts) {
     !PART_OF_TEXT.has(element.tagName) &&
     !element.parentElement?.closest('svg');
   const layers = () => [...(runtime.stage.root()?.querySelectorAll('*') ?? [])].filter(isLayer);
+
+  /** A large holder that shows nothing itself, as that of captions: a press means what is seen through it. */
+  const isGlass = (element: Element) => {
+    const [own, film] = [element, runtime.stage.root() ?? element].map((one) => one.getBoundingClientRect());
+    const isLarge = own!.width * own!.height > (film!.width * film!.height) / 2;
+    return isLarge && !element.hasAttribute(names.group) && !paintsItself(element);
+  };
 
   /** Elements that let the pointer through are as good a target as others. Set once: each change styles the page anew. */
   const makeTouchable = () => {
@@ -102,7 +112,8 @@ export function readingRequests({ page, runtime, handles, geometry }: Parts) {
       const { left, top } = geometry.corner();
       return points.slice(0, MOST_HANDLES).map(([x, y]) => {
         const hit = page.elementsFromPoint(x + left, y + top).map((element) => element.closest('svg') ?? element);
-        return [...new Set(hit)].filter((element) => isLayer(element) && isVisible(element)).map(handles.of);
+        const seen = [...new Set(hit)].filter((element) => isLayer(element) && isVisible(element));
+        return seen.toSorted((one, other) => Number(isGlass(one)) - Number(isGlass(other))).map(handles.of);
       });
     },
     probe(given, selection) {

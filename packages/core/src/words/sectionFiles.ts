@@ -16,12 +16,13 @@ export async function sectionFiles(
   html: string,
   readText: (path: string) => Promise<string | null>,
   known: Readonly<Record<string, string>> = {},
+  most = mostFiles,
 ): Promise<Record<string, string>> {
   const files = new Map<string, string>();
   // A set that grows while it is read is a queue in which nothing stands twice.
   const queue = new Set(sourcesIn(html));
   for (const path of queue) {
-    if (files.size === mostFiles) break;
+    if (files.size === most) break;
     const text = Object.hasOwn(known, path) ? known[path]! : await readText(path).catch(() => null);
     if (text === null) continue;
     files.set(path, text);

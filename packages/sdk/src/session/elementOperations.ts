@@ -1,3 +1,4 @@
+import { idSelector } from '@vantora/core/contract/idSelector.ts';
 import { COMPOSITION_ATTRIBUTES as names, freshEditId } from '@vantora/core/contract/names.ts';
 import type { CompositionVariable } from '@vantora/core/contract/variables.ts';
 import { removeTweensOf } from '@vantora/core/gsap/writeTweens.ts';
@@ -163,8 +164,10 @@ const propertyName = (name: string) =>
 /** What a script calls this element and no other. */
 export function ownSelectors(element: HtmlElement): string[] {
   const editId = element.getAttribute(names.editId);
-  const byId = /^[a-z_][\w-]*$/i.test(element.id) ? `#${element.id}` : `[id=${JSON.stringify(element.id)}]`;
-  return [...(element.id ? [byId] : []), ...(editId ? [`[${names.editId}=${JSON.stringify(editId)}]`] : [])];
+  return [
+    ...(element.id ? [idSelector(element.id)] : []),
+    ...(editId ? [`[${names.editId}=${JSON.stringify(editId)}]`] : []),
+  ];
 }
 
 function freeMediaId({ page }: SessionPage, { localName }: HtmlElement): string {

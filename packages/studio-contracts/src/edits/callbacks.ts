@@ -20,6 +20,8 @@ export interface ClipTiming {
 export interface DropPlace {
   start: Seconds;
   track: number;
+  /** A new row opens above this one. */
+  insertRow?: number;
 }
 
 export interface ClipMove {

@@ -1,11 +1,13 @@
 import type { DomEditChange } from '../edits/domEditChange.ts';
 import type { Points } from '../stage/stageMark.ts';
-import type { Box, ProjectPath, Seconds } from '../units.ts';
+import type { Box, ProjectPath, Seconds, Size } from '../units.ts';
 import type { Handle } from './handle.ts';
 
 export interface Place {
   handle: Handle;
   rect: Box;
+  /** As the layout has it, before anything scales or turns it. */
+  layout: Size;
   visible: boolean;
   clipPath?: string;
   /** Degrees, clockwise. */
@@ -145,6 +147,8 @@ export interface PreviewRequests {
   'text-end'(keep: boolean): { html: string };
   reveal(handle: Handle): { token: string };
   release(token: string): true;
+  /** Marks all that the selectors find for a moment. */
+  flash(selectors: string[], milliseconds: number): true;
 
   'assign-audio-group'(change: {
     members: { handle: Handle; group: string | null }[];

@@ -39,8 +39,10 @@ export interface TimelineElement {
   playbackStart?: Seconds;
   playbackStartAttr?: 'playback-start' | 'media-start';
   playbackRate?: number;
-  /** JSON. */
+  /** The id of its ramp, or "custom". */
   speedRamp?: string;
+  /** JSON. */
+  colorGrading?: string;
 
   hasAudio?: boolean;
   /** Gain; absent: 1. */

@@ -1,0 +1,97 @@
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { showCombo } from '@vantora/kit/keys/showCombo.ts';
+import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
+import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
+import { Submenu } from '@vantora/kit/popups/Submenu.tsx';
+import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
+import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
+import { useEffect, useState } from 'react';
+import { useFilm } from '../studio/FilmContext.ts';
+import { useStudio } from '../studio/store/studioStore.ts';
+import { canRetype } from './selectElement.ts';
+
+interface LayerActionsProps {
+  selection: DomEditSelection;
+  onRetype: () => void;
+  onCrop: () => void;
+}
+
+/** The menu of what is chosen on the picture. */
+export function LayerActions({ selection, onRetype, onCrop }: LayerActionsProps) {
+  const { edits, animation } = useFilm();
+  const others = useStudio((studio) => studio.stageOthers);
+  const blocked = edits.timelineBlockReason() ?? selection.capabilities.reasonIfDisabled;
+  return (
+    <>
+      {canRetype(selection) && (
+        <MenuItem icon={<Icon name="edit" />} blocked={blocked} onClick={onRetype}>
+          Retype
+        </MenuItem>
+      )}
+      {(selection.tagName === 'img' || selection.tagName === 'video') && (
+        <Replace selection={selection} disabled={!!blocked} />
+      )}
+      <MenuItem icon={<Icon name="crop" />} blocked={blocked} onClick={onCrop}>
+        Crop
+      </MenuItem>
+      <MenuItem
+        icon={<Icon name="keyframe" />}
+        shortcut={showCombo('k')}
+        blocked={blocked}
+        onClick={() => animation.toggleKeyframe(selection)}
+      >
+        Add or remove a keyframe
+      </MenuItem>
+      <MenuSeparator />
+      <MenuItem icon={<Icon name="chevronUp" />} blocked={blocked} onClick={() => edits.onRestack(selection, 'front')}>
+        Bring to front
+      </MenuItem>
+      <MenuItem icon={<Icon name="chevronDown" />} blocked={blocked} onClick={() => edits.onRestack(selection, 'back')}>
+        Send to back
+      </MenuItem>
+      {others.length > 0 && (
+        <MenuItem
+          icon={<Icon name="layers" />}
+          blocked={blocked}
+          onClick={() => edits.groupSelection([selection, ...others])}
+        >
+          Group
+        </MenuItem>
+      )}
+      {'vna-group' in selection.dataAttributes && (
+        <MenuItem icon={<Icon name="layers" />} blocked={blocked} onClick={() => edits.ungroupSelection(selection)}>
+          Ungroup
+        </MenuItem>
+      )}
+      <MenuSeparator />
+      <MenuItem
+        icon={<Icon name="trash" />}
+        tone="danger"
+        shortcut={showCombo('Backspace')}
+        onClick={edits.onDeleteSelection}
+      >
+        Delete
+      </MenuItem>
+    </>
+  );
+}
+
+const MOST_OFFERED = 12;
+
+function Replace({ selection, disabled }: { selection: DomEditSelection; disabled: boolean }) {
+  const { replace } = useFilm();
+  const [options, setOptions] = useState<ListedMedia[]>([]);
+  useEffect(() => void replace.options(selection).then(setOptions), [replace, selection]);
+  // A browser tab has no picker that tells a file's place.
+  const picks = 'chooseFiles' in desktop.projects;
+  return (
+    <Submenu icon={<Icon name="image" />} label="Replace with" disabled={disabled || (options.length === 0 && !picks)}>
+      {options.slice(0, MOST_OFFERED).map(({ path, name }) => (
+        <MenuItem key={path} onClick={() => replace.apply(selection, path)}>
+          {name}
+        </MenuItem>
+      ))}
+      {picks && <MenuItem onClick={() => replace.apply(selection, 'disk')}>A file of this computer…</MenuItem>}
+    </Submenu>
+  );
+}

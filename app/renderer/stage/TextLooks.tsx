@@ -1,0 +1,104 @@
+import { cssText } from '@vantora/core/source/fontFaces.ts';
+import { ColorWheel } from '@vantora/kit/colour/ColorWheel.tsx';
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { NumberField } from '@vantora/kit/controls/NumberField.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
+import { MenuRadioGroup } from '@vantora/kit/popups/MenuRadioGroup.tsx';
+import { Popover } from '@vantora/kit/popups/Popover.tsx';
+import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { FILM_PAGE } from '../studio/clipKey.ts';
+import { useFilm } from '../studio/FilmContext.ts';
+import { fontFacesOf, readTextStyle } from '../studio/layers/textStyle.ts';
+
+/** The wheel tells every step of the hand; one step of the history is enough. Milliseconds. */
+const COLOUR_REST = 400;
+
+/** Shown while they change, written when the hand lets go. */
+export function TextLooks({ selection }: { selection: DomEditSelection }) {
+  const { drafts, picture, saves } = useFilm();
+  const [tried, setTried] = useState({ over: selection, styles: {} });
+  const [families, setFamilies] = useState<string[]>([]);
+  const { family, size, colorHex } = readTextStyle({
+    ...selection.computedStyles,
+    ...(tried.over === selection && tried.styles),
+  });
+  const resting = useRef<ReturnType<typeof setTimeout>>(undefined);
+
+  async function save() {
+    clearTimeout(resting.current);
+    if ((await drafts.saveOn(selection)).status !== 'saved') setTried({ over: selection, styles: {} });
+  }
+  // A colour that was chosen a moment ago is neither lost with the tools nor passed over by an undo.
+  const saveRest = useEffectEvent(save);
+  useEffect(() => {
+    const stop = saves.beforeSettling(() => saveRest());
+    return () => {
+      stop();
+      void saveRest();
+    };
+  }, [saves]);
+
+  function show(property: string, value: string) {
+    setTried((now) => ({ over: selection, styles: { ...(now.over === selection && now.styles), [property]: value } }));
+    drafts.preview(selection, property, value);
+  }
+  function write(property: string, value: string) {
+    show(property, value);
+    void save();
+  }
+  const readFamilies = async () => setFamilies(fontFacesOf(await picture.read(FILM_PAGE)).map((face) => face.family));
+
+  return (
+    <>
+      <DropdownMenu
+        onOpenChange={(open) => open && void readFamilies()}
+        trigger={
+          <button
+            type="button"
+            aria-label="Font"
+            className="flex h-tool max-w-32 items-center gap-1 rounded-control px-2 font-strong text-ink-2 transition-colors hover:bg-hover hover:text-ink active:bg-press"
+          >
+            <span className="truncate">{family || 'Font'}</span>
+            <Icon name="chevronDown" size={11} />
+          </button>
+        }
+      >
+        <MenuRadioGroup
+          value={family}
+          onChange={(chosen) => write('font-family', cssText(chosen))}
+          options={[...new Set([family, ...families])].toSorted().map((name) => ({ value: name, label: name }))}
+        />
+      </DropdownMenu>
+      <span className="mx-[5px] h-4 w-px flex-none bg-line" />
+      <NumberField
+        label="Size"
+        value={size}
+        min={4}
+        max={2_000}
+        onPreview={(wanted) => show('font-size', `${wanted}px`)}
+        onCommit={(wanted) => write('font-size', `${wanted}px`)}
+        className="bg-transparent"
+      />
+      <Popover
+        aria-label="Text colour"
+        trigger={
+          <IconButton size="tool" label="Text colour">
+            <i className="size-[13px] rounded-full ring-[1.5px] ring-line-control" style={{ background: colorHex }} />
+          </IconButton>
+        }
+      >
+        <ColorWheel
+          color={colorHex}
+          onChange={(chosen) => {
+            show('color', chosen);
+            clearTimeout(resting.current);
+            resting.current = setTimeout(() => void save(), COLOUR_REST);
+          }}
+        />
+      </Popover>
+      <span className="mx-[5px] h-4 w-px flex-none bg-line" />
+    </>
+  );
+}

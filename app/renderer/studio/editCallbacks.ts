@@ -1,0 +1,64 @@
+import type { EditCallbacks } from '@vantora/studio-contracts/edits/callbacks.ts';
+import type { Player } from '../player/player.ts';
+import { createAnimationEdits } from './animation/animationEdits.ts';
+import { createHandEdits } from './animation/handEdits.ts';
+import { createLayerCallbacks } from './animation/layerCallbacks.ts';
+import { createArrangeEdits } from './edits/arrangeEdits.ts';
+import { createAspectEdits } from './edits/aspectEdits.ts';
+import { createAttributeEdits } from './edits/attributeEdits.ts';
+import { createClipboardEdits } from './edits/clipboardEdits.ts';
+import { createDeleteEdits } from './edits/deleteEdits.ts';
+import { createDropEdits } from './edits/dropEdits.ts';
+import type { EditParts } from './edits/editParts.ts';
+import { createFontEdits } from './edits/fontEdits.ts';
+import { createFreezeEdit } from './edits/freezeEdit.ts';
+import { createLinkEdits } from './edits/linkEdits.ts';
+import { createMediaReplace } from './edits/mediaReplace.ts';
+import { createSceneEdits } from './edits/sceneEdits.ts';
+import { createStageEdits } from './edits/stageEdits.ts';
+import { createStyleDrafts } from './edits/styleDrafts.ts';
+import { createTimelineEdits } from './edits/timelineEdits.ts';
+import { createWordEdits } from './edits/wordEdits.ts';
+import type { FilmPicture } from './preview/filmPicture.ts';
+import type { SaveQueue } from './saves/saveQueue.ts';
+
+/** Every way in which a person can change the open film. All of them end on the one road, `parts.edit`. */
+export function createEditCallbacks(parts: EditParts & { player: Player; picture: FilmPicture; queue: SaveQueue }) {
+  const animation = createAnimationEdits(parts);
+  const hold = createHandEdits(parts);
+  const stage = createStageEdits(parts);
+  const drafts = createStyleDrafts({ link: parts.link, commit: stage.handleDomStyleCommitForSelection });
+  const { hasCopy, ...clipboard } = createClipboardEdits(parts);
+
+  const edits = {
+    timelineBlockReason: parts.blockReason,
+    onNotice: parts.tell,
+    onSeekToTime: parts.player.seek,
+    ...createTimelineEdits(parts),
+    ...createDeleteEdits(parts),
+    ...createLinkEdits(parts),
+    ...createAttributeEdits(parts),
+    ...createFreezeEdit(parts),
+    ...createDropEdits(parts),
+    ...createSceneEdits(parts),
+    ...clipboard,
+    get canPasteClip() {
+      return hasCopy();
+    },
+    ...stage,
+    ...createArrangeEdits(parts),
+    ...createFontEdits(parts),
+    ...createLayerCallbacks({ ...parts, animation, hold }),
+    words: createWordEdits({ ...parts, service: () => desktop.words }),
+  };
+
+  return {
+    edits: edits satisfies EditCallbacks,
+    animation,
+    /** Takes hold of things of the picture, with their animations. */
+    hold,
+    drafts,
+    replace: createMediaReplace(parts),
+    aspect: createAspectEdits(parts),
+  };
+}

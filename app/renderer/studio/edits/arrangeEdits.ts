@@ -1,0 +1,163 @@
+import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
+import { assignEditIds } from '@vantora/core/source/editIds.ts';
+import { unwrapGroup, wrapElements } from '@vantora/core/source/groupElements.ts';
+import { openSource } from '@vantora/core/source/openSource.ts';
+import { parseDeclarations } from '@vantora/parsers/css/classRules.ts';
+import type { EditCallbacks, Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
+import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
+import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
+import { fileOf, keyOf, targetOf } from '../clipKey.ts';
+import { handlesOf } from '../preview/restyleLive.ts';
+import { useStudio } from '../store/studioStore.ts';
+import { refuse, type EditParts } from './editParts.ts';
+import { changeLayers, editOfLayers, styleChanges, type Layer } from './layerSteps.ts';
+
+type ArrangeEdits = Pick<EditCallbacks, 'readZIndex' | 'onStackingPatches' | 'handleDomZIndexReorderCommit'> & {
+  /** Before or behind all that stands beside it. */
+  onRestack(of: DomEditSelection, to: 'front' | 'back'): Saved;
+  groupSelection(members: readonly DomEditSelection[]): Saved;
+  ungroupSelection(group: DomEditSelection): Saved;
+};
+
+type Stacked = Layer & { zIndex: number };
+
+/** What lies in front of what, and what moves as one. */
+export function createArrangeEdits({ edit, link, tell }: Pick<EditParts, 'edit' | 'link' | 'tell'>): ArrangeEdits {
+  async function stylesOf(target: PatchTarget, properties: string[]) {
+    const [handle] = await handlesOf(link(), target);
+    return handle === undefined ? null : ((await link()?.request('computed-styles', handle, properties)) ?? null);
+  }
+  const zIndexIn = (styles: Record<string, string> | null) => Number.parseInt(styles?.['z-index'] ?? '', 10) || 0;
+
+  /** Half an order is none: undefined where one of them is not in the picture. */
+  async function stack(entries: readonly Stacked[], label: string, coalesceKey?: string) {
+    const styles = await Promise.all(entries.map((entry) => stylesOf(entry, ['z-index', 'position'])));
+    if (styles.includes(null)) return undefined;
+    const moved = entries
+      .map((entry, at) => ({ ...entry, isStatic: styles[at]!.position === 'static' }))
+      .filter(({ zIndex }, at) => zIndex !== zIndexIn(styles[at]!));
+    const changesOf = ({ zIndex, isStatic }: (typeof moved)[number]) =>
+      styleChanges({ ...(isStatic && { position: 'relative' }), 'z-index': String(zIndex) });
+    const step = editOfLayers(label, moved, (html, own) => changeLayers(html, own, changesOf));
+    return { saved: await edit({ ...step, ...(coalesceKey && { coalesceKey }) }), changed: moved.length > 0 };
+  }
+  const gone = () => refuse(tell, 'That is not in the picture any more.');
+
+  return {
+    readZIndex: async (clip) => zIndexIn(await stylesOf(targetOf(clip) ?? {}, ['z-index'])),
+
+    async onStackingPatches(patches, coalesceKey) {
+      const clips = new Map(useStudio.getState().elements.map((clip) => [keyOf(clip), clip]));
+      const entries = patches.flatMap(({ key, zIndex }) => {
+        const clip = clips.get(key);
+        return clip?.tag === 'audio' ? [] : [{ ...(clip && targetOf(clip)), label: clip?.label ?? key, zIndex }];
+      });
+      return (await stack(entries, 'Reorder layers', coalesceKey))?.saved ?? gone();
+    },
+
+    async handleDomZIndexReorderCommit(entries, coalesceKey, action) {
+      const done = await stack(
+        entries.map((entry) => ({ ...entry, label: entry.id ?? entry.key })),
+        action,
+        coalesceKey,
+      );
+      return done && { durable: done.saved.status === 'saved', changed: done.changed && done.saved.status === 'saved' };
+    },
+
+    async onRestack(of, to) {
+      const answer = await link()?.request('z-family', of.handle);
+      if (!answer) return gone();
+      if (answer.locked) return refuse(tell, `“${of.label}” is locked. Unlock it first.`);
+      const levels = answer.family.filter(({ handle }) => handle !== of.handle).map(({ zIndex }) => zIndex);
+      if (to === 'front')
+        return (await stack([{ ...of, zIndex: Math.max(0, ...levels) + 1 }], 'Bring to front'))?.saved ?? gone();
+      // Below zero it would go behind its parent's background too, unless that keeps its children to itself.
+      const [parent] = (await link()?.request('ancestors', [of.handle]))?.[0] ?? [];
+      const around = parent === undefined ? undefined : (await link()?.request('describe', [parent]))?.[0];
+      const parentId = around?.attributes.find(([name]) => name === names.editId)?.[1];
+      const zIndex = Math.min(0, ...levels) - 1;
+      const position = (await stylesOf(of, ['position']))?.position === 'static' && { position: 'relative' };
+      return edit(
+        editOfLayers('Send to back', [of], (html) => {
+          const behind = changeLayers(html, [of], () => styleChanges({ ...position, 'z-index': String(zIndex) }));
+          const holder =
+            parentId && openSource(html).find({ vnaId: parentId }) ? [{ vnaId: parentId, label: of.label }] : [];
+          return changeLayers(behind, holder, () => styleChanges({ isolation: 'isolate' }));
+        }),
+      );
+    },
+
+    async groupSelection(members) {
+      if (new Set(members.map(fileOf)).size > 1) return refuse(tell, "Can't group elements from different files");
+      const styles = await Promise.all(members.map((member) => stylesOf(member, ['position', ...BOX])));
+      if (styles.includes(null)) return gone();
+      // Taken out of a row of others, it would move those.
+      if (styles.some((style) => style!.position !== 'absolute'))
+        return refuse(tell, 'Only things that are placed freely can be grouped.');
+      const placed = members.map((member, at) => ({ ...member, box: boxIn(styles[at]!) }));
+      useStudio.getState().selectOnStage(null, null);
+      return edit({
+        ...editOfLayers('Group elements', placed, group),
+        failing: 'Failed to group elements',
+        about: { kind: 'group' },
+      });
+    },
+
+    ungroupSelection(of) {
+      useStudio.getState().selectOnStage(null, null);
+      const step = editOfLayers('Ungroup elements', [of], (html) => ungroup(html, of));
+      return edit({ ...step, failing: 'Failed to ungroup elements', about: { kind: 'group' } });
+    },
+  };
+}
+
+const BOX = ['left', 'top', 'width', 'height'] as const;
+type LayoutBox = Record<(typeof BOX)[number], number>;
+
+const boxIn = (styles: Record<string, string>) =>
+  Object.fromEntries(BOX.map((name) => [name, Number.parseFloat(styles[name] ?? '') || 0])) as LayoutBox;
+
+function group(html: string, members: readonly (Layer & { box: LayoutBox })[]): string {
+  const boxes = members.map(({ box }) => box);
+  const [left, top] = [Math.min(...boxes.map((box) => box.left)), Math.min(...boxes.map((box) => box.top))];
+  const width = Math.ceil(Math.max(...boxes.map((box) => box.left + box.width)) - left);
+  const height = Math.ceil(Math.max(...boxes.map((box) => box.top + box.height)) - top);
+  // What hung on its parent's far sides, or was as wide as that allowed, has to keep its size by itself.
+  const fixed = changeLayers(html, members, ({ box }) =>
+    styleChanges({
+      right: 'auto',
+      bottom: 'auto',
+      width: `${Math.ceil(box.width)}px`,
+      height: `${Math.ceil(box.height)}px`,
+    }),
+  );
+  const { page } = openSource(html);
+  let number = page.querySelectorAll(`[${names.group}]`).length + 1;
+  while (page.getElementById(`group-${number}`)) number += 1;
+  const wrapped = wrapElements(fixed, {
+    targets: members,
+    groupId: `group-${number}`,
+    bbox: { left, top, width, height },
+    rebases: members.map((target) => ({
+      target,
+      left: roundForSource(target.box.left - left),
+      top: roundForSource(target.box.top - top),
+    })),
+  });
+  if ('error' in wrapped) throw new Refusal(`These cannot be grouped: ${wrapped.error}.`);
+  return assignEditIds(wrapped.html);
+}
+
+function ungroup(html: string, of: Layer): string {
+  // A hand has moved the group by its `translate`; its members go on from its place.
+  const styles = parseDeclarations(openSource(html).find(of)?.getAttribute('style') ?? '');
+  const [x = 0, y = 0] = (styles.get('translate') ?? '').split(/\s+/).map((part) => Number.parseFloat(part) || 0);
+  const moved = (side: string, by: number) =>
+    `${roundForSource((Number.parseFloat(styles.get(side) ?? '') || 0) + by)}px`;
+  const placed = changeLayers(html, [of], () => styleChanges({ left: moved('left', x), top: moved('top', y) }));
+  const result = unwrapGroup(placed, of);
+  if (!result.unwrapped) throw new Refusal(`“${of.label}” is no group.`);
+  return result.html;
+}

@@ -1,0 +1,167 @@
+import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
+import { assignEditIds } from '@vantora/core/source/editIds.ts';
+import { editComposition } from '@vantora/sdk/session/compositionSession.ts';
+import type { EditCallbacks, Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
+import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
+import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import { track } from '../../frame/reports.ts';
+import { elementWithSelector, type Found } from '../../stage/selectElement.ts';
+import { keyOf, targetOf } from '../clipKey.ts';
+import { handlesOf, restyleLive } from '../preview/restyleLive.ts';
+import { timedDelete } from '../reports/editReports.ts';
+import { useStudio } from '../store/studioStore.ts';
+import { chosenClips, editOfClips, nameStep, setAttributes, showOnTimeline, withLinked } from './clipSteps.ts';
+import { refuse, type EditParts } from './editParts.ts';
+import { editOfLayers, madeByScript } from './layerSteps.ts';
+
+type DeleteEdits = Pick<
+  EditCallbacks,
+  | 'onDeleteElement'
+  | 'onDeleteElementOnly'
+  | 'onDeleteSelection'
+  | 'onDeletePick'
+  | 'onPicksIntent'
+  | 'handleDomEditElementDelete'
+  | 'onToggleElementHidden'
+  | 'onToggleTrackHidden'
+  | 'onShowClip'
+>;
+type Route = 'clip' | 'selection' | 'pick';
+type Named = PatchTarget & { label: string };
+
+/** Takes things out of the film, for good or from sight. */
+export function createDeleteEdits(parts: Pick<EditParts, 'edit' | 'link' | 'tell' | 'blockReason'>): DeleteEdits {
+  const { edit, link, tell, blockReason } = parts;
+
+  /** A page without them has to be loaded anew; the one on the screen loses them at once. */
+  function hideLive(targets: readonly PatchTarget[]): () => void {
+    const film = link();
+    const hiding = targets.map(async (target) =>
+      (await handlesOf(film, target)).map((handle) =>
+        restyleLive(film!, handle, { styles: { opacity: '0 !important' } }),
+      ),
+    );
+    return () => void Promise.all(hiding).then((all) => all.flat().forEach(({ restore }) => restore()));
+  }
+
+  async function removeClips(route: Route, clips: readonly TimelineElement[]): Saved {
+    const blocked = blockReason();
+    const locked = clips.find(({ timelineLocked }) => timelineLocked);
+    if (blocked !== null || locked) {
+      track(`timeline_delete_press:${route}:refused-${blocked === null ? 'other' : 'run'}:under-1s`);
+      return refuse(tell, blocked ?? `“${locked!.label}” is locked. Unlock it first.`);
+    }
+    const { elements, setElements, selectOnStage } = useStudio.getState();
+    const keys = new Set(clips.map(keyOf));
+    const named = (clip: TimelineElement) => ({ ...targetOf(clip), label: clip.label });
+    const showAgain = hideLive(clips.map(named));
+    setElements(elements.filter((element) => !keys.has(keyOf(element))));
+    selectOnStage(null, null);
+    const step = editOfClips(nameStep('Delete', clips), clips, (html, own) => removeFrom(html, own.map(named)));
+    const revert = () => {
+      showAgain();
+      setElements(elements);
+    };
+    return timedDelete(route, edit({ ...step, revert, about: { kind: 'delete' } }));
+  }
+
+  async function removePart(of: DomEditSelection): Saved {
+    if (of.isInsideLockedComposition) return refuse(tell, `“${of.label}” is locked. Unlock it first.`);
+    useStudio.getState().selectOnStage(null, null);
+    return edit({
+      ...editOfLayers('Delete element', [of], removeFrom),
+      revert: hideLive([of]),
+      about: { kind: 'delete' },
+    });
+  }
+
+  /** Clips go together; a part of one goes alone. */
+  async function removePicks(route: Route, picks: readonly Found[], chosen: readonly TimelineElement[]): Saved {
+    const inside = picks.filter((pick) => !isClip(pick));
+    const clips = [...chosen, ...picks.filter(isClip).map(({ clip }) => clip!)];
+    if (inside.length === 0) return removeClips(route, withLinked(clips));
+    if (inside.length === 1 && clips.length === 0) return removePart(inside[0]!.selection);
+    track(`timeline_delete_press:${route}:spread:under-1s`);
+    return refuse(tell, 'Remove the picked parts one at a time.');
+  }
+
+  function onDeleteSelection(): boolean {
+    const { stageSelection, stageOthers, stageClip, selectedElementId, elements } = useStudio.getState();
+    const onStage = stageSelection && stageClip === selectedElementId ? [stageSelection, ...stageOthers] : [];
+    const picks = onStage.map((selection) => ({
+      selection,
+      clip: elements.find(({ vnaId }) => vnaId === selection.vnaId),
+    }));
+    // The clip that a chosen part lies in is shown as chosen, and is not meant.
+    const chosen = chosenClips().filter((clip) => picks.length === 0 || keyOf(clip) !== stageClip);
+    if (picks.length + chosen.length > 0) void removePicks('selection', picks, chosen);
+    return picks.length + chosen.length > 0;
+  }
+
+  function hide(label: string, clips: readonly TimelineElement[], hidden: boolean): Saved {
+    return edit({
+      ...editOfClips(label, clips, (html, own) =>
+        setAttributes(html, own, () => ({ [names.hidden]: hidden ? '' : null })),
+      ),
+      revert: showOnTimeline(clips, () => ({ hidden: (hidden || undefined) as true })),
+    });
+  }
+
+  async function onToggleElementHidden(keys: string | string[], hidden: boolean): Saved {
+    const wanted = new Set([keys].flat());
+    const clips = useStudio.getState().elements.filter((element) => wanted.has(keyOf(element)));
+    if (clips.length === 0)
+      return refuse(tell, 'This element is inside a sub-composition and has no timeline row to hide.');
+    return hide(
+      `${hidden ? 'Hide' : 'Show'} ${clips.length === 1 ? 'element' : `${clips.length} elements`}`,
+      clips,
+      hidden,
+    );
+  }
+
+  async function findPicks(selectors: readonly string[]): Promise<Found[] | null> {
+    const [film, { elements }] = [link(), useStudio.getState()];
+    const picks =
+      film && (await Promise.all(selectors.map((selector) => elementWithSelector(film, selector, elements))));
+    if (picks?.every((pick) => pick !== null)) return picks;
+    tell('That is not in the picture any more.');
+    return null;
+  }
+
+  return {
+    onDeleteElement(clip) {
+      const chosen = chosenClips();
+      return removeClips('clip', withLinked(chosen.some((one) => keyOf(one) === keyOf(clip)) ? chosen : [clip]));
+    },
+    onDeleteElementOnly: (clip) => removeClips('clip', [clip]),
+    onDeleteSelection,
+    handleDomEditElementDelete: removePart,
+    onDeletePick: (selector) => void findPicks([selector]).then((picks) => picks && removePicks('pick', picks, [])),
+    onPicksIntent(selectors, intent) {
+      if (intent === 'remove') return void onDeleteSelection();
+      const keysOf = (picks: Found[]) => picks.filter(isClip).map(({ clip }) => keyOf(clip!));
+      void findPicks(selectors).then((picks) => picks && onToggleElementHidden(keysOf(picks), true));
+    },
+
+    onToggleElementHidden,
+    onShowClip: (clip) => void onToggleElementHidden(keyOf(clip), false),
+    onToggleTrackHidden(row, hidden) {
+      const clips = useStudio.getState().elements.filter((clip) => clip.track === row);
+      const verbs = clips.every(({ tag }) => tag === 'audio') ? ['Unmute', 'Mute'] : ['Show', 'Hide'];
+      return hide(`${verbs[Number(hidden)]} track ${row + 1}`, clips, hidden);
+    },
+  };
+}
+
+const isClip = ({ selection, clip }: Found) => clip !== undefined && clip.vnaId === selection.vnaId;
+
+function removeFrom(html: string, targets: readonly Named[]): string {
+  const removed = editComposition(html, (session) => {
+    const lost = targets.find((target) => !session.has(target));
+    if (lost) throw madeByScript(lost);
+    session.dispatch({ type: 'removeElement', target: targets });
+  });
+  // What has stayed behind for a script gets its edit ids within this step.
+  return assignEditIds(removed);
+}

@@ -1,0 +1,114 @@
+import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
+import { linkClips, planDetachAudio, planMergeAudio } from '@vantora/core/source/linkClips.ts';
+import { findLinkedPartner, proposeSync } from '@vantora/core/timing/clipSync.ts';
+import type { EditCallbacks, LinkEdit } from '@vantora/studio-contracts/edits/callbacks.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import { targetOf } from '../clipKey.ts';
+import { useStudio } from '../store/studioStore.ts';
+import { editOfClips, notInItsFile, setAttributes, withLinked } from './clipSteps.ts';
+import type { EditParts } from './editParts.ts';
+import type { Edit } from './editRoad.ts';
+import { createTrackFinder } from './freeTrack.ts';
+import { editOfTimes } from './timelineEdits.ts';
+
+/** Clips that go together: a video and its sound above all. */
+export function createLinkEdits({ edit }: Pick<EditParts, 'edit'>): Pick<EditCallbacks, 'onLinkEdit'> {
+  return {
+    onLinkEdit: (wish) => edit({ ...planClipLinkEdit(wish, useStudio.getState().elements), about: { kind: 'group' } }),
+  };
+}
+
+function planClipLinkEdit(wish: LinkEdit, elements: readonly TimelineElement[]): Edit {
+  const target = (clip: TimelineElement) => targetOf(clip) ?? {};
+  const or = (html: string | null | undefined, refusal: Refusal) => {
+    if (html == null) throw refusal;
+    return html;
+  };
+  switch (wish.kind) {
+    case 'move-into-sync':
+      return editOfTimes('Move into Sync', [{ clip: wish.element, start: wish.start }]);
+    case 'slip-into-sync':
+      return editOfTimes('Slip into Sync', [{ clip: wish.element, playbackStart: wish.mediaStart }]);
+    case 'unlink':
+      return editOfClips('Unlink clips', withLinked(wish.elements, elements), (html, own) =>
+        setAttributes(html, own, () => ({ [names.link]: null })),
+      );
+    case 'link': {
+      const synced =
+        wish.elements
+          .map(({ tag }) => tag)
+          .toSorted()
+          .join() === 'audio,video';
+      const isOneRecording = synced && new Set(wish.elements.map(({ src }) => src)).size === 1;
+      return editOfClips('Link clips', wish.elements, (html, own) =>
+        or(linkClips(html, own.map(target), isOneRecording), notInItsFile(own[0]!)),
+      );
+    }
+    case 'detach': {
+      const { element: video } = wish;
+      const track = createTrackFinder(elements)({ tag: 'audio', duration: video.duration }, video.start);
+      return editOfClips('Detach audio', [video], (html) =>
+        or(planDetachAudio(html, { target: target(video), track })?.html, notInItsFile(video)),
+      );
+    }
+    case 'merge': {
+      const targets = { videoTarget: target(wish.video), audioTarget: target(wish.audio) };
+      const refusal = new Refusal(
+        'Only the sound of the same recording, shown or hidden with it, goes back into a video.',
+      );
+      return editOfClips('Merge audio back into video', [wish.video, wish.audio], (html) =>
+        or(planMergeAudio(html, targets), refusal),
+      );
+    }
+  }
+}
+
+export interface LinkOffer {
+  label: string;
+  /** Its action in the key map. */
+  key?: 'detachAudio' | 'linkToggle';
+  wish: LinkEdit;
+  /** Why it cannot be done now. */
+  blocked?: string | undefined;
+}
+
+/** What can be done about a clip's sound and partners, for its menu and its keys. */
+export function linkOffers(
+  clip: TimelineElement,
+  chosen: readonly TimelineElement[],
+  elements: readonly TimelineElement[],
+): LinkOffer[] {
+  const offers: LinkOffer[] = [];
+  const group = withLinked([clip], elements);
+  const partner = findLinkedPartner(clip, elements);
+  if (clip.tag === 'video' && clip.hasAudio !== false && !partner)
+    offers.push({ label: 'Detach audio', key: 'detachAudio', wish: { kind: 'detach', element: clip } });
+  if (group.length > 1) offers.push({ label: 'Unlink', key: 'linkToggle', wish: { kind: 'unlink', elements: group } });
+  else if (chosen.length > 1)
+    offers.push({ label: 'Link', key: 'linkToggle', wish: { kind: 'link', elements: [...chosen] } });
+  if (!partner) return offers;
+
+  const sync = proposeSync(clip, partner);
+  if (sync && sync.offset !== 0) {
+    const { moveStart, slipMediaStart } = sync;
+    offers.push(
+      {
+        label: 'Move into Sync',
+        wish: { kind: 'move-into-sync', element: clip, start: moveStart ?? 0 },
+        blocked: moveStart === null ? 'Would move the clip before 0:00' : undefined,
+      },
+      {
+        label: 'Slip into Sync',
+        wish: { kind: 'slip-into-sync', element: clip, mediaStart: slipMediaStart ?? 0 },
+        blocked: slipMediaStart === null ? 'Would slip before the start of the file' : undefined,
+      },
+    );
+  }
+  const [video, audio] = clip.tag === 'video' ? [clip, partner] : [partner, clip];
+  // What was trimmed off the sound alone would be heard again.
+  const isSameStretch = Math.abs(video.start - audio.start) + Math.abs(video.duration - audio.duration) < 0.01;
+  const blocked =
+    sync?.offset !== 0 ? 'Move into Sync first' : isSameStretch ? undefined : 'Trim both to the same stretch first';
+  return [...offers, { label: 'Merge audio back into video', wish: { kind: 'merge', video, audio }, blocked }];
+}

@@ -1,0 +1,109 @@
+import { openSource } from '@vantora/core/source/openSource.ts';
+import type { HtmlElement } from '@vantora/parsers/html/document.ts';
+import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
+import type { OneUndo } from '@vantora/studio-contracts/media/importRecords.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { fileOf } from '../clipKey.ts';
+import { addressFrom, pathFrom } from '../saves/filmFiles.ts';
+import { fail, type EditParts } from './editParts.ts';
+import { editOfLayers, type Layer } from './layerSteps.ts';
+
+/** A file of the project, a picker, an address as it is, a file elsewhere on the computer, or one of the library. */
+export type ReplaceChoice =
+  | ProjectPath
+  | 'disk'
+  | { kind: 'src'; src: string }
+  | { kind: 'project'; path: string }
+  | { kind: 'library'; sha: string };
+
+/** What the element has to show still; `changed` is told where it does not. */
+type Expected = string | { path: ProjectPath; changed: string };
+
+const KINDS = new Map<string, 'image' | 'video'>([
+  ['img', 'image'],
+  ['video', 'video'],
+]);
+const NOT_READY = {
+  gone: 'That file is not there any more.',
+  'not-a-file': 'That is a folder, not a file.',
+  outside: 'That file lies outside of what this project may read.',
+};
+const FAILING = 'Could not replace it';
+
+/** Another picture or video in the place of one, with all else as it was. */
+export function createMediaReplace(parts: Pick<EditParts, 'projectPath' | 'edit' | 'read' | 'blockReason' | 'tell'>) {
+  const { projectPath, edit, read, blockReason, tell } = parts;
+
+  async function findTarget(of: Layer) {
+    const element = openSource(await read(fileOf(of))).find(of);
+    const [kind, src] = [KINDS.get(element?.localName ?? ''), element && holderOf(element)?.getAttribute('src')];
+    return kind && src ? { kind, path: pathFrom(fileOf(of), src) } : null;
+  }
+
+  async function write(of: Layer, src: string, expected?: Expected, undo?: OneUndo) {
+    const page = fileOf(of);
+    let was: string | undefined;
+    const change = (html: string) => {
+      const source = openSource(html);
+      const element = source.find(of);
+      const holder = element && holderOf(element);
+      if (!holder) throw new Refusal(`${FAILING}: ${of.label} was not found in ${page}`);
+      const shown = holder.getAttribute('src')!;
+      if (typeof expected === 'string' && expected !== shown)
+        throw new Refusal(`${of.label} shows another file now, so it was left as it is`);
+      if (typeof expected === 'object' && expected.path !== pathFrom(page, shown)) throw new Refusal(expected.changed);
+      if (pathFrom(page, shown) === pathFrom(page, src)) return html;
+      was = shown;
+      source.setAttribute(holder, 'src', src);
+      // They speak of the old file.
+      for (const name of ['srcset', 'data-source-duration']) source.setAttribute(element, name, null);
+      return source.text();
+    };
+    const together = undo && { coalesceKey: undo.key, coalesceMs: null };
+    const saved = await edit({ ...editOfLayers(`Replace ${of.label}`, [of], change), ...together, failing: FAILING });
+    return saved.status === 'saved' && was !== undefined ? { src, was } : null;
+  }
+
+  async function replace(of: Layer, choice: ReplaceChoice, expected?: Expected): ReturnType<typeof write> {
+    const target = await findTarget(of);
+    if (!target) throw new Refusal(`Couldn't find ${of.label} in the video to change`);
+    const blocked = blockReason();
+    if (blocked !== null) throw new Refusal(blocked);
+    if (choice === 'disk') {
+      const [path] = await desktop.projects.chooseFiles({ video: target.kind === 'video' });
+      return path === undefined ? null : replace(of, { kind: 'project', path }, expected);
+    }
+    if (typeof choice === 'object' && choice.kind === 'src') return write(of, choice.src, expected);
+    const state = await desktop.media.check(projectPath, choice, target.kind);
+    if (state !== 'ready') throw new Refusal(NOT_READY[state]);
+    if (typeof choice === 'string') return write(of, addressFrom(fileOf(of), choice), expected);
+
+    const undo = { key: `replace:one-undo:${crypto.randomUUID()}`, label: `Replace ${of.label}` };
+    const { files } = await (choice.kind === 'library'
+      ? desktop.media.libraryImport(projectPath, choice.sha, { undo })
+      : desktop.assets.importDropped(projectPath, [choice.path], { undo }));
+    if (files[0]?.kind !== target.kind)
+      throw new Refusal(`Choose a ${target.kind === 'image' ? 'picture' : 'video'} to replace this one`);
+    return write(of, addressFrom(fileOf(of), files[0].relPath), expected, undo);
+  }
+
+  return {
+    /** The project's other files of the element's kind; none where it shows no file. */
+    async options(of: Layer): Promise<ListedMedia[]> {
+      const [target, media] = await Promise.all([findTarget(of), desktop.media.list(projectPath)]).catch(() => []);
+      return (
+        media?.filter(({ kind, path, missing }) => kind === target?.kind && path !== target.path && !missing) ?? []
+      );
+    },
+    /** Answers the new address and the old one; null where nothing was replaced. */
+    apply: (of: Layer, choice: ReplaceChoice, expected?: Expected) =>
+      replace(of, choice, expected).catch((failure: unknown) => {
+        fail(tell, failure, failure instanceof Refusal ? undefined : FAILING);
+        return null;
+      }),
+  };
+}
+
+const holderOf = (element: HtmlElement) =>
+  element.hasAttribute('src') ? element : element.querySelector('source[src]');

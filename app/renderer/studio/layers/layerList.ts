@@ -1,0 +1,66 @@
+import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
+import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
+import type { Handle } from '@vantora/studio-contracts/preview/handle.ts';
+import type { Place } from '@vantora/studio-contracts/preview/requests.ts';
+import type { Size } from '@vantora/studio-contracts/units.ts';
+import type { PreviewLink } from '../../player/previewLink.ts';
+import { FILM_PAGE } from '../clipKey.ts';
+import { attributeOf, layerLabelOf } from './layerLabel.ts';
+
+export interface LayerTarget extends PatchTarget, Place {
+  key: string;
+  label: string;
+  tagName: string;
+  /** Among layers; 0 at the top. */
+  depth: number;
+  childCount: number;
+}
+
+/** Everything of the film that can be chosen, in the page's order. Empty where the frame does not answer. */
+export async function collectLayerTargets(
+  link: Pick<PreviewLink, 'request'>,
+  limit = Infinity,
+): Promise<LayerTarget[]> {
+  const handles = ((await link.request('layers')) ?? []).slice(0, limit);
+  const [described, chains, probed, found] = await Promise.all([
+    link.request('describe', handles),
+    link.request('ancestors', handles),
+    link.request('probe', handles),
+    link.request('query', `[${names.editId}]`),
+  ]);
+  const listed = new Set(handles);
+  const above = new Map(handles.map((handle, at) => [handle, (chains?.[at] ?? []).filter((one) => listed.has(one))]));
+  const places = new Map(probed?.elements.map((place) => [place.handle, place]));
+  const sources = new Map(found?.matches.map(({ handle, source }) => [handle, source]));
+  const sourceOf = (handle: Handle) =>
+    [handle, ...above.get(handle)!].map((one) => sources.get(one)).find(Boolean) ?? FILM_PAGE;
+
+  return (described ?? []).flatMap((element) => {
+    const { handle, selector, tag, matchesBefore } = element;
+    const place = places.get(handle);
+    if (!place || !listed.has(handle)) return [];
+    const [id, vnaId, sourceFile] = [attributeOf(element, 'id'), attributeOf(element, names.editId), sourceOf(handle)];
+    const selectorIndex = matchesBefore?.find(({ source }) => source === sourceFile)?.count ?? 0;
+    return {
+      ...place,
+      ...(id && { id }),
+      ...(vnaId && { vnaId }),
+      selector,
+      selectorIndex,
+      sourceFile,
+      key: `${sourceFile}#${id ?? vnaId ?? `${selector}[${selectorIndex}]`}`,
+      label: layerLabelOf(element),
+      tagName: tag,
+      depth: above.get(handle)!.length,
+      childCount: [...above.values()].filter(([parent]) => parent === handle).length,
+    };
+  });
+}
+
+/** Those that are on now and reach over an edge of the film: what the picture does not show of them can be outlined. */
+export function offCanvasLayers(layers: readonly LayerTarget[], film: Size): LayerTarget[] {
+  return layers.filter(
+    ({ visible, rect: { x, y, width, height } }) =>
+      visible && width > 2 && height > 2 && Math.max(-x, -y, x + width - film.width, y + height - film.height) > 1,
+  );
+}

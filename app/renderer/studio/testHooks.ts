@@ -1,0 +1,69 @@
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import { elementWithSelector } from '../stage/selectElement.ts';
+import { keyOf } from './clipKey.ts';
+import type { Film } from './film.ts';
+import { collectLayerTargets } from './layers/layerList.ts';
+import { resetStudio, useStudio } from './store/studioStore.ts';
+
+function createTestHooks(film: Film) {
+  return {
+    runtimeMode: import.meta.env.MODE,
+    film,
+    studio: useStudio.getState,
+    layers: () => collectLayerTargets(film.player.link()!),
+    async selectByDomId(id: string): Promise<boolean> {
+      const [link, { elements, selectOnStage }] = [film.player.link(), useStudio.getState()];
+      const found = link && (await elementWithSelector(link, `#${CSS.escape(id)}`, elements));
+      if (found) selectOnStage(found.selection, found.clip ? keyOf(found.clip) : null);
+      return Boolean(found);
+    },
+    /** Clips that no file holds, a second each, row after row. */
+    loadTimelinePerformanceFixture({ clips, rows }: { clips: number; rows: number }) {
+      const clipAt = (_: unknown, at: number): TimelineElement => {
+        const [id, track] = [`fixture-${at}`, at % rows];
+        return {
+          key: id,
+          id,
+          label: id,
+          tag: 'div',
+          start: Math.floor(at / rows),
+          duration: 1,
+          track,
+          authoredTrack: track,
+          zIndex: 0,
+        };
+      };
+      const duration = Math.ceil(clips / rows);
+      resetStudio();
+      useStudio.getState().setElements(Array.from({ length: clips }, clipAt));
+      film.player.store.setState({ duration });
+      return { clips, rows, duration };
+    },
+    resetTimelinePerformanceFixture: resetStudio,
+    readTimelinePerformanceDiagnostics: () => collectTimelineDiagnostics(document),
+  };
+}
+
+export type TestHooks = ReturnType<typeof createTestHooks>;
+
+/** For programs that drive the page: `__studioTest`, only where they have asked for it before it loaded. Returns its stop. */
+export function offerTestHooks(film: Film): () => void {
+  const page = globalThis as { __studioAutomation?: true; __studioTest?: TestHooks };
+  if (page.__studioAutomation) page.__studioTest = createTestHooks(film);
+  return () => delete page.__studioTest;
+}
+
+function collectTimelineDiagnostics(page: Document) {
+  const roots = [...page.querySelectorAll('[aria-label="Timeline track view"]')];
+  const count = (selector: string, within: readonly Element[] = roots) =>
+    within.reduce((sum, one) => sum + one.querySelectorAll(selector).length, 0);
+  const rows = roots.flatMap((root) => [...root.querySelectorAll('[data-timeline-row]')]);
+  return Object.freeze({
+    timelineRoots: roots.length,
+    mountedRows: rows.length,
+    mountedClipRoots: count('[data-clip="true"]'),
+    maxMountedClipRootsInOneRow: Math.max(0, ...rows.map((row) => count('[data-clip="true"]', [row]))),
+    mountedTimeGridCells: count('[data-timeline-grid-cell]'),
+    mountedTimelineDescendants: count('*'),
+  });
+}

@@ -1,0 +1,65 @@
+/** How large and how long a film is, in its text. */
+import { elementsIn } from '@vantora/parsers/html/document.ts';
+import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
+import type { Seconds, Size } from '@vantora/studio-contracts/units.ts';
+import postcss from 'postcss';
+import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
+import { parseNumeric } from '../contract/startExpression.ts';
+import { openSource, type OpenSource } from './openSource.ts';
+
+const rootOf = ({ page }: OpenSource) => page.querySelector(`[${names.compositionId}]`);
+
+/** Null for a page that declares none. */
+export function readFilmSize(html: string): Size | null {
+  const root = rootOf(openSource(html));
+  const [width, height] = [names.width, names.height].map((name) => parseNumeric(root?.getAttribute(name)));
+  return width && height ? { width, height } : null;
+}
+
+/** Whatever was as large as the film is as large as the new one: its own elements, its mounts, and the page around them. */
+export function rewriteCompositionSize(html: string, was: Size, now: Size): string {
+  const source = openSource(html);
+  const resized = (declarations: string) =>
+    declarations.replaceAll(
+      /((?:^|[\s;{"'])(?:min-|max-)?(width|height)\s*:\s*)([\d.]+)(?=px)/gi,
+      (all, name, side, pixels) => {
+        const own = (side as string).toLowerCase() as keyof Size;
+        return Number(pixels) === was[own] ? `${name}${now[own]}` : all;
+      },
+    );
+  const selectors = new Set(['html', 'body', ':root']);
+  for (const element of elementsIn(source.page.documentElement)) {
+    const declared = (side: keyof Size) => parseNumeric(element.getAttribute(names[side])) === was[side];
+    if (!declared('width') || !declared('height')) continue;
+    source.setAttribute(element, names.width, String(now.width));
+    source.setAttribute(element, names.height, String(now.height));
+    source.editTag(element, resized);
+    const composition = element.getAttribute(names.compositionId);
+    if (element.id) selectors.add(`#${element.id}`);
+    if (composition) selectors.add(`#${composition}`).add(`[${names.compositionId}=${composition}]`);
+  }
+
+  for (const style of source.page.querySelectorAll('style')) {
+    const { startTag, endTag } = style.sourceCodeLocation ?? {};
+    if (!startTag || !endTag) continue;
+    const css = html.slice(startTag.endOffset, endTag.startOffset);
+    try {
+      postcss.parse(css).walkRules((rule) => {
+        if (!rule.selectors.some((selector) => selectors.has(selector.replaceAll(/["']/g, '')))) return;
+        const [from, to] = [rule.source!.start!.offset, rule.source!.end!.offset];
+        source.editRange(startTag.endOffset + from, startTag.endOffset + to, resized(css.slice(from, to)));
+      });
+    } catch {
+      continue; // no browser reads it either
+    }
+  }
+  return source.text();
+}
+
+/** A film that says how long it is grows with what is put beyond its end, which would else be neither seen nor listed. */
+export function lengthenFilm(source: OpenSource, end: Seconds): void {
+  const root = rootOf(source);
+  const declared = parseNumeric(root?.getAttribute(names.duration));
+  if (root && declared !== null && roundForSource(end) > declared)
+    source.setAttribute(root, names.duration, String(roundForSource(end)));
+}
