@@ -1,16 +1,24 @@
 import { chromium, type Browser } from 'playwright-core';
-import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { smallFilms } from './compositions.data.ts';
 import { serveFilm } from './filmServer.testkit.ts';
-import { compileSmall, openSmall, pictureAt, sharedFiles } from './smallFilm.testkit.ts';
+import { compileSmall, difference, openSmall, pictureAt, sharedFiles } from './smallFilm.testkit.ts';
 
 let browser: Browser;
 let server: Awaited<ReturnType<typeof serveFilm>>;
 const addressOf = (name: string) => `/${encodeURIComponent(name)}`;
 
+const sound = (attributes: string) =>
+  `<audio src="/numbered.mp4" data-start="0" data-duration="4" data-volume="0.5" ${attributes}></audio>`;
+const faded = {
+  name: 'volume',
+  body: sound('') + sound(`data-automation='{"version":1,"lanes":[{"target":"volume","points":[{"t":0,"v":0.5}]}]}'`),
+  script: `timeline.to('audio', { volume: 1.5, duration: 4, ease: 'none' }, 0)`,
+};
+
 beforeAll(async () => {
   const pages = await Promise.all(smallFilms.map(async (film) => [addressOf(film.name), await compileSmall(film)]));
+  pages.push([addressOf(faded.name), await compileSmall(faded)]);
   server = await serveFilm('dev/films/frames/assets', { ...sharedFiles, ...Object.fromEntries(pages) });
   browser = await chromium.launch({
     executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
@@ -26,13 +34,6 @@ afterAll(async () => {
 const moments = Array.from({ length: 10 }, (_, at) => ((at * 73) % 120) / 30);
 const seeks = [...moments, ...moments.map((_, at) => moments[(at * 7 + 3) % moments.length]!)];
 
-/** Share of pixels that are plainly different. The browser smooths letters that have moved a little differently. */
-async function difference(one: Buffer, other: Buffer): Promise<number> {
-  if (one.equals(other)) return 0;
-  const [a, b] = await Promise.all([one, other].map((png) => sharp(png).removeAlpha().raw().toBuffer()));
-  return a!.filter((value, at) => Math.abs(value - b![at]!) > 40).length / a!.length;
-}
-
 test.concurrent.each(smallFilms)('$name: a moment looks the same from wherever it is reached', async ({ name }) => {
   const tab = await openSmall(browser, server.address + addressOf(name));
   const pictures = new Map<number, Buffer>();
@@ -44,4 +45,20 @@ test.concurrent.each(smallFilms)('$name: a moment looks the same from wherever i
   }
   await tab.close();
   expect(changed).toEqual([]);
+});
+
+test('a tween of the volume begins at the written one and takes its place, but a lane wins', async () => {
+  const tab = await openSmall(browser, server.address + addressOf(faded.name));
+  const heardAt = (seconds: number) =>
+    tab.evaluate(`(async () => {
+      await __player.seek(${seconds});
+      const untouched = document.body.appendChild(document.createElement('iframe')).contentWindow.HTMLMediaElement.prototype;
+      return [...document.querySelectorAll('audio')].map((sound) => Reflect.get(untouched, 'volume', sound));
+    })()`);
+  expect([await heardAt(1), await heardAt(3), await heardAt(0)]).toEqual([
+    [0.75, 0.25],
+    [1, 0.25],
+    [0.5, 0.25],
+  ]);
+  await tab.close();
 });

@@ -1,6 +1,7 @@
 import { lottieText, runtimeText } from '@vantora/core/build/runtimeText.ts';
-import { compilePage } from '@vantora/core/compile/compilePage.ts';
+import { compilePage, type CompileOptions } from '@vantora/core/compile/compilePage.ts';
 import type { Browser, Page } from 'playwright-core';
+import sharp from 'sharp';
 import type { SmallFilm } from './compositions.data.ts';
 
 const SIZE = { width: 320, height: 180 };
@@ -55,18 +56,29 @@ const turning = JSON.stringify({
 
 export const sharedFiles = { '/photo.svg': photograph, '/swap.cube': swap, '/turning.json': turning };
 
-export async function compileSmall({ body, script = '', root = '', files = {} }: SmallFilm): Promise<string> {
-  const page = `<!doctype html><html><head><script src="/gsap.js"></script><style>body { margin: 0; font: 20px sans-serif }</style></head><body>
+export function pageOfSmall({ body, script = '', root = '' }: SmallFilm): string {
+  return `<!doctype html><html><head><script src="/gsap.js"></script><style>body { margin: 0; font: 20px sans-serif }</style></head><body>
     <div data-composition-id="main" data-width="320" data-height="180" data-duration="4" ${root}
       style="position:relative;width:320px;height:180px;overflow:hidden;background:#f3efe6">${body}</div>
     <script>window.__timelines ??= {}; const timeline = gsap.timeline({ paused: true }); ${script}; window.__timelines.main = timeline;</script>
     </body></html>`;
+}
+
+export const compileSmall = (film: SmallFilm) => compileWritten(pageOfSmall(film), film.files);
+
+export async function compileWritten(
+  page: string,
+  files: Record<string, string> = {},
+  options: Partial<CompileOptions> = {},
+): Promise<string> {
   const project = {
     has: (path: string) => path in files,
     readText: async (path: string) => files[path] ?? null,
     probeSeconds: async () => 0,
   };
-  return (await compilePage(page, project, { runtimeScript: await runtimeText(), lottieScript: lottieText })).html;
+  return (
+    await compilePage(page, project, { runtimeScript: await runtimeText(), lottieScript: lottieText, ...options })
+  ).html;
 }
 
 export async function openSmall(browser: Browser, address: string): Promise<Page> {
@@ -79,4 +91,11 @@ export async function openSmall(browser: Browser, address: string): Promise<Page
 export async function pictureAt(tab: Page, seconds: number): Promise<Buffer> {
   await tab.evaluate(`__player.seek(${seconds})`);
   return tab.screenshot();
+}
+
+/** Share of pixels that are plainly different. The browser smooths letters that have moved a little differently. */
+export async function difference(one: Buffer, other: Buffer): Promise<number> {
+  if (one.equals(other)) return 0;
+  const [a, b] = await Promise.all([one, other].map((png) => sharp(png).removeAlpha().raw().toBuffer()));
+  return a!.filter((value, at) => Math.abs(value - b![at]!) > 40).length / a!.length;
 }

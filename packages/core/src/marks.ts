@@ -16,10 +16,8 @@ export const HOST_COMPOSITION_ID_ATTR = 'data-vna-host-composition-id';
 export const ORIGINAL_COMPOSITION_ID_ATTR = 'data-vna-original-composition-id';
 /** The id an element has in its file, where the compiler had to give it another one; empty where the file has none. */
 export const FIRST_ID_ATTR = 'data-vna-first-id';
-export const RENAME_RECORD_ATTR = 'data-vna-renames';
 /** Numbers the elements whose variables are written as custom properties. */
 export const VARIABLE_SCOPE_ATTR = 'data-vna-var-scope';
-export const OUTSIDE_SELECTED_ATTR = 'data-vna-outside-selected';
 
 /** Scripts that wait for the loader, which turns them into live ones in page order. */
 export const INERT_CLASSIC_TYPE = 'text/vna-classic';
@@ -53,6 +51,8 @@ export const PAGE_GLOBALS = {
   acceleratedCanvases: '__vnaAcceleratedCanvases',
   inspection: '__vnaInspection',
   anime: '__vnaAnime',
+  /** Resolves when scripts that were made to wait have run. */
+  scriptsRun: '__vnaScriptsRun',
   codecMap: '__VNA_MEDIA_CODEC_MAP__',
   sourceFacts: '__VNA_MEDIA_SOURCE_FACTS__',
 } as const;

@@ -6,7 +6,11 @@ export async function toneMap(video: VideoFacts | null): Promise<string[]> {
   if (!video?.hdr) return [];
   const { filters } = await abilities();
   if (!filters.has('zscale') || !filters.has('tonemap')) return [];
+  // The filter refuses a picture that does not say what its colours mean.
+  const { space, primaries, transfer } = video.colour;
+  const said = (fact: string, usual: string) => (['', 'unknown', 'reserved'].includes(fact) ? usual : fact);
   return [
+    `setparams=colorspace=${said(space, 'bt2020nc')}:color_primaries=${said(primaries, 'bt2020')}:color_trc=${said(transfer, 'bt2020-10')}`,
     'zscale=t=linear:npl=100,format=gbrpf32le,zscale=p=bt709,tonemap=tonemap=hable:desat=0,zscale=t=bt709:m=bt709:r=tv',
   ];
 }

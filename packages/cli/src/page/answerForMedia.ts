@@ -1,3 +1,4 @@
+import { offerVolume } from '@vantora/core/runtime/scriptedVolume.ts';
 import { FOOTAGE_TAG, SOUND_TAG } from './messages.ts';
 import { withStandIns } from './standIns.ts';
 
@@ -16,7 +17,9 @@ export function answerForMedia() {
     customElements.define(
       tag,
       class extends HTMLElement {
-        volume = 1;
+        static {
+          offerVolume(this.prototype);
+        }
         play = () => Promise.resolve();
         pause() {}
         load() {}

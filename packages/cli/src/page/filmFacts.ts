@@ -4,6 +4,7 @@ import { parseNumeric } from '@vantora/core/contract/startExpression.ts';
 import type { LanePoint } from '@vantora/core/lanes/automation.ts';
 import { RUNTIME_BOOTSTRAP_ATTR } from '@vantora/core/marks.ts';
 import { groupOf, lanesOf } from '@vantora/core/runtime/mediaClips.ts';
+import { writtenVolume } from '@vantora/core/runtime/scriptedVolume.ts';
 import { readElementPlaybackRate, readMediaStart } from '@vantora/core/timing/mediaTiming.ts';
 import { createRuntimeStartTimeResolver } from '@vantora/core/timing/startTimeResolver.ts';
 import {
@@ -67,10 +68,15 @@ export async function readFilm(player: FilmPlayer): Promise<FilmFacts> {
       group?.hasAttribute(names.hidden) === true;
     if (silent || !element.getAttribute(SOURCE_ATTR)) return [];
     const clip = clipOf(element);
+    const level = levelOf(element);
+    // What a script makes of the volume takes the place of the written one, and gives way to a lane.
+    const hasLane = level.lanes.some(({ target, points }) => target === 'volume' && points.length > 0);
+    const fader = hasLane ? undefined : faders?.get(element);
     return {
       ...clip,
-      ...levelOf(element),
-      fader: faders?.get(element)?.map(({ t, v }) => ({ t: t - clip.start, v })) ?? null,
+      ...level,
+      gain: fader ? 1 : level.gain,
+      fader: fader?.map(({ t, v }) => ({ t: t - clip.start, v })) ?? null,
       fadeIn: parseNumeric(element.getAttribute(names.fadeIn)) ?? 0,
       fadeOut: parseNumeric(element.getAttribute(names.fadeOut)) ?? 0,
       group: group && { ...levelOf(group), id: group.id },
@@ -119,13 +125,14 @@ async function readFaders(sounding: Element[], seconds: number, player: FilmPlay
       points.push({ t, v });
     }
   }
-  for (const [element, points] of faders) if (points.every(({ v }) => v === 1)) faders.delete(element);
+  for (const [element, points] of faders)
+    if (points.every(({ v }) => v === writtenVolume(element))) faders.delete(element);
   return faders;
 }
 
 function levelOf(element: Element): Level {
   return {
-    gain: Math.max(0, parseNumeric(element.getAttribute(names.volume)) ?? 1),
+    gain: writtenVolume(element),
     lanes: lanesOf(element),
     effects: element.getAttribute(names.effects),
   };

@@ -1,6 +1,6 @@
 /** The effects of `data-fx-chain` as filters of FFmpeg, the same as in the preview. */
 import { laneValueAt, nodeParameterTarget, type Lane } from '@vantora/core/lanes/automation.ts';
-import { readChain, type EffectNode } from '@vantora/core/lanes/effectChain.ts';
+import { readChain, scaleOf, type EffectNode } from '@vantora/core/lanes/effectChain.ts';
 import type { EffectType } from '@vantora/core/lanes/effectTypes.data.ts';
 
 const decibels = (value: number) => 10 ** (value / 20);
@@ -70,20 +70,21 @@ export function effectFilters(text: string | null, lanes: readonly Lane[], place
     const moved = Object.entries(commands[type]).flatMap(([parameter, write]) => {
       const target = nodeParameterTarget(id ?? '', parameter);
       const lane = lanes.find((one) => one.target === target && one.points.length > 0);
-      return lane ? [`asendcmd=c='${commandsFor(lane, (value) => `${kind}${name} ${write(value, params)}`)}'`] : [];
+      const command = (value: number) => `${kind}${name} ${write(value, params)}`;
+      return lane ? [`asendcmd=c='${commandsFor(lane, scaleOf(type, parameter), command)}'`] : [];
     });
     return [...(moved.length ? [`asetnsamples=${BLOCK_SAMPLES}:p=0`] : []), ...moved, filter];
   });
 }
 
 /** One wherever the value, as it is written, has changed. */
-function commandsFor(lane: Lane, write: (value: number) => string): string {
+function commandsFor(lane: Lane, scale: ReturnType<typeof scaleOf>, write: (value: number) => string): string {
   const end = lane.points.at(-1)!.t;
   for (let step = STEP; ; step *= 2) {
     const parts: string[] = [];
     let last = '';
     for (let at = 0; at <= Math.ceil(end / step); at += 1) {
-      const command = write(laneValueAt(lane, at * step)!);
+      const command = write(laneValueAt(lane, at * step, scale)!);
       if (command !== last) parts.push(`${(at * step).toFixed(2)} ${command}`);
       last = command;
     }

@@ -38,7 +38,7 @@ export function rebaseReference(reference: string, { from, to, has }: Rebase): s
   if (from === to || !isRelativeReference(reference)) return reference;
   const suffixAt = reference.search(/[?#]/);
   const path = suffixAt === -1 ? reference : reference.slice(0, suffixAt);
-  const resolved = resolveProjectPath(from, path);
+  const resolved = resolveProjectPath(from.replaceAll(/[%#?]/g, encodeURIComponent), path);
   if (resolved === null) return reference;
   // Many scenes are written with paths from the project's root; those that lead to a file are right as they are.
   if (has && !has(decodePath(resolved))) {
@@ -77,7 +77,10 @@ function rewriteCssUrls(css: string, rewrite: (reference: string) => string): st
     const rewritten = rewrite(written);
     if (rewritten === written) return whole;
     const quote = double === undefined ? (single === undefined ? '' : "'") : '"';
-    return `url(${quote}${rewritten}${quote})`;
+    // A folder's name may hold what would end the address, or the style element.
+    const unsafe = quote === '' ? /[\s"'()<>]/g : /["'<>\n\r]/g;
+    const escaped = rewritten.replace(unsafe, (sign) => `\\${sign.charCodeAt(0).toString(16).padStart(6, '0')}`);
+    return `url(${quote}${escaped}${quote})`;
   });
 }
 

@@ -3,6 +3,7 @@ import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { createRuntimeStartTimeResolver } from '../timing/startTimeResolver.ts';
 import { compilePage } from './compilePage.ts';
 import { isolateSubComposition } from './isolateScene.ts';
+import { resolveTimelineLibraryRoot } from './libraryAddress.ts';
 import { createRenderBudget } from './renderBudget.ts';
 import { pinRootSizes } from './repairPage.ts';
 
@@ -134,4 +135,58 @@ test('one scene can be looked at alone', async () => {
   expect(alone.querySelectorAll('[data-start="0"][data-duration="3"]')).toHaveLength(2);
   expect(alone.querySelector('p')).toBeNull();
   expect(isolateSubComposition(html, 'scenes/other.html', CARD)).toBeNull();
+});
+
+const card = (inside: string, more = '') => `<div data-composition-id="card" ${more}>${inside}</div>`;
+
+test('a scene keeps its data, and its timeline runs for each mount though it stands in a file', async () => {
+  const { page, html } = await compile(mount('a', 0) + mount('b', 3), {
+    'scenes/card.html': `${card('')}<script type="application/json" class="rows">[1]</script>
+      <script src="helpers.js"></script><script src="card.js"></script>`,
+    'scenes/helpers.js': 'function help() {}',
+    'scenes/card.js': '__timelines.card = gsap.timeline(); // </script>',
+  });
+  expect(page.querySelectorAll('[data-composition-file] > .rows')).toHaveLength(2);
+  expect(page.querySelectorAll('script[src]').map((script) => script.getAttribute('src'))).toEqual([
+    'scenes/helpers.js',
+  ]);
+  expect(html).toMatch(/"card-1".+"card-2".+\n__timelines\.card = gsap\.timeline\(\); \/\/ <\\\/script>/);
+});
+
+test('a value that is none of the options gives way to the default, and the page says so', async () => {
+  const tone = {
+    id: 'tone',
+    type: 'enum',
+    label: 'Tone',
+    default: 'calm',
+    options: [{ value: 'calm', label: 'Calm' }],
+  };
+  const { page, html } = await compile(mount('a', 0, `data-variable-values='{"tone":"loud"}'`), {
+    'scenes/card.html': card('<p data-var-text="tone"></p>', `data-composition-variables='${JSON.stringify([tone])}'`),
+  });
+  expect(page.querySelector('p')?.textContent).toBe('calm');
+  expect(html).toContain('runtime_unknown_enum_value: card variable');
+});
+
+test('the import maps of film and scenes become one, in which the film has the last word', async () => {
+  const map = (imports: object) => `<script type="importmap">${JSON.stringify({ imports })}</script>`;
+  const { page } = await compile(map({ a: './a.js' }) + mount('a', 0), {
+    'scenes/card.html': card('') + map({ a: './a.js', b: 'https://cdn.example/b.js' }),
+  });
+  expect(page.querySelectorAll('script[type="importmap"]').map(({ textContent }) => JSON.parse(textContent))).toEqual([
+    { imports: { a: './a.js', b: 'https://cdn.example/b.js' } },
+  ]);
+});
+
+test.each(['/', '//other.example/a', 'vendor', '/a?b', String.raw`/\other.example`])(
+  '%s is no folder of the library',
+  (root) => {
+    expect(() => resolveTimelineLibraryRoot(root)).toThrow('same-origin path');
+  },
+);
+
+test('ten thousand mounts are refused', async () => {
+  const ten = (file: string) => card(`<div data-composition-src="${file}.html"></div>`.repeat(10));
+  const files = { 'a.html': ten('b'), 'b.html': ten('c'), 'c.html': ten('d'), 'd.html': card('<p>x</p>') };
+  await expect(compile(ten('a'), files)).rejects.toMatchObject({ details: { exceeded: 'mounts' } });
 });

@@ -2,7 +2,8 @@ import { elementsIn, HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import type { VariableValues } from '../contract/variables.ts';
 import { GENERATED_SCRIPT_ATTR } from '../marks.ts';
-import { folderOf, isRelativeReference, resolveProjectPath } from './assetPaths.ts';
+import { decodePath, folderOf, isRelativeReference, rebaseReference, resolveProjectPath } from './assetPaths.ts';
+import { deferScripts } from './deferScripts.ts';
 import { useLibraryFrom } from './libraryAddress.ts';
 import { resolveMediaDurations } from './mediaAttributes.ts';
 import { mountScenes } from './mountScenes.ts';
@@ -56,7 +57,8 @@ export async function compilePage(html: string, project: ProjectFiles, options: 
     readText: project.readText,
     prepare: time,
   });
-  const { rules, values } = applyVariables(page, options.variables ?? {});
+  const rebase = { to: folderOf(path), ...(project.has && { has: project.has }) };
+  const { rules, values, warnings } = applyVariables(page, options.variables ?? {}, { budget, rebase });
 
   addMountStyles(page, mounts, budget);
   if (rules.length > 0) addStyle(page, rules.join('\n'));
@@ -67,11 +69,14 @@ export async function compilePage(html: string, project: ProjectFiles, options: 
   }
   addMountScripts(page, mounts, values, budget);
 
+  if (options.deferScripts) deferScripts(page);
+
   const root = page.querySelector(`[${ATTRIBUTE.compositionId}]`);
   if (options.lottieScript && page.querySelector(`[${ATTRIBUTE.lottieSource}]`))
     page.head.prepend(page.createElement('script', { [GENERATED_SCRIPT_ATTR]: '' }, await options.lottieScript()));
   addPageScripts(page, {
     values: { ...values.get(page.documentElement), ...(root && values.get(root)) },
+    warnings,
     hasMounts: mounts.length > 0,
     runtimeScript: options.runtimeScript,
     capture: options.capture === true,
@@ -105,6 +110,8 @@ export interface CompileOptions {
   variables?: VariableValues;
   /** For captures and renders. */
   capture?: boolean;
+  /** The scripts of the body wait for the fonts. */
+  deferScripts?: boolean;
   budget?: RenderBudget;
 }
 
@@ -118,12 +125,13 @@ export interface CompiledPage {
   check: () => Promise<StaticCheck>;
 }
 
-function probeFrom({ probeSeconds }: ProjectFiles, folder: string) {
+function probeFrom({ probeSeconds, has }: ProjectFiles, folder: string) {
   return (
     probeSeconds &&
     (async (src: string) => {
-      const path = isRelativeReference(src) ? resolveProjectPath(folder, src.replace(/[?#].*$/, '')) : null;
-      return path === null ? 0 : probeSeconds(path);
+      const address = rebaseReference(src.replace(/[?#].*$/, ''), { from: folder, to: '', ...(has && { has }) });
+      const path = isRelativeReference(address) ? resolveProjectPath('', address) : null;
+      return path === null ? 0 : probeSeconds(has?.(path) ? path : decodePath(path));
     })
   );
 }

@@ -35,3 +35,13 @@ export function resolveTimelineLibraryBaseUrl(value: string | undefined, usual: 
   }
   return address.href.replace(/\/+$/, '');
 }
+
+/** Checks the folder of the page's own server that the library is served from. */
+export function resolveTimelineLibraryRoot(value: string): string {
+  const text = value.trim();
+  const origin = 'http://page.invalid';
+  const address = /^\/(?![/\\])[^?#\\]*$/.test(text) ? new URL(text, origin) : null;
+  const path = address?.origin === origin ? address.pathname.replace(/\/+$/, '') : '';
+  if (path === '') throw new Error('GSAP local root must be a same-origin path such as /vendor/npm');
+  return path;
+}

@@ -1,7 +1,8 @@
 import type { HtmlDocument, HtmlElement } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
-import { HOST_COMPOSITION_ID_ATTR, MOUNT_ATTR, ORIGINAL_COMPOSITION_ID_ATTR } from '../marks.ts';
+import { HOST_COMPOSITION_ID_ATTR, MOUNT_ATTR, ORIGINAL_COMPOSITION_ID_ATTR, PAGE_GLOBALS } from '../marks.ts';
 import {
+  decodePath,
   folderOf,
   isRelativeReference,
   rebaseAssetPaths,
@@ -12,7 +13,7 @@ import {
 import { inlineCssImports } from './cssImports.ts';
 import { renameSharedIds } from './renameIds.ts';
 import type { RenderBudget } from './renderBudget.ts';
-import { readScene, type Mount, type Scene } from './scene.ts';
+import { kindOfScript, readScene, type Mount, type Scene } from './scene.ts';
 
 interface Parts {
   path: string;
@@ -66,7 +67,7 @@ export async function mountScenes(page: HtmlDocument, parts: Parts): Promise<{ m
 async function loadScene(
   file: string,
   askedId: string | null,
-  { readText, prepare, path, has }: Parts,
+  { readText, prepare, path, has, budget }: Parts,
 ): Promise<Scene | string> {
   const text = await readText(file);
   if (text === null) return `The scene ${file} is missing.`;
@@ -78,7 +79,15 @@ async function loadScene(
   rebaseAssetPaths(scene.root, rebase);
   for (const script of scene.scripts) {
     const address = script.getAttribute('src');
-    if (address !== null) script.setAttribute('src', rebaseReference(address, rebase));
+    if (address === null) continue;
+    const rebased = rebaseReference(address, rebase);
+    const own = kindOfScript(script) === 'classic' ? await readTimelineFile(rebased, rebase.to, readText) : null;
+    if (own === null) script.setAttribute('src', rebased);
+    else {
+      script.removeAttribute('src');
+      script.textContent = own;
+      budget.chargeGenerated('scripts', own.length);
+    }
   }
   const sheets = { readText, to: rebase.to, has };
   for (const sheet of scene.sheets) {
@@ -91,11 +100,18 @@ async function loadScene(
   return scene;
 }
 
+/** A file that builds the scene's timeline has to run for each mount, as a script in the scene would. Others run once. */
+async function readTimelineFile(address: string, folder: string, readText: Parts['readText']): Promise<string | null> {
+  const path = isRelativeReference(address) ? resolveProjectPath(folder, address.replace(/[?#].*$/, '')) : null;
+  const text = path === null || path.endsWith('.min.js') ? null : await readText(decodePath(path));
+  return text?.includes(PAGE_GLOBALS.timelines) ? text.replaceAll(/<(?=\/script|!--)/gi, '<\\') : null;
+}
+
 /** The project's own style sheet that a link names; null for one from outside. */
 async function readSheet(link: HtmlElement, file: string, readText: Parts['readText']) {
   const address = link.getAttribute('href')?.trim() ?? '';
   const path = isRelativeReference(address) ? resolveProjectPath(folderOf(file), address.replace(/[?#].*$/, '')) : null;
-  const css = path === null ? null : await readText(path);
+  const css = path === null ? null : await readText(decodePath(path));
   return path === null || css === null ? null : { css, path };
 }
 

@@ -4,7 +4,7 @@ import { CAPTURE_MODE, COMPOSITION_SCRIPT_ERROR_PREFIX, GENERATED_SCRIPT_ATTR, P
 import { RUNTIME_BOOTSTRAP_ATTR } from '../marks.ts';
 import { MOUNT_SCRIPT, PAGE_SCRIPT } from './pageScript.data.ts';
 import type { RenderBudget } from './renderBudget.ts';
-import type { Mount, Scene } from './scene.ts';
+import { kindOfScript, type Mount, type Scene } from './scene.ts';
 
 /** A scene's script stands in the page once, and runs for each of its mounts. */
 export function addMountScripts(
@@ -22,11 +22,11 @@ export function addMountScripts(
   for (const [scene, sceneMounts] of byScene) {
     const inline = scene.scripts.filter((script) => !script.hasAttribute('src'));
     const ofKind = (kind: string) =>
-      inline.filter((script) => kindOf(script) === kind).map((script) => script.textContent);
+      inline.filter((script) => kindOfScript(script) === kind).map((script) => script.textContent);
     const views = sceneMounts.map(({ runtimeId, root, ids }) =>
       scriptJson({ id: runtimeId, was: scene.compositionId, ids, values: values.get(root) ?? {} }),
     );
-    mergeImportMaps(page, ofKind('importmap'));
+    mergeImportMaps(page, scene.compositionId, ofKind('importmap'));
 
     const classic = ofKind('classic');
     const texts =
@@ -51,12 +51,13 @@ export function addMountScripts(
 /** What stands before every script of the page: its mode, the runtime, and the film's own variables. */
 export function addPageScripts(
   page: HtmlDocument,
-  parts: { values: VariableValues; hasMounts: boolean; runtimeScript: string; capture: boolean },
+  parts: { values: VariableValues; warnings: string[]; hasMounts: boolean; runtimeScript: string; capture: boolean },
 ): void {
   for (const old of page.querySelectorAll(`script[${RUNTIME_BOOTSTRAP_ATTR}], meta[name="${PAGE_MODE_META}"]`))
     old.remove();
   const text =
     PAGE_SCRIPT.replace('VARIABLES', () => scriptJson(parts.values)) +
+    parts.warnings.map((warning) => `console.warn(${scriptJson(warning)});\n`).join('') +
     (parts.hasMounts ? MOUNT_SCRIPT.replace('ERROR_PREFIX', COMPOSITION_SCRIPT_ERROR_PREFIX) : '');
   page.head.prepend(generated(page, text));
   page.head.prepend(page.createElement('script', { [RUNTIME_BOOTSTRAP_ATTR]: '1' }, parts.runtimeScript));
@@ -90,40 +91,50 @@ function integrityOf(script: HtmlElement): string {
   return written.replaceAll(/(?<=^|\s)sha(?:256|384|512)(?=-)/gi, (name) => name.toLowerCase());
 }
 
+type Imports = Record<string, string>;
 interface ImportMap {
-  imports?: Record<string, string>;
-  scopes?: Record<string, Record<string, string>>;
+  imports?: Imports;
+  scopes?: Record<string, Imports>;
 }
 
-function mergeImportMaps(page: HtmlDocument, texts: string[]): void {
-  if (texts.length === 0) return;
+/** What the page itself says of a name holds. */
+function mergeImportMaps(page: HtmlDocument, compositionId: string, texts: string[]): void {
+  const maps = texts.flatMap((text) =>
+    parseImportMap(text, `${compositionId}: import map is not valid JSON, so it is skipped.`),
+  );
+  if (maps.length === 0) return;
   const script = page.querySelector('script[type="importmap"]') ?? page.createElement('script', { type: 'importmap' });
-  const merged: ImportMap = {};
-  for (const text of [...texts, script.textContent]) {
-    const map = parseImportMap(text);
-    merged.imports = { ...merged.imports, ...map.imports };
+  const written = script.parentNode ? script.textContent : '{}';
+  const [merged = {}] = parseImportMap(written, "the page's import map is not valid JSON; replacing it.");
+  const add = (own: Imports = {}, others: Imports = {}, where = ''): Imports => {
+    for (const [name, address] of Object.entries(others)) {
+      if (!Object.hasOwn(own, name) || own[name] === address) continue;
+      console.warn(
+        `[Vantora] ${compositionId}: "${name}"${where} is mapped to ${own[name]} already; ${address} is not used.`,
+      );
+    }
+    return { ...own, ...others, ...own };
+  };
+  for (const map of maps) {
+    merged.imports = add(merged.imports, map.imports);
     for (const [scope, imports] of Object.entries(map.scopes ?? {})) {
-      merged.scopes = { ...merged.scopes, [scope]: { ...merged.scopes?.[scope], ...imports } };
+      const own = merged.scopes && Object.hasOwn(merged.scopes, scope) ? merged.scopes[scope] : {};
+      merged.scopes = { ...merged.scopes, [scope]: add(own, imports, ` in scope ${scope}`) };
     }
   }
   script.textContent = scriptJson(merged);
   if (!script.parentNode) page.head.prepend(script);
 }
 
-function parseImportMap(text: string): ImportMap {
-  if (text.trim() === '') return {};
+function parseImportMap(text: string, warning: string): ImportMap[] {
   try {
-    return JSON.parse(text) as ImportMap;
+    const map: unknown = JSON.parse(text);
+    if (typeof map === 'object' && map !== null) return [map];
   } catch {
-    console.warn('[Vantora] an import map is not valid JSON, so it is skipped.');
-    return {};
+    // told below
   }
-}
-
-function kindOf(script: HtmlElement): 'classic' | 'module' | 'importmap' | 'data' {
-  const type = script.getAttribute('type')?.trim().toLowerCase() ?? '';
-  if (type === 'module' || type === 'importmap') return type;
-  return type === '' || /^(?:text|application)\/(?:x-)?(?:java|ecma)script$/.test(type) ? 'classic' : 'data';
+  console.warn(`[Vantora] ${warning}`);
+  return [];
 }
 
 function generated(page: HtmlDocument, text: string, attributes: Record<string, string> = {}): HtmlElement {

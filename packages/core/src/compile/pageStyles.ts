@@ -1,6 +1,7 @@
 import type { HtmlDocument, HtmlElement } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { MOUNT_ATTR } from '../marks.ts';
+import { addressProperty } from './renameIds.ts';
 import type { RenderBudget } from './renderBudget.ts';
 import type { Mount, Scene } from './scene.ts';
 import { scopeStyleSheet } from './scopeCss.ts';
@@ -10,8 +11,10 @@ import { scopeStyleSheet } from './scopeCss.ts';
  * made for, and is what its children are placed in.
  */
 export function addMountStyles(page: HtmlDocument, mounts: Mount[], budget: RenderBudget): void {
-  for (const scene of new Set(mounts.map((mount) => mount.scene))) {
-    const selector = `[${ATTRIBUTE.compositionFile}="${scene.path.replaceAll(/["\\]/g, String.raw`\$&`)}"]`;
+  const byScene = new Map<Scene, Mount[]>();
+  for (const mount of mounts) byScene.set(mount.scene, [...(byScene.get(mount.scene) ?? []), mount]);
+  for (const [scene, itsMounts] of byScene) {
+    const selector = having(ATTRIBUTE.compositionFile, scene.path);
     const outside = scene.sheets.filter((sheet) => sheet.hasAttribute('href'));
     for (const link of outside) addLinkOnce(page, link);
 
@@ -19,12 +22,42 @@ export function addMountStyles(page: HtmlDocument, mounts: Mount[], budget: Rend
       selector,
       compositionId: scene.compositionId,
       matchesRoot: (compound: string) => matches(scene.root, compound),
+      renamedIds: new Set(itsMounts.flatMap(({ ids }) => Object.keys(ids))),
     };
     const own = scene.sheets.filter((sheet) => !outside.includes(sheet)).map((sheet) => sheet.textContent);
-    const css = [rootStyle(scene, selector), ...own.map((style) => scopeStyleSheet(style, scope))];
+    const scoped = own.map((style) => scopeStyleSheet(style, scope));
+    const css = [
+      ...new Set(scoped.flatMap(({ imports }) => imports)),
+      rootStyle(scene, selector),
+      ...scoped.map((sheet) => sheet.css),
+      ...(scoped.some((sheet) => sheet.css.includes(addressProperty(''))) ? itsMounts.map(addressesOf) : []),
+    ];
     const text = css.filter((part) => part.trim() !== '').join('\n');
     budget.chargeGenerated(scene.path, text.length);
     if (text !== '') addStyle(page, text, { [MOUNT_ATTR]: scene.compositionId });
+  }
+  if (byScene.size > 0) dedupeFontFaces(page.head.querySelectorAll('style'));
+}
+
+const having = (name: string, value: string) =>
+  `[${name}="${value.replaceAll(/["\\]/g, String.raw`\$&`).replaceAll('<', String.raw`\3c `)}"]`;
+
+function addressesOf({ runtimeId, ids }: Mount): string {
+  const declarations = Object.entries(ids).map(([id, renamed]) => `${addressProperty(id)}: url(#${renamed});`);
+  return `${having(ATTRIBUTE.compositionId, runtimeId)} { ${declarations.join(' ')} }`;
+}
+
+/** Scenes that use one font each declare it. Of equal rules the browser heeds the last, but loads and keeps them all. */
+function dedupeFontFaces(styles: readonly HtmlElement[]): void {
+  const seen = new Set<string>();
+  for (const style of styles.toReversed()) {
+    const css = style.textContent;
+    const faces = [...css.matchAll(/\/\*[^]*?\*\/|@font-face\s*\{[^}]*\}/gi)].filter(([text]) => text.startsWith('@'));
+    const kept = faces.reduceRight((text, { 0: face, index }) => {
+      const key = face.replaceAll(/[\s"']+|;(?=\s*\})/g, '');
+      return seen.size === seen.add(key).size ? text.slice(0, index) + text.slice(index + face.length) : text;
+    }, css);
+    if (kept !== css) style.textContent = kept;
   }
 }
 

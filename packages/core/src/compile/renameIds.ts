@@ -1,10 +1,11 @@
-import { elementsIn, type HtmlDocument } from '@vantora/parsers/html/document.ts';
+import type { HtmlDocument, HtmlElement } from '@vantora/parsers/html/document.ts';
+import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { FIRST_ID_ATTR } from '../marks.ts';
 import type { Mount } from './scene.ts';
 
 /**
  * A gradient, a clip path or a label is found by its id in the whole page. Where a mount uses such an id and something
- * before it has the same, the mount's gets a name of its own. All other ids stay: styles and scripts of a mount look no
+ * else has the same, the mount's gets a name of its own. All other ids stay: styles and scripts of a mount look no
  * further than the mount.
  */
 export function renameSharedIds(page: HtmlDocument, mounts: Mount[]): void {
@@ -13,14 +14,15 @@ export function renameSharedIds(page: HtmlDocument, mounts: Mount[]): void {
   for (const element of page.querySelectorAll('[id]')) count.set(element.id, (count.get(element.id) ?? 0) + 1);
 
   for (const mount of mounts) {
-    const elements = [mount.root, ...elementsIn(mount.root)];
+    const elements = [...ownElements(mount.root)];
     const own = new Set(elements.map(({ id }) => id));
-    for (const element of elements) {
-      for (const { value, name } of element.attrs) {
-        for (const id of referencedIds(name, value)) {
-          if (own.has(id) && count.get(id)! > 1 && /^[\w-]+$/.test(id)) mount.ids[id] = `${id}--${mount.runtimeId}`;
-        }
-      }
+    const used = [
+      ...elements.flatMap(({ attrs }) => attrs.flatMap(({ name, value }) => referencedIds(name, value))),
+      ...mount.scene.sheets.flatMap((sheet) => referencedIds('style', sheet.textContent)),
+    ];
+    const suffix = mount.runtimeId.replaceAll(/[^\w-]/g, '_');
+    for (const id of used) {
+      if (own.has(id) && count.get(id)! > 1 && /^[\w-]+$/.test(id)) mount.ids[id] = `${id}--${suffix}`;
     }
     if (Object.keys(mount.ids).length === 0) continue;
     for (const element of elements) {
@@ -35,8 +37,14 @@ export function renameSharedIds(page: HtmlDocument, mounts: Mount[]): void {
   }
 }
 
+/** Without what is mounted in it. */
+function* ownElements(element: HtmlElement): Generator<HtmlElement> {
+  yield element;
+  for (const child of element.children) if (!child.hasAttribute(ATTRIBUTE.compositionFile)) yield* ownElements(child);
+}
+
 const ID_LISTS = new Set(['for', 'headers', 'list', 'form', 'aria-labelledby', 'aria-describedby', 'aria-controls']);
-const FRAGMENT_URL = /url\(\s*(["']?)#([^\s"')]+)\1\s*\)/g;
+export const FRAGMENT_URL = /url\(\s*(["']?)#([^\s"')]+)\1\s*\)/g;
 
 function referencedIds(name: string, value: string): string[] {
   if (ID_LISTS.has(name)) return value.split(/\s+/);
@@ -50,3 +58,6 @@ function renameReferences(name: string, value: string, ids: Record<string, strin
   if (name === 'href' && value.startsWith('#')) return `#${renamed(value.slice(1))}`;
   return value.replace(FRAGMENT_URL, (_, quote: string, id: string) => `url(${quote}#${renamed(id)}${quote})`);
 }
+
+/** A scene's styles stand in the page once, so each of its mounts says in this property which element an address means. */
+export const addressProperty = (id: string) => `--vna-url-${id}`;

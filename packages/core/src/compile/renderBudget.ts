@@ -24,6 +24,18 @@ class RenderBudgetError extends Error {
 /** Named in charges for what stands in the page itself. */
 export const ENTRY_PAGE = 'the entry page';
 
+const GENERATED_KINDS = new Map([
+  [
+    'composition variables',
+    { what: 'Composition variable styles', advice: 'Shorten the variable values or declare them on fewer elements.' },
+  ],
+  [
+    'variable media sources',
+    { what: 'Variable-bound media sources', advice: 'Use shorter URLs or bind fewer elements.' },
+  ],
+  ['scripts', { what: 'Inlined scripts', advice: 'Bundle scripts and fonts with the project, or link each one once.' }],
+]);
+
 /** Counts what one page grows by while it is compiled, so that an oversized one fails early. */
 export function createRenderBudget(limits: { bytes: number; mounts: number; elements: number } = RENDER_BUDGET) {
   const used = { bytes: 0, mounts: 0, elements: 0, generated: 0 };
@@ -61,15 +73,18 @@ export function createRenderBudget(limits: { bytes: number; mounts: number; elem
         exceeded: 'elements',
       });
     },
+    /** `where` is a scene's file, or one of the kinds that belong to none. */
     chargeGenerated(where: string, bytes: number) {
       used.generated += bytes;
       if (used.generated <= limits.bytes) return;
-      throw new RenderBudgetError(
-        `Scripts, styles and rebased asset paths generated for compositions, ending at ${where}, add up to ` +
-          `${size(used.generated)}. One render generates at most ${size(limits.bytes)} for its mounts. Merge small inline ` +
-          `scripts and style rules, keep data-composition-id values short, or mount scenes fewer times.`,
-        { bytes: used.generated, limitBytes: limits.bytes, exceeded: 'generated' },
-      );
+      const [sum, limit] = [size(used.generated), `One render generates at most ${size(limits.bytes)}`];
+      const kind = GENERATED_KINDS.get(where);
+      const message = kind
+        ? `${kind.what} add up to ${sum}. ${limit}. ${kind.advice}`
+        : `Scripts, styles and rebased asset paths generated for compositions, ending at ${where}, add up to ${sum}. ` +
+          `${limit} for its mounts. Merge small inline scripts and style rules, keep data-composition-id values short, or ` +
+          'mount scenes fewer times.';
+      throw new RenderBudgetError(message, { bytes: used.generated, limitBytes: limits.bytes, exceeded: 'generated' });
     },
   };
 }

@@ -3,6 +3,7 @@ import { elementsIn, HtmlDocument, type HtmlElement } from '@vantora/parsers/htm
 import { compositionFactsOf } from '../facts/compositionFacts.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { mergeVariables, readVariables } from '../contract/variables.ts';
+import { pinRootSizes } from './repairPage.ts';
 
 export interface Scene {
   path: string;
@@ -32,6 +33,7 @@ export interface Mount {
 /** Null where the file has no composition to mount. `askedId` picks one of several. */
 export function readScene(path: string, html: string, askedId: string | null): Scene | null {
   const page = new HtmlDocument(html);
+  pinRootSizes(page);
   const template = page.querySelectorAll('template').find((element) => element.querySelector(ROOT));
   const content = template ?? page.body;
   const root = content && findRoot(content, askedId);
@@ -42,7 +44,13 @@ export function readScene(path: string, html: string, askedId: string | null): S
   const taken = sources
     .flatMap((source) => [...elementsIn(source)])
     .filter((element) => SOURCE_TAGS.has(element.tagName));
-  for (const element of taken) element.remove();
+  // Data, shaders and the like are looked for by the scene's scripts, within their mount.
+  const inside = new Set(elementsIn(root));
+  const isData = (element: HtmlElement) => element.tagName === 'script' && kindOfScript(element) === 'data';
+  for (const element of taken) {
+    if (!isData(element)) element.remove();
+    else if (!inside.has(element)) root.append(element);
+  }
 
   const variables = mergeVariables(readVariables(page.documentElement), readVariables(root));
   if (variables.length > 0) root.setAttribute(ATTRIBUTE.variables, JSON.stringify(variables));
@@ -54,8 +62,14 @@ export function readScene(path: string, html: string, askedId: string | null): S
     elementCount: 1 + [...elementsIn(root)].length,
     bytes: root.outerHTML.length,
     sheets: taken.filter(({ tagName }) => tagName !== 'script').filter(isSheet),
-    scripts: taken.filter(({ tagName }) => tagName === 'script'),
+    scripts: taken.filter((element) => element.tagName === 'script' && !isData(element)),
   };
+}
+
+export function kindOfScript(script: HtmlElement): 'classic' | 'module' | 'importmap' | 'data' {
+  const type = script.getAttribute('type')?.trim().toLowerCase() ?? '';
+  if (type === 'module' || type === 'importmap') return type;
+  return type === '' || /^(?:text|application)\/(?:x-)?(?:java|ecma)script$/.test(type) ? 'classic' : 'data';
 }
 
 const ROOT = `[${ATTRIBUTE.compositionId}]`;

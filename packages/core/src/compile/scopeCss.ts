@@ -1,5 +1,8 @@
 /** Keeps the rules of a mounted sub-composition to its own elements. */
 import postcss, { type Container } from 'postcss';
+import { escapePattern } from '../contract/idSelector.ts';
+import { FIRST_ID_ATTR } from '../marks.ts';
+import { addressProperty, FRAGMENT_URL } from './renameIds.ts';
 
 export interface CssScope {
   /** Matches the mounted roots that the sheet belongs to. */
@@ -8,17 +11,27 @@ export interface CssScope {
   compositionId: string;
   /** Whether a compound selector such as ".card" matches the mounted root itself. */
   matchesRoot: (compound: string) => boolean;
+  /** Ids that some of its mounts have under another name. */
+  renamedIds: ReadonlySet<string>;
 }
 
 const PAGE_ROOT = /^(?:html|body|:root)$/i;
 
-export function scopeStyleSheet(css: string, scope: CssScope): string {
+interface ScopedSheet {
+  /** These count only before all other rules of a sheet. */
+  imports: string[];
+  css: string;
+}
+
+export function scopeStyleSheet(css: string, scope: CssScope): ScopedSheet {
   let sheet;
   try {
     sheet = postcss.parse(css);
   } catch {
-    return css;
+    return { imports: [], css };
   }
+  const imports: string[] = [];
+  sheet.walkAtRules(/^import$/i, (rule) => void imports.push(`${rule.remove().toString()};`));
   sheet.walkRules((rule) => {
     // Steps of keyframes are no selectors, and nested rules are held by the rule around them.
     if (isNested(rule.parent as Container | undefined)) return;
@@ -26,7 +39,23 @@ export function scopeStyleSheet(css: string, scope: CssScope): string {
       .map((selector) => scopeSelector(selector, scope))
       .join(', ');
   });
-  return sheet.toString();
+  if (scope.renamedIds.size > 0) followRenames(sheet, scope.renamedIds);
+  return { imports, css: sheet.toString() };
+}
+
+function followRenames(sheet: Container, ids: ReadonlySet<string>): void {
+  sheet.walkRules((rule) => {
+    rule.selector = rule.selector.replaceAll(/\[[^\]]*\]|#([\w-]+)/g, (whole, id = '') => {
+      const address = /^\[\s*([\w|-]+)\s*=\s*["']#([\w-]+)["']\s*\]$/.exec(whole);
+      if (address && ids.has(address[2]!)) return `:is(${whole}, [${address[1]}^="#${address[2]}--"])`;
+      return ids.has(id as string) ? `:is(${whole}, [${FIRST_ID_ATTR}="${id}"])` : whole;
+    });
+  });
+  sheet.walkDecls((declaration) => {
+    declaration.value = declaration.value.replace(FRAGMENT_URL, (whole, _quote, id: string) =>
+      ids.has(id) ? `var(${addressProperty(id)}, ${whole})` : whole,
+    );
+  });
 }
 
 function scopeSelector(written: string, scope: CssScope): string {
@@ -48,7 +77,7 @@ function scopeSelector(written: string, scope: CssScope): string {
 }
 
 function ownCompositionSelector(id: string): RegExp {
-  const escaped = id.replaceAll(/[.*+?^${}()|[\]\\]/g, String.raw`\$&`);
+  const escaped = escapePattern(id);
   return new RegExp(
     String.raw`\[\s*data-composition-id\s*[\^*$]?=\s*(?:"${escaped}"|'${escaped}'|${escaped})\s*\]`,
     'g',

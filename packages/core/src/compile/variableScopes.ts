@@ -5,46 +5,95 @@ import {
   readVariableValues,
   resolveVariableValues,
   variableText,
+  type CompositionVariable,
   type VariableValues,
 } from '../contract/variables.ts';
-import { MOUNT_ATTR, VARIABLE_SCOPE_ATTR } from '../marks.ts';
+import { MOUNT_ATTR, ORIGINAL_COMPOSITION_ID_ATTR, VARIABLE_SCOPE_ATTR } from '../marks.ts';
+import { folderOf, rebaseReference, type Rebase } from './assetPaths.ts';
+import type { RenderBudget } from './renderBudget.ts';
+
+interface Scope {
+  values: VariableValues;
+  /** What has been given for the compositions from here down. */
+  overrides: VariableValues;
+  /** Of the file that the element is written in. */
+  folder: string;
+}
 
 /**
  * Gives every composition its variables: as custom properties, and in the texts and addresses that name them. Answers the
- * rules and, by composition, the values for its scripts.
+ * rules, by composition the values for its scripts, and what the page is to say of values that could not be taken.
  */
 export function applyVariables(
   page: HtmlDocument,
   pageValues: VariableValues,
-): { rules: string[]; values: Map<HtmlElement, VariableValues> } {
+  { budget, rebase }: { budget: RenderBudget; rebase: Omit<Rebase, 'from'> },
+) {
   const rules: string[] = [];
   const values = new Map<HtmlElement, VariableValues>();
-  const enter = (element: HtmlElement, outer: VariableValues, overrides: VariableValues) => {
-    let scope = outer;
-    if (element.hasAttribute(ATTRIBUTE.variables)) {
-      scope = resolveVariableValues(readVariables(element), overrides);
-      values.set(element, scope);
-      const declarations = Object.entries(scope).flatMap(([id, value]) => declaration(id, value));
-      if (declarations.length > 0) {
-        const number = String(rules.length + 1);
-        element.setAttribute(VARIABLE_SCOPE_ATTR, number);
-        rules.push(`[${VARIABLE_SCOPE_ATTR}="${number}"] { ${declarations.join(' ')} }`);
-      }
+  const warnings = new Set<string>();
+
+  const declare = (element: HtmlElement, overrides: VariableValues): VariableValues => {
+    const declared = readVariables(element);
+    const given = { ...overrides };
+    for (const variable of declared) {
+      const warning = unknownOption(element, variable, given[variable.id]);
+      if (warning === null) continue;
+      warnings.add(warning);
+      delete given[variable.id];
     }
-    bindElement(element, scope);
-    const givesValues = element.hasAttribute(MOUNT_ATTR) || element.hasAttribute(ATTRIBUTE.variableValues);
-    const given = givesValues ? readVariableValues(element) : overrides;
-    for (const child of element.children) enter(child, scope, given);
+    const own = resolveVariableValues(declared, given);
+    values.set(element, own);
+    const declarations = Object.entries(own).flatMap(([id, value]) => declaration(id, value));
+    if (declarations.length > 0) {
+      const number = String(rules.length + 1);
+      element.setAttribute(VARIABLE_SCOPE_ATTR, number);
+      rules.push(`[${VARIABLE_SCOPE_ATTR}="${number}"] { ${declarations.join(' ')} }`);
+      budget.chargeGenerated('composition variables', rules.at(-1)!.length);
+    }
+    return own;
   };
-  enter(page.documentElement, {}, pageValues);
-  return { rules, values };
+
+  const bind = (element: HtmlElement, { values: known, overrides, folder }: Scope) => {
+    const text = element.getAttribute(ATTRIBUTE.variableText)?.trim();
+    if (text && Object.hasOwn(known, text)) {
+      element.textContent = variableText(known[text]);
+      budget.chargeGenerated('composition variables', element.textContent.length);
+    }
+    const source = element.getAttribute(ATTRIBUTE.variableSource)?.trim();
+    const address = source && Object.hasOwn(known, source) ? variableText(known[source]) : '';
+    if (address === '') return;
+    // A default is written in the scene's file, and leads from there.
+    const from = Object.hasOwn(overrides, source!) ? rebase.to : folder;
+    element.setAttribute('src', rebaseReference(address, { ...rebase, from }));
+    budget.chargeGenerated('variable media sources', address.length);
+  };
+
+  const enter = (element: HtmlElement, outer: Scope) => {
+    const file = element.getAttribute(ATTRIBUTE.compositionFile);
+    const scope = file === null ? outer : { ...outer, folder: folderOf(file) };
+    const own = element.hasAttribute(ATTRIBUTE.variables) ? declare(element, scope.overrides) : null;
+    const within = own ? { ...scope, values: { ...scope.values, ...own } } : scope;
+    bind(element, within);
+    const givesValues = element.hasAttribute(MOUNT_ATTR) || element.hasAttribute(ATTRIBUTE.variableValues);
+    const inner = givesValues ? { ...within, overrides: readVariableValues(element) } : within;
+    for (const child of element.children) enter(child, inner);
+  };
+  enter(page.documentElement, { values: {}, overrides: pageValues, folder: rebase.to });
+  return { rules, values, warnings: [...warnings] };
 }
 
-function bindElement(element: HtmlElement, scope: VariableValues): void {
-  const text = element.getAttribute(ATTRIBUTE.variableText)?.trim();
-  if (text && Object.hasOwn(scope, text)) element.textContent = variableText(scope[text]);
-  const source = element.getAttribute(ATTRIBUTE.variableSource)?.trim();
-  if (source && Object.hasOwn(scope, source)) element.setAttribute('src', variableText(scope[source]));
+function unknownOption(element: HtmlElement, variable: CompositionVariable, value: unknown): string | null {
+  const options = Array.isArray(variable.options) ? variable.options.map((option) => option?.value) : [];
+  if (variable.type !== 'enum' || value === undefined || value === null || options.some((one) => one === value))
+    return null;
+  const label =
+    element.getAttribute(ORIGINAL_COMPOSITION_ID_ATTR) ?? element.getAttribute(ATTRIBUTE.compositionId) ?? 'root';
+  const usual = variable.default === undefined ? 'the composition default' : JSON.stringify(variable.default);
+  return (
+    `[vantora] runtime_unknown_enum_value: ${label} variable "${variable.id}" got ${JSON.stringify(value)}, which is not a ` +
+    `declared option (${options.join(', ')}). Rendering ${usual} instead.`
+  );
 }
 
 /** Words, colours, numbers and family names stand as they are; any other text is quoted, so that it cannot end the rule. */

@@ -36,3 +36,30 @@ export function canaryBucket(feature: string, unitId: string): number {
   hash = Math.imul(hash ^ (hash >>> 15), 0x2c1b3c6d);
   return ((hash ^ (hash >>> 12)) >>> 0) % 100;
 }
+
+export interface Canary {
+  name: string;
+  percentage: number;
+  /** The day by which it is to be on for all, or gone. */
+  until: `${number}-${number}-${number}`;
+}
+
+/** No feature is being tried out at present. */
+export const CANARIES: readonly Canary[] = [];
+
+export function findCanary(name: string, canaries = CANARIES): Canary | undefined {
+  return canaries.find((canary) => canary.name === name);
+}
+
+export function overdueCanaries(today: Date, canaries = CANARIES): Canary[] {
+  return canaries.filter(({ until }) => until < today.toISOString().slice(0, 10));
+}
+
+/** The environment variable that forces a canary on or off. */
+export const canaryEnvVar = (name: string) => `VANTORA_CANARY_${name.toUpperCase().replaceAll(/[^A-Z\d]+/g, '_')}`;
+
+export function parseCanaryOverride(text: string | undefined): boolean | undefined {
+  const word = text?.trim().toLowerCase() ?? '';
+  if (['1', 'true', 'on', 'yes'].includes(word)) return true;
+  return ['0', 'false', 'off', 'no'].includes(word) ? false : undefined;
+}

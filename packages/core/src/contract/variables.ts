@@ -43,7 +43,7 @@ export function readVariableValues(element: ElementView): VariableValues {
 export function resolveVariableValues(variables: CompositionVariable[], overrides: VariableValues): VariableValues {
   return Object.fromEntries(
     variables
-      .map(({ id, default: usual }) => [id, Object.hasOwn(overrides, id) ? overrides[id] : usual] as const)
+      .map(({ id, default: usual }) => [id, (Object.hasOwn(overrides, id) ? overrides[id] : null) ?? usual] as const)
       .filter(([, value]) => value !== undefined && value !== null),
   );
 }

@@ -7,7 +7,7 @@ import { mergeVariables, readVariables, type CompositionVariable } from '../cont
 import { parseGsapScriptAcorn } from '../gsap/parseScript.ts';
 import { DEFAULT_TWEEN_SECONDS, type GsapAnimation } from '../gsap/types.ts';
 import { openSource } from '../source/openSource.ts';
-import { findTimelineScript } from '../source/timelineScript.ts';
+import { findTimelineScript, inlineScripts } from '../source/timelineScript.ts';
 import { staticCompositionDuration } from '../timing/compositionDuration.ts';
 import { positive } from '../timing/timingWindow.ts';
 
@@ -153,4 +153,14 @@ function scenesOf(page: HtmlDocument): string[] {
   const hosts = page.querySelectorAll(`[${ATTRIBUTE.compositionSrc}]`);
   const paths = hosts.map((host) => resolveProjectPath('', host.getAttribute(ATTRIBUTE.compositionSrc)!.trim()));
   return [...new Set(paths.filter((path) => path !== null))];
+}
+
+/** The timeline of each script of a page, with the second at which its last tween ends that can be told. */
+export function timelinesOf(html: string): { name: string; end: number }[] {
+  return inlineScripts(html)
+    .filter(({ text }) => text.includes('gsap.timeline'))
+    .map(({ text }) => {
+      const { timelineVar, animations } = parseGsapScriptAcorn(text);
+      return { name: timelineVar, end: animations.reduce((end, tween) => Math.max(end, endOfTween(tween) ?? 0), 0) };
+    });
 }

@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest';
 import { checkFilm } from './checkFilm.ts';
-import { compositionFactsOf, compositionRefs, filmDuration, measurePageLength } from './compositionFacts.ts';
+import {
+  compositionFactsOf,
+  compositionRefs,
+  filmDuration,
+  measurePageLength,
+  timelinesOf,
+} from './compositionFacts.ts';
 
 const film = (body: string, root = '') => `<div data-composition-id="main" ${root}>${body}</div>`;
 
@@ -58,4 +64,13 @@ test.each([
   [film('<script>window.__timelines = { main: gsap.timeline() }</script>'), []],
 ])('%s', (html, messages) => {
   expect(checkFilm(html, 'index.html', (path) => path === 'here.png').map(({ message }) => message)).toEqual(messages);
+});
+
+test('each timeline of a page is told with its end', () => {
+  const script = (name: string, at: number) =>
+    `<script>const ${name} = gsap.timeline(); ${name}.to("p", { x: 1, duration: 2 }, ${at});</script>`;
+  expect(timelinesOf(`${script('one', 1)}<script>help()</script>${script('two', 4)}`)).toEqual([
+    { name: 'one', end: 3 },
+    { name: 'two', end: 6 },
+  ]);
 });

@@ -2,87 +2,155 @@
  * Puts the fonts that a page names into it, so that every machine shows the same letters. Families that the page brings
  * itself stay as they are.
  */
+import { familyFromFileName } from '@vantora/parsers/fonts/fontFacts.ts';
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { scanHtmlTags } from '@vantora/parsers/html/scanTags.ts';
 import { PREVIEW_FONTS_MS, PREVIEW_FONTS_SLOW_MS } from '../limits.ts';
 import { FONTS_MISSED } from '../marks.ts';
 import { FONT_ALIAS_MAP } from './aliases.data.ts';
 import { familyKey, fontFaceFamilies, fontFamilyDeclarations, isGenericFamily } from './families.ts';
-import { previewFontBudget, type FontContext } from './fontFetch.ts';
-import { googleFontFaces, optionalGoogleFontFaces, type FontFace } from './googleFonts.ts';
+import { previewFontBudget, type FontAttempt, type FontContext } from './fontFetch.ts';
+import { googleFontFaces, optionalGoogleFontFaces, type FamilyRequest, type FontFace } from './googleFonts.ts';
+import { normalizeFontFamilies } from './normalizeFamilies.ts';
+import { charactersUsedIn, type CoversRange } from './usedCharacters.ts';
 
 export interface EmbedFontsContext extends FontContext {
   /** Faces that ship with the program. */
-  builtIn?: (familyKey: string) => Promise<FontFace[] | null>;
+  builtIn?: (familyKey: string, isNeeded: CoversRange) => Promise<FontFace[] | null>;
   /** Fonts installed on this machine; left out where the page must look the same elsewhere. */
   installed?: (family: string) => Promise<FontFace[] | null>;
 }
 
-export async function embedFonts(
-  html: string,
-  context: EmbedFontsContext,
-): Promise<{ html: string; unresolved: string[] }> {
-  const page = new HtmlDocument(html);
-  const brought = new Set(page.querySelectorAll('style').flatMap((style) => [...fontFaceFamilies(style.textContent)]));
-  const links = page
-    .querySelectorAll('link[href]')
-    .map((link) => link.getAttribute('href')!.trim())
-    .filter((address) => /^(?:https:)?\/\/fonts\.googleapis\.com\/css/i.test(address))
-    .map((address) => address.replace(/^\/\//, 'https://'));
+interface Wanted {
+  family: string;
+  /** It is only ever named behind another one. */
+  optional: boolean;
+}
 
-  const wanted = new Map<string, { family: string; optional: boolean }>();
+interface FamilyDiagnostics {
+  required: boolean;
+  resolved: boolean;
+  attempts: FontAttempt[];
+}
+
+export async function embedFonts(
+  written: string,
+  context: EmbedFontsContext,
+): Promise<{ html: string; unresolved: string[]; diagnostics: FamilyDiagnostics[] }> {
+  const html = normalizeFontFamilies(written);
+  const page = new HtmlDocument(html);
+  const own = ownFontsOf(page);
+  const wanted = new Map<string, Wanted>();
   for (const { families } of fontFamilyDeclarations(page)) {
     for (const [place, family] of families.entries()) {
       const key = familyKey(family);
-      if (isGenericFamily(family) || brought.has(key)) break; // what follows would never be seen
+      if (isGenericFamily(family) || own.rules.has(key)) break; // what follows would never be seen
       const known = wanted.get(key);
       wanted.set(key, { family: known?.family ?? family, optional: place > 0 && (known?.optional ?? true) });
     }
   }
+  if (wanted.size === 0) return { html, unresolved: [], diagnostics: [] };
 
-  const rules: string[] = [];
-  const unresolved: string[] = [];
-  const requests = [...wanted].toSorted(([, a], [, b]) => Number(a.optional) - Number(b.optional));
-  const resolved = await Promise.all(requests.map(([key, request]) => resolveFamily(key, request, links, context)));
-  for (const [index, faces] of resolved.entries()) {
-    const { family, optional } = requests[index]![1];
-    if (faces.length > 0) rules.push(...faces.map((face) => fontFaceRule(family, face)));
-    else if (!optional) unresolved.push(family);
-  }
-  unresolved.sort();
+  const isNeeded = charactersUsedIn(html);
+  const requests = [...wanted.values()].toSorted((a, b) => Number(a.optional) - Number(b.optional));
+  const found = await Promise.all(
+    requests.map(async (family) => {
+      const attempts: FontAttempt[] = [];
+      return { ...family, attempts, rules: await resolveFamily(family, own, { ...context, isNeeded, attempts }) };
+    }),
+  );
+  const unresolved = found
+    .flatMap(({ family, optional, rules }) => (rules.length > 0 || optional ? [] : [family]))
+    .toSorted();
   if (unresolved.length > 0) warnUnmappedFonts(unresolved, context.warn);
-  return { html: rules.length === 0 ? html : insertStyle(html, rules.join('\n\n')), unresolved };
+  const css = found.flatMap(({ rules }) => rules).join('\n\n');
+  return {
+    html: css === '' ? html : insertStyle(html, css),
+    unresolved,
+    diagnostics: found.map(({ optional, rules, attempts }) => ({
+      required: !optional,
+      resolved: rules.length > 0,
+      attempts,
+    })),
+  };
+}
+
+/** The page's own `@font-face` rules by family key, and the style sheets of the font service that it loads. */
+function ownFontsOf(page: HtmlDocument) {
+  const styles = page.querySelectorAll('style').map(({ textContent }) => textContent);
+  const rules = new Map<string, string[]>();
+  for (const [rule] of styles.flatMap((css) => [...css.matchAll(/@font-face\s*\{[^}]*\}/gi)])) {
+    for (const key of fontFaceFamilies(rule)) rules.set(key, [...(rules.get(key) ?? []), rule]);
+  }
+  const addresses = [
+    ...page.querySelectorAll('link[href]').map((link) => link.getAttribute('href')!.trim()),
+    ...styles.flatMap((css) =>
+      [...css.matchAll(/@import\s+(?:url\(\s*)?["']?([^"')\s]+)/gi)].map((match) => match[1]!),
+    ),
+  ];
+  const links = addresses
+    .filter((address) => /^(?:https:)?\/\/fonts\.googleapis\.com\/css/i.test(address))
+    .map((address) => address.replace(/^\/\//, 'https://'));
+  return { rules, links };
 }
 
 async function resolveFamily(
-  key: string,
-  { family, optional }: { family: string; optional: boolean },
-  links: readonly string[],
-  context: EmbedFontsContext,
-): Promise<FontFace[]> {
-  const builtIn = await context.builtIn?.(key);
-  if (builtIn && builtIn.length > 0) return builtIn;
-  const own = links.filter((link) => familiesOfLink(link).includes(key));
-  const name = FONT_ALIAS_MAP.get(key) ?? family;
-  const faces = optional ? await optionalGoogleFontFaces(name, context) : await googleFontFaces(name, own, context);
-  return faces.length > 0 ? faces : ((await context.installed?.(family)) ?? []);
+  { family, optional }: Wanted,
+  own: ReturnType<typeof ownFontsOf>,
+  request: EmbedFontsContext & Omit<FamilyRequest, 'path'>,
+): Promise<string[]> {
+  const rulesOf = (faces: FontFace[] | null | undefined) => (faces ?? []).map((face) => fontFaceRule(family, face));
+  const mapped = async (name: string, path: FontAttempt['path']) => {
+    const alias = FONT_ALIAS_MAP.get(familyKey(name));
+    const builtIn = rulesOf(await request.builtIn?.(familyKey(alias ?? name), request.isNeeded));
+    if (builtIn.length > 0) return builtIn;
+    const links = alias
+      ? []
+      : own.links.filter((link) => familiesOfLink(link).some((one) => familyKey(one) === familyKey(name)));
+    return rulesOf(
+      await (optional ? optionalGoogleFontFaces : googleFontFaces)(alias ?? name, links, { ...request, path }),
+    );
+  };
+  const rules = await mapped(family, 'mapped');
+  if (rules.length > 0) return rules;
+
+  // "OpenSans" or "Open Sans Bold" in a page that brings "Open Sans".
+  const declared = [...own.rules.keys(), ...own.links.flatMap(familiesOfLink)].find(
+    (name) => familyKey(name) !== familyKey(family) && looseKey(name) === looseKey(family),
+  );
+  const copied = own.rules
+    .get(declared ?? '')
+    ?.map((rule) => rule.replace(/font-family\s*:[^;}]*/i, () => `font-family: ${quoted(family)}`));
+  const meant = copied ?? (declared === undefined ? [] : await mapped(declared, 'declared'));
+  if (meant.length === 0) return rulesOf(await request.installed?.(family));
+  const name = /font-family\s*:\s*["']?([^;}"']*)/i.exec(own.rules.get(declared!)?.[0] ?? '')?.[1]?.trim() ?? declared;
+  request.warn(
+    `[Compiler] font-family "${family}" is not a known family; resolved it to "${name}", which this document declares. ` +
+      `Correct the authored font-family to "${name}".`,
+  );
+  return meant;
 }
+
+const looseKey = (name: string) => (familyFromFileName(name) ?? name).toLowerCase().replaceAll(/[^\p{L}\p{N}]/gu, '');
+const quoted = (family: string) => `"${family.replaceAll(/["\\<\n]/g, '')}"`;
 
 function familiesOfLink(link: string): string[] {
   if (!URL.canParse(link)) return [];
   const asked = new URL(link).searchParams.getAll('family').flatMap((value) => value.split('|'));
-  return asked.map((value) => familyKey(value.replace(/:.*$/, '')));
+  return asked.map((value) => value.replace(/:.*$/, ''));
 }
 
 function fontFaceRule(family: string, { weight, style, dataUri, unicodeRange }: FontFace): string {
-  const name = family.replaceAll(/["\\<\n]/g, '');
   const range = unicodeRange === undefined ? '' : ` unicode-range: ${unicodeRange};`;
-  return `@font-face { font-family: "${name}"; font-style: ${style}; font-weight: ${weight}; font-display: block; src: url(${dataUri}) format("woff2");${range} }`;
+  return `@font-face { font-family: ${quoted(family)}; font-style: ${style}; font-weight: ${weight}; font-display: block; src: url(${dataUri});${range} }`;
 }
 
 function insertStyle(html: string, css: string): string {
-  const head = scanHtmlTags(html).find(({ name }) => name === 'head');
-  const at = head?.end ?? 0;
+  // Behind the character set, which has to stand in the first 1024 bytes.
+  const tags = scanHtmlTags(html);
+  const head = tags.findIndex(({ name }) => name === 'head');
+  const charset = tags[head + 1]?.attributes.some(({ name }) => name === 'charset') ? tags[head + 1] : undefined;
+  const at = (charset ?? tags[head])?.end ?? 0;
   return `${html.slice(0, at)}<style data-vna-fonts="true">\n${css}\n</style>${html.slice(at)}`;
 }
 
@@ -96,6 +164,8 @@ function warnUnmappedFonts(unresolved: readonly string[], warn: (message: string
       '    1. Use a mapped font name instead (see list above)',
       '    2. Add a @font-face block in your HTML with a local or hosted font file',
       '    3. Install the font locally on the render machine (Docker: add to Dockerfile)',
+      '    4. Add an alias to FONT_ALIAS_MAP in packages/core/src/fonts/aliases.data.ts (for contributors)',
+      '  Docs: packages/core/README.md',
     ].join('\n'),
   );
 }
@@ -103,7 +173,7 @@ function warnUnmappedFonts(unresolved: readonly string[], warn: (message: string
 /** Fonts for a preview, within one time limit. A page that misses some ends with a mark, so that nobody keeps it. */
 export async function embedPreviewFonts(
   html: string,
-  context: Omit<EmbedFontsContext, 'retry' | 'installed'>,
+  context: Omit<EmbedFontsContext, 'retry' | 'installed' | 'onMissed'>,
   onSlow?: () => void,
 ): Promise<string> {
   const budget = previewFontBudget(
@@ -111,9 +181,10 @@ export async function embedPreviewFonts(
     { budgetMs: PREVIEW_FONTS_MS, slowMs: PREVIEW_FONTS_SLOW_MS },
     onSlow,
   );
+  let hasMissed = false;
   try {
-    const fonted = await embedFonts(html, { ...context, fetch: budget.fetch });
-    return budget.failed() ? fonted.html + FONTS_MISSED : fonted.html;
+    const fonted = await embedFonts(html, { ...context, fetch: budget.fetch, onMissed: () => (hasMissed = true) });
+    return hasMissed || budget.failed() ? fonted.html + FONTS_MISSED : fonted.html;
   } catch (failure) {
     context.warn(`[studio-server] preview fonts failed: ${(failure as Error).message}`);
     return html + FONTS_MISSED;

@@ -7,6 +7,20 @@ export interface FontContext {
   retry?: { maxAttempts: number; attemptTimeoutMs: number; baseDelayMs: number; deadline: number };
   cache: FontCache;
   warn: (message: string) => void;
+  info?: (message: string) => void;
+  /** Previews only: something has not come that may come another time. */
+  onMissed?: () => void;
+}
+
+/** What became of one request for a family's style sheet. */
+export interface FontAttempt {
+  path: 'mapped' | 'declared';
+  urlSource: 'default' | 'authored';
+  cssCache: 'fresh' | 'hit';
+  cssStatus: number | null;
+  blocksTotal: number;
+  regexMatches: number;
+  assets: { total: number; diskCacheHit: number; fetchedOk: number; nonOk: Record<string, number> };
 }
 
 /** Keeps what was fetched, whole or not at all. Keys are plain file names. */
@@ -31,7 +45,7 @@ export class DeterministicFontError extends Error {
   }
 }
 
-const RETRYABLE = new Set([408, 425, 429, 500, 502, 503, 504]);
+export const RETRYABLE = new Set([408, 425, 429, 500, 502, 503, 504]);
 /** The service answers with WOFF2 files only to a browser of today. */
 export const BROWSER_AGENT =
   'Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/130.0.0.0 Safari/537.36';
@@ -50,7 +64,9 @@ export async function fetchFontResource(
   const url = new URL(address);
   if (url.protocol !== 'https:' || !FONT_HOSTS.has(url.hostname)) return { status: 0, bytes: null };
   const request = (signal?: AbortSignal) =>
-    readAnswer(context.fetch(url, { headers: { 'User-Agent': BROWSER_AGENT }, ...(signal && { signal }) }));
+    readAnswer(
+      context.fetch(url, { headers: { 'User-Agent': BROWSER_AGENT }, redirect: 'error', ...(signal && { signal }) }),
+    );
   const { retry, signal } = context;
   if (!retry) return request(signal);
 

@@ -1,9 +1,11 @@
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { expect, test, vi } from 'vitest';
+import { builtInFaces } from '../build/builtInFonts.ts';
 import { FONTS_MISSED } from '../marks.ts';
 import { embedFonts, embedPreviewFonts } from './embedFonts.ts';
 import { fontFamilyDeclarations, parseCssVarReference, splitFontFamilyList } from './families.ts';
 import type { FontContext } from './fontFetch.ts';
+import { normalizeFontFamilies } from './normalizeFamilies.ts';
 
 test.each([
   [`A, 'B, C', "D"`, ['A', 'B, C', 'D']],
@@ -76,6 +78,9 @@ test('a preview goes on without the fonts that do not come, and is not kept', as
   });
   const html = page('p { font-family: Lora }');
   expect(await embedPreviewFonts(html, context)).toBe(html + FONTS_MISSED);
+  expect(await embedPreviewFonts(html, service(() => new Response('', { status: 503 })).context)).toBe(
+    html + FONTS_MISSED,
+  );
   expect(await embedPreviewFonts(page(''), context)).toBe(page(''));
 });
 
@@ -99,4 +104,38 @@ test('style sheets cannot send the program to other addresses', async () => {
   const { html } = await embedFonts(page('p { font-family: Lora }'), context);
   expect(html).not.toContain('data-vna-fonts');
   expect(asked.every((address) => address.startsWith('https://fonts.googleapis.com/'))).toBe(true);
+});
+
+test.each([
+  ['font-family: system-ui, serif', 'font-family: Inter, system-ui, serif'],
+  ['font: 700 20px -apple-system', 'font: 700 20px Inter, -apple-system'],
+  ['font-family: Lora, system-ui', 'font-family: Lora, system-ui'],
+])('"%s" means the same letters on every computer', (css, after) => {
+  expect(normalizeFontFamilies(`<p style="${css}">${css}</p>`)).toBe(`<p style="${after}">${css}</p>`);
+});
+
+test('a family that ships with the program needs no network, and brings only the scripts that are written in', async () => {
+  const { context, asked } = service(working);
+  const facesIn = async (words: string) =>
+    (await embedFonts(page('p { font-family: Inter }') + words, { ...context, builtIn: builtInFaces })).html.match(
+      /@font-face/g,
+    );
+  expect([(await facesIn('Hello'))?.length, (await facesIn('Привет'))?.length, asked]).toEqual([2, 4, []]);
+});
+
+test('the one file of a variable font comes once for all its weights', async () => {
+  const css = ['300', '400', '700'].map((weight) => face('Lora').replace('400', weight)).join('\n');
+  const { context } = service((url) => new Response(url.pathname === '/css2' ? css : 'bytes'));
+  const { html, diagnostics } = await embedFonts(page('p { font-family: Lora }'), context);
+  expect(html.match(/font-weight: [\d ]+/g)).toEqual(['font-weight: 300 700']);
+  expect(diagnostics).toMatchObject([
+    { required: true, resolved: true, attempts: [{ blocksTotal: 3, assets: { fetchedOk: 1 } }] },
+  ]);
+});
+
+test('a misspelt name finds the family that the page brings', async () => {
+  const { context } = service(() => new Response('', { status: 400 }));
+  const css = '@font-face { font-family: "Own Sans"; src: url(own.woff2) } p { font-family: OwnSans }';
+  expect((await embedFonts(page(css), context)).html).toContain('font-family: "OwnSans"; src: url(own.woff2)');
+  expect(context.warn).toHaveBeenCalledWith(expect.stringContaining('resolved it to "Own Sans"'));
 });

@@ -1,7 +1,15 @@
 /** The faces of a family as the web-font service gives them. */
 import { toBase64 } from '../base64.ts';
 import { familyKey } from './families.ts';
-import { DeterministicFontError, fetchFontResource, type FontContext } from './fontFetch.ts';
+import {
+  DeterministicFontError,
+  fetchFontResource,
+  RETRYABLE,
+  type FontAttempt,
+  type FontCache,
+  type FontContext,
+} from './fontFetch.ts';
+import type { CoversRange } from './usedCharacters.ts';
 
 export interface FontFace {
   /** "400", or a range such as "100 900". */
@@ -18,102 +26,159 @@ const LONGEST_NAME = 100;
 
 interface CssAnswer {
   css: string | null;
-  status: number;
+  status: number | null;
+  isKept: boolean;
 }
 
-/** Answers that are being fetched, for compiles that run side by side. */
-const pending = new Map<string, Promise<CssAnswer>>();
+/** What is asked for one family. */
+export interface FamilyRequest extends FontContext {
+  isNeeded: CoversRange;
+  path: FontAttempt['path'];
+  attempts: FontAttempt[];
+}
+
+/** Answers that are being fetched, for compiles that run side by side, and refusals that asking again would not change. */
+const memos = new WeakMap<FontCache, Map<string, Promise<CssAnswer>>>();
 
 /** `links` are the service's own style sheets that the page carries for the family. */
 export async function googleFontFaces(
   family: string,
   links: readonly string[],
-  context: FontContext,
+  request: FamilyRequest,
 ): Promise<FontFace[]> {
   const name = family.replaceAll('+', ' ').trim();
   if (name === '' || name.length > LONGEST_NAME) return [];
-  const linked = await Promise.all(links.map((link) => facesOf(link, name, context)));
+  const linked = await Promise.all(links.map((link) => facesOf(link, 'authored', name, request)));
   const authored = linked.flatMap(({ faces }) => faces);
   if (authored.length > 0) return authored;
 
   const plain = `${CSS_ENDPOINT}?family=${encodeURIComponent(name)}`;
-  const usual = await facesOf(`${plain}:ital,wght@${ALL_STYLES}`, name, context);
+  const usual = await facesOf(`${plain}:ital,wght@${ALL_STYLES}`, 'default', name, request);
   // A family without all of these weights is refused as a whole, and then asked for as it is.
-  const { faces } = usual.status === 400 ? await facesOf(plain, name, context) : usual;
+  const { faces } = usual.status === 400 ? await facesOf(plain, 'default', name, request) : usual;
   if (links.length > 0) {
-    const outcomes = linked.map(({ status }) => (status === 200 ? 'no_faces' : `http_${status}`)).join();
+    const outcomes = linked.map(({ status }) => (status === 200 || !status ? 'no_faces' : `http_${status}`)).join();
     const found = `link_outcomes=${outcomes} fallback_faces=${faces.length}`;
-    context.warn(`[Compiler] google_font_link_fallback family="${name}" ${found}`);
+    request.warn(`[Compiler] google_font_link_fallback family="${name}" ${found}`);
   }
   return faces;
 }
 
 /** A family that the page can do without: what does not come is told, and its fallback shows. */
-export async function optionalGoogleFontFaces(family: string, context: FontContext): Promise<FontFace[]> {
-  const { retry } = context;
-  const patient = retry ? { ...context, retry: { ...retry, maxAttempts: Math.min(2, retry.maxAttempts) } } : context;
+export async function optionalGoogleFontFaces(
+  family: string,
+  links: readonly string[],
+  request: FamilyRequest,
+): Promise<FontFace[]> {
+  const { retry } = request;
+  const patient = retry ? { ...request, retry: { ...retry, maxAttempts: Math.min(2, retry.maxAttempts) } } : request;
   try {
-    return await googleFontFaces(family, [], patient);
+    return await googleFontFaces(family, links, patient);
   } catch (failure) {
     if (!(failure instanceof DeterministicFontError && failure.exhausted)) throw failure;
-    context.warn(`[Compiler] Optional font "${family}" is unavailable, rendering its fallback: ${failure.message}`);
+    request.warn(`[Compiler] Optional font "${family}" is unavailable, rendering its fallback: ${failure.message}`);
     return [];
   }
 }
 
-async function facesOf(address: string, family: string, context: FontContext) {
-  const { css, status } = await fetchCss(address, family, context);
+async function facesOf(address: string, urlSource: FontAttempt['urlSource'], family: string, request: FamilyRequest) {
+  const { css, status, isKept } = await fetchCss(address, family, request);
+  if (css === null && mayChange(status)) request.onMissed?.();
   const blocks = css === null ? [] : readBlocks(css);
-  const faces = await Promise.all(
-    blocks.map(async ({ url, ...face }) => {
-      const bytes = await fetchFile(url, family, face, context);
+  const assets: FontAttempt['assets'] = { total: 0, diskCacheHit: 0, fetchedOk: 0, nonOk: {} };
+  request.attempts.push({
+    path: request.path,
+    urlSource,
+    cssCache: isKept ? 'hit' : 'fresh',
+    cssStatus: status,
+    blocksTotal: css?.match(/@font-face/g)?.length ?? 0,
+    regexMatches: blocks.length,
+    assets,
+  });
+  const fetched = await Promise.all(
+    joinWeights(blocks.filter(({ unicodeRange }) => request.isNeeded(unicodeRange))).map(async ({ url, ...face }) => {
+      const bytes = await fetchFile(url, family, face, request, assets);
       return bytes ? { ...face, dataUri: `data:font/woff2;base64,${toBase64(bytes)}` } : null;
     }),
   );
-  return { status, faces: faces.filter((face) => face !== null) };
+  const faces = fetched.filter((face) => face !== null);
+  if (faces.length > 0)
+    request.info?.(`[Compiler] Fetched ${faces.length} font face(s) for "${family}" from Google Fonts`);
+  return { status, faces };
 }
 
-async function fetchCss(address: string, family: string, context: FontContext): Promise<CssAnswer> {
-  const key = `${context.retry ? 'closed' : 'open'}:${address}`;
-  let answer = pending.get(key);
-  if (!answer) {
-    answer = loadCss(address, family, context);
-    pending.set(key, answer);
-    const done = () => pending.delete(key);
-    answer.then(done, done);
+type Block = Omit<FontFace, 'dataUri'> & { url: string };
+
+/** The service names a variable font's one file for each weight; a page holds it once, for the whole range. */
+function joinWeights(blocks: readonly Block[]): Block[] {
+  const runs = new Map<string, Block>();
+  for (const block of blocks) {
+    const key = [block.url, block.style, block.unicodeRange].join();
+    const weights = `${runs.get(key)?.weight ?? block.weight} ${block.weight}`.split(/\s+/).map(Number);
+    runs.set(key, { ...block, weight: [...new Set([Math.min(...weights), Math.max(...weights)])].join(' ') });
   }
+  return [...runs.values()];
+}
+
+const mayChange = (status: number | null) => status === null || RETRYABLE.has(status);
+
+function fetchCss(address: string, family: string, context: FontContext): Promise<CssAnswer> {
+  const memo = memos.get(context.cache) ?? new Map<string, Promise<CssAnswer>>();
+  memos.set(context.cache, memo);
+  const key = `${context.retry ? `closed${context.retry.maxAttempts}` : 'open'}:${address}`;
+  const known = memo.get(key);
+  if (known)
+    return untilAborted(
+      known.then((answer) => ({ ...answer, isKept: true })),
+      context,
+    );
+  const answer = loadCss(address, family, context);
+  memo.set(key, answer);
+  answer.then(
+    ({ css, status }) => (css !== null || mayChange(status)) && memo.delete(key),
+    () => memo.delete(key),
+  );
   return untilAborted(answer, context);
 }
 
+/** Others may wait for this answer too, so that no single caller can cancel it. */
 async function loadCss(address: string, family: string, { signal: _, ...shared }: FontContext): Promise<CssAnswer> {
-  // Others may wait for this answer too, so that no single caller can cancel it.
-  let status = 200;
-  const bytes = await readThroughCache(await cacheKey(family, address, 'css'), shared, async () => {
-    const answer = await fetchFontResource(address, family, 'Google Fonts CSS', shared);
-    ({ status } = answer);
-    return answer.bytes;
-  });
-  return { status, css: bytes && new TextDecoder().decode(bytes) };
+  const { bytes, ...answer } = await readThroughCache(address, 'css', family, 'Google Fonts CSS', shared);
+  return { ...answer, css: bytes && new TextDecoder().decode(bytes) };
 }
 
-async function fetchFile(url: string, family: string, face: { weight: string; style: string }, context: FontContext) {
+async function fetchFile(
+  url: string,
+  family: string,
+  face: { weight: string; style: string },
+  context: FontContext,
+  assets: FontAttempt['assets'],
+) {
   const label = `Google Fonts woff2 (${face.weight}/${face.style})`;
-  const key = await cacheKey(family, url, 'woff2');
-  return readThroughCache(key, context, async () => (await fetchFontResource(url, family, label, context)).bytes);
+  const { bytes, status, isKept } = await readThroughCache(url, 'woff2', family, label, context);
+  assets.total += 1;
+  if (bytes) assets[isKept ? 'diskCacheHit' : 'fetchedOk'] += 1;
+  else if (status !== null) assets.nonOk[status] = (assets.nonOk[status] ?? 0) + 1;
+  if (!bytes && mayChange(status)) context.onMissed?.();
+  return bytes;
 }
 
-/** In a preview, what fails is left out. */
-async function readThroughCache(key: string, context: FontContext, load: () => Promise<Uint8Array | null>) {
-  const kept = await context.cache.read(key);
-  if (kept) return kept;
+/** In a preview, what fails is left out: it has no status then. */
+async function readThroughCache(address: string, kind: string, family: string, label: string, context: FontContext) {
+  const key = await cacheKey(family, address, kind);
+  const kept = await context.cache.read(key).catch(() => null);
+  if (kept?.length) return { bytes: kept, status: 200, isKept: true };
   try {
-    const bytes = await load();
-    if (bytes) await context.cache.write(key, bytes);
-    return bytes;
+    const { bytes, status } = await fetchFontResource(address, family, label, context);
+    // A font that cannot be kept is a font all the same.
+    if (bytes) await context.cache.write(key, bytes).catch(() => {});
+    return { bytes, status, isKept: false };
   } catch (failure) {
     context.signal?.throwIfAborted();
-    if (context.retry) throw failure;
-    return null;
+    if (!context.retry) return { bytes: null, status: null, isKept: false };
+    throw failure instanceof DeterministicFontError
+      ? failure
+      : new DeterministicFontError(label, family, failure, false);
   }
 }
 
@@ -130,7 +195,7 @@ function untilAborted<Answer>(answer: Promise<Answer>, { signal }: FontContext):
 const BLOCK =
   /@font-face\s*\{[^}]*?font-style:\s*(normal|italic|oblique(?:\s+-?[\d.]+deg){0,2})\s*;[^}]*?font-weight:\s*(\d+(?:\s+\d+)?)\s*;[^}]*?src:\s*url\(\s*["']?([^"')\s]+)["']?\s*\)\s*format\(\s*["']woff2["']\s*\)\s*;(?:[^}]*?unicode-range:\s*([^;}]+))?[^}]*\}/g;
 
-function readBlocks(css: string): (Omit<FontFace, 'dataUri'> & { url: string })[] {
+function readBlocks(css: string): Block[] {
   return [...css.matchAll(BLOCK)].flatMap(([, style, weight, url, range]) => {
     const unicodeRange = range?.trim();
     const isSafe = unicodeRange === undefined || /^[uU+\dA-Fa-f?, -]+$/.test(unicodeRange);

@@ -1,4 +1,5 @@
 /** Everything that is wrong with the value of `data-color-grading`, each at its own place. */
+import { variableNamedBy } from './gradeText.ts';
 import {
   ADJUST_RANGES,
   CURVE_POINT_LIMIT,
@@ -57,12 +58,7 @@ export function checkGrading(value: unknown): GradingIssue[] {
 type Report = (path: string, message: string, hint?: string) => void;
 const AMOUNT: Range = { min: 0, max: 1 };
 
-/** A value that a project variable gives: `$accent`, `var(--accent)` or `{"var": "accent"}`. */
-function isReference(value: unknown): boolean {
-  if (typeof value === 'string') return /^(?:\$[\w-]+|\$\{[\w-]+\}|var\(--[\w-]+\))$/.test(value.trim());
-  return isRecord(value) && typeof value.var === 'string' && Object.keys(value).length === 1;
-}
-
+const isReference = (value: unknown) => variableNamedBy(value) !== undefined;
 const isUnchecked = (value: unknown) => value === undefined || isReference(value);
 
 function checkKeys(value: Record<string, unknown>, keys: readonly string[], path: string, report: Report) {

@@ -4,6 +4,17 @@ import { checkGrading } from './checkGrading.ts';
 import { parseCubeLut, sampleCube, type Color } from './cubeLut.ts';
 import { colorCurveLut, hueCurveLut } from './curveTables.ts';
 import { createGrader } from './gradeColor.ts';
+import {
+  hasVnaColorGradingAuthoredValues,
+  resolveVnaColorGradingVariables,
+  serializeVnaColorGrading,
+} from './gradeText.ts';
+import {
+  VNA_COLOR_GRADING_EFFECT_APPLY_DEFAULTS,
+  VNA_COLOR_GRADING_EFFECT_PRESETS,
+  VNA_COLOR_GRADING_GRADE_PRESETS,
+  VNA_COLOR_GRADING_PALETTES,
+} from './gradingPresets.data.ts';
 import { isVnaColorGradingActive, normalizeVnaColorGrading } from './normalizeGrading.ts';
 
 test.each([
@@ -176,4 +187,27 @@ test.each([
   ],
 ])('what is wrong with %j', (value, issues) => {
   expect(checkGrading(value).map(({ path, message }) => `${path} ${message}`)).toEqual(issues);
+});
+
+test.each([
+  ...Object.keys({ ...VNA_COLOR_GRADING_GRADE_PRESETS, ...VNA_COLOR_GRADING_EFFECT_PRESETS }).map((preset) => ({
+    preset,
+  })),
+  ...Object.values(VNA_COLOR_GRADING_PALETTES).map(({ colors }) => ({ palette: colors })),
+  { effects: VNA_COLOR_GRADING_EFFECT_APPLY_DEFAULTS },
+  { preset: 'skin-soft', adjust: { contrast: 0 } },
+  { intensity: 0 },
+])('%j is a valid grade, and is written as it was read', (written) => {
+  const grade = normalizeVnaColorGrading(written)!;
+  expect(checkGrading(written)).toEqual([]);
+  expect(JSON.parse(serializeVnaColorGrading(grade))).toEqual(written);
+  expect(hasVnaColorGradingAuthoredValues(grade)).toBe(true);
+});
+
+test.each([
+  ['$look', '{"preset":"mono"}'],
+  ['{"intensity":{"var":"amount"}}', '{"intensity":0.5}'],
+  ['{"adjust":{"contrast":"var(--amount)"}}', '{"adjust":{"contrast":0.5}}'],
+])('the variables of the grade %s are filled in', (text, filled) => {
+  expect(resolveVnaColorGradingVariables(text, (name) => (name === 'look' ? '{"preset":"mono"}' : '0.5'))).toBe(filled);
 });

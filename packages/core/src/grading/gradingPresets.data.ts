@@ -10,7 +10,7 @@ export interface GradingPreset {
 }
 
 /** Looks: colour and light. */
-const VNA_COLOR_GRADING_GRADE_PRESETS: Record<string, GradingPreset> = {
+export const VNA_COLOR_GRADING_GRADE_PRESETS: Record<string, GradingPreset> = {
   'skin-soft': {
     label: 'Soft skin',
     adjust: { contrast: -0.06, highlights: -0.12, shadows: 0.1, temperature: 0.08, vibrance: 0.12 },
@@ -49,7 +49,7 @@ const VNA_COLOR_GRADING_GRADE_PRESETS: Record<string, GradingPreset> = {
 };
 
 /** Looks that need the picture around a pixel. */
-const VNA_COLOR_GRADING_EFFECT_PRESETS: Record<string, GradingPreset> = {
+export const VNA_COLOR_GRADING_EFFECT_PRESETS: Record<string, GradingPreset> = {
   'old-television': {
     label: 'Old television',
     adjust: { saturation: -0.15 },
@@ -64,4 +64,24 @@ const VNA_COLOR_GRADING_EFFECT_PRESETS: Record<string, GradingPreset> = {
 export const VNA_COLOR_GRADING_PRESETS: Record<string, GradingPreset> = {
   ...VNA_COLOR_GRADING_GRADE_PRESETS,
   ...VNA_COLOR_GRADING_EFFECT_PRESETS,
+};
+
+/** How strong an effect is when it is switched on. */
+export const VNA_COLOR_GRADING_EFFECT_APPLY_DEFAULTS: Record<EffectKey, number> = {
+  bloom: 0.5,
+  blur: 0.2,
+  chromaticAberration: 0.3,
+  dither: 0.6,
+  halftone: 0.6,
+  pixelate: 0.3,
+  posterize: 0.6,
+  scanlines: 0.5,
+};
+
+/** For the effects that draw with few colours, from dark to light. */
+export const VNA_COLOR_GRADING_PALETTES: Record<string, { label: string; colors: string[] }> = {
+  newsprint: { label: 'Newsprint', colors: ['#1b1a17', '#f1ece0'] },
+  blueprint: { label: 'Blueprint', colors: ['#0d2a55', '#3f6fb0', '#e6eef8'] },
+  ember: { label: 'Ember', colors: ['#1d1b2a', '#7a2e3a', '#c8553d', '#f2e8cf'] },
+  moss: { label: 'Moss', colors: ['#16261b', '#3d5a35', '#8fa862', '#e4edc4'] },
 };

@@ -118,6 +118,10 @@ export function expandCalls({ ast, calls, declarations }: ReadScript): ExpandedC
   );
 }
 
+export function inOrderOfRunning<Call extends Pick<ExpandedCall, 'order'>>(calls: readonly Call[]): Call[] {
+  return calls.toSorted((a, b) => a.order.map((step, at) => step - (b.order[at] ?? 0)).find(Boolean) ?? 0);
+}
+
 function assign(values: Map<string, Literal>, name: string, value: Literal | undefined): void {
   if (value === undefined) values.delete(name);
   else values.set(name, value);

@@ -2,6 +2,7 @@
 import { z } from 'zod';
 import type { DocumentView } from '../contract/elements.ts';
 import { copyTweensToSelector, splitElementAnimations } from './cutTweens.ts';
+import { flattenExpandedTweens } from './flattenTweens.ts';
 import { freezeAtEndKeyframe } from './freezeTween.ts';
 import { carryKeyframeTrims, syncStartHolds } from './keyframeUpkeep.ts';
 import { addLabelToScript, removeLabelFromScript } from './labels.ts';
@@ -159,6 +160,7 @@ const gsapMutation = z.discriminatedUnion('type', [
     animationId,
     elements: z.array(z.object({ selector: text, keyframes: z.array(keyframe), easeEach: z.string().optional() })),
   }),
+  z.object({ type: z.literal('flatten-expanded') }),
   z.object({ type: z.literal('add-label'), name: text, position }),
   z.object({ type: z.literal('remove-label'), name: text }),
 ]);
@@ -289,6 +291,8 @@ export function applyGsapMutation(script: string, mutation: GsapMutation, page?:
       return copyTweensToSelector(script, mutation.sourceSelector, mutation.targetSelector, mutation.shift);
     case 'unroll-dynamic-animations':
       return unrollDynamicTweens(script, mutation.animationId, mutation.elements);
+    case 'flatten-expanded':
+      return flattenExpandedTweens(script);
     case 'add-label':
       return addLabelToScript(script, mutation.name, mutation.position);
     case 'remove-label':

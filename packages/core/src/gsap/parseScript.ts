@@ -1,7 +1,7 @@
 /** Reads an animation script without running it: for showing its tweens, and for changing them. */
 import { ancestor } from 'acorn-walk';
 import { escapePattern } from '../contract/idSelector.ts';
-import { expandCalls, type ExpandedCall } from './expandCalls.ts';
+import { expandCalls, inOrderOfRunning, type ExpandedCall } from './expandCalls.ts';
 import { entryOf, methodStart, readScript, unlessTooDeep, type ReadScript } from './locateTweens.ts';
 import { readLabels, resolveStarts, type GsapLabel } from './positions.ts';
 import { readTween } from './readTween.ts';
@@ -86,8 +86,7 @@ function readAnimations(read: ReadScript, expanded: ExpandedCall[]): GsapAnimati
     };
     return { animation, order, at: order[0]! };
   });
-  const asRun = tweens.toSorted((a, b) => a.order.map((step, at) => step - (b.order[at] ?? 0)).find(Boolean) ?? 0);
-  resolveStarts(asRun, readLabels(read));
+  resolveStarts(inOrderOfRunning(tweens), readLabels(read));
   return tweens.map(({ animation }) => animation);
 }
 

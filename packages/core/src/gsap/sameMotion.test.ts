@@ -136,6 +136,12 @@ test.each([
     mutation: { type: 'add', targetSelector: '#a', method: 'to', properties: { x: 1 }, extras: { x: 2, repeat: 1 } },
     after: `function show(who) { tl.to(who, {}, 0); }\n${T}show("#c");\ntl.to("#a", { x: 1, repeat: 1 }, 0);\n`,
   },
+  {
+    why: 'loops and helpers are written out, and helpers that nobody needs go',
+    before: `${T}const show = (who, at) => tl.from(who, { y: at * 10 }, at);\nfor (let i = 0; i < 2; i++) show("#c" + i, i);\nfor (let i = 0; i < 2; i++) { count(); tl.to("#a", {}, i); }`,
+    mutation: { type: 'flatten-expanded' },
+    after: `${T}tl.from("#c0", { y: 0 }, 0);\ntl.from("#c1", { y: 10 }, 1);\nfor (let i = 0; i < 2; i++) { count(); tl.to("#a", {}, i); }`,
+  },
 ])('$why', ({ before, mutation, after }) => {
   expect(applyGsapMutations(before, [readGsapMutation(mutation) as GsapMutation])).toBe(after);
 });

@@ -75,6 +75,9 @@ export function parametersOf(type: EffectType): readonly EffectParameter[] {
   return EFFECT_TYPES[type].params;
 }
 
+/** How a lane goes from one value of a parameter to the next. */
+export const scaleOf = (type: EffectType, key: string) => parametersOf(type).find((one) => one.key === key)?.scale;
+
 export function normalizeEffectParams(type: EffectType, given: Record<string, unknown>): Record<string, number> {
   return Object.fromEntries(
     parametersOf(type).map(({ key, min, max, default: usual }) => {

@@ -1,7 +1,12 @@
 import { findTool } from '@vantora/ffmpeg/findTool.ts';
 import { execFileSync } from 'node:child_process';
 import { expect, test } from 'vitest';
-import { clearGifFramesBeforeNext, parseAnimatedGifMetadata, readApplicationExtension } from './animatedGif.ts';
+import {
+  clearGifFramesBeforeNext,
+  gifClearsAfterLeavingFrameInPlace,
+  parseAnimatedGifMetadata,
+  readApplicationExtension,
+} from './animatedGif.ts';
 
 const makeGif = (...options: string[]) =>
   new Uint8Array(
@@ -14,6 +19,9 @@ test('a GIF of three frames is read, and its frames are cleared one by one', () 
   const gif = makeGif('-loop', '7');
   const { frames, loopCount } = parseAnimatedGifMetadata(gif)!;
   expect([frames.length, loopCount]).toEqual([3, 7]);
+  expect(gifClearsAfterLeavingFrameInPlace(gif)).toBe(false);
+  gif[frames[1]!.control!] = 2 << 2;
+  expect(gifClearsAfterLeavingFrameInPlace(gif)).toBe(true);
   expect(clearGifFramesBeforeNext(gif)).toBe(true);
   expect(frames.map(({ control }) => (gif[control!]! >> 2) & 7)).toEqual([2, 2, 2]);
   expect(parseAnimatedGifMetadata(gif.subarray(0, gif.length - 20))).toBeNull();

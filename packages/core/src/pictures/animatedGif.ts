@@ -76,6 +76,15 @@ export function readApplicationExtension(
   return null;
 }
 
+/** Whether a frame that is cleared follows one that was left in place: decoders differ on what remains of that one. */
+export function gifClearsAfterLeavingFrameInPlace(bytes: Uint8Array): boolean {
+  const disposals = (parseAnimatedGifMetadata(bytes)?.frames ?? []).map(({ control }) =>
+    control === null ? 0 : bytes[control]! & DISPOSAL,
+  );
+  const left = disposals.findIndex((disposal) => disposal < CLEAR);
+  return left !== -1 && disposals.includes(CLEAR, left);
+}
+
 /** Lets every frame be cleared before the next one is drawn. False where the frames cannot be read. */
 export function clearGifFramesBeforeNext(bytes: Uint8Array): boolean {
   const gif = parseAnimatedGifMetadata(bytes);

@@ -1,18 +1,22 @@
 /** Where the script begins that every composition page carries. It runs in the head, before any script of the page. */
 import { offerInspection } from '../frame/inspection.ts';
 import { startFrame } from '../frame/startFrame.ts';
+import { PAGE_GLOBALS } from '../marks.ts';
 import { acceleratedCanvasTrackerSource } from './acceleratedCanvases.ts';
 import { offerGlobals } from './globals.ts';
 import { createRuntime, type CompositionPage } from './runtime.ts';
+import { offerVolume } from './scriptedVolume.ts';
 
 acceleratedCanvasTrackerSource();
+offerVolume(HTMLMediaElement.prototype);
 const page = window as CompositionPage;
 const runtime = createRuntime(page);
 offerGlobals(page, runtime);
 if (page.parent !== page) startFrame(page, runtime);
 else offerInspection(page, runtime);
 
-const begin = () => void runtime.begin();
+const waiting = () => (window as { [PAGE_GLOBALS.scriptsRun]?: Promise<void> })[PAGE_GLOBALS.scriptsRun];
+const begin = () => void (waiting()?.then(runtime.begin) ?? runtime.begin());
 if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', begin, { once: true });
 else begin();
 page.addEventListener('pagehide', (event) => {

@@ -4,6 +4,7 @@ import { KEPT_WITHIN, letGo, load, LOADED_AHEAD, MOST_AHEAD } from './mediaLoadi
 import { mediaElementTime } from './mediaElementTime.ts';
 import type { MediaClip } from './mediaClips.ts';
 import { painted } from './painted.ts';
+import { setOutputVolume } from './scriptedVolume.ts';
 import type { SoundGraph } from './soundGraph.ts';
 import type { RuntimeState } from './state.ts';
 
@@ -27,8 +28,6 @@ interface Played extends MediaClip {
   drift: ReturnType<typeof createDriftCorrection>;
   /** Set while another seek is under way; the newest wish wins. */
   wanted?: number;
-  volumeSet?: number;
-  authoredVolume: number;
   waitingSince?: number;
   /** The picture of the last seek has not reached the screen yet. */
   unseen: boolean;
@@ -80,11 +79,8 @@ export function createMedia({ state, sound, autoplayRefused, sought, entered }: 
 
   const setSound = (clip: Played, time: number) => {
     const { element } = clip;
-    // Whoever else has set the volume since is the composition's own animation.
-    if (clip.volumeSet !== undefined && element.volume !== clip.volumeSet) clip.authoredVolume = element.volume;
-    const volume = clip.authoredVolume * clip.gainAt(time) * fadeAt(clip, time) * state.bridgeVolume;
-    if (element.volume !== Math.min(1, volume)) element.volume = Math.min(1, volume);
-    clip.volumeSet = element.volume;
+    const volume = clip.gainAt(time) * fadeAt(clip, time) * state.bridgeVolume;
+    setOutputVolume(element, Math.min(1, volume));
     if (clip.audible) sound.follow(clip, volume, time);
     const muted = clip.silenced || state.bridgeMuted || state.mediaOutputMuted;
     if (element.muted !== muted) element.muted = muted;
@@ -160,7 +156,7 @@ export function createMedia({ state, sound, autoplayRefused, sought, entered }: 
       }
       clips = next.map((clip) => {
         const before = known.get(clip.element);
-        const played = before ? Object.assign(before, clip) : { ...clip, ...untouched(clip.element) };
+        const played = before ? Object.assign(before, clip) : { ...clip, ...untouched() };
         if (!before) clip.element.addEventListener('seeked', seeked);
         known.set(clip.element, played);
         return played;
@@ -260,9 +256,8 @@ function fadeAt(clip: MediaClip, time: number): number {
 
 const PICTURE_SHOWN = 'vna-picture';
 
-const untouched = (element: HTMLMediaElement) => ({
+const untouched = () => ({
   drift: createDriftCorrection(),
-  authoredVolume: element.volume,
   unseen: false,
   seekNumber: 0,
   wasOn: false,

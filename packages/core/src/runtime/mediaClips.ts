@@ -3,6 +3,7 @@ import { parseNumeric } from '../contract/startExpression.ts';
 import { laneValueAt, parseAutomationFile, type Lane } from '../lanes/automation.ts';
 import { sourceTimeAt, type Rate } from '../lanes/rateLane.ts';
 import { readElementPlaybackRate, readMediaStart } from '../timing/mediaTiming.ts';
+import { scriptedVolume, writtenVolume } from './scriptedVolume.ts';
 
 /** One piece of video or sound on the film's clock. Seconds. */
 export interface MediaClip {
@@ -15,7 +16,7 @@ export interface MediaClip {
   silenced: boolean;
   audible: boolean;
   loops: boolean;
-  /** The written volume at a second of the film, that of the clip's group included, without fades. */
+  /** The volume at a second of the film, that of the clip's group included, without fades. */
   gainAt: (time: number) => number;
   /** Which second of the file plays at a second of the film, and how fast it passes there. */
   sourceTimeAt: (time: number) => number;
@@ -56,10 +57,12 @@ export function groupOf(element: Element): Element | null {
   return id ? element.ownerDocument.querySelector(`${AUDIO_GROUP_TAG}#${CSS.escape(id)}`) : null;
 }
 
+/** A lane wins over what a script does to the volume. */
 function gainOf(element: Element): (time: number) => number {
-  const gain = Math.max(0, parseNumeric(element.getAttribute(names.volume)) ?? 1);
   const lane = laneOf(element, 'volume');
-  return (time) => gain * (lane ? Math.max(0, laneValueAt(lane, time) ?? 1) : 1);
+  if (!lane) return () => scriptedVolume(element);
+  const gain = writtenVolume(element);
+  return (time) => gain * Math.max(0, laneValueAt(lane, time) ?? 1);
 }
 
 const laneOf = (element: Element, target: 'rate' | 'volume') =>

@@ -168,7 +168,8 @@ export function createRuntime(page: CompositionPage) {
     draw(state.currentTime);
     grading.draw(state.currentTime, frameAt(state.currentTime));
     health.drawn();
-    if (now - state.bridgeLastPostedAt >= state.bridgeMaxPostIntervalMs) postState();
+    // By the next frame of the screen it would be too late.
+    if (now + 1000 / 60 - state.bridgeLastPostedAt >= state.bridgeMaxPostIntervalMs) postState();
   };
 
   const end = () => {

@@ -1,6 +1,6 @@
 /** The effects of `data-fx-chain`, as the browser makes them. */
 import { laneValueAt, nodeParameterTarget, type Lane } from '../lanes/automation.ts';
-import { readChain, type EffectNode } from '../lanes/effectChain.ts';
+import { readChain, scaleOf, type EffectNode } from '../lanes/effectChain.ts';
 
 interface Made {
   node: AudioNode;
@@ -49,7 +49,7 @@ export interface EffectChain {
 
 export function buildEffects(context: AudioContext, text: string | null, lanes: Lane[]): EffectChain {
   const input = new GainNode(context);
-  const automated: { parameter: AudioParam; lane: Lane; convert: (value: number) => number }[] = [];
+  const automated: { parameter: AudioParam; valueAt: (time: number) => number }[] = [];
   let output: AudioNode = input;
   for (const { type, id, enabled, params } of readChain(text).nodes) {
     if (!enabled) continue;
@@ -59,7 +59,8 @@ export function buildEffects(context: AudioContext, text: string | null, lanes: 
     for (const [name, parameter] of Object.entries(parameters)) {
       if (params[name] !== undefined) parameter.value = convert(params[name]);
       const lane = id === undefined ? undefined : lanes.find(({ target }) => target === nodeParameterTarget(id, name));
-      if (lane) automated.push({ parameter, lane, convert });
+      if (!lane?.points.length) continue;
+      automated.push({ parameter, valueAt: (time) => convert(laneValueAt(lane, time, scaleOf(type, name))!) });
     }
     output.connect(node);
     output = end;
@@ -68,10 +69,7 @@ export function buildEffects(context: AudioContext, text: string | null, lanes: 
     input,
     output,
     follow(time) {
-      for (const { parameter, lane, convert } of automated) {
-        const value = laneValueAt(lane, time);
-        if (value !== null) parameter.value = convert(value);
-      }
+      for (const { parameter, valueAt } of automated) parameter.value = valueAt(time);
     },
   };
 }

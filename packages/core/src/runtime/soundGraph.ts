@@ -3,17 +3,18 @@ import { groupOf, lanesOf, type MediaClip } from './mediaClips.ts';
 import { buildEffects, type EffectChain } from './soundEffects.ts';
 import type { RuntimeState } from './state.ts';
 
-interface Bus {
-  effects: EffectChain;
-  meter: AnalyserNode;
-}
-interface Routed {
+/** From a source through the effects of an element. */
+interface Way<End extends AudioNode> {
   /** What its effects were made from. */
-  written: string;
+  written?: string;
   source: AudioNode;
-  effects: EffectChain;
-  boost: GainNode;
+  effects?: EffectChain;
+  end: End;
 }
+/** Ends in its meter. */
+type Bus = Way<AnalyserNode>;
+/** Ends in what makes it louder than its file. */
+type Routed = Way<GainNode>;
 
 /**
  * Plays sound through the browser's audio graph where an element alone cannot: louder than the file, through effects, or
@@ -31,11 +32,8 @@ export function createSoundGraph(state: RuntimeState) {
     const id = group?.id ?? '';
     let bus = buses.get(id);
     if (!bus) {
-      bus = {
-        effects: buildEffects(context!, group?.getAttribute(names.effects) ?? null, group ? lanesOf(group) : []),
-        meter: new AnalyserNode(context!),
-      };
-      bus.effects.output.connect(bus.meter).connect(master!);
+      bus = { source: new GainNode(context!), end: new AnalyserNode(context!) };
+      bus.end.connect(master!);
       buses.set(id, bus);
     }
     return bus;
@@ -54,27 +52,25 @@ export function createSoundGraph(state: RuntimeState) {
       master = new AnalyserNode(context);
       master.connect(context.destination);
     }
-    const effects = buildEffects(context, element.getAttribute(names.effects), lanesOf(element));
-    const boost = new GainNode(context);
     const source = new MediaElementAudioSourceNode(context, { mediaElement: element });
-    source.connect(effects.input);
-    effects.output.connect(boost).connect(busOf(element).effects.input);
-    const made = { written: writtenOf(element), source, effects, boost };
+    const made = { source, end: new GainNode(context) };
+    made.end.connect(busOf(element).source);
     routed.set(element, made);
     return made;
   };
 
   /** Effects that have been changed meanwhile take the place of the old ones. */
-  const renew = (element: HTMLMediaElement, way: Routed) => {
-    const written = writtenOf(element);
-    if (written === way.written) return;
-    const effects = buildEffects(context!, element.getAttribute(names.effects), lanesOf(element));
-    way.effects.output.disconnect();
-    way.effects.input.disconnect();
+  const effectsOf = (element: Element | null, way: Bus | Routed): EffectChain => {
+    const chain = element?.getAttribute(names.effects) ?? null;
+    const written = `${chain} ${element?.getAttribute(names.automation)}`;
+    if (way.effects && written === way.written) return way.effects;
+    const effects = buildEffects(context!, chain, element ? lanesOf(element) : []);
+    way.effects?.output.disconnect();
     way.source.disconnect();
     way.source.connect(effects.input);
-    effects.output.connect(way.boost);
+    effects.output.connect(way.end);
     Object.assign(way, { written, effects });
+    return effects;
   };
 
   const isNeeded = (element: HTMLMediaElement, volume: number) =>
@@ -91,16 +87,15 @@ export function createSoundGraph(state: RuntimeState) {
       let way = routed.get(element);
       if (!way && mayRoute && isNeeded(element, volume) && isRunning()) way = route(element);
       if (!way) return;
-      renew(element, way);
-      way.boost.gain.value = Math.max(1, volume);
-      way.effects.follow(time - start);
-      busOf(element).effects.follow(time);
+      way.end.gain.value = Math.max(1, volume);
+      effectsOf(element, way).follow(time - start);
+      effectsOf(groupOf(element), busOf(element)).follow(time);
       if (state.isPlaying) isRunning();
     },
     /** The loudest sample of the last moment, by group; 1 is the most that can be played; measured from the first call on. */
     levels(): { groups: Record<string, number>; master: number } {
       takesAll = true;
-      const groups = [...buses].filter(([id]) => id !== '').map(([id, bus]) => [id, levelOf(bus.meter)] as const);
+      const groups = [...buses].filter(([id]) => id !== '').map(([id, bus]) => [id, levelOf(bus.end)] as const);
       return { groups: Object.fromEntries(groups), master: master ? levelOf(master) : 0 };
     },
     /** From now on all sound that can be read takes this way. */
@@ -112,9 +107,6 @@ export function createSoundGraph(state: RuntimeState) {
 }
 
 export type SoundGraph = ReturnType<typeof createSoundGraph>;
-
-const writtenOf = (element: Element) =>
-  `${element.getAttribute(names.effects)} ${element.getAttribute(names.automation)}`;
 
 function levelOf(meter: AnalyserNode): number {
   const samples = new Float32Array(meter.fftSize);

@@ -63,14 +63,22 @@ const RAW_TEXT = new Set(['script', 'style', 'iframe', 'template', 'noscript']);
 
 const TEXT_MARKUP = new Set('a b br em i mark small span strong sub sup u wbr'.split(' '));
 
-/** A picture or a clip beside the words is not lost with them: then only a single stretch of text can be replaced. */
+/** Marks within the words go with them; a picture, an icon or a clip beside the words stays. */
 function setText(source: OpenSource, element: HtmlElement, markup: string): void {
-  if ([...elementsIn(element)].every(({ tagName }) => TEXT_MARKUP.has(tagName))) {
-    source.setInner(element, markup);
-    return;
-  }
-  const [only, ...more] = element.childNodes.filter(isText).filter(({ value }) => value.trim() !== '');
-  if (only && more.length === 0) source.replaceText(only, markup);
+  const own = element.childNodes.filter(isText).filter(({ value }) => value.trim() !== '');
+  const hasWords = ({ textContent, tagName }: HtmlElement) => textContent.trim() !== '' && !RAW_TEXT.has(tagName);
+  const [holder, ...others] = element.children.filter(hasWords);
+  if (own.length === 0 && holder && others.length === 0) return setText(source, holder, markup);
+
+  const lineBreak = element.children.find(({ tagName }) => tagName === 'br');
+  const written = lineBreak
+    ? markup.split(/\r?\n/).join(source.outer(lineBreak).replace(/\sdata-vna-id="[^"]*"/, ''))
+    : markup;
+  const isMark = (inner: HtmlElement) =>
+    TEXT_MARKUP.has(inner.tagName) && (hasWords(inner) || /^w?br$/.test(inner.tagName));
+  if ([...elementsIn(element)].every(isMark)) source.setInner(element, written);
+  else if (own.length > 0) for (const [at, node] of own.entries()) source.replaceText(node, at === 0 ? written : '');
+  else if (!holder) source.insertInside(element, written);
 }
 
 function escapeText(text: string): string {

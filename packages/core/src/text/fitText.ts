@@ -1,4 +1,4 @@
-import { breakLines, wordsFit } from './breakLines.ts';
+import { breakLines, prepareText } from './breakLines.ts';
 
 export interface TextBox {
   /** Pixels. */
@@ -14,7 +14,7 @@ const PRECISION = 0.25;
 
 /**
  * The largest font size at which a text fits its box without a broken word; the smallest where none does. `measure`
- * answers widths at a font size, such as those of a canvas.
+ * answers widths at a font size, such as `measureWithCanvas` does.
  */
 export function fitTextFontSize(
   text: string,
@@ -22,9 +22,9 @@ export function fitTextFontSize(
   measure: (text: string, fontSize: number) => number,
 ): number {
   const fits = (fontSize: number) => {
-    const measureLine = (line: string) => measure(line, fontSize);
-    if (!wordsFit(text, width, measureLine)) return false;
-    return breakLines(text, width, measureLine).length * fontSize * lineHeight <= height;
+    const prepared = prepareText(text, (part) => measure(part, fontSize), { preserveHardBreaks: true });
+    if (prepared.segments.some((segment) => segment.kind === 'text' && segment.width > width)) return false;
+    return breakLines(prepared, width).length * fontSize * lineHeight <= height;
   };
   if (fits(largest)) return largest;
   let [low, high] = [smallest, largest];

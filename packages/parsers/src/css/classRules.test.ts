@@ -20,3 +20,9 @@ test('declarations end at their own semicolons', () => {
   ]);
   expect(scanCssRules('{} .a {')).toHaveLength(1);
 });
+
+test('comments open no text, and rules inside at-rules are not the sheet’s own', () => {
+  const css = `@import "a.css"; .a { /* it's } */ top: 0 } @media print { .x { top: 0 } .b { top: 0 } } .c { top: 0 }`;
+  expect(scanCssRules(css).map(({ selector }) => selector)).toEqual(['.a', '.c']);
+  expect(setClassRuleStyles(css, '.a', { top: '1px' })).toBe(css.replace(`/* it's } */ top: 0`, 'top: 1px;'));
+});

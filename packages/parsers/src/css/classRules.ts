@@ -9,21 +9,26 @@ export interface CssRule {
   end: number;
 }
 
-/** Braces do not nest: what stands inside an at-rule's block is no rule of its own here. */
+const SIGNS = /\/\*[^]*?(?:\*\/|$)|"(?:\\[^]|[^"\\\n])*"|'(?:\\[^]|[^'\\\n])*'|url\([^"')]*\)|\\[^]|[{};]/gi;
+
+/** The rules that stand in no other. At-rules, and what stands in their blocks, are none. */
 export function scanCssRules(css: string): CssRule[] {
   const rules: CssRule[] = [];
-  let from = 0;
-  for (let open = css.indexOf('{'); open !== -1; open = css.indexOf('{', from)) {
+  let [from, open, depth] = [0, 0, 0];
+  const close = (at: number) => {
     const written = css.slice(from, open);
-    const selector = written.trim();
     const start = from + written.length - written.trimStart().length;
-    from = open + 1;
-    if (selector === '') continue;
-    const body = /^(?:"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*'|[^}"'])*/.exec(css.slice(from))![0];
-    const end = Math.min(from + body.length + 1, css.length);
-    rules.push({ selector, body, start, end });
+    const end = Math.min(at + 1, css.length);
+    if (!/^(?:@|$)/.test(normalize(written)))
+      rules.push({ selector: written.trim(), body: css.slice(open + 1, at), start, end });
     from = end;
+  };
+  for (const { 0: sign, index } of css.matchAll(SIGNS)) {
+    if (sign === '{' && depth++ === 0) open = index;
+    else if (depth === 0 && (sign === ';' || sign === '}')) from = index + 1;
+    else if (sign === '}' && --depth === 0) close(index);
   }
+  if (depth > 0) close(css.length);
   return rules;
 }
 
@@ -31,7 +36,7 @@ export function scanCssRules(css: string): CssRule[] {
 export function parseDeclarations(body: string): Map<string, string> {
   const declarations = new Map<string, string>();
   const part = /(?:"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*'|\((?:[^()"']|"[^"]*"|'[^']*')*\)|[^;"'(])+/g;
-  for (const [declaration] of body.matchAll(part)) {
+  for (const [declaration] of withoutComments(body).matchAll(part)) {
     const colon = declaration.indexOf(':');
     const property = declaration.slice(0, Math.max(colon, 0)).trim();
     const value = declaration.slice(colon + 1).trim();
@@ -43,7 +48,10 @@ export function parseDeclarations(body: string): Map<string, string> {
 /** Sets styles of the first rule with that selector, or adds one. Null removes a property. */
 export function setClassRuleStyles(css: string, selector: string, styles: Record<string, string | null>): string {
   const wanted = normalize(selector);
-  const rule = scanCssRules(css).find((candidate) => normalize(candidate.selector) === wanted);
+  // A rule with others nested in it is left as it is; a new one behind it wins.
+  const rule = scanCssRules(css).find(
+    (one) => normalize(one.selector) === wanted && !one.body.match(SIGNS)?.includes('{'),
+  );
   const declarations = rule ? parseDeclarations(rule.body) : new Map<string, string>();
   for (const [property, value] of Object.entries(styles)) {
     if (value === null) declarations.delete(property);
@@ -55,7 +63,9 @@ export function setClassRuleStyles(css: string, selector: string, styles: Record
   return `${css}${css === '' || css.endsWith('\n') ? '' : '\n'}${selector} {${written} }\n`;
 }
 
+const withoutComments = (css: string) => css.replace(SIGNS, (sign) => (sign.startsWith('/*') ? ' ' : sign));
+
 function normalize(selector: string): string {
-  const bare = selector.replaceAll(/\/\*[^]*?\*\//g, ' ').trim();
+  const bare = withoutComments(selector).trim();
   return bare.replaceAll(/\s+/g, ' ').replaceAll(/\s*([>+~,])\s*/g, '$1');
 }

@@ -113,9 +113,11 @@ export function extractCollectionFace(file: Uint8Array, offset: number): { bytes
   const source = viewOf(file);
   const count = source.getUint16(offset + 4);
   const records = Array.from({ length: count }, (_, index) => offset + 12 + index * 16);
-  const padded = (length: number) => (length + 3) & ~3;
+  const padded = (length: number) => Math.ceil(length / 4) * 4;
   const dataStart = 12 + count * 16;
-  const bytes = new Uint8Array(dataStart + records.reduce((sum, at) => sum + padded(source.getUint32(at + 12)), 0));
+  const claimed = records.reduce((sum, at) => sum + padded(source.getUint32(at + 12)), 0);
+  if (claimed > file.length + count * 3) throw new Error('The font claims tables that are larger than its file');
+  const bytes = new Uint8Array(dataStart + claimed);
   const target = viewOf(bytes);
   bytes.set(file.subarray(offset, dataStart + offset));
 

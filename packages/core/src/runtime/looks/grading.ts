@@ -1,4 +1,5 @@
 import { COLOR_GROUP_TAG, COMPOSITION_ATTRIBUTES as names } from '../../contract/names.ts';
+import { resolveVnaColorGradingVariables } from '../../grading/gradeText.ts';
 import type { EffectKey } from '../../grading/gradingKeys.data.ts';
 import { isVnaColorGradingActive, normalizeVnaColorGrading } from '../../grading/normalizeGrading.ts';
 import { addVisualEffects } from '../../grading/visualEffects.ts';
@@ -204,25 +205,16 @@ function letRead(image: HTMLImageElement) {
   if (host === location.host && protocol !== 'data:') image.crossOrigin = 'anonymous';
 }
 
-/** A value may be that of a variable, as `$accent`, `var(--accent)` or `{"var": "accent"}`. */
+/** Variables stand in the page as custom properties, texts among them in quotes. */
 function withVariables(element: Element): string {
   const text = element.getAttribute(names.colorGrading) ?? '';
   if (!/\$|var/.test(text)) return text;
   const styles = getComputedStyle(element);
-  const valueOf = (name: string) => {
-    const value = styles.getPropertyValue(`--${name}`).trim();
-    return value !== '' && Number.isFinite(Number(value)) ? Number(value) : value.replaceAll(/^"|"$/g, '');
-  };
-  try {
-    const filled: unknown = JSON.parse(text, (_key, value: unknown) => {
-      const name =
-        typeof value === 'string'
-          ? /^(?:\$([\w-]+)|var\(--([\w-]+)\))$/.exec(value)?.slice(1).find(Boolean)
-          : (value as { var?: unknown } | null)?.var;
-      return typeof name === 'string' ? valueOf(name) : value;
-    });
-    return JSON.stringify(filled);
-  } catch {
-    return text;
-  }
+  return resolveVnaColorGradingVariables(text, (name) =>
+    styles
+      .getPropertyValue(`--${name}`)
+      .trim()
+      .replaceAll(/^"|"$/g, '')
+      .replaceAll(/\\([\da-f]+) /g, (_, code: string) => String.fromCodePoint(Number.parseInt(code, 16))),
+  );
 }

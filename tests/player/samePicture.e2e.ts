@@ -1,0 +1,114 @@
+/** Two pages that are written differently and have to show the same. */
+import { cutElement } from '@vantora/core/source/cutElement.ts';
+import { generateVantoraHtml } from '@vantora/core/generate/generatePage.ts';
+import { chromium, type Browser } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { serveFilm } from './filmServer.testkit.ts';
+import { compileWritten, difference, openSmall, pageOfSmall, pictureAt } from './smallFilm.testkit.ts';
+
+let browser: Browser;
+beforeAll(async () => {
+  browser = await chromium.launch({
+    executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
+    args: ['--no-sandbox'],
+  });
+});
+afterAll(() => browser.close());
+
+const MOMENTS = [0.5, 1.9, 2, 2.6, 3.9, 1.2];
+
+async function expectSamePictures(one: string, other: string) {
+  const server = await serveFilm('dev/films/frames/assets', { '/one': one, '/other': other });
+  const tabs = await Promise.all(['/one', '/other'].map((path) => openSmall(browser, server.address + path)));
+  const changed: number[] = [];
+  const seen = new Set<string>();
+  for (const moment of MOMENTS) {
+    const [a, b] = await Promise.all(tabs.map((tab) => pictureAt(tab, moment)));
+    if ((await difference(a!, b!)) > 0.001) changed.push(moment);
+    seen.add(a!.toString('base64'));
+  }
+  await Promise.all(tabs.map((tab) => tab.close()));
+  await server.close();
+  expect({ changed, moves: seen.size > 2 }).toEqual({ changed: [], moves: true });
+}
+
+const MARKS =
+  '<style>#clip { position: absolute; inset: 0 } #clip i { display: inline-block; width: 40px; height: 60px; margin: 4px; background: teal }</style>';
+const clip = (inside = '') => `${MARKS}<div id="clip" data-start="0" data-duration="4">${inside}</div>`;
+
+test.concurrent.each([
+  {
+    name: 'an eased motion of its own',
+    body: clip('<i></i>'),
+    script: `timeline.to('#clip', { x: 200, rotation: 20, duration: 3, ease: 'back.inOut' }, 0.5)`,
+  },
+  {
+    name: 'parts with ids and a stagger',
+    body: clip('<i id="first"></i><i class="bar"></i><i class="bar"></i>'),
+    script: `timeline.to('#first', { y: 90, duration: 4 }, 0); timeline.to('.bar', { y: 90, duration: 2, stagger: 1 }, 1)`,
+  },
+  {
+    name: 'marks that a script draws and moves',
+    body: clip(),
+    script: `const holder = document.getElementById('clip');
+      [30, 80, 50].forEach((height, at) => {
+        const mark = document.createElement('i');
+        mark.style.height = height + 'px';
+        holder.append(mark);
+        timeline.to(mark, { y: 80, duration: 2 }, at);
+      })`,
+  },
+  {
+    name: 'marks that a script writes, moved by their class',
+    body: clip(),
+    script: `document.querySelector('#clip').innerHTML = '<i class="dot"></i>'.repeat(4);
+      timeline.from('.dot', { y: 100, duration: 2, stagger: 0.5 }, 0)`,
+  },
+])('a clip with $name looks the same after a cut', async (film) => {
+  const whole = pageOfSmall(film);
+  const { html } = cutElement(whole, { target: { id: 'clip' }, splitTime: 2, newId: 'rest' })!;
+  await expectSamePictures(await compileWritten(whole), await compileWritten(html));
+});
+
+const painted = (id: string, color: string) =>
+  `<svg width="150" height="150"><linearGradient id="${id}"><stop stop-color="${color}"/></linearGradient><rect class="${id}" width="90" height="90"/></svg>`;
+
+test.concurrent('each mount of a scene paints with its own gradient, also when scripts wait for the fonts', async () => {
+  const mount = (tint: string) =>
+    `<div data-composition-src="card.html" data-start="0" data-duration="4" data-variable-values='{"tint":"${tint}"}' style="float:left"></div>`;
+  const card = `<style>.paint { fill: url(#paint) }</style>
+    <div data-composition-id="card" data-composition-variables='[{"id":"tint","type":"color","label":"Tint","default":"red"}]'>${painted('paint', 'var(--tint)')}</div>
+    <script>__timelines.card = gsap.timeline({ paused: true }).to('rect', { y: 60, duration: 4 });</script>`;
+  const mounted = pageOfSmall({ name: 'mounted', body: mount('teal') + mount('orange') });
+  const flat = pageOfSmall({
+    name: 'flat',
+    body: `<style>.a { fill: url(#a) } .b { fill: url(#b) } svg { float: left }</style>${painted('a', 'teal')}${painted('b', 'orange')}`,
+    script: `timeline.to('rect', { y: 60, duration: 4 })`,
+  });
+  await expectSamePictures(
+    await compileWritten(flat),
+    await compileWritten(mounted, { 'card.html': card }, { deferScripts: true }),
+  );
+});
+
+test.concurrent('a generated page plays as its elements and keyframes say', async () => {
+  const style = { width: '60px', height: '60px', background: 'teal' };
+  const generated = generateVantoraHtml({
+    compositionId: 'main',
+    resolution: 'landscape',
+    elements: [{ id: 'box', type: 'text', content: '', startTime: 1, duration: 3, y: 40, style }],
+    keyframes: {
+      box: [
+        { id: 'a', time: 0, properties: { x: 0, y: 0 } },
+        { id: 'b', time: 2, properties: { x: 200 }, ease: 'none' },
+      ],
+    },
+  });
+  const written = pageOfSmall({
+    name: 'written',
+    body: '<div style="height:180px;background:#fff"></div><div id="box" data-start="1" data-duration="3" style="position:absolute;top:40px;width:60px;height:60px;background:teal"></div>',
+    script: `timeline.to('#box', { x: 200, duration: 2, ease: 'none' }, 1)`,
+  });
+  const offline = generated.replaceAll(/<link .*/g, '').replace(/https:[^"]+gsap\.min\.js/, '/gsap.js');
+  await expectSamePictures(await compileWritten(written), await compileWritten(offline));
+});
