@@ -56,8 +56,8 @@ test('a press and a drawing, with two words each, outlive all that can happen an
   await page.getByRole('button', { name: 'Home' }).click();
   await page.reload();
   await openFilm(page);
-  const field = page.locator('[data-comment-box] textarea');
-  expect(await field.inputValue()).toBe('further left');
+  const field = page.getByRole('textbox', { name: 'Comment' });
+  expect(await field.innerText()).toBe('further left');
   await field.press('Enter');
   await expect.poll(() => rows(page).count(), patient).toBe(2);
 
@@ -74,7 +74,7 @@ test('a press and a drawing, with two words each, outlive all that can happen an
 
   const asked = (await readFile(log, 'utf8')).trim().split('\n');
   const prompt = asked.map((line) => (JSON.parse(line) as { prompt?: string }).prompt ?? '').find((words) => words)!;
-  expect(prompt).toMatch(/^\d\. a little smaller\n\d\. further left\n/);
+  expect(prompt).toMatch(/^1\. a little smaller\n2\. further left\n/);
   expect(prompt).toMatch(/\d\. "First boat"; at 2\.\d+s in the video; on the still .*; a pin at .*picked the element/);
   const [, still] = /\d\. .*on the still "([^"]+)"; drawn over the area x 1\d{3}-17\d\d/.exec(prompt)!;
   // The drawing is on the still: its right end is green, the sky beside it is not.

@@ -1,9 +1,11 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { ReactNode } from 'react';
 import { chatByPath } from './chat/chatByPath.ts';
+import { followGuideAsks } from './chat/guide/guideAsk.ts';
 import { followProjectRuns } from './chat/runs/projectRuns.ts';
 import { commentDraftByPath } from './comments/commentDraft.ts';
 import { ConnectSheet } from './composer/connect/ConnectSheet.tsx';
+import { PillViewer } from './composer/prompt/PillViewer.tsx';
 import { followEditMenu } from './frame/effects/editMenu.ts';
 import { syncGuideLook } from './frame/effects/guideLook.ts';
 import { trackPaintPending } from './frame/effects/paintPending.ts';
@@ -25,7 +27,7 @@ export const appParts: AppParts = {
   home: Home,
   homePages: {},
   topBar: {},
-  overlays: { connect: ConnectSheet },
+  overlays: { pillViewer: PillViewer, connect: ConnectSheet },
   commands: [
     command('new', 'New project', <Icon name="edit" />, (tellError) => startProject(tellError), {
       keys: key('N'),
@@ -35,6 +37,7 @@ export const appParts: AppParts = {
   ],
   effects: [
     followProjectRuns,
+    followGuideAsks,
     startFlags,
     startRecentProjects,
     followViews,

@@ -7,7 +7,7 @@ import { editRequest } from '../composer/draft/editRequest.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useFileAddress } from '../studio/frameToken.ts';
 import { ChatDropZone } from './ChatDropZone.tsx';
-import { AgentCard } from './head/AgentCard.tsx';
+import { ChatExtras } from './dock/ChatExtras.tsx';
 import { AgentHead } from './head/AgentHead.tsx';
 import { followHistorySteps } from './history/historySteps.ts';
 import { ChatList } from './list/ChatList.tsx';
@@ -48,10 +48,10 @@ export function ChatColumn({ project }: { project: RecentProject }) {
   return (
     <ChatPlaceContext value={place}>
       <ChatDropZone project={project}>
-        <AgentHead project={path} />
+        <AgentHead project={project} />
         <ChatList />
         <div className="flex-none px-2.5 pb-2.5">
-          <AgentCard project={path} />
+          <ChatExtras project={path} />
           <ChatComposer project={project} playhead={player.playhead.time} onEditLast={() => editLast(path)} />
         </div>
       </ChatDropZone>

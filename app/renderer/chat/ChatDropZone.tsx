@@ -1,8 +1,10 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { useState, type ReactNode } from 'react';
-import { attachFiles } from '../composer/draft/attachFiles.ts';
 import { draftOf } from '../composer/draft/draftStore.ts';
 import { carriesReference, droppedTokens } from '../composer/prompt/promptDrops.ts';
+import { recipeDropNote } from '../composer/nudges/recipeAsk.ts';
+import { withTokens } from '../composer/references/promptReference.ts';
+import { noticeChannel } from '../frame/notices/noticeStore.ts';
 
 /** Files, media and projects dropped anywhere on the chat go with the next message. */
 export function ChatDropZone({ project, children }: { project: RecentProject; children: ReactNode }) {
@@ -23,10 +25,15 @@ export function ChatDropZone({ project, children }: { project: RecentProject; ch
       // Before the text box takes the drop for itself.
       onDropCapture={() => setOver(false)}
       onDrop={(event) => {
-        const tokens = droppedTokens(event.dataTransfer, (files) => attachFiles(project, files));
+        const note = recipeDropNote(project.path);
+        if (note) {
+          event.preventDefault();
+          return noticeChannel('chat').showNotice(note);
+        }
+        const tokens = droppedTokens(event.dataTransfer, project);
         if (tokens.length === 0) return;
         event.preventDefault();
-        draftOf(project.path).setState(({ words }) => ({ words: [words, ...tokens].filter(Boolean).join(' ') }));
+        draftOf(project.path).setState(({ words }) => ({ words: withTokens(words, tokens) }));
       }}
     >
       {children}

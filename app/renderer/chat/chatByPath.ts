@@ -1,6 +1,7 @@
 import { moveAgentChoice } from '../composer/agents/agentChoice.ts';
 import { forgetDraft, moveDraft } from '../composer/draft/draftStore.ts';
 import type { PathKeyed } from '../frame/project/renames.ts';
+import { forgetReference, moveReference } from './reference/referenceState.ts';
 import { moveChats } from './runs/chats.ts';
 import { moveRuns } from './runs/runList.ts';
 
@@ -11,6 +12,10 @@ export const chatByPath: PathKeyed = {
     moveChats(from, to);
     moveDraft(from, to);
     moveAgentChoice(from, to);
+    moveReference(from, to);
   },
-  free: forgetDraft,
+  free(path) {
+    forgetDraft(path);
+    forgetReference(path);
+  },
 };

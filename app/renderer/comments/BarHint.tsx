@@ -1,43 +1,75 @@
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { useEffect, useRef, type RefObject } from 'react';
-import { usePlayer } from '../studio/FilmContext.ts';
+import { useFilm, usePlayer } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
+import { commentAtTime } from './pointAt.ts';
 
-/** With the comment tool, what a press on the film's length would be about. It follows the pointer past React. */
+/**
+ * Above the film's length: the time under a pointer that is pressed, and under one that is not, the offer of a comment
+ * there. It follows the pointer past React.
+ */
 export function BarHint({ bar }: { bar: RefObject<HTMLElement | null> }) {
-  const hint = useRef<HTMLSpanElement>(null);
-  const duration = usePlayer((player) => player.duration);
-  const isOn = useStudio(({ activeTool }) => activeTool === 'comment') && duration > 0;
+  const film = useFilm();
+  const hint = useRef<HTMLDivElement>(null);
+  const time = useRef(0);
+  const duration = usePlayer((player) => (player.locked ? 0 : player.duration));
+  const offers = useStudio(({ activeTool }) => activeTool !== 'draw');
 
   useEffect(() => {
-    if (!isOn) return;
-    const [line, words] = [bar.current!, hint.current!];
+    if (!(duration > 0)) return;
+    const [line, chip] = [bar.current!, hint.current!];
     const follow = ({ buttons, clientX }: PointerEvent) => {
       const { left, width } = line.getBoundingClientRect();
-      const along = Math.min(Math.max((clientX - left) / width, 0), 1);
-      words.hidden = buttons !== 0;
-      words.textContent = `Comment at ${filmTime(along * duration)}`;
-      words.style.left = `${along * 100}%`;
+      time.current = Math.min(Math.max((clientX - left) / width, 0), 1) * duration;
+      const stretch =
+        buttons !== 0 && useStudio.getState().activeTool === 'comment' && useStudio.getState().rangeSelection;
+      const words = stretch ? `${filmTime(stretch.start)} to ${filmTime(stretch.end)}` : filmTime(time.current);
+      const at = stretch ? (stretch.start + stretch.end) / 2 : time.current;
+      chip.hidden = buttons === 0 && !offers;
+      chip.toggleAttribute('data-pressed', buttons !== 0);
+      chip.querySelector('time')!.textContent = words;
+      const half = chip.offsetWidth / 2;
+      chip.style.left = `${Math.max(half, Math.min((at / duration) * width, width - half))}px`;
     };
-    const leave = () => (words.hidden = true);
-    line.addEventListener('pointermove', follow);
-    line.addEventListener('pointerdown', leave);
-    line.addEventListener('pointerleave', leave);
-    return () => {
-      line.removeEventListener('pointermove', follow);
-      line.removeEventListener('pointerdown', leave);
-      line.removeEventListener('pointerleave', leave);
+    const leave = ({ relatedTarget }: PointerEvent) => {
+      if (!chip.contains(relatedTarget as Node | null)) chip.hidden = true;
     };
-  }, [bar, duration, isOn]);
+    const ended = new AbortController();
+    const { signal } = ended;
+    line.addEventListener('pointermove', follow, { signal });
+    line.addEventListener('pointerdown', follow, { signal });
+    line.addEventListener('pointerup', leave, { signal });
+    line.addEventListener('pointerleave', leave, { signal });
+    chip.addEventListener('pointerleave', leave, { signal });
+    return () => ended.abort();
+  }, [bar, duration, offers]);
 
-  if (!isOn) return null;
   return (
-    <span
+    // The key C does the same.
+    <div
       ref={hint}
       hidden
       aria-hidden
-      data-bar-chip
-      className="figures pointer-events-none absolute bottom-full z-4 mb-1 -translate-x-1/2 rounded-pill bg-solid px-2 py-0.5 text-micro font-strong whitespace-nowrap text-on-solid"
-    />
+      className="group absolute bottom-full z-4 -translate-x-1/2 pb-0.5 data-pressed:pointer-events-none"
+    >
+      <button
+        type="button"
+        tabIndex={-1}
+        data-bar-chip
+        className="figures flex h-mini items-center gap-1 rounded-pill bg-solid px-2 text-micro font-strong whitespace-nowrap text-on-solid group-data-pressed:bg-raised group-data-pressed:text-ink"
+        onClick={() => {
+          hint.current!.hidden = true;
+          useStudio.getState().setTool('comment');
+          commentAtTime(film, time.current);
+        }}
+      >
+        <span className="flex items-center gap-1 group-data-pressed:hidden">
+          <Icon name="comment" size={12} />
+          Comment at
+        </span>
+        <time />
+      </button>
+    </div>
   );
 }

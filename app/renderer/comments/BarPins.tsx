@@ -4,6 +4,7 @@ import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { useState } from 'react';
 import { useStore } from 'zustand';
 import { useFilm, useFilmState, usePlayer } from '../studio/FilmContext.ts';
+import { useStudio } from '../studio/store/studioStore.ts';
 import { commentDraftOf } from './commentDraft.ts';
 import { foldMarks, type CommentMark } from './commentMarks.ts';
 import { openComment, useComments } from './commentThreads.ts';
@@ -21,6 +22,7 @@ export function BarPins({ width }: { width: number }) {
   const duration = usePlayer((player) => player.duration);
   const inScene = useFilmState(({ scene }) => scene !== null);
   const draft = useStore(commentDraftOf(path), (state) => state.draft);
+  const drawn = useStudio(({ activeTool, rangeSelection }) => (activeTool === 'comment' ? rangeSelection : null));
   // A scene alone has a clock of its own.
   if (!(duration > 0) || width === 0) return null;
   const groups = inScene ? [] : foldMarks(marks, (PIN / width) * duration);
@@ -37,6 +39,23 @@ export function BarPins({ width }: { width: number }) {
               style={{ left: `${(at / duration) * 100}%`, width: `${((end - at) / duration) * 100}%` }}
             />
           ),
+      )}
+      {drawn && (
+        <i
+          data-scrubber-stretch
+          className="absolute top-[7px] h-1 rounded-[2px] bg-accent"
+          style={{
+            left: `${(drawn.start / duration) * 100}%`,
+            width: `${((drawn.end - drawn.start) / duration) * 100}%`,
+          }}
+        />
+      )}
+      {draft && draft.end === undefined && (
+        <i
+          data-scrubber-draft
+          className="absolute top-0.5 h-3.5 w-[3px] -translate-x-1/2 rounded-full bg-accent"
+          style={{ left: `${(draft.time / duration) * 100}%` }}
+        />
       )}
       {draft?.end !== undefined && (
         <>
@@ -61,12 +80,13 @@ function Group({ at, marks }: { at: number; marks: CommentMark[] }) {
 
   function show(mark: CommentMark) {
     setListed(false);
+    useComments.setState({ hovered: null });
     openComment(film, mark);
   }
   function change(next: boolean) {
     if (next && isAlone) return show(first!);
     setListed(next);
-    if (!next) useComments.setState({ open: null });
+    if (!next) useComments.setState({ open: null, hovered: null });
   }
 
   const numbers = marks.map(({ number }) => number).join(', ');
@@ -75,13 +95,16 @@ function Group({ at, marks }: { at: number; marks: CommentMark[] }) {
       open={listed || shown !== undefined}
       onOpenChange={change}
       side="top"
+      align={at > 0.5 ? 'end' : 'start'}
       aria-label={shown ? `Comment ${shown.number}` : 'Comments here'}
-      className="w-72 p-2"
+      className="max-h-(--available-height) w-72 overflow-y-auto p-2!"
       trigger={
         <ScrubPin
           at={at}
           live={marks.some(({ live }) => live)}
           data-scrubber-marker={isAlone ? first!.number : undefined}
+          data-thread-id={isAlone ? first!.threadId : undefined}
+          data-fold-host={isAlone ? undefined : first!.number}
           data-scrubber-fold={isAlone ? undefined : marks.length}
           aria-label={isAlone ? `Comment ${numbers}: ${first!.words}` : `${marks.length} comments here: ${numbers}`}
           className={`pointer-events-auto -translate-x-px ${isAlone ? '' : 'w-auto min-w-4 px-[3px]'}`}
@@ -100,6 +123,8 @@ function Group({ at, marks }: { at: number; marks: CommentMark[] }) {
                 type="button"
                 data-scrubber-fold-item={mark.number}
                 onClick={() => show(mark)}
+                onPointerEnter={() => useComments.setState({ hovered: mark.key })}
+                onPointerLeave={() => useComments.setState({ hovered: null })}
                 className="flex h-row w-full items-center gap-2 rounded-control px-2 text-left transition-colors hover:bg-hover active:bg-press"
               >
                 <b className="figures flex-none">{mark.number}</b>

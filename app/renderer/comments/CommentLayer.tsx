@@ -88,8 +88,8 @@ export function CommentLayer() {
         ))}
       {draft && draft.strokes.length > 0 && <DrawnLines film={size} strokes={draft.strokes} />}
       {line.length > 0 && <DrawnLines film={size} strokes={[line]} />}
-      {draft?.point && draft.strokes.length === 0 && <Pin at={draft.point} scale={scale} />}
-      {draft && width > 0 && <CommentBox key={draft.id} draft={draft} scale={scale} />}
+      {draft?.point && draft.strokes.length === 0 && <DraftPin key={draft.id} at={draft.point} scale={scale} />}
+      {draft && width > 0 && <CommentBox key={`box ${draft.id}`} draft={draft} scale={scale} />}
     </div>
   );
 }
@@ -130,6 +130,25 @@ function Pin({ at: [x, y], live, number, onOpen, scale }: PinProps) {
   );
 }
 
+/** It drops onto the place that was pressed. */
+function DraftPin({ at, scale }: Pick<PinProps, 'at' | 'scale'>) {
+  return (
+    <>
+      <i
+        data-draft-burst
+        className="absolute size-9 -translate-1/2 rounded-full border-[1.5px] border-accent opacity-0 transition-[opacity,scale] duration-500 motion-reduce:hidden starting:scale-20 starting:opacity-100"
+        style={{ left: at[0] * scale, top: at[1] * scale }}
+      />
+      <div
+        data-draft-pin
+        className="absolute inset-0 transition-[translate,opacity] duration-(--time-move) ease-glide starting:-translate-y-2.5 starting:opacity-0"
+      >
+        <Pin at={at} scale={scale} />
+      </div>
+    </>
+  );
+}
+
 /** What a press would be about. */
 function useThingUnder(): [box: Box | null, hover: (point: Points[number] | null) => void] {
   const { player } = useFilm();
@@ -153,7 +172,7 @@ function useThingUnder(): [box: Box | null, hover: (point: Points[number] | null
 function useMarksNearby(): CommentMark[] {
   const { player } = useFilm();
   const marks = useCommentMarks();
-  const open = useComments((comments) => comments.open);
+  const open = useComments((comments) => comments.hovered ?? comments.open);
   const [near, setNear] = useState<CommentMark[]>([]);
   useEffect(
     () =>

@@ -1,8 +1,9 @@
 import { followPointer } from '@vantora/kit/controls/followPointer.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
-import { stepTimeForKey } from '../stage/stepTime.ts';
+import { stepTimeForKey } from '../player/controls/stepTime.ts';
 import { useFilm, usePlayer } from '../studio/FilmContext.ts';
 import type { CommentDraft } from './commentDraft.ts';
+import { snapToEdges } from './drawStretch.ts';
 import { changeDraft } from './pointAt.ts';
 
 const SHORTEST: Seconds = 0.1;
@@ -41,7 +42,7 @@ export function StretchEnd({ draft, which }: { draft: CommentDraft; which: 'star
         if (press.button !== 0) return;
         const { left, width } = press.currentTarget.parentElement!.getBoundingClientRect();
         followPointer(press, {
-          onMove: (_, { clientX }) => move(((clientX - left) / width) * duration),
+          onMove: (_, { clientX }) => move(snapToEdges(clientX, (x) => ((x - left) / width) * duration)),
           onEnd: (kept) => kept || move(at),
         });
       }}

@@ -1,18 +1,21 @@
-import { Button } from '@vantora/kit/controls/Button.tsx';
-import { TextArea } from '@vantora/kit/controls/TextArea.tsx';
+import { Field } from '@vantora/kit/controls/Field.tsx';
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
-import type { CommentStatus, CommentThread } from '@vantora/studio-contracts/comments/commentThread.ts';
-import { useState, type KeyboardEvent } from 'react';
+import type { CommentStatus } from '@vantora/studio-contracts/comments/commentThread.ts';
+import { useState } from 'react';
 import { useStore } from 'zustand';
 import { requestAgent } from '../composer/agents/agentChoice.ts';
 import { draftOf } from '../composer/draft/draftStore.ts';
+import { hasWords } from '../composer/references/wordsAndTools.ts';
+import { SmallComposer } from '../composer/SmallComposer.tsx';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
 import { failureSentence } from '../frame/reports.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import type { CommentMark } from './commentMarks.ts';
-import { useComments } from './commentThreads.ts';
+import { reopenComment, useComments } from './commentThreads.ts';
 import { stillAddress } from './pointedStill.ts';
 import { editCommentRow, removeRow } from './stageComment.ts';
 
@@ -24,6 +27,11 @@ const statusWords: Record<CommentStatus, string> = {
   declined: 'Not done',
 };
 
+const notReopened = 'Could not reopen the comment.';
+
+/** By comment: a card closes with any press beside it, and what was typed into it is there again when it opens. */
+const unsaved = new Map<string, string>();
+
 /** A comment with what became of it. One that still waits to be sent can be written anew. */
 export function ThreadCard({ mark, onDone }: { mark: CommentMark; onDone: () => void }) {
   const { id: projectId, path } = useFilm();
@@ -31,136 +39,105 @@ export function ThreadCard({ mark, onDone }: { mark: CommentMark; onDone: () => 
   const row = useStore(draftOf(path), ({ rows }) =>
     rows.find(({ comment, id }) => id === mark.key || (comment && comment.threadId === mark.threadId)),
   );
+  const [typed, setTyped] = useState(() => unsaved.get(mark.key) ?? row?.instruction ?? '');
+  const [busy, setBusy] = useState(false);
   const [failure, setFailure] = useState('');
   const picture = stillAddress(projectId, row?.still?.path ?? thread?.images?.[0] ?? '');
-  const { number } = mark;
+  const { key, number } = mark;
+  const isIdle = !row && thread !== undefined && thread.status !== 'in_progress';
 
-  async function act(work: () => Promise<unknown>) {
+  function write(words: string) {
+    unsaved.set(key, words);
+    setTyped(words);
+  }
+  async function act(work: () => Promise<unknown>, otherwise: string) {
     setFailure('');
+    setBusy(true);
     try {
       await work();
-      return true;
+      unsaved.delete(key);
+      onDone();
     } catch (problem) {
-      setFailure(failureSentence(problem));
-      return false;
+      setFailure(failureSentence(problem, otherwise));
+    } finally {
+      setBusy(false);
     }
   }
-
-  async function resolve({ id }: CommentThread) {
-    if (!(await act(() => desktop.comments.setStatus(path, id, 'resolved')))) return;
-    onDone();
+  async function resolve() {
+    await desktop.comments.setStatus(path, thread!.id, 'resolved');
     const { showNotice } = noticeChannel('agent');
-    const reopen = () =>
-      desktop.comments.reopen(path, id).catch((problem: unknown) => showNotice(failureSentence(problem), 'error'));
-    showNotice(`#${number} resolved and off the bar`, 'info', { label: 'Undo', run: () => void reopen() });
+    const tell = (problem: unknown) => showNotice(failureSentence(problem, notReopened), 'error');
+    const run = () => void reopenComment(path, thread!).catch(tell);
+    showNotice(`#${number} resolved and off the bar`, 'info', { label: 'Undo', run });
+  }
+  function reply() {
+    const { engine, pick } = requestAgent(path);
+    return desktop.comments.post(path, {
+      anchor: thread!.anchor,
+      body: typed.trim(),
+      replyTo: thread!.id,
+      engine,
+      ...pick,
+    });
   }
 
-  const reply = (thread: CommentThread, body: string) =>
-    act(() => {
-      const { engine, pick } = requestAgent(path);
-      return desktop.comments.post(path, { anchor: thread.anchor, body, replyTo: thread.id, engine, ...pick });
-    });
-
   return (
-    <div data-bar-thread={number} className="flex flex-col gap-2">
-      <header className="flex items-center gap-2 text-ink-3">
+    <div data-bar-thread={number} data-private className="flex flex-col gap-1.5">
+      <header className="flex items-center gap-2 pl-1.5 text-ink-3">
         <b className="figures text-ink">#{number}</b>
         <span className="figures">{filmTime(mark.at)}</span>
-        <span className="flex flex-1 items-center gap-1.5" data-thread-status>
+        <span className="flex min-w-0 flex-1 items-center gap-1.5 truncate" data-thread-status>
           {mark.live && <LiveDiamond beats />}
-          {row || !thread ? 'Sent with your next message' : statusWords[thread.status]}
+          {row || !thread ? 'Goes with your next message' : statusWords[thread.status]}
         </span>
+        <IconButton size="tool" label="Close" hint={false} onClick={onDone}>
+          <Icon name="close" size={13} />
+        </IconButton>
       </header>
       {picture && (
         <img alt="What you pointed at" src={picture} className="max-h-40 w-full rounded-clip object-contain" />
       )}
       {row ? (
-        <Words
+        <SmallComposer
           label="Comment"
+          placeholder="Your comment"
+          value={typed}
+          onChange={write}
           action="Save"
-          words={row.instruction}
-          onSend={async (words) => {
-            const isKept = await act(() => editCommentRow(path, row, words));
-            if (isKept) onDone();
-            return isKept;
-          }}
+          canSend={hasWords(typed) && typed.trim() !== row.instruction}
+          busy={busy}
+          onSend={() => void act(() => editCommentRow(path, row, typed.trim()), 'The comment could not be saved.')}
         />
       ) : (
-        <p className="text-read break-words whitespace-pre-wrap select-text">{mark.words || 'A drawing'}</p>
+        <p className="px-1.5 text-read break-words whitespace-pre-wrap select-text">{mark.words || 'A drawing'}</p>
       )}
-      {thread?.reply && <p className="text-tool break-words text-ink-2 select-text">{thread.reply}</p>}
-      {!row && thread && thread.status !== 'in_progress' && (
-        <Words label="Reply" action="Send" words="" onSend={(words) => reply(thread, words)} />
+      {thread?.reply && <p className="px-1.5 break-words text-ink-2 select-text">{thread.reply}</p>}
+      {isIdle && (
+        <Field
+          aria-label="Reply"
+          placeholder="Reply to Zibbo"
+          autoComplete="off"
+          value={typed}
+          busy={busy}
+          onChange={({ target }) => write(target.value)}
+          onKeyDown={(event) => {
+            const isSent = event.key === 'Enter' && !event.nativeEvent.isComposing && typed.trim() && !busy;
+            if (isSent) void act(reply, 'The reply could not be sent.');
+          }}
+        />
       )}
       {failure && (
-        <p role="alert" className="text-tool text-failed">
+        <p role="alert" className="px-1.5 text-failed">
           {failure}
         </p>
       )}
-      {row ? (
-        <TextButton
-          className="self-start"
-          onClick={() => {
-            removeRow(path, row);
-            onDone();
-          }}
-        >
-          Remove
-        </TextButton>
-      ) : (
-        thread &&
-        thread.status !== 'in_progress' && (
-          <TextButton className="self-start" onClick={() => void resolve(thread)}>
-            Resolve
-          </TextButton>
-        )
-      )}
-    </div>
-  );
-}
-
-interface WordsProps {
-  label: string;
-  action: string;
-  words: string;
-  /** False: it was refused, and the words stay. */
-  onSend: (words: string) => Promise<boolean>;
-}
-
-function Words({ action, label, onSend, words }: WordsProps) {
-  const [typed, setTyped] = useState(words);
-  const [busy, setBusy] = useState(false);
-  const isNew = typed.trim() !== '' && typed.trim() !== words;
-
-  async function send() {
-    if (!isNew || busy) return;
-    setBusy(true);
-    if ((await onSend(typed.trim())) && words === '') setTyped('');
-    setBusy(false);
-  }
-  function press(event: KeyboardEvent) {
-    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
-    event.preventDefault();
-    void send();
-  }
-
-  return (
-    <div className="flex flex-col items-end gap-1.5">
-      <TextArea
-        aria-label={label}
-        placeholder={label === 'Reply' ? 'Reply to the agent' : 'Your comment'}
-        value={typed}
-        onChange={({ target }) => setTyped(target.value)}
-        onKeyDown={press}
-        // Whoever writes on goes on at the end.
-        onFocus={({ currentTarget }) => currentTarget.setSelectionRange(typed.length, typed.length)}
-        className="w-full"
-      />
-      {isNew && (
-        <Button size="tool" kind="solid" busy={busy} onClick={() => void send()}>
-          {action}
-        </Button>
-      )}
+      <div className="flex gap-3 px-1.5 pb-0.5 empty:hidden">
+        {row && <TextButton onClick={() => void act(async () => removeRow(path, row), '')}>Remove</TextButton>}
+        {isIdle && <TextButton onClick={() => void act(resolve, 'Could not resolve the comment.')}>Resolve</TextButton>}
+        {isIdle && thread.status !== 'open' && (
+          <TextButton onClick={() => void act(() => reopenComment(path, thread), notReopened)}>Reopen</TextButton>
+        )}
+      </div>
     </div>
   );
 }

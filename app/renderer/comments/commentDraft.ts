@@ -1,6 +1,8 @@
 import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
-import type { Box, Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
-import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { Box, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
+import { updateCopies } from '../composer/draft/fileCopies.ts';
+import { storedByPath } from '../composer/draft/storedByPath.ts';
+import { hasWords } from '../composer/references/wordsAndTools.ts';
 import type { PathKeyed } from '../frame/project/renames.ts';
 
 /** The thing that was pressed, as it is found again in its file. */
@@ -29,8 +31,7 @@ export interface CommentDraft {
   point?: Points[number];
   strokes: Points[];
   element?: PointedElement;
-  /** Pictures of the project that show what is meant. */
-  images?: ProjectPath[];
+  /** With the tokens of what they name. */
   words: string;
 }
 
@@ -40,61 +41,23 @@ interface DraftState {
   unfinished: CommentDraft[];
 }
 
-const empty: DraftState = { draft: null, unfinished: [] };
-
-const place = (project: Folder) => `vna-comment-draft:${project}`;
-const stores = new Map<Folder, StoreApi<DraftState>>();
+const drafts = storedByPath<DraftState>('vna-comment-draft', {
+  read: ({ draft = null, unfinished = [] }) => ({
+    draft: isWhole(draft) ? { ...draft, words: updateCopies(draft.words) } : null,
+    unfinished: unfinished.filter(isWhole),
+  }),
+  write({ draft, unfinished }) {
+    const begun = draft && !isEmptyComment(draft) ? draft : null;
+    return begun || unfinished.length > 0 ? { draft: begun, unfinished } : undefined;
+  },
+});
 
 /** One for each project. It outlives a reload and a look at another project. */
-export function commentDraftOf(project: Folder): StoreApi<DraftState> {
-  const known = stores.get(project);
-  if (known) return known;
-  const store = createStore<DraftState>(() => read(project));
-  store.subscribe((state) => {
-    // A project that has moved takes its store along.
-    const [at = project] = [...stores].find(([, one]) => one === store) ?? [];
-    save(at, state);
-  });
-  stores.set(project, store);
-  return store;
-}
+export const commentDraftOf = drafts.storeOf;
 
-export const isEmptyComment = ({ images = [], strokes, words }: CommentDraft): boolean =>
-  !words.trim() && strokes.length === 0 && images.length === 0;
+export const isEmptyComment = ({ strokes, words }: CommentDraft): boolean => !hasWords(words) && strokes.length === 0;
 
-export const commentDraftByPath: PathKeyed = {
-  move(from, { path: to }) {
-    const store = commentDraftOf(from);
-    stores.delete(from);
-    stores.set(to, store);
-    save(from, empty);
-    save(to, store.getState());
-  },
-  free(path) {
-    stores.delete(path);
-    save(path, empty);
-  },
-};
-
-function save(project: Folder, { draft, unfinished }: DraftState) {
-  const begun = draft && !isEmptyComment(draft) ? draft : null;
-  try {
-    if (!begun && unfinished.length === 0) localStorage.removeItem(place(project));
-    else localStorage.setItem(place(project), JSON.stringify({ draft: begun, unfinished }));
-  } catch (failure) {
-    console.warn('[comment draft]', failure);
-  }
-}
-
-function read(project: Folder): DraftState {
-  try {
-    const saved = JSON.parse(localStorage.getItem(place(project)) ?? 'null') as Partial<DraftState> | null;
-    const { draft = null, unfinished = [] } = saved ?? {};
-    return { draft: isWhole(draft) ? draft : null, unfinished: unfinished.filter(isWhole) };
-  } catch {
-    return empty;
-  }
-}
+export const commentDraftByPath: PathKeyed = { move: (from, { path }) => drafts.move(from, path), free: drafts.forget };
 
 const isWhole = (draft: CommentDraft | null): draft is CommentDraft =>
   typeof draft?.time === 'number' && typeof draft.words === 'string' && Array.isArray(draft.strokes);

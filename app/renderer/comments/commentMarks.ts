@@ -2,6 +2,7 @@ import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
 import type { CommentThread } from '@vantora/studio-contracts/comments/commentThread.ts';
 import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
 import type { Epoch, Seconds } from '@vantora/studio-contracts/units.ts';
+import { plainWords } from '../composer/references/promptReference.ts';
 import { endOf, pointOf, strokesOf, timeOf } from './commentRows.ts';
 
 /** A comment as it stands on the film's length, and on its picture. */
@@ -25,7 +26,7 @@ export const SETTLED_STAYS = 12_000;
 
 /** Comments that still ask for something, or were settled after `left`, in the order of the film. */
 export function commentMarks(threads: readonly CommentThread[], rows: readonly EditRow[], left: Epoch): CommentMark[] {
-  const rowOf = new Map(rows.map((row) => [row.comment?.threadId, row]));
+  const rowOf = new Map(rows.map((row) => [row.comment?.threadId ?? row.id, row]));
   const shown = threads.flatMap((thread): CommentMark[] => {
     const { anchor, body, followUps, id, number, status, statusAt } = thread;
     const at = timeOf(anchor);
@@ -42,10 +43,20 @@ export function commentMarks(threads: readonly CommentThread[], rows: readonly E
   const next = 1 + Math.max(0, ...threads.map(({ number = 0 }) => number));
   const fresh = rows
     .filter(({ comment, moment, target }) => !comment && moment !== undefined && target?.kind !== 'words')
+    // The log may know it a moment before its row does.
+    .filter((row) => !threads.some(({ id }) => id === row.id))
     .map(({ id, instruction, mark, moment, target }, place): CommentMark => {
       const end = target?.kind === 'range' ? { end: target.end } : {};
       const drawn = { point: mark?.points[0], strokes: mark?.strokes ?? [] };
-      return { key: id, number: next + place, at: moment!, words: instruction, live: false, ...drawn, ...end };
+      return {
+        key: id,
+        number: next + place,
+        at: moment!,
+        words: plainWords(instruction),
+        live: false,
+        ...drawn,
+        ...end,
+      };
     });
   return [...shown, ...fresh].toSorted((one, other) => one.at - other.at || one.number - other.number);
 }

@@ -22,7 +22,7 @@ export function anchorOf({ element, end, point, scene, strokes, time }: CommentD
 
 /** What the person pointed at, as a line of the next request. */
 export function rowOf(draft: CommentDraft): EditRow {
-  const { element, end, id, images = [], scene, time, words } = draft;
+  const { element, end, id, scene, time, words } = draft;
   const at = time + (scene?.start ?? 0);
   const range = end === undefined ? undefined : { start: at, end: end + (scene?.start ?? 0) };
   const target: RequestTarget | null = range
@@ -43,8 +43,7 @@ export function rowOf(draft: CommentDraft): EditRow {
     target,
     moment: at,
     ...(mark && { mark }),
-    ...(images.length > 0 && { note: `see ${images.join(', ')}` }),
-    ...(!words.trim() && images.length === 0 && { wordless: true }),
+    ...(!words.trim() && { wordless: true }),
   };
 }
 
@@ -57,7 +56,7 @@ export function rowOfThread({ anchor, body, followUps, id, images, number, statu
   const selector = 'selector' in anchor ? anchor.selector : undefined;
   const [path] = images ?? [];
   return {
-    id: `comment-${id}`,
+    id,
     label,
     instruction: reopenedWith ?? body,
     target:

@@ -6,7 +6,7 @@ import { failureSentence } from '../frame/reports.ts';
 import type { Film } from '../studio/film.ts';
 import type { CommentMark } from './commentMarks.ts';
 import { rowOfThread } from './commentRows.ts';
-import { finishComments, isPreparing } from './stageComment.ts';
+import { finishComments } from './stageComment.ts';
 
 interface CommentList {
   threads: readonly CommentThread[];
@@ -14,9 +14,11 @@ interface CommentList {
   failed: string | null;
   /** The one whose card is open. */
   open: string | null;
+  /** The one under the pointer in a list: the picture shows where it is. */
+  hovered: string | null;
 }
 
-const none: CommentList = { threads: [], failed: null, open: null };
+const none: CommentList = { threads: [], failed: null, open: null, hovered: null };
 
 /** The comments of the open project. */
 export const useComments = create<CommentList>(() => none);
@@ -49,12 +51,10 @@ export function followComments(film: Pick<Film, 'id' | 'path' | 'player'>): () =
       settleRows(path, threads);
       if (restaged.has(path)) return;
       restaged.add(path);
-      const { rows } = draftOf(path).getState();
-      if (isPreparing(rows)) return;
-      const known = new Set(rows.map(({ comment }) => comment?.threadId));
-      const missing = threads.filter(({ id }) => unsent.includes(id) && !known.has(id));
-      if (missing.length > 0)
-        draftOf(path).setState((draft) => ({ rows: [...draft.rows, ...missing.map(rowOfThread)] }));
+      restage(
+        path,
+        threads.filter(({ id }) => unsent.includes(id)),
+      );
     } catch (failure) {
       console.warn('[comments] could not list threads', failure);
       if (own === newest) useComments.setState({ failed: failureSentence(failure) });
@@ -71,6 +71,18 @@ export function followComments(film: Pick<Film, 'id' | 'path' | 'player'>): () =
     newest = Infinity;
     useComments.setState(none);
   };
+}
+
+function restage(project: Folder, threads: readonly CommentThread[]) {
+  const { editing, rows } = draftOf(project).getState();
+  const known = new Set([...rows, ...(editing?.aside.rows ?? [])].map(({ comment, id }) => comment?.threadId ?? id));
+  const missing = threads.filter(({ id }) => !known.has(id));
+  if (missing.length > 0) draftOf(project).setState({ rows: [...rows, ...missing.map(rowOfThread)] });
+}
+
+/** It asks for something again, and goes with the next message. */
+export async function reopenComment(project: Folder, thread: CommentThread): Promise<void> {
+  if (await desktop.comments.reopen(project, thread.id, { staged: true })) restage(project, [thread]);
 }
 
 /** A line whose comment was sent or settled in another window has nothing left to ask. */

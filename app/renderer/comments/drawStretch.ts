@@ -3,28 +3,39 @@ import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import type { PointerEvent } from 'react';
 import type { Film } from '../studio/film.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
-import { beginComment, commentOnStretch } from './pointAt.ts';
+import { commentDraftOf } from './commentDraft.ts';
+import { commentAtTime, commentOnStretch } from './pointAt.ts';
 
 /** Screen pixels: a hand that moves less has pressed. */
 const THRESHOLD = 4;
+const SNAP = 5;
+
+/** The time under the pointer, or the edge of a clip that is within a few pixels of it. */
+export function snapToEdges(clientX: number, timeAt: (clientX: number) => Seconds): Seconds {
+  const [time, from, to] = [timeAt(clientX), timeAt(clientX - SNAP), timeAt(clientX + SNAP)];
+  const edges = useStudio.getState().elements.flatMap(({ duration, start }) => [start, start + duration]);
+  const near = edges.filter((edge) => edge >= from && edge <= to);
+  return near.toSorted((one, other) => Math.abs(one - time) - Math.abs(other - time))[0] ?? time;
+}
 
 /** With the comment tool on the film's length: a press is about that moment, a movement about the stretch under it. */
 export function drawStretch(press: PointerEvent<Element>, film: Film, timeAt: (clientX: number) => Seconds): void {
   const { selectRange } = useStudio.getState();
-  const from = timeAt(press.clientX);
+  const [pressed, from] = [timeAt(press.clientX), snapToEdges(press.clientX, timeAt)];
   let stretch: { start: Seconds; end: Seconds } | null = null;
-  film.player.seek(from);
+  film.player.seek(pressed);
   followPointer(press, {
     onMove({ x }, { clientX }) {
-      const to = timeAt(clientX);
-      stretch = Math.abs(x) > THRESHOLD ? { start: Math.min(from, to), end: Math.max(from, to) } : null;
+      const to = snapToEdges(clientX, timeAt);
+      stretch = Math.abs(x) > THRESHOLD && from !== to ? { start: Math.min(from, to), end: Math.max(from, to) } : null;
       selectRange(stretch);
     },
     onEnd(kept) {
       selectRange(null);
       if (!kept) return;
       if (stretch) commentOnStretch(film, stretch);
-      else beginComment(film, { time: from });
+      // Whoever is writing about a place on the picture only wants to look at another moment.
+      else if (!commentDraftOf(film.path).getState().draft?.point) commentAtTime(film, pressed);
     },
   });
 }

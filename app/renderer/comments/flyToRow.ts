@@ -8,7 +8,7 @@ export function flyToRow(box: HTMLElement, rowId: string): void {
   const ghost = box.cloneNode(true) as HTMLElement;
   ghost.inert = true;
   ghost.dataset.stageFlight = rowId;
-  ghost.querySelector('textarea')?.setAttribute('aria-hidden', 'true');
+  delete ghost.dataset.commentBox;
   Object.assign(ghost.style, {
     position: 'fixed',
     left: `${from.left}px`,

@@ -10,10 +10,7 @@ import { stageComment } from './stageComment.ts';
 type Place = Pick<CommentDraft, 'point' | 'end'> & { time?: Seconds; strokes?: Points[] };
 
 /** Begins a comment. What was said elsewhere before goes into the list of the next request first. */
-export function beginComment(
-  film: Film,
-  { time = film.player.playhead.time(), strokes = [], ...place }: Place,
-): string {
+function beginComment(film: Film, { time = film.player.playhead.time(), strokes = [], ...place }: Place): string {
   holdFilm(film);
   stageComment(film);
   const { scene } = film.store.getState();
@@ -52,6 +49,12 @@ export async function addStroke(film: Film, stroke: Points): Promise<void> {
   // A line over the picture's ground is about a place rather than about the ground.
   if (!fillsFilm(found.selection.boundingBox, film.player.store.getState().size))
     changeDraft(film, id, { element: pointed(found) });
+}
+
+export function commentAtTime(film: Film, time: Seconds): void {
+  holdFilm(film);
+  film.player.seek(time);
+  beginComment(film, { time });
 }
 
 export function commentOnStretch(film: Film, { start, end }: Span): void {

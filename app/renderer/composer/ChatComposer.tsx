@@ -5,25 +5,27 @@ import { StopButton } from '@vantora/kit/controls/StopButton.tsx';
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { ComposerBox } from '@vantora/kit/pieces/ComposerBox.tsx';
-import { isAtWork } from '@vantora/studio-contracts/jobs/jobState.ts';
+import { isActive, isAtWork } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
-import { Fragment, useRef, useState } from 'react';
+import { Fragment, useState } from 'react';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
+import { SendBandLesson } from '../chat/guide/SendBandLesson.tsx';
+import { takeTypedWords } from '../chat/reference/referenceState.ts';
 import { useChatPlace } from '../chat/reply/ReplyContext.ts';
 import { useRuns } from '../chat/runs/runList.ts';
-import { useFilmState } from '../studio/FilmContext.ts';
+import { useFilm, useFilmState } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
-import { attachFiles } from './draft/attachFiles.ts';
+import { engineInUse, useAgentChoice } from './agents/agentChoice.ts';
+import { SwitchAgentButton } from './agents/AgentOptions.tsx';
 import { draftOf, isEmptyDraft } from './draft/draftStore.ts';
 import { giveUpEdit } from './draft/editRequest.ts';
-import { FileButton } from './FileButton.tsx';
-import { chatMentions } from './mentions/mentions.ts';
-import { PromptBox, type PromptHandle } from './prompt/PromptBox.tsx';
-import { referencesIn } from './references/promptReference.ts';
-import { sendDraft } from './send/sendDraft.ts';
-import { AttachmentStrip } from './staged/AttachmentStrip.tsx';
+import { openRecipeFor } from './nudges/recipeAsk.ts';
+import { usePrompt } from './prompt/usePrompt.tsx';
+import { hasWords } from './references/wordsAndTools.ts';
+import { chatCommands } from './send/chatCommands.ts';
+import { canSteer, sendDraft } from './send/sendDraft.ts';
 import { chosenRow, chosenThing } from './staged/chosenThing.ts';
 import { StagedRows } from './staged/StagedRows.tsx';
 
@@ -37,46 +39,90 @@ interface ChatComposerProps {
 /** Where the person writes to the project's agent. */
 export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProps) {
   const { path } = project;
-  const { fileAddress } = useChatPlace();
-  const gone = useFilmState((film) => film.gone !== null);
+  const film = useFilm();
+  const place = useChatPlace();
+  const gone = useFilmState((state) => state.gone !== null);
   const store = draftOf(path);
   const draft = useStore(store);
-  const prompt = useRef<PromptHandle>(null);
-  const atWork = useRuns(({ runs }) => [...runs.values()].find((job) => job.kind === 'run' && isAtWork(job))?.id);
-  const { editing, rows, words } = draft;
-  const empty = isEmptyDraft(draft);
-  const references = referencesIn(words);
-  // An agent at work takes words alone; the rest becomes the next request.
-  const canSteer = atWork !== undefined && !editing && rows.length === 0 && references.length === 0;
+  const { asked, editing, words } = draft;
+  const rows = draft.rows.filter(({ suggested }) => !suggested);
+  const empty = isEmptyDraft({ words, rows });
+  const engine = useAgentChoice((choice) => engineInUse(choice, path));
+  // Plain values: what an agent says while it works must not draw the box anew.
+  const { atWork, isBusy, tools } = useRuns(
+    useShallow(({ runs }) => {
+      const job = [...runs.values()].find((one) => (one.kind === 'run' || one.kind === 'comment') && isAtWork(one));
+      return { atWork: job?.id, tools: job?.abilities?.join(), isBusy: [...runs.values()].some(isActive) };
+    }),
+  );
+  const steers = atWork !== undefined && canSteer(draft, { abilities: tools?.split(',') });
+  const commands = chatCommands(path, engine?.id, isBusy || gone);
 
   const chosen = useStudio(useShallow(chosenThing));
   const [sentAway, setSentAway] = useState<string>();
   // Lines of their own say what the request is about.
-  const isOpen = words.trim() !== '' && rows.length === 0 && !editing;
+  const isOpen = hasWords(words) && !words.startsWith('/') && rows.length === 0 && !editing;
   const about = chosen && isOpen && chosen.key !== sentAway ? chosen : undefined;
 
-  const write = (next: string) => store.setState({ words: next });
-  const send = (steer = canSteer) => {
-    if (!empty && !gone)
-      void sendDraft(path, {
-        playhead: playhead(),
-        steer: steer ? atWork : undefined,
-        about: about && chosenRow(about),
-      });
-  };
+  function send(steer = steers) {
+    if (empty || gone) return;
+    const command = commands.find(({ name }) => words.trim() === `/${name}`);
+    const isTaken =
+      !command && rows.length === 0 && !editing && (takeTypedWords(path, words) || openRecipeFor(words, path));
+    if (isTaken || command?.disabled === false) store.setState({ words: '' });
+    if (isTaken || command) return command?.run();
+    void sendDraft(path, {
+      steer: steer ? atWork : undefined,
+      about: about && chosenRow(about),
+      more: { playhead: playhead(), scene: film.store.getState().scene?.path },
+    });
+  }
 
+  const { dropHint, editor, foot, frame, strip } = usePrompt({
+    size: 'chat',
+    place,
+    commands,
+    label: 'Message',
+    placeholder: gone
+      ? 'Nothing more is saved in this project.'
+      : atWork
+        ? 'Add to what it is doing'
+        : 'Ask for a change',
+    locked: gone,
+    value: words,
+    onChange: (next) => store.setState({ words: next, ...(next === '' && { asked: undefined }) }),
+    onKeyDown({ key, shiftKey }) {
+      if (key === 'ArrowUp') return words === '' && onEditLast();
+      if (key === 'Enter' && !shiftKey) send();
+      else if (key === 'Escape' && editing) giveUpEdit(path);
+      else return false;
+      return true;
+    },
+  });
+
+  const rowsHint = isBusy
+    ? 'Queues every row and your note to run when this run ends (Enter)'
+    : 'Sends every row and your note as one request (Enter)';
   return (
     <ComposerBox
+      {...frame}
       data-composer
+      role="group"
+      aria-label={rows.length > 0 ? 'Pending video edits' : 'Next request'}
+      className="relative"
       staged={[
         editing && (
           <Fragment key="edit">
             <span className="flex-1 text-ink-2">Editing an earlier request</span>
-            <TextButton onClick={() => giveUpEdit(path)}>Cancel</TextButton>
+            <TextButton data-cancel onClick={() => giveUpEdit(path)}>
+              Cancel
+            </TextButton>
           </Fragment>
         ),
-        references.length > 0 && (
-          <AttachmentStrip key="files" words={words} onChange={write} fileAddress={fileAddress} size="chat" />
+        asked?.hint && (
+          <span key="hint" role="status" className="text-tool text-ink-2">
+            {asked.hint}
+          </span>
         ),
         about && (
           <Fragment key="about">
@@ -90,12 +136,12 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
           </Fragment>
         ),
         rows.length > 0 && <StagedRows key="rows" project={path} rows={rows} />,
-      ]}
+      ].filter(Boolean)}
       foot={
         <>
-          <FileButton onFiles={(files) => prompt.current!.insertTokens(attachFiles(project, files))} />
-          <span className="flex-1" />
-          {canSteer && !empty && (
+          {foot}
+          {!isBusy && !editing && rows.length === 0 && <SwitchAgentButton project={path} />}
+          {steers && !empty && (
             <Button
               size="tool"
               title="Send it as a request of its own, once the agent is done"
@@ -105,42 +151,36 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
             </Button>
           )}
           {rows.length > 0 ? (
-            <Button kind="go" size="control" onClick={() => send()}>
-              {`${atWork === undefined ? 'Send' : 'Queue'} ${rows.length} ${rows.length === 1 ? 'edit' : 'edits'}`}
+            <Button
+              kind="go"
+              size="control"
+              data-send-band
+              title={engine ? rowsHint : 'Pick an agent first'}
+              disabled={gone}
+              className="data-zibbo-send:outline-2 data-zibbo-send:outline-offset-2 data-zibbo-send:outline-accent-line"
+              onClick={() => send()}
+            >
+              {`${isBusy ? 'Queue' : 'Send'} ${rows.length} ${rows.length === 1 ? 'edit' : 'edits'}`}
               <Icon name="arrowUp" size={14} />
             </Button>
           ) : atWork !== undefined && empty ? (
             <StopButton onStop={() => void desktop.agent.cancel(atWork)} />
           ) : (
-            <SendButton empty={empty} label={canSteer ? 'Add to what it is doing' : 'Send'} onSubmit={() => send()} />
+            <SendButton
+              empty={empty}
+              locked={gone}
+              label={steers ? 'Add to what it is doing' : 'Send'}
+              onSubmit={() => send()}
+            />
           )}
+          {dropHint}
+          <SendBandLesson project={path} running={isBusy} />
         </>
       }
     >
-      <div className="max-h-[180px] overflow-y-auto">
-        <PromptBox
-          key={path}
-          ref={prompt}
-          label="Message"
-          placeholder={
-            gone
-              ? 'Nothing more is saved in this project.'
-              : atWork === undefined
-                ? 'Ask for a change'
-                : 'Add to what it is doing'
-          }
-          sendKey="Enter"
-          value={words}
-          onChange={write}
-          onSend={() => send()}
-          onUp={onEditLast}
-          onEscape={() => {
-            if (editing) giveUpEdit(path);
-            return Boolean(editing);
-          }}
-          onFiles={(files) => attachFiles(project, files)}
-          mentions={() => chatMentions(project.id)}
-        />
+      {strip && <div className="flex pt-0.5 pb-2">{strip}</div>}
+      <div data-message className="max-h-[180px] overflow-y-auto">
+        {editor}
       </div>
     </ComposerBox>
   );

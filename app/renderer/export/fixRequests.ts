@@ -1,5 +1,5 @@
 import type { DiskRefusal, FailedExport } from '@vantora/studio-contracts/render/exportRecords.ts';
-import { draftOf } from '../composer/draft/draftStore.ts';
+import { projectChat } from '../composer/projectChat.ts';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
 import { systemWords } from '../frame/platform.ts';
 import { track } from '../frame/reports.ts';
@@ -9,8 +9,9 @@ import { fileSize } from '@vantora/studio-contracts/fileSize.ts';
 export function askForFix({ projectPath, error, fault, refusal }: FailedExport): void {
   track(refusal ? 'export_disk_fix_clicked' : 'export_script_fix_clicked');
   const request = refusal ? roomRequest(refusal) : faultRequest(fault, error);
-  draftOf(projectPath).setState(({ words }) => ({ words: words.trim() ? `${words}\n\n${request}` : request }));
-  document.querySelector<HTMLElement>('.chat-input')?.focus();
+  const chat = projectChat(projectPath);
+  chat.draft.add(request);
+  chat.focus();
   noticeChannel('chat').showNotice("Review the request, then send it when you're ready.");
 }
 

@@ -1,5 +1,5 @@
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
-import { draftOf } from '../composer/draft/draftStore.ts';
+import { projectChat } from '../composer/projectChat.ts';
 import { NO_ANSWER } from '../player/player.ts';
 import { useFilm, usePlayer } from '../studio/FilmContext.ts';
 
@@ -10,10 +10,7 @@ export function FilmFaults() {
   const [first, ...more] = usePlayer(({ failures }) => failures).filter((sentence) => sentence !== NO_ANSWER);
   if (!first) return null;
   const sentences = [first, ...more].join('\n');
-  const ask = () =>
-    draftOf(path).setState(({ words }) => ({
-      words: [words.trimEnd(), `Fix this: ${sentences}`].filter(Boolean).join('\n'),
-    }));
+  const ask = () => projectChat(path).draft.add(`Fix this: ${sentences}`);
   return (
     <span role="alert" data-film-faults className="flex min-w-0 items-center gap-2">
       <span title={sentences} className="truncate text-failed">

@@ -3,12 +3,13 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
 import { useAgentChoice } from '../../composer/agents/agentChoice.ts';
-import { resend } from '../../composer/send/resend.ts';
+import { resend, switchEngine } from '../../composer/send/resend.ts';
 import { updateAndResend } from '../../composer/agents/updateAgent.ts';
 import { CommandLine } from '../../composer/connect/CommandLine.tsx';
 import { connectAgent } from '../../composer/connect/connectAgent.ts';
 import { failureCopy, type FailureAction } from '../model/failureCopy.ts';
 import { startChat } from '../runs/chats.ts';
+import { ApproveLine } from './ApproveLine.tsx';
 
 interface FailureCardProps {
   job: AgentJob;
@@ -27,7 +28,11 @@ export function FailureCard({ job, failure, settled }: FailureCardProps) {
       <div className="flex min-w-0 flex-1 flex-col gap-1.5">
         {title && <h3 className="font-strong">{title}</h3>}
         <p className="break-words select-text">{sentence}</p>
-        {command && !settled && <CommandLine command={command} />}
+        {!settled && failure.kind === 'needs-access' && failure.command && job.engine === 'agy' ? (
+          <ApproveLine command={failure.command} onApprove={() => void resend(job, job.engine, { approves: job.id })} />
+        ) : (
+          command && !settled && <CommandLine command={command} />
+        )}
         {!settled && (
           <div className="flex flex-wrap gap-1.5">
             {actions.map((action) => (
@@ -65,7 +70,7 @@ async function run(action: FailureAction, job: AgentJob): Promise<void> {
     case 'retry':
       return resend(job);
     case 'switch':
-      return resend(job, action.to);
+      return switchEngine(job, action.to);
     case 'newChat':
       return startChat(job.projectPath);
     case 'fullAccess':

@@ -1,6 +1,5 @@
-import { Fragment, useLayoutEffect, useRef, useState } from 'react';
-import { pillLook, pillName, titleOf } from '../../composer/prompt/pills.ts';
-import { readToken, tokenPattern } from '../../composer/references/promptReference.ts';
+import { useLayoutEffect, useRef, useState } from 'react';
+import { PromptText } from '../../composer/prompt/PromptText.tsx';
 
 /** The person's words as they sent them; long ones fold. */
 export function SentWords({ text }: { text: string }) {
@@ -25,15 +24,7 @@ export function SentWords({ text }: { text: string }) {
         data-sent-words
         className={`break-words whitespace-pre-wrap select-text ${open ? '' : 'line-clamp-8'}`}
       >
-        {text.split(tokenPattern).map((part, place) => {
-          const reference = readToken(part);
-          if (!reference) return <Fragment key={place}>{part}</Fragment>;
-          return (
-            <span key={place} title={titleOf(reference)} className={pillLook}>
-              <span className="truncate">{pillName(reference)}</span>
-            </span>
-          );
-        })}
+        <PromptText text={text} />
       </p>
       {(isCut || open) && (
         <button

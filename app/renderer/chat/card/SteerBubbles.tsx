@@ -12,7 +12,7 @@ export function SteerBubbles({ job }: { job: AgentJob }) {
         <SentWords text={words} />
       </div>
       {isLive(job) && place >= steersDelivered && (
-        <p role="status" className="pt-0.5 pr-1 text-right text-micro text-ink-3">
+        <p role="status" data-steer-state="waiting" className="pt-0.5 pr-1 text-right text-micro text-ink-3">
           Not read yet
         </p>
       )}

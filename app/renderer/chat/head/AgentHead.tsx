@@ -4,27 +4,85 @@ import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuRadioGroup } from '@vantora/kit/popups/MenuRadioGroup.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
+import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { engineInUse, useAgentChoice } from '../../composer/agents/agentChoice.ts';
+import { updateAgent } from '../../composer/agents/updateAgent.ts';
+import { openConnect } from '../../composer/connect/connectAgent.ts';
+import { missingStep } from '../../composer/connect/connectStore.ts';
+import { toggleChat } from '../../projectScreen/layout.ts';
 import { SkillsButton } from '../skills/SkillsButton.tsx';
 import { openChat, startChat, useChats } from '../runs/chats.ts';
 import { useRuns } from '../runs/runList.ts';
 import { AgentPicker } from './AgentPicker.tsx';
 import { ContextRing } from './ContextRing.tsx';
+import { HeadChip } from './HeadChip.tsx';
+import { ProjectDetails } from './ProjectDetails.tsx';
+import { useHeaderFit } from './useHeaderFit.ts';
 
-/** Who the person speaks with, and in which chat. */
-export function AgentHead({ project }: { project: Folder }) {
-  const engine = useAgentChoice((choice) => engineInUse(choice, project)?.id);
+/** Who the person speaks with, where it works, and in which chat. */
+export function AgentHead({ project }: { project: RecentProject }) {
+  const { path } = project;
+  const engine = useAgentChoice((choice) => engineInUse(choice, path));
+  const row = useHeaderFit();
   return (
-    <div data-agent-head className="@container flex h-[34px] flex-none items-center px-2">
-      <AgentPicker project={project} />
-      <ContextRing project={project} engine={engine} />
-      <span className="flex-1" />
-      {engine && <SkillsButton key={engine} project={project} engine={engine} />}
-      <ChatsMenu project={project} />
+    <div ref={row} data-agent-header className="mx-2 flex h-[34px] flex-none items-center overflow-x-clip text-tool">
+      <AgentPicker project={path}>{engine && <ContextRing project={path} engine={engine} />}</AgentPicker>
+      <ProjectDetails key={path} project={project} />
+      <div data-header-end className="ml-auto flex flex-none items-center">
+        {engine && <EngineEnd key={engine.id} project={path} engine={engine} />}
+        <ChatsMenu project={path} />
+        <IconButton size="tool" label="Hide the chat" onClick={toggleChat}>
+          <Icon name="sidebar" />
+        </IconButton>
+      </div>
     </div>
+  );
+}
+
+function EngineEnd({ engine, project }: { project: Folder; engine: EngineRow }) {
+  const { custom, id, label, version } = engine;
+  const [newer, setNewer] = useState<{ latest?: string | undefined; than: string }>();
+  useEffect(() => {
+    if (custom || !version) return;
+    desktop.agent
+      .updateOffer(id)
+      .then(
+        (offer) => offer.version?.behind && setNewer({ latest: offer.version.latest, than: version }),
+        console.warn,
+      );
+  }, [custom, id, version]);
+  const step = missingStep(engine);
+  return (
+    <>
+      {newer && newer.than === version && (
+        <HeadChip
+          aria-label={`Update ${label}`}
+          title={`Update ${label} to ${newer.latest ?? 'its newest version'}`}
+          onClick={() => void updateAgent(id)}
+        >
+          <Icon name="update" size={15} />
+          <span data-update-words className="in-data-[folded~=update]:hidden">
+            Update
+          </span>
+        </HeadChip>
+      )}
+      <SkillsButton project={project} engine={id} />
+      {step === 'sign-in' && (
+        <IconButton
+          size="tool"
+          data-connect-marker
+          label={`Sign in to ${label}`}
+          className="text-waiting!"
+          onClick={() => openConnect({ project, agent: id, step })}
+        >
+          <Icon name="warn" size={15} />
+        </IconButton>
+      )}
+    </>
   );
 }
 

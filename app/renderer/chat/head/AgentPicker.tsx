@@ -4,20 +4,22 @@ import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuRadioGroup } from '@vantora/kit/popups/MenuRadioGroup.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
-import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { useEffect, type ComponentPropsWithRef } from 'react';
-import { openConnect } from '../../composer/connect/connectAgent.ts';
-import { updateAgent } from '../../composer/agents/updateAgent.ts';
+import { useEffect, useState, type ReactNode } from 'react';
 import {
-  checkAgents,
-  chooseEngine,
   choosePick,
   engineInUse,
+  goneModel,
   pickInUse,
   readModels,
+  removeAgent,
   useAgentChoice,
 } from '../../composer/agents/agentChoice.ts';
+import { AgentOptions, LookAgainItem } from '../../composer/agents/AgentOptions.tsx';
+import { useModelAsk } from '../../composer/agents/modelAsk.ts';
+import { updateAgent } from '../../composer/agents/updateAgent.ts';
+import { openConnect } from '../../composer/connect/connectAgent.ts';
+import { HeadChip } from './HeadChip.tsx';
 
 const effortWords: Record<string, string> = {
   low: 'Low',
@@ -27,51 +29,63 @@ const effortWords: Record<string, string> = {
   max: 'Maximum',
 };
 
-/** The agent, its model and how hard it thinks: what the next request runs with. `project` is none on Home. */
-export function AgentPicker({ project }: { project: Folder | null }) {
-  const size = project === null ? 'h-home text-read' : 'h-tool text-tool';
+/**
+ * The agent, its model and how hard it thinks: what the next request runs with. `project` is none on Home; `children`
+ * stand behind the agent's name.
+ */
+export function AgentPicker({ children, project }: { project: Folder | null; children?: ReactNode }) {
+  const size = project === null ? 'h-home! px-2! text-read' : '';
   const choice = useAgentChoice();
+  const note = useModelAsk((ask) => ask.note);
+  const [open, setOpen] = useState(false);
   const engine = engineInUse(choice, project);
   const pick = pickInUse(choice, project);
-  const models = (engine && choice.models[engine.id]) ?? [];
-  const model = models.find(({ id }) => id === pick.model) ?? models.find(({ isDefault }) => isDefault);
+  const models = engine && choice.models[engine.id];
+  const isGone = goneModel(choice, project) !== undefined;
+  const model = isGone ? undefined : models?.find(({ id, isDefault }) => (pick.model ? id === pick.model : isDefault));
 
+  const unread = engine && !models ? engine.id : undefined;
   useEffect(() => {
-    if (engine) void readModels(engine.id);
-  }, [engine]);
+    if (unread) void readModels(unread);
+  }, [unread]);
 
-  const installed = choice.engines.filter((row) => row.installed);
+  function turn(next: boolean) {
+    setOpen(next);
+    if (!next) useModelAsk.setState({ note: null });
+  }
+
   if (!choice.known) return null;
+  const name = engine?.label ?? 'No agent yet';
+  const effort = effortWords[pick.effort ?? ''] ?? pick.effort ?? 'Effort';
   return (
     <>
       <DropdownMenu
         aria-label="Agent"
+        open={open || note !== null}
+        onOpenChange={turn}
         trigger={
-          <HeadChip className={`text-ink ${size}`}>
+          <HeadChip aria-label={`Agent: ${name}`} className={`text-ink! ${size}`}>
             <Icon name="terminal" size={15} />
-            <span className="truncate">{engine?.label ?? 'No agent yet'}</span>
+            <span className="max-w-32 truncate in-data-[folded~=agent]:hidden">{name}</span>
             <Icon name="chevronDown" size={12} />
           </HeadChip>
         }
       >
-        {installed.length > 0 && (
-          <MenuRadioGroup
-            label="Agent"
-            value={engine?.id ?? ''}
-            onChange={(id: string) => void chooseEngine(id, project, project === null ? 'home' : 'composer')}
-            options={installed.map((row) => ({
-              value: row.id,
-              label: <EngineName row={row} />,
-              disabled: !row.runnable,
-            }))}
-          />
+        {note && (
+          <p role="status" className="max-w-56 px-[9px] py-1.5 text-waiting">
+            {note}
+          </p>
         )}
-        {models.length > 1 && (
+        <AgentOptions project={project} />
+        {models && (models.length > 1 || isGone) && (
           <MenuRadioGroup
             label="Model"
             value={model?.id ?? ''}
-            onChange={(id: string) => choosePick({ model: id }, project)}
-            options={models.map(({ id, name }) => ({ value: id, label: name }))}
+            onChange={(id: string) => {
+              choosePick({ model: id }, project);
+              if (note) turn(false);
+            }}
+            options={models.map(({ id, name: label }) => ({ value: id, label }))}
           />
         )}
         {model?.fast && (
@@ -79,65 +93,45 @@ export function AgentPicker({ project }: { project: Folder | null }) {
             Fast
           </CheckboxMenuItem>
         )}
-        {installed.length > 0 && <MenuSeparator />}
+        {engine && <MenuSeparator />}
         <MenuItem icon={<Icon name="plus" size={15} />} onClick={() => openConnect({ project })}>
           Connect an agent
         </MenuItem>
-        {engine && !engine.custom && (
-          <MenuItem icon={<Icon name="update" size={15} />} onClick={() => void updateAgent(engine.id)}>
-            Update {engine.label}
+        {engine && (
+          <MenuItem
+            icon={<Icon name={engine.custom ? 'trash' : 'update'} size={15} />}
+            onClick={() => void (engine.custom ? removeAgent(engine.id) : updateAgent(engine.id))}
+          >
+            {engine.custom ? 'Remove' : 'Update'} {engine.label}
           </MenuItem>
         )}
-        <MenuItem
-          icon={<Icon name="rerun" size={15} />}
-          closeOnClick={false}
-          disabled={choice.checking}
-          onClick={() => void checkAgents()}
-        >
-          {choice.checking ? 'Looking for agents' : 'Look for agents again'}
-        </MenuItem>
+        <LookAgainItem />
       </DropdownMenu>
+      {children}
       {model && model.effortOptions.length > 0 && (
         <DropdownMenu
           aria-label="Effort"
           trigger={
-            <HeadChip className={`text-ink-2 ${size}`}>
-              {effortWords[pick.effort ?? ''] ?? pick.effort ?? 'Effort'}
-              <Icon name="chevronDown" size={12} />
+            <HeadChip aria-label={pick.effort ? `Effort: ${effort}` : effort} className={size}>
+              <Icon name="speed" size={15} className="hidden in-data-[folded~=mode]:block" />
+              <span className="flex items-center gap-1 in-data-[folded~=mode]:hidden">
+                {effort}
+                <Icon name="chevronDown" size={12} />
+              </span>
             </HeadChip>
           }
         >
           <MenuRadioGroup
             label="How hard it thinks"
             value={pick.effort ?? ''}
-            onChange={(effort: string) => choosePick(effort ? { effort } : { effort: undefined }, project)}
+            onChange={(next: string) => choosePick({ effort: next || undefined }, project)}
             options={[
               { value: '', label: 'As the agent likes' },
-              ...model.effortOptions.map((effort) => ({ value: effort, label: effortWords[effort] ?? effort })),
+              ...model.effortOptions.map((one) => ({ value: one, label: effortWords[one] ?? one })),
             ]}
           />
         </DropdownMenu>
       )}
     </>
-  );
-}
-
-function EngineName({ row: { label, startError, state } }: { row: EngineRow }) {
-  const problem = startError ? 'will not start' : state === 'signed-out' ? 'not signed in' : '';
-  return (
-    <>
-      {label}
-      {problem && <span className="text-ink-3">{problem}</span>}
-    </>
-  );
-}
-
-function HeadChip({ className, ...rest }: ComponentPropsWithRef<'button'>) {
-  return (
-    <button
-      type="button"
-      {...rest}
-      className={`flex min-w-0 items-center gap-[5px] rounded-control px-[7px] font-medium transition-colors hover:bg-hover hover:text-ink active:bg-press ${className}`}
-    />
   );
 }

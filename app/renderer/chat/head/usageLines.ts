@@ -20,3 +20,9 @@ function resetWords(at: Date, now: Date): string {
   if (at.toDateString() === now.toDateString()) return time;
   return `${at.toLocaleDateString('en-GB', { weekday: 'short', day: 'numeric', month: 'short' })}, ${time}`;
 }
+
+/** While the agent refuses work. */
+export function limitLine({ hitResetsAt, hitWindow = 'Usage' }: EngineUsage, now = new Date()): string | undefined {
+  if (hitResetsAt === undefined || hitResetsAt < now.getTime()) return undefined;
+  return `${hitWindow} limit reached · resets ${resetWords(new Date(hitResetsAt), now)}`;
+}

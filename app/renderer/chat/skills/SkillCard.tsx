@@ -35,9 +35,14 @@ export function SkillCard({ children, engine, row }: { children: ReactNode; engi
   const hover = { onPointerEnter: () => turn(true), onPointerLeave: () => turn(false) };
 
   return (
-    <div ref={place} {...hover}>
+    <div
+      ref={place}
+      {...hover}
+      onFocus={({ target }) => target.matches(':focus-visible') && turn(true)}
+      onBlur={() => turn(false)}
+    >
       {children}
-      {open && card && (
+      {open && (
         <Popover
           open
           onOpenChange={setOpen}
@@ -58,7 +63,17 @@ export function SkillCard({ children, engine, row }: { children: ReactNode; engi
   );
 }
 
-function CardBody({ card, name }: { card: Card | 'failed'; name: string }) {
+function CardBody({ card, name }: { card: Card | 'failed' | undefined; name: string }) {
+  if (!card) {
+    return (
+      <div className="flex flex-col gap-2">
+        <h3 className="pb-5 font-strong wrap-anywhere">{name}</h3>
+        {[40, 70, 55, 85, 62, 90, 48, 76].map((width) => (
+          <i key={width} className="h-2.5 animate-late rounded-clip bg-hover" style={{ width: `${width}%` }} />
+        ))}
+      </div>
+    );
+  }
   if (card === 'failed') return <p className="text-ink-2">This skill could not be read.</p>;
   const { files, more, text } = card;
   const lines = text.replace(/\r?\n$/, '').split('\n').length;
@@ -95,7 +110,8 @@ function CardBody({ card, name }: { card: Card | 'failed'; name: string }) {
           {more && <p>and more</p>}
         </div>
       )}
-      <ReplyText text={text.replace(frontMatter, '')} />
+      {/* Its links lead into its own folder, not into the project. */}
+      <ReplyText text={text.replace(frontMatter, '').replaceAll(/!?\[([^\]\n]*)\]\([^)\n]*\)/g, '$1')} />
     </div>
   );
 }

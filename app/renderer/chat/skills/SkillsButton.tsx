@@ -3,6 +3,7 @@ import { Count } from '@vantora/kit/marks/Count.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useState } from 'react';
+import { HeadChip } from '../head/HeadChip.tsx';
 import { SkillLists } from './SkillLists.tsx';
 import { pickedCount, readSkills, useSkills } from './skillStore.ts';
 
@@ -22,18 +23,17 @@ export function SkillsButton({ engine, project }: { engine: string; project: Fol
       aria-label="Skills"
       className="flex max-h-[min(520px,70vh)] w-[300px] flex-col"
       trigger={
-        <button
-          type="button"
-          data-skills-trigger
-          aria-label="Skills"
-          className="flex h-tool flex-none items-center gap-[5px] rounded-control px-[7px] text-tool font-medium text-ink-2 transition-colors hover:bg-hover hover:text-ink active:bg-press"
-        >
+        <HeadChip data-skills-trigger aria-label="Skills" title="Skills">
           <Icon name="catalog" size={15} />
-          <span data-skills-words className="@max-[320px]:hidden">
+          <span data-skills-words className="in-data-[folded~=skills]:hidden">
             Skills
           </span>
-          {kept > 0 && <Count>{kept}</Count>}
-        </button>
+          {kept > 0 && (
+            <span data-skills-kept className="flex">
+              <Count>{kept}</Count>
+            </span>
+          )}
+        </HeadChip>
       }
     >
       <SkillLists engine={engine} project={project} />

@@ -6,6 +6,9 @@ import { failureSentence } from '../../frame/reports.ts';
 
 interface Skills {
   state: 'loading' | 'ready' | 'failed';
+  /** The app's own, which are always on. */
+  app: string[];
+  appState: 'ready' | 'failed';
   /** Kinds of films that the app knows; on when picked. */
   formats: SkillRow[];
   workflows: SkillRow[];
@@ -13,7 +16,7 @@ interface Skills {
   yours: SkillRow[];
 }
 
-const none: Skills = { state: 'loading', formats: [], workflows: [], yours: [] };
+const none: Skills = { state: 'loading', app: [], appState: 'ready', formats: [], workflows: [], yours: [] };
 export const useSkills = create<Skills>(() => none);
 
 export const pickedCount = ({ formats, workflows }: Skills): number =>
@@ -21,12 +24,13 @@ export const pickedCount = ({ formats, workflows }: Skills): number =>
 
 let latest = '';
 
-export async function readSkills(project: Folder, engine: string): Promise<void> {
+/** Without a project: those that a new one could have. */
+export async function readSkills(project: Folder | null, engine: string): Promise<void> {
   const asked = `${project}\0${engine}`;
   if (latest !== asked) useSkills.setState(none);
   latest = asked;
   try {
-    const lists = await desktop.agent.skills(project, engine);
+    const lists = await desktop.agent.skills(project, engine || undefined);
     if (latest === asked) useSkills.setState({ ...lists, state: 'ready' });
   } catch (failure) {
     console.warn('[skills]', failure);

@@ -1,4 +1,5 @@
 import type { EngineModel, EnginePick, EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
+import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { RequestDetails } from '@vantora/studio-contracts/jobs/requestDetails.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
@@ -61,6 +62,13 @@ export function pickInUse(choice: AgentChoice, project: Folder | null): EnginePi
   return own?.engine === engine ? own.pick : (choice.picks[engine] ?? {});
 }
 
+/** The model that was chosen once, where the agent's list is known and no longer has it. */
+export function goneModel(choice: AgentChoice, project: Folder | null): string | undefined {
+  const models = choice.models[engineInUse(choice, project)?.id ?? ''] ?? [];
+  const { model } = pickInUse(choice, project);
+  return models.length > 0 && !models.some(({ id }) => id === model) ? model : undefined;
+}
+
 /** What a request names; without an engine the main process finds one, or says what is missing. */
 export function requestAgent(project: Folder): {
   engine: string;
@@ -71,6 +79,9 @@ export function requestAgent(project: Folder): {
   const { effort, fast, model } = pickInUse(choice, project);
   return { engine, pick: { ...(model && { model }), ...(effort && { effort }), ...(fast && { fast: true as const }) } };
 }
+
+/** Runs whose refusals have been dealt with: the person may choose the same again, and an old run must not undo that. */
+const heard = new Set<string>();
 
 /** Keeps the list of agents true while something shows it. */
 export function followAgents(): () => void {
@@ -87,8 +98,14 @@ export function followAgents(): () => void {
   window.addEventListener('focus', again);
   const stops = [
     desktop.agent.onChosen(again),
+    desktop.flags.onChanged(again),
     // An account may refuse a model that the list offers: it is not asked for again.
-    desktop.agent.onJobEvent(({ job: { engine, failure, fastRefused, refusedPick } }) => {
+    desktop.agent.onJobEvent(({ job }) => {
+      const { engine, failure, fastRefused, id, refusedPick, retried } = job;
+      if (isLive(job) || heard.has(id)) return;
+      heard.add(id);
+      // Its list of models may be out of date.
+      if (refusedPick || retried) useAgentChoice.setState(({ models: { [engine]: _old, ...models } }) => ({ models }));
       // The run has shown what no check could: the next request leads to the sign-in.
       if (failure?.kind === 'signed-out' || failure?.kind === 'not-installed') again();
       if (refusedPick) forgetPick(engine, ({ model }) => model === refusedPick, 'model');
@@ -115,24 +132,43 @@ export async function checkAgents(): Promise<void> {
   }
 }
 
+/** Something that changes what the list says of an agent: its account, who pays. */
+export async function changeAgents(change: () => Promise<unknown>): Promise<void> {
+  try {
+    await change();
+    useAgentChoice.setState({ engines: (await desktop.agent.engines()).rows });
+  } catch (failure) {
+    noticeChannel('agent').showNotice(failureSentence(failure), 'error');
+  }
+}
+
+/** One that the person has added themselves. */
+export const removeAgent = (engine: string) => changeAgents(() => desktop.agent.removeCustom(engine));
+
 export async function readModels(engine: string): Promise<void> {
   if (useAgentChoice.getState().models[engine]) return;
   const models = await desktop.agent.models(engine).catch(() => []);
   useAgentChoice.setState((choice) => ({ models: { ...choice.models, [engine]: models } }));
 }
 
-/** Answers whether the agent is the chosen one now. */
-export async function chooseEngine(engine: string, project: Folder | null, from: string): Promise<boolean> {
+/** Answers whether the agent is the chosen one now. `tell` hears why not; `wasChosen`: only the list could not be read. */
+export async function chooseEngine(
+  engine: string,
+  project: Folder | null,
+  from: string,
+  tell = (why: string, _wasChosen: boolean) => noticeChannel('agent').showNotice(why, 'error'),
+): Promise<boolean> {
   const pick = useAgentChoice.getState().picks[engine] ?? {};
+  let wasChosen = false;
   useAgentChoice.setState({ pressed: engine });
   try {
-    await desktop.agent.chooseEngine(engine, from, pick);
-    const { rows } = await desktop.agent.engines();
+    await desktop.agent.chooseEngine(engine, from, pick, project === null ? {} : { projectPath: project });
+    wasChosen = true;
     remember(engine, pick, project);
-    useAgentChoice.setState({ engines: rows });
+    useAgentChoice.setState({ engines: (await desktop.agent.engines()).rows });
     return true;
   } catch (failure) {
-    noticeChannel('agent').showNotice(failureSentence(failure, 'That agent could not be chosen. Try again.'), 'error');
+    tell(failureSentence(failure, 'That agent could not be chosen. Try again.'), wasChosen);
     return false;
   } finally {
     useAgentChoice.setState({ pressed: null });

@@ -1,8 +1,10 @@
 import type { EngineRow, SetupResult } from '@vantora/studio-contracts/agents/engineList.ts';
 import { setupStep } from '@vantora/studio-contracts/agents/setupStep.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { failureSentence } from '../../frame/reports.ts';
-import { chooseEngine, engineInUse, useAgentChoice } from '../agents/agentChoice.ts';
+import { chooseEngine, engineInUse, goneModel, useAgentChoice } from '../agents/agentChoice.ts';
+import { modelForSend } from '../agents/modelAsk.ts';
 import { type ConnectState, type ConnectStep, closedConnect, missingStep, useConnect } from './connectStore.ts';
 
 /** The person has closed the sheet, so their request stays where it was written. */
@@ -13,6 +15,9 @@ export class SendCancelled extends Error {
 /** Counts what the person has begun; an answer to anything earlier changes nothing any more. */
 let latest = 0;
 let waiting: { ready: Promise<void>; go: () => void; give: (why: Error) => void } | undefined;
+
+/** Until the person has answered whether the installer may run. */
+let isInstallStarting = false;
 
 const connectedMs = 1100;
 const set = (change: Partial<ConnectState>) => useConnect.setState(change);
@@ -25,14 +30,28 @@ async function readAgents(anew = false): Promise<EngineRow[]> {
   return rows;
 }
 
-/**
- * Nothing when the agent of the next request is ready. Else the person is led there, and the answer settles once it is;
- * it fails when they give up.
- */
-export function agentForSend(project: Folder | null): Promise<void> | undefined {
+/** The next request can go without a question to anybody, in the very press that sends it. */
+export function isKnownReady(project: Folder | null): boolean {
   const choice = useAgentChoice.getState();
-  if (choice.known && !missingFor(project, engineInUse(choice, project))) return undefined;
-  return waitForAgent(project);
+  return choice.known && !missingFor(project, engineInUse(choice, project)) && goneModel(choice, project) === undefined;
+}
+
+/** Leads the person to an agent and a model that can take a request. Fails with `SendCancelled` when they give up. */
+export async function agentForSend(project: Folder | null): Promise<void> {
+  if (isKnownReady(project)) return;
+  await waitForAgent(project);
+  if (!(await modelForSend(project))) throw new SendCancelled();
+}
+
+/** The same for those who only want to know; a failure is told. */
+export async function isAgentReady(project: Folder): Promise<boolean> {
+  try {
+    await agentForSend(project);
+    return true;
+  } catch (failure) {
+    if (!(failure instanceof SendCancelled)) noticeChannel('agent').showNotice(failureSentence(failure), 'error');
+    return false;
+  }
 }
 
 /** Full access is asked for beside the words, once they are in a project. */
@@ -123,15 +142,19 @@ function apply(row: EngineRow | undefined, otherwise?: Partial<Record<'install' 
   }
 }
 
+const notOffered = 'Desktop uses Claude Code for now; other agents are coming soon.';
+
 export async function installAgent(agent: string): Promise<void> {
   const { step: before } = useConnect.getState();
-  if (before === 'installing') return;
+  if (before === 'installing' || isInstallStarting) return;
+  isInstallStarting = true;
   const mine = (latest += 1);
   const step = setupStep('install', agent);
   set({ agent, checking: false, failure: null });
   // The press counts once the person has confirmed it.
   const stops = [
     desktop.agent.onSetupConfirmed((told) => {
+      if (told.step === step) isInstallStarting = false;
       if (told.step === step && mine === latest) set({ step: 'installing', since: Date.now(), slow: false });
     }),
     desktop.agent.onSetupSlow((told) => {
@@ -151,9 +174,15 @@ export async function installAgent(agent: string): Promise<void> {
       { install: { ok: false, message, command: '' } },
     );
   } catch (failure) {
-    if (mine !== latest) return;
-    set({ step: 'choose', failure: { message: `${nameOf(agent)} could not be set up: ${failureSentence(failure)}` } });
+    const [name, why] = [nameOf(agent), failureSentence(failure)];
+    if (why === notOffered) await readAgents().catch(console.warn);
+    const message =
+      why === notOffered
+        ? `${name} is no longer on offer. Choose an agent again.`
+        : `${name} could not be set up: ${why}`;
+    if (mine === latest) set({ step: 'choose', failure: { message } });
   } finally {
+    isInstallStarting = false;
     for (const stop of stops) stop();
   }
 }
@@ -162,10 +191,11 @@ export async function useAgent(agent: string): Promise<void> {
   const mine = (latest += 1);
   const { project } = useConnect.getState();
   set({ agent, checking: true, failure: null });
-  const chosen = await chooseEngine(agent, project, 'connect_sheet');
-  if (mine !== latest) return;
-  if (chosen) apply(rowOf(agent));
-  else set({ checking: false, failure: { message: `${nameOf(agent)} could not be made your agent. Try again.` } });
+  const tell = (why: string, wasChosen: boolean) => {
+    const what = wasChosen ? 'is your agent now, but the agent list could not be read' : 'could not be made your agent';
+    if (mine === latest) set({ checking: false, failure: { message: `${nameOf(agent)} ${what}: ${why}` } });
+  };
+  if ((await chooseEngine(agent, project, 'connect_sheet', tell)) && mine === latest) apply(rowOf(agent));
 }
 
 export async function signInAgent(agent: string): Promise<void> {

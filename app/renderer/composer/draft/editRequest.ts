@@ -1,6 +1,7 @@
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { draftOf } from './draftStore.ts';
+import { focusComposer } from './inlineComposer.ts';
 
 /** Puts an earlier request back into the box. What stood there waits until the edit is over. */
 export function editRequest({ ask, id, instruction, projectPath, sent }: AgentJob): void {
@@ -13,7 +14,7 @@ export function editRequest({ ask, id, instruction, projectPath, sent }: AgentJo
     rows: (sent?.rows ?? []).map(({ comment: _comment, ...row }) => ({ ...row, id: crypto.randomUUID() })),
     editing: { jobId: id, aside },
   });
-  document.querySelector<HTMLElement>('.chat-input')?.focus();
+  focusComposer();
 }
 
 export function giveUpEdit(project: Folder): void {

@@ -1,37 +1,100 @@
-import { plainWords, referencesIn, replaceTokens } from '../references/promptReference.ts';
+import type { GuideRequest } from '@vantora/studio-contracts/chat/projectChat.ts';
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { setProject } from '../../frame/project/projectSession.ts';
 import { refreshProjects } from '../../frame/project/recentProjects.ts';
+import { requestAgent } from '../agents/agentChoice.ts';
 import { agentForSend } from '../connect/connectAgent.ts';
-import { attachFiles } from '../draft/attachFiles.ts';
+import { copyFile, copyFromLibrary } from '../draft/attachFiles.ts';
 import { draftOf } from '../draft/draftStore.ts';
 import { heldFile } from '../draft/fileCopies.ts';
+import { neighbour } from '../neighbours.ts';
+import { pillKeyOf, referencesIn, referencesOf, replaceTokens, writePillToken } from '../references/promptReference.ts';
+import type { PromptReference } from '../references/referenceRecords.ts';
 import { sendDraft } from '../send/sendDraft.ts';
-import { projectNameFromWords, siteNameFromText } from './projectName.ts';
+import { SITE_SLOT } from '../slots/slots.data.ts';
+import { abilityById } from '../tools/abilities.data.ts';
+import { newProjectPlan } from './newProjectPlan.ts';
 
-/**
- * Makes a project for a request, opens it and sends the request there. Fails before anything is made; from then on the
- * words are the new project's, which gets them back if they cannot be sent. `onOpened`: they are safe there.
- */
-export async function createAndSend(words: string, onOpened: () => void): Promise<void> {
-  await agentForSend(null);
-  const { path } = await desktop.projects.create(nameOf(words));
-  const project = await desktop.projects.open(path);
-  const own = replaceTokens(words, (reference) => {
-    const file = reference.t === 'file' && reference.copy && heldFile(reference.copy);
-    return file ? attachFiles(project, [file])[0] : undefined;
-  });
-  draftOf(path).setState({ words: own });
-  onOpened();
-  setProject(project, 'send');
-  void refreshProjects();
-  await sendDraft(path);
+interface NewProjectOptions {
+  /** The words are safe in the new project. */
+  onOpened: () => void;
+  guide?: GuideRequest;
 }
 
-function nameOf(words: string): string {
-  const own = replaceTokens(words, () => ' ');
-  const site = /^\s*\S+\s*$/.test(own) ? siteNameFromText(own) : undefined;
-  if (site) return site;
-  if (own.trim()) return projectNameFromWords(plainWords(own));
-  const [first] = referencesIn(words);
-  return first && 'name' in first && first.name ? projectNameFromWords(first.name.replace(/\.\w+$/, '')) : 'Untitled';
+/**
+ * Makes a project for a request, brings in what the words name, opens it and sends the request there. What fails before
+ * it opens leaves no project behind; from then on the words are the new project's, which gets them back if they cannot
+ * be sent.
+ */
+export async function createProjectAndSend(words: string, { guide, onOpened }: NewProjectOptions): Promise<void> {
+  const { asksAgent, name } = newProjectPlan(words);
+  if (asksAgent) await agentForSend(null);
+  guide?.signal.throwIfAborted();
+  const { path } = await desktop.projects.create(name);
+  let project: RecentProject;
+  let own: string;
+  try {
+    project = await desktop.projects.open(path);
+    const kits = neighbour('brandKits');
+    await kits?.apply(path, kits.chosen(null));
+    own = await placeAttachments(project, words);
+    await turnOnSkills(path, words);
+    guide?.signal.throwIfAborted();
+  } catch (failure) {
+    // A browser tab has no trash: there the folder stays, off the list.
+    await ('trash' in desktop.projects ? desktop.projects.trash([path]) : removeFromList(path)).catch(console.warn);
+    void refreshProjects();
+    throw failure;
+  }
+  draftOf(path).setState({ words: own });
+  onOpened();
+  setProject(project, guide ? 'zibbo' : 'send');
+  void refreshProjects();
+  // A site of the person's own is the brand of a remix.
+  const hasSite = referencesOf(own, 'slot').some(({ key, v }) => key === SITE_SLOT && v);
+  if (asksAgent) await sendDraft(path, { guide, more: hasSite ? { brandKit: null } : {} });
+}
+
+const removeFromList = (path: string) => desktop.projects.remove(path);
+
+/** The words with every file at its place in the project. */
+async function placeAttachments(project: RecentProject, words: string): Promise<string> {
+  const placed = new Map<string, string>();
+  // Nothing may still be writing into a folder that is thrown away.
+  const ends = await Promise.allSettled(
+    referencesIn(words).map(async (reference) => {
+      const token = await bringIn(project, reference);
+      if (token) placed.set(pillKeyOf(reference), token);
+    }),
+  );
+  for (const end of ends) if (end.status === 'rejected') throw end.reason;
+  return replaceTokens(words, (reference) => placed.get(pillKeyOf(reference)));
+}
+
+async function bringIn(project: RecentProject, reference: PromptReference): Promise<string | undefined> {
+  if (reference.t === 'library') {
+    const { kind, name, seconds, sha } = reference;
+    return writePillToken({ t: 'file', path: await copyFromLibrary(project, sha), name, kind, seconds });
+  }
+  if (reference.t === 'viral-template') await neighbour('referenceVideos')?.bringExample(project.path, reference.id);
+  if (reference.t !== 'file' && reference.t !== 'slot') return undefined;
+  const file = reference.copy && heldFile(reference.copy);
+  if (!file) return undefined;
+  const path = await copyFile(project, file);
+  const name = path.slice(path.lastIndexOf('/') + 1);
+  const there = reference.t === 'file' ? { ...reference, path, name } : { ...reference, paths: [path], v: name };
+  return writePillToken({ ...there, copy: undefined });
+}
+
+async function turnOnSkills(project: string, words: string): Promise<void> {
+  const { engine } = requestAgent(project);
+  const ofTools = referencesOf(words, 'ability').filter(({ id }) => abilityById(id)?.skill);
+  const { workflows = [] } = ofTools.length > 0 ? await desktop.agent.skills(project, engine) : {};
+  const wanted = workflows.filter(({ name }) => ofTools.some(({ id }) => id === name));
+  for (const { id, name } of [...referencesOf(words, 'skill'), ...wanted]) {
+    await desktop.agent.setSkill(project, id, true, engine).catch((cause: unknown) => {
+      throw new Refusal(`Couldn't turn on ${name} for the new project. Try again.`, { cause });
+    });
+  }
 }

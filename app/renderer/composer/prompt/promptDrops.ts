@@ -1,56 +1,58 @@
 import type { Extension } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
-import { PROJECT_DRAG } from '@vantora/studio-contracts/dragTypes.ts';
+import { PROJECT_DRAG, SESSION_FOLDER_DRAG } from '@vantora/studio-contracts/dragTypes.ts';
 import { isMediaDrag, readMediaDragList } from '../../frame/mediaDrag.ts';
 import { recentProjects } from '../../frame/project/recentProjects.ts';
-import { writeToken } from '../references/promptReference.ts';
+import { attachFiles, attachFromLibrary, type FileHome } from '../draft/attachFiles.ts';
+import { writePillToken } from '../references/promptReference.ts';
 import { insertTokens } from './insertTokens.ts';
 
 /** Files, media of the shelf and whole projects can be dropped or pasted among the words. */
-export function promptDrops(onFiles: (files: File[]) => string[]): Extension {
+export function promptDrops(project: () => FileHome): Extension {
   return EditorView.domEventHandlers({
     paste(event, view) {
       const files = [...(event.clipboardData?.files ?? [])];
       if (files.length === 0) return false;
       event.preventDefault();
-      insertTokens(view, onFiles(files));
-      return true;
-    },
-    dragover(event) {
-      if (!event.dataTransfer || !carriesReference(event.dataTransfer)) return false;
-      event.preventDefault();
-      event.dataTransfer.dropEffect = 'copy';
+      insertTokens(view, attachFiles(project(), files));
       return true;
     },
     drop(event, view) {
-      const tokens = event.dataTransfer && droppedTokens(event.dataTransfer, onFiles);
-      if (!tokens?.length) return false;
-      event.preventDefault();
-      event.stopPropagation();
+      if (!event.dataTransfer || !carriesReference(event.dataTransfer)) return false;
+      // The box around the words takes it from there.
       const at = view.posAtCoords({ x: event.clientX, y: event.clientY });
       if (at !== null) view.dispatch({ selection: { anchor: at } });
-      insertTokens(view, tokens);
       return true;
     },
   });
 }
 
 export function carriesReference(data: DataTransfer): boolean {
-  return isMediaDrag(data) || data.types.includes(PROJECT_DRAG) || data.types.includes('Files');
+  return isMediaDrag(data) || [PROJECT_DRAG, SESSION_FOLDER_DRAG, 'Files'].some((type) => data.types.includes(type));
 }
 
 /** What a drop brings into a prompt. The drag's data is another panel's, or another program's. */
-export function droppedTokens(data: DataTransfer, onFiles: (files: File[]) => string[]): string[] {
-  if (data.types.includes(PROJECT_DRAG)) {
-    const project = recentProjects().find(({ path }) => path === data.getData(PROJECT_DRAG));
-    return project ? [writeToken({ t: 'project', path: project.path, name: project.name })] : [];
+export function droppedTokens(data: DataTransfer, project: FileHome): string[] {
+  if (data.types.includes(SESSION_FOLDER_DRAG)) return projectTokens(listedPaths(data.getData(SESSION_FOLDER_DRAG)));
+  if (data.types.includes(PROJECT_DRAG)) return projectTokens([data.getData(PROJECT_DRAG)]);
+  if (!isMediaDrag(data)) return attachFiles(project, [...data.files]);
+  return readMediaDragList(data).map((medium) =>
+    medium.source === 'project'
+      ? writePillToken({ t: 'file', path: medium.path, name: medium.name, kind: medium.kind })
+      : attachFromLibrary(project, medium),
+  );
+}
+
+const projectTokens = (paths: readonly unknown[]) =>
+  recentProjects()
+    .filter(({ path }) => paths.includes(path))
+    .map(({ name, path }) => writePillToken({ t: 'project', path, name }));
+
+function listedPaths(text: string): unknown[] {
+  try {
+    const list: unknown = JSON.parse(text);
+    return Array.isArray(list) ? list : [];
+  } catch {
+    return [];
   }
-  if (isMediaDrag(data)) {
-    return readMediaDragList(data).flatMap((medium) =>
-      medium.source === 'project'
-        ? [writeToken({ t: 'file', path: medium.path, name: medium.name, kind: medium.kind })]
-        : [],
-    );
-  }
-  return data.files.length > 0 ? onFiles([...data.files]) : [];
 }

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
-import { plainWords, referencesIn, withoutMarks, writeToken, type PromptReference } from './promptReference.ts';
+import { plainWords, referencesIn, withoutMarks, writePillToken } from './promptReference.ts';
+import type { PromptReference } from './referenceRecords.ts';
 
 const boat: PromptReference = { t: 'file', path: 'assets/boat.webp', name: 'boat.webp', kind: 'image' };
-const [file, range] = [boat, { t: 'film', id: 'f', name: 'Ferry', from: 3 } as const].map(writeToken);
+const [file, range] = [boat, { t: 'film', id: 'f', name: 'Ferry', from: 3 } as const].map(writePillToken);
 
 test.each([
   { why: 'a token among words', text: `put ${file} first`, words: 'put @boat.webp first', found: 1 },

@@ -2,6 +2,7 @@ import type { EditRow, SentRow } from '@vantora/studio-contracts/chat/editRow.ts
 import type { RequestDetails } from '@vantora/studio-contracts/jobs/requestDetails.ts';
 import type { RequestTarget } from '@vantora/studio-contracts/stage/requestTarget.ts';
 import type { Shown } from '@vantora/studio-contracts/stage/shown.ts';
+import { wordEditInstruction } from './wordEditInstruction.ts';
 
 export interface Instruction {
   instruction: string;
@@ -40,8 +41,9 @@ export function buildInstruction(words: string, rows: readonly EditRow[]): Instr
   };
 }
 
-function lineOf({ file, instruction, label, note }: EditRow) {
-  const words = instruction || (file ? `Use the file ${file.path}` : label);
+function lineOf({ file, instruction, label, note, target, words: edit }: EditRow) {
+  const spoken = edit && target?.kind === 'words' && wordEditInstruction(edit, target);
+  const words = spoken || instruction || (file ? `Use the file ${file.path}` : label);
   return note ? `${words} (${note})` : words;
 }
 

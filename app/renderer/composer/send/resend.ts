@@ -2,7 +2,8 @@ import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { RequestDetails } from '@vantora/studio-contracts/jobs/requestDetails.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { failureSentence } from '../../frame/reports.ts';
-import { requestAgent } from '../agents/agentChoice.ts';
+import { chooseEngine, requestAgent } from '../agents/agentChoice.ts';
+import { isAgentReady, isKnownReady } from '../connect/connectAgent.ts';
 import { startRun } from './startRun.ts';
 
 /** What the person asked, without what the earlier run made of it. */
@@ -24,16 +25,23 @@ const kept = [
   'brandKit',
   'abilities',
   'replaces',
+  'fresh',
+  'approves',
+  'momentIds',
 ] as const satisfies (keyof RequestDetails)[];
 
 const underWay = new Set<string>();
 
-/** Sends a request once more, to the agent that is chosen now or to another one. One at a time for each job. */
-export async function resend(job: AgentJob, engine?: string): Promise<void> {
+/**
+ * Sends a request once more, to the agent that is chosen now or to another one. One at a time for each job. `more`: what
+ * is different this time.
+ */
+export async function resend(job: AgentJob, engine?: string, more: RequestDetails = {}): Promise<void> {
   if (underWay.has(job.id)) return;
   underWay.add(job.id);
-  const now = requestAgent(job.projectPath);
   try {
+    if (engine === undefined && !isKnownReady(job.projectPath) && !(await isAgentReady(job.projectPath))) return;
+    const now = requestAgent(job.projectPath);
     await startRun({
       project: job.projectPath,
       engine: engine ?? now.engine,
@@ -43,6 +51,7 @@ export async function resend(job: AgentJob, engine?: string): Promise<void> {
         ...Object.fromEntries(kept.filter((name) => job[name] !== undefined).map((name) => [name, job[name]])),
         ...(engine === undefined || engine === now.engine ? now.pick : {}),
         retryOf: job.resend ?? job.id,
+        ...more,
       },
     });
   } catch (failure) {
@@ -50,4 +59,9 @@ export async function resend(job: AgentJob, engine?: string): Promise<void> {
   } finally {
     underWay.delete(job.id);
   }
+}
+
+/** The other agent is the project's from now on, and gets the request. */
+export async function switchEngine(job: AgentJob, engine: string): Promise<void> {
+  if (await chooseEngine(engine, job.projectPath, 'run_card')) await resend(job, engine);
 }

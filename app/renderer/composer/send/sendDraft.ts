@@ -1,85 +1,95 @@
 import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
+import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { isAtWork, jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
-import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { useChats } from '../../chat/runs/chats.ts';
 import { useRuns } from '../../chat/runs/runList.ts';
 import { withFacts } from '../../comments/stageComment.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { failureSentence } from '../../frame/reports.ts';
-import { SendCancelled, agentForSend } from '../connect/connectAgent.ts';
-import { draftOf, isEmptyDraft, putBack, takeDraft } from '../draft/draftStore.ts';
-import { plainWords } from '../references/promptReference.ts';
-import { sendRequest, type ChatRequest } from './sendRequest.ts';
+import { isAgentReady, isKnownReady } from '../connect/connectAgent.ts';
+import { draftOf, isEmptyDraft, putBack, takeDraft, type Draft } from '../draft/draftStore.ts';
+import { plainWords, referencesIn, referencesOf, typedWords } from '../references/promptReference.ts';
+import { splitAbilities } from '../references/wordsAndTools.ts';
+import { openRow } from '../staged/openRow.ts';
+import { sendChatRequest, type ChatRequest } from './sendRequest.ts';
 
-interface SendOptions {
-  playhead?: Seconds | undefined;
-  more?: ChatRequest['more'];
+interface SendOptions extends Pick<ChatRequest, 'more' | 'guide'> {
   /** What is chosen in the film while the person writes. */
   about?: EditRow | undefined;
   /** The job that takes the words as a correction while it works. */
   steer?: string | undefined;
 }
 
+/** An agent at work takes words alone, with no tool that it does not have; the rest becomes the next request. */
+export function canSteer({ editing, rows, words }: Draft, { abilities = [] }: Pick<AgentJob, 'abilities'>): boolean {
+  const tools = referencesOf(words, 'ability');
+  const isPlain = !editing && rows.length === 0 && referencesIn(words).length === tools.length;
+  return isPlain && tools.every(({ id, seconds }) => abilities.includes(id) && seconds === undefined);
+}
+
 /**
  * Sends what the person has written. Whatever fails puts words, rows and files back into the draft of the project that
  * they came from, wherever the person is by then.
  */
-export async function sendDraft(project: Folder, { about, playhead, more, steer }: SendOptions = {}): Promise<boolean> {
-  const isEmpty = () => isEmptyDraft(draftOf(project).getState());
-  if (isEmpty()) return false;
+export async function sendDraft(project: Folder, { about, guide, more, steer }: SendOptions = {}): Promise<boolean> {
+  const store = draftOf(project);
+  if (isEmptyDraft(store.getState())) return false;
   // Until the agent is ready, the words stay where they were written.
-  const waiting = steer ? undefined : agentForSend(project);
-  if (waiting && (!(await isReady(waiting)) || isEmpty())) return false;
-  const { editing, ...taken } = takeDraft(project);
-  const at = playhead === undefined ? {} : { playhead };
+  if (!steer && !isKnownReady(project) && !(await staysTheSame(project, () => isAgentReady(project)))) return false;
+  openRow(project, null);
+  const taken = takeDraft(project);
+  const { asked, editing, words } = taken;
+  const [suggested, rows] = [taken.rows.filter((row) => row.suggested), taken.rows.filter((row) => !row.suggested)];
+  // What an agent has suggested waits for the person's word.
+  if (suggested.length > 0) putBack(project, { words: '', rows: suggested });
   try {
-    const words = plainWords(taken.words).trim() + (about ? ` (about “${about.label}”)` : '');
-    const isTaken = steer && (await desktop.agent.steer(steer, words, at)) !== null;
+    const correction = plainWords(splitAbilities(words).words).trim() + (about ? ` (about “${about.label}”)` : '');
+    const isTaken = steer && (await desktop.agent.steer(steer, correction, { playhead: more?.playhead })) !== null;
     if (!isTaken) {
-      const replaces = editing && (await clearForEdit(editing.jobId));
-      await sendRequest({
+      const earlier = editing && (await clearForEdit(editing.jobId));
+      await sendChatRequest({
         project,
-        words: taken.words,
-        rows: about ? [...taken.rows, about] : taken.rows,
-        more: { ...at, ...(steer && { behind: steer }), ...(replaces && { replaces }), ...more },
+        words,
+        rows: about ? [...rows, about] : rows,
+        more: { ...(steer && { behind: steer }), ...earlier, ...more },
+        guide,
       });
+      if (earlier?.takesPlaceOf) desktop.agent.unqueue(earlier.takesPlaceOf).catch(console.warn);
     }
+    asked?.onSent?.();
     return true;
   } catch (failure) {
-    putBack(project, { ...taken, rows: taken.rows.map(withFacts) });
-    noticeChannel('agent').showNotice(failureSentence(failure), 'error');
+    putBack(project, { ...taken, rows: rows.map(withFacts) });
+    if (!guide?.signal.aborted) noticeChannel('agent').showNotice(failureSentence(failure), 'error');
     return false;
   }
 }
 
-async function isReady(agent: Promise<void>): Promise<boolean> {
-  try {
-    await agent;
-    return true;
-  } catch (failure) {
-    if (!(failure instanceof SendCancelled)) noticeChannel('agent').showNotice(failureSentence(failure), 'error');
-    return false;
-  }
+/** Words that were changed meanwhile are not finished, and another chat is not the one they were meant for. */
+async function staysTheSame(project: Folder, wait: () => Promise<boolean>): Promise<boolean> {
+  const store = draftOf(project);
+  const now = () => JSON.stringify([typedWords(store.getState().words), useChats.getState().current]);
+  const held = now();
+  return (await wait()) && now() === held && !isEmptyDraft(store.getState());
 }
 
 /**
- * An edited request and all that followed it step aside for the new one: what waits is taken back, what runs is
- * stopped. Answers what the new one replaces.
+ * An edited request that still waits gives the new one its place in line. One that has begun steps aside with all that
+ * followed it: what waits is taken back, what runs is stopped.
  */
-async function clearForEdit(jobId: string): Promise<string[] | undefined> {
-  const { runs } = useRuns.getState();
-  const edited = [...runs.values()].find(({ id }) => id === jobId);
+async function clearForEdit(jobId: string): Promise<ChatRequest['more']> {
+  const runs = [...useRuns.getState().runs.values()];
+  const edited = runs.find(({ id }) => id === jobId);
   if (!edited) return undefined;
-  const later = [...runs.values()].filter(
-    ({ chatStart, id, kind, startedAt }) =>
-      id !== jobId && kind === 'run' && startedAt > edited.startedAt && chatStart?.id === edited.chatStart?.id,
+  if (jobState(edited) === 'queued') return { takesPlaceOf: jobId };
+  const later = runs.filter(
+    ({ chatStart, kind, startedAt }) =>
+      kind === 'run' && startedAt > edited.startedAt && chatStart?.id === edited.chatStart?.id,
   );
-  const replaced: string[] = [];
-  for (const job of [edited, ...later]) {
-    if (jobState(job) === 'queued') await desktop.agent.unqueue(job.id);
-    else {
-      if (isAtWork(job)) await desktop.agent.cancel(job.id);
-      replaced.push(job.id);
-    }
-  }
-  return replaced.length > 0 ? replaced : undefined;
+  // The line first: a request that waits would begin as soon as the one before it is stopped.
+  for (const job of later) if (jobState(job) === 'queued') await desktop.agent.unqueue(job.id);
+  const begun = [edited, ...later].filter((job) => jobState(job) !== 'queued');
+  for (const job of begun) if (isAtWork(job)) await desktop.agent.cancel(job.id);
+  return { replaces: begun.map(({ id }) => id) };
 }

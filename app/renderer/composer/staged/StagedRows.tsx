@@ -3,10 +3,17 @@ import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { useRef, useState } from 'react';
+import { useEffect, useId, useRef, useState } from 'react';
+import { useStore } from 'zustand';
 import { OpenRow } from '../../comments/OpenRow.tsx';
 import { removeRow } from '../../comments/stageComment.ts';
+import { draftOf } from '../draft/draftStore.ts';
+import { claimComposer, focusComposer } from '../draft/inlineComposer.ts';
+import { SmallComposer } from '../SmallComposer.tsx';
+import { openRow } from './openRow.ts';
+import { hasOwnWords, kindOfRow, rowKinds, type RowKind } from './stagedEditRow.ts';
 import { StagedLine } from './StagedLine.tsx';
+import { useLeavingRows } from './useLeavingRows.ts';
 
 /** More lines than these leave no room for the conversation: then the newest stand for all. */
 const MOST = 4;
@@ -14,52 +21,128 @@ const NEWEST = 2;
 
 /** What goes with the next message. It stands as one line of the `ComposerBox`, edge to edge. */
 export function StagedRows({ project, rows }: { project: Folder; rows: readonly EditRow[] }) {
-  const [all, setAll] = useState(false);
+  const [unfolded, setUnfolded] = useState<RowKind | 'all'>();
   const list = useRef<HTMLUListElement>(null);
+  const heading = useId();
+  const openId = useStore(draftOf(project), ({ open }) => open?.id);
   const folds = rows.length > MOST;
-  const shown = folds && !all ? rows.slice(-NEWEST) : rows;
+  const ofKind = (kind: RowKind | 'all') => rows.filter((row) => kind === 'all' || kindOfRow(row) === kind);
+  const wanted = unfolded && ofKind(unfolded).length > 0 ? unfolded : undefined;
+  const isNewest = ({ id }: EditRow, place: number) => id === openId || place >= rows.length - NEWEST;
+  const shown = !folds ? rows : wanted ? ofKind(wanted) : rows.filter(isNewest);
+  const { drawn, isLeaving, leave } = useLeavingRows(shown);
 
-  function remove(row: EditRow, place: number) {
-    removeRow(project, row);
-    // The keyboard goes on with what takes its place.
+  /** The keyboard goes on with what stands there once the list is drawn anew. */
+  function focusRow(place: number, action: 'remove' | 'edit') {
     requestAnimationFrame(() => {
-      const buttons = list.current?.querySelectorAll<HTMLElement>('[data-remove-row]') ?? [];
-      buttons[Math.min(place, buttons.length - 1)]?.focus();
+      const buttons = list.current?.querySelectorAll<HTMLElement>(`li:not([inert]) [data-row-action=${action}]`) ?? [];
+      const next = buttons[Math.min(place, buttons.length - 1)];
+      if (next) next.focus();
+      else focusComposer();
     });
   }
 
-  const line = 'flex min-h-[30px] items-center gap-2 py-1 pr-2 pl-3';
   return (
     <div className="-my-1 -mr-2 -ml-3 min-w-0 flex-1">
-      {folds && (
-        <div className={`${line} border-b border-line text-tool text-ink-2`}>
-          <span className="figures flex-1">{rows.length} edits</span>
-          <TextButton onClick={() => setAll(!all)}>{all ? 'Show fewer' : 'Show all'}</TextButton>
+      <div className={folds ? 'flex flex-col gap-1 border-b border-line py-1.5 pr-3 pl-3 text-tool' : 'sr-only'}>
+        <div className="flex items-center gap-1.5">
+          <h3 id={heading} className="font-strong">
+            For Zibbo
+          </h3>
+          <span className="figures flex-1 text-ink-3">{rows.length}</span>
+          {folds && (
+            <TextButton aria-expanded={wanted !== undefined} onClick={() => setUnfolded(wanted ? undefined : 'all')}>
+              {wanted ? 'Show fewer' : 'Show all'}
+            </TextButton>
+          )}
         </div>
-      )}
+        {folds && (
+          <div className="-ml-1.5 flex flex-wrap gap-0.5">
+            {(Object.keys(rowKinds) as RowKind[])
+              .filter((kind) => ofKind(kind).length > 0)
+              .map((kind) => (
+                <button
+                  key={kind}
+                  type="button"
+                  aria-pressed={kind === wanted}
+                  onClick={() => setUnfolded(kind === wanted ? undefined : kind)}
+                  className="flex h-tool items-center gap-1 rounded-control px-1.5 text-ink-2 transition-colors hover:bg-hover aria-pressed:bg-chosen aria-pressed:text-ink"
+                >
+                  <Icon name={rowKinds[kind].icon} size={13} />
+                  {rowKinds[kind].word}
+                  <span className="figures text-ink-3">{ofKind(kind).length}</span>
+                </button>
+              ))}
+          </div>
+        )}
+      </div>
       <ul
         ref={list}
-        aria-label="Sent with your next message"
+        aria-labelledby={heading}
         data-staged-comments
         className="max-h-[36vh] divide-y divide-line overflow-y-auto [scrollbar-width:thin]"
       >
-        {shown.map((row, place) => (
-          <li key={row.id} className={line}>
-            <OpenRow row={row}>
-              <StagedLine row={row} />
-            </OpenRow>
-            <IconButton
-              size="tool"
-              label={`Remove ${row.label}`}
-              hint={false}
-              data-remove-row
-              onClick={() => remove(row, place)}
-            >
-              <Icon name="close" size={13} />
-            </IconButton>
+        {drawn.map((row, place) => (
+          <li key={row.id} inert={isLeaving(row.id)} className="group/row transition-opacity inert:opacity-0">
+            <div className="flex h-[30px] items-center gap-1 pr-2 pl-3">
+              <OpenRow row={row}>
+                <StagedLine row={row} />
+              </OpenRow>
+              <IconButton
+                size="tool"
+                label={`${hasOwnWords(row) ? 'Edit comment' : 'Edit note'}: ${row.label}`}
+                hint={false}
+                on={row.id === openId}
+                data-row-action="edit"
+                className="-mr-1 not-group-focus-within/row:not-group-hover/row:sr-only"
+                onClick={() => openRow(project, row.id === openId ? null : row.id)}
+              >
+                <Icon name="edit" size={13} />
+              </IconButton>
+              <IconButton
+                size="tool"
+                label={`Remove ${row.label}`}
+                hint={false}
+                data-row-action="remove"
+                onClick={() => {
+                  leave(row, place);
+                  removeRow(project, row);
+                  focusRow(place, 'remove');
+                }}
+              >
+                <Icon name="close" size={13} />
+              </IconButton>
+            </div>
+            {row.id === openId && <NoteEditor project={project} row={row} onEnd={() => focusRow(place, 'edit')} />}
           </li>
         ))}
       </ul>
+    </div>
+  );
+}
+
+function NoteEditor({ onEnd, project, row }: { project: Folder; row: EditRow; onEnd: () => void }) {
+  const store = draftOf(project);
+  const text = useStore(store, ({ open }) => open?.text ?? '');
+  useEffect(() => claimComposer('row', () => openRow(project, null)), [project]);
+  return (
+    <div data-editing className="px-1.5 pb-1.5">
+      <SmallComposer
+        autoFocus
+        label={`Note for ${row.label}`}
+        placeholder={rowKinds[kindOfRow(row)].ask}
+        value={text}
+        onChange={(next) => store.setState({ open: { id: row.id, text: next } })}
+        action="Save"
+        onSend={() => {
+          openRow(project, null);
+          onEnd();
+        }}
+        onCancel={() => {
+          store.setState({ open: undefined });
+          onEnd();
+        }}
+      />
     </div>
   );
 }

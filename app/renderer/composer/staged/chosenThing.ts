@@ -12,7 +12,8 @@ type ChosenThing = {
   /** Changes with the choice: a person who has sent it away sees the next one. */
   key: string;
   label: string;
-} & ({ selector: string; start?: Seconds } | Span);
+  /** Of several things: their selectors and names as JSON, so that the same choice is the same value. */
+} & ({ selector: string; start?: Seconds } | Span | { several: string });
 
 /** What is chosen on the picture or the timeline: "make it bigger" is about that. */
 export function chosenThing(studio: Studio): ChosenThing | undefined {
@@ -20,6 +21,14 @@ export function chosenThing(studio: Studio): ChosenThing | undefined {
   if (rangeSelection) {
     const label = `${filmTime(rangeSelection.start)} to ${filmTime(rangeSelection.end)}`;
     return { key: label, label, ...rangeSelection };
+  }
+  const items = elements
+    .filter((element) => studio.selectedElementIds.has(keyOf(element)))
+    .map((element) => ({ selector: selectorOf({ ...element, id: element.domId }), label: element.label }))
+    .filter(({ label, selector }) => label && selector);
+  if (items.length > 1) {
+    const several = JSON.stringify(items);
+    return { key: several, label: items.map(({ label }) => label).join(', '), several };
   }
   const clip = elements.find((element) => keyOf(element) === selectedElementId);
   const label = stageSelection?.label ?? clip?.label;
@@ -36,6 +45,10 @@ function selectorOf({ id, selector, vnaId }: { [Name in keyof PatchTarget]?: Pat
 /** The choice as a row of the next request. It says nothing by itself. */
 export function chosenRow({ key: _key, label, ...thing }: ChosenThing): EditRow {
   const target: RequestTarget =
-    'selector' in thing ? { kind: 'element', label, ...thing } : { kind: 'range', ...thing };
+    'several' in thing
+      ? { kind: 'elements', items: JSON.parse(thing.several) as { selector: string; label: string }[] }
+      : 'selector' in thing
+        ? { kind: 'element', label, ...thing }
+        : { kind: 'range', ...thing };
   return { id: crypto.randomUUID(), label, instruction: '', target, wordless: true };
 }

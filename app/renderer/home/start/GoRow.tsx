@@ -2,11 +2,12 @@ import { useEffect } from 'react';
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { AgentPicker } from '../../chat/head/AgentPicker.tsx';
 import { followAgents } from '../../composer/agents/agentChoice.ts';
+import { hasWords } from '../../composer/references/wordsAndTools.ts';
 import { startFilm } from './startFilm.ts';
 import { useStart } from './startStore.ts';
 
 export function GoRow() {
-  const empty = useStart(({ words }) => !words.trim());
+  const empty = useStart(({ words }) => !hasWords(words));
   const starting = useStart((start) => start.starting);
   const error = useStart((start) => start.error);
   useEffect(followAgents, []);

@@ -1,5 +1,7 @@
 import { create } from 'zustand';
-import { copyToken, updateCopies } from '../../composer/draft/fileCopies.ts';
+import { attachFiles } from '../../composer/draft/attachFiles.ts';
+import { updateCopies } from '../../composer/draft/fileCopies.ts';
+import { withTokens } from '../../composer/references/promptReference.ts';
 
 interface StartState {
   /** Id of one of `startWays`. */
@@ -24,10 +26,7 @@ useStart.subscribe(({ words }, before) => {
   if (words !== before.words) localStorage.setItem(draftPlace, words);
 });
 
-/** Tokens for files that come along once there is a project. */
-export const holdFiles = (files: readonly File[]): string[] => files.map((file) => copyToken(file));
-
 /** For files that were not dropped among the words: they stand behind them. */
 export function addFiles(files: readonly File[]): void {
-  useStart.setState(({ words }) => ({ words: [words.trimEnd(), ...holdFiles(files)].filter(Boolean).join(' ') }));
+  useStart.setState(({ words }) => ({ words: withTokens(words, attachFiles(null, files)) }));
 }

@@ -96,6 +96,8 @@ import IconStack2 from '@tabler/icons-react/icons/IconStack2';
 import IconStar from '@tabler/icons-react/icons/IconStar';
 import IconSun from '@tabler/icons-react/icons/IconSun';
 import IconTerminal2 from '@tabler/icons-react/icons/IconTerminal2';
+import IconThumbDown from '@tabler/icons-react/icons/IconThumbDown';
+import IconThumbUp from '@tabler/icons-react/icons/IconThumbUp';
 import IconTransitionRight from '@tabler/icons-react/icons/IconTransitionRight';
 import IconTrash from '@tabler/icons-react/icons/IconTrash';
 import IconTypography from '@tabler/icons-react/icons/IconTypography';
@@ -211,6 +213,8 @@ export const icons = {
   storyboard: IconLayoutBoard,
   sun: IconSun,
   terminal: IconTerminal2,
+  thumbDown: IconThumbDown,
+  thumbUp: IconThumbUp,
   transition: IconTransitionRight,
   trash: IconTrash,
   undo: IconArrowBackUp,

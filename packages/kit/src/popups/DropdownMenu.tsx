@@ -11,6 +11,8 @@ type Positioning = ComponentProps<typeof Menu.Positioner>;
 
 interface DropdownMenuProps extends Omit<ComponentProps<typeof Menu.Root>, 'children'>, PreviewState {
   trigger?: ReactElement | undefined;
+  /** For a menu that mostly tells: it opens under a resting pointer too, and a press keeps it open. */
+  openOnHover?: boolean | undefined;
   /** Opens beside this instead of the trigger: an element, or a place made up by the caller. */
   anchor?: Positioning['anchor'];
   children: ReactNode;
@@ -25,6 +27,7 @@ interface DropdownMenuProps extends Omit<ComponentProps<typeof Menu.Root>, 'chil
 /** A menu opened from a control. Fill it with `MenuItem`, `CheckboxMenuItem`, `MenuRadioGroup`, `Submenu`, … */
 export function DropdownMenu({
   trigger,
+  openOnHover,
   anchor,
   children,
   side = 'bottom',
@@ -40,7 +43,7 @@ export function DropdownMenu({
   const chrome = useIslandChrome();
   return (
     <Menu.Root {...root}>
-      {trigger && <Menu.Trigger render={trigger} />}
+      {trigger && <Menu.Trigger render={trigger} openOnHover={openOnHover} delay={350} closeDelay={200} />}
       <Menu.Portal container={container ?? layer}>
         <Menu.Positioner
           anchor={anchor}

@@ -5,6 +5,8 @@ export interface Attachment {
   name?: string;
   readOnly?: boolean;
   origin?: 'list' | 'dialog';
+  /** The video that a remix follows. */
+  role?: 'reference';
   brand?: Record<string, unknown>;
   film?: Record<string, unknown>;
   moment?: Record<string, unknown>;

@@ -17,7 +17,7 @@ export interface EditRow extends Shown {
   file?: { path: ProjectPath; name: string; kind: string; durationSeconds?: Seconds; entries?: number };
   comment?: { threadId: string; number?: number; end?: Seconds; edited?: boolean };
   review?: { commentId: string; revision?: number; statusRevision?: number; framePath?: ProjectPath };
-  words?: { action: 'cut' | 'restore' | 'fix' | 'add'; replacement?: string; layer?: string };
+  words?: { action: 'cut' | 'restore' | 'fix' | 'add'; replacement?: string; layer?: string; footage?: string };
   suggested?: { why: string };
   /** Sent, and its job not yet known. */
   flight?: Record<string, unknown>;

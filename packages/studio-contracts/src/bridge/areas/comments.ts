@@ -5,6 +5,8 @@ import type { Folder, ProjectPath } from '../../units.ts';
 import { call, event } from '../entry.ts';
 
 export interface NewComment {
+  /** The new thread's, where the page names it: posted a second time, it is still one comment. */
+  id?: string;
   anchor: CommentAnchor;
   body: string;
   images?: ProjectPath[];
@@ -28,6 +30,10 @@ export interface SentComments extends Pick<
   notes?: Record<string, string>;
   attachments?: Attachment[];
   engine?: string;
+  /** Some of their pictures have drawings on them. */
+  drawn?: boolean;
+  /** Of a send that was not taken, to send it once more. */
+  batch?: string;
 }
 
 export const commentsBridge = {

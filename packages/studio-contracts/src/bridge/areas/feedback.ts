@@ -3,14 +3,15 @@ import { call, event } from '../entry.ts';
 
 export interface Feedback {
   text: string;
-  sentiment?: string;
+  /** -1: bad, 1: good. */
+  sentiment?: number;
   sync_context?: string;
   project: Folder | null;
   /** Send the project's run traces along. */
   attach?: boolean;
   files?: string[];
   entry_point?: string;
-  zibbo_ask?: string;
+  zibbo_ask?: { moment: string; reason?: string };
 }
 
 export const feedbackBridge = {

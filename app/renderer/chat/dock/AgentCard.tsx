@@ -2,12 +2,13 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import type { ReactNode } from 'react';
+import type { ComponentProps } from 'react';
 import { useAgentChoice } from '../../composer/agents/agentChoice.ts';
 import { closeConnect, giveFullAccess, useAgent as takeAgent } from '../../composer/connect/connectAgent.ts';
 import { StepBody } from '../../composer/connect/ConnectSteps.tsx';
 import { type ConnectState, useConnect } from '../../composer/connect/connectStore.ts';
 import { systemWords } from '../../frame/platform.ts';
+import { DockCard } from './DockCard.tsx';
 
 /** What the agent needs of the person before the words below can go. */
 export function AgentCard({ project }: { project: Folder }) {
@@ -18,7 +19,11 @@ export function AgentCard({ project }: { project: Folder }) {
   return state.step === 'full-access' ? (
     <FullAccessCard row={row} state={state} />
   ) : (
-    <SignInCard row={row} state={state} other={engines.find((one) => one.id !== row.id && one.state === 'ready')} />
+    <SignInCard
+      row={row}
+      state={state}
+      other={engines.find((one) => one.id !== row.id && one.runnable && one.state === 'ready')}
+    />
   );
 }
 
@@ -31,7 +36,12 @@ function SignInCard({ other, row, state }: CardProps & { other: EngineRow | unde
   const { label } = row;
   const isIn = state.step === 'connected';
   return (
-    <Card name={`Sign in to ${label}`} title={`You’re signed ${isIn ? 'in to' : 'out of'} ${label}`} step={state.step}>
+    <Card
+      aria-label={`Sign in to ${label}`}
+      title={`You’re signed ${isIn ? 'in to' : 'out of'} ${label}`}
+      data-connect={state.step}
+      data-chat-sign-in={state.step}
+    >
       <StepBody row={row} state={state} />
       {!isIn && state.step !== 'signing-in' && (
         <div className="flex gap-1">
@@ -53,7 +63,13 @@ function FullAccessCard({ row: { id, label }, state: { checking, failure } }: Ca
       ? 'On Windows, Codex’s sandbox stops its tools from reading their output'
       : `${label} has no approval checks of its own`;
   return (
-    <Card name={`${label} needs Full access`} title={`${label} needs Full access`} step="full-access">
+    <Card
+      aria-label={`${label} needs Full access`}
+      title={`${label} needs Full access`}
+      data-connect="full-access"
+      data-chat-full-access
+      data-full-access-state={checking ? 'turning-on' : 'asking'}
+    >
       <p className="text-ink-2">
         {why}, so it runs only with Full access. Your message is kept and goes once it is on.
       </p>
@@ -72,18 +88,14 @@ function FullAccessCard({ row: { id, label }, state: { checking, failure } }: Ca
   );
 }
 
-function Card({ children, name, step, title }: { children: ReactNode; name: string; step: string; title: string }) {
+function Card({ children, title, ...card }: Omit<ComponentProps<typeof DockCard>, 'title'> & { title: string }) {
   return (
-    <section
-      aria-label={name}
-      data-connect={step}
-      className="mb-2 flex flex-col gap-2.5 rounded-[12px] bg-field p-3 text-read inset-ring inset-ring-line-strong"
-    >
+    <DockCard {...card}>
       <h3 className="flex items-center gap-2 font-strong">
         <Icon name="terminal" size={15} className="text-ink-2" />
         {title}
       </h3>
       {children}
-    </section>
+    </DockCard>
   );
 }

@@ -1,0 +1,79 @@
+import { Zibbo } from '@vantora/kit/marks/Zibbo.tsx';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { useEffect, useRef, useState } from 'react';
+import { draftOf } from '../../composer/draft/draftStore.ts';
+import { GUIDE, sendBandPose } from './sendBandPose.ts';
+
+const record = 'vna-lesson-send-band';
+/** The row has landed by then. */
+const flightMs = 350;
+const shownMs = 7_000;
+
+/** The first time an edit is put beside the message, Zibbo says once that it has not been sent yet. */
+export function SendBandLesson({ project, running }: { project: Folder; running: boolean }) {
+  const place = useRef<HTMLSpanElement>(null);
+  const [isDue, setDue] = useState(false);
+  const [pose, setPose] = useState<ReturnType<typeof sendBandPose>>();
+
+  useEffect(
+    () =>
+      draftOf(project).subscribe(({ rows }, before) => {
+        const isNew = rows.some(({ file, id, steer }) => !file && !steer && !before.rows.some((row) => row.id === id));
+        if (rows.length === 0) setDue(false);
+        else if (isNew && !localStorage.getItem(record)) setDue(true);
+      }),
+    [project],
+  );
+
+  useEffect(() => {
+    const card = place.current!.closest<HTMLElement>('[data-composer]')!;
+    const button = card.querySelector<HTMLElement>('[data-send-band]');
+    if (!isDue || running || !button) return;
+    const end = () => setDue(false);
+    button.dataset.zibboSend = '';
+    const timers = [
+      setTimeout(() => {
+        const [target, whole] = [button.getBoundingClientRect(), card.getBoundingClientRect()];
+        // A chat that is folded away has no room: another edit asks again.
+        if (whole.width === 0) return end();
+        const free = [...card.querySelectorAll('[data-ability-stack] ul, [aria-haspopup=listbox]')].map(
+          (one) => one.getBoundingClientRect().right,
+        );
+        localStorage.setItem(record, 'shown');
+        setPose(sendBandPose(target, whole, Math.max(...free, whole.left)));
+        card.addEventListener('keydown', end);
+      }, flightMs),
+      setTimeout(end, shownMs),
+    ];
+    window.addEventListener('resize', end);
+    return () => {
+      timers.forEach(clearTimeout);
+      window.removeEventListener('resize', end);
+      card.removeEventListener('keydown', end);
+      delete button.dataset.zibboSend;
+      setPose(undefined);
+      if (localStorage.getItem(record)) end();
+    };
+  }, [isDue, running]);
+
+  return (
+    <span ref={place} role="status" className="pointer-events-none absolute">
+      {pose && (
+        <span
+          className="fixed z-(--layer-floating) transition-opacity starting:opacity-0"
+          style={{ left: pose.x, top: pose.y, rotate: `${pose.angle}deg` }}
+        >
+          <Zibbo size={GUIDE} />
+        </span>
+      )}
+      {pose?.line && (
+        <span
+          className="fixed z-(--layer-floating) w-max -translate-x-full -translate-y-1/2 rounded-control bg-tip px-2 py-1 text-tool text-on-tip transition-opacity starting:opacity-0"
+          style={{ left: pose.line.right, top: pose.line.middle, maxWidth: pose.line.width }}
+        >
+          Your changes stack up here. Click to send them.
+        </span>
+      )}
+    </span>
+  );
+}

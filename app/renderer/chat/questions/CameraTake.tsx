@@ -1,0 +1,112 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import { useEffect, useRef, useState } from 'react';
+import { RunClock } from '../card/RunClock.tsx';
+
+const byCamera = "Use your computer's camera";
+
+export const takeKinds = {
+  photo: { label: 'Take a photo', line: byCamera, icon: 'camera', video: true, audio: false },
+  video: { label: 'Record a video', line: byCamera, icon: 'record', video: true, audio: true },
+  voice: {
+    label: 'Record your voice',
+    line: "Use your computer's microphone",
+    icon: 'microphone',
+    video: false,
+    audio: true,
+  },
+} as const;
+
+export type TakeKind = keyof typeof takeKinds;
+
+/** One photo or recording. Camera and microphone are on only while this is drawn. `onEnd` without a file: given up. */
+export function CameraTake({ kind, onEnd }: { kind: TakeKind; onEnd: (file?: File) => void }) {
+  const picture = useRef<HTMLVideoElement>(null);
+  const [stream, setStream] = useState<MediaStream | 'refused'>();
+  const [recording, setRecording] = useState<{ recorder: MediaRecorder; since: number }>();
+  const { audio, video } = takeKinds[kind];
+
+  useEffect(() => {
+    let isOver = false;
+    const opened = openDevices(video, audio);
+    opened.then(
+      (live) => {
+        if (isOver) return;
+        if (picture.current) picture.current.srcObject = live;
+        setStream(live);
+      },
+      () => setStream('refused'),
+    );
+    return () => {
+      isOver = true;
+      opened.then(
+        (live) => live.getTracks().forEach((track) => track.stop()),
+        () => {},
+      );
+      if ('release' in desktop.camera) desktop.camera.release().catch(console.warn);
+    };
+  }, [audio, video]);
+
+  async function act(live: MediaStream) {
+    if (recording) {
+      recording.recorder.addEventListener('dataavailable', ({ data }) =>
+        onEnd(new File([data], `${kind}-take.webm`, { type: data.type })),
+      );
+      return recording.recorder.stop();
+    }
+    if (kind !== 'photo') {
+      const recorder = new MediaRecorder(live);
+      recorder.start();
+      return setRecording({ recorder, since: Date.now() });
+    }
+    const canvas = new OffscreenCanvas(picture.current!.videoWidth, picture.current!.videoHeight);
+    canvas.getContext('2d')!.drawImage(picture.current!, 0, 0);
+    onEnd(
+      new File([await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.92 })], 'photo.jpg', {
+        type: 'image/jpeg',
+      }),
+    );
+  }
+
+  const [isShowing, setShowing] = useState(!video);
+  return (
+    <div data-camera-take={kind} className="flex flex-col gap-1.5">
+      {stream === 'refused' ? (
+        <p role="alert" className="text-failed">
+          The {video ? 'camera' : 'microphone'} could not be opened. Allow it for Vantora, or choose a file.
+        </p>
+      ) : (
+        video && (
+          <video
+            ref={picture}
+            muted
+            autoPlay
+            playsInline
+            onPlaying={() => setShowing(true)}
+            className="aspect-video w-full -scale-x-100 rounded-[8px] bg-sunk object-cover"
+          />
+        )
+      )}
+      <div className="flex items-center gap-1.5">
+        {stream !== 'refused' && (
+          <Button autoFocus kind="solid" size="tool" busy={!stream || !isShowing} onClick={() => void act(stream!)}>
+            {kind === 'photo' ? 'Take it' : recording ? 'Stop' : 'Record'}
+          </Button>
+        )}
+        <Button size="tool" onClick={() => onEnd()}>
+          Cancel
+        </Button>
+        {recording && (
+          <span className="figures ml-auto text-ink-2">
+            <RunClock since={recording.since} />
+          </span>
+        )}
+      </div>
+    </div>
+  );
+}
+
+async function openDevices(video: boolean, audio: boolean): Promise<MediaStream> {
+  // A window has to be let; a browser tab asks the person itself.
+  if ('arm' in desktop.camera) await desktop.camera.arm(audio).catch(console.warn);
+  return navigator.mediaDevices.getUserMedia({ video, audio });
+}

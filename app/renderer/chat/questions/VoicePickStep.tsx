@@ -1,0 +1,157 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import { Spinner } from '@vantora/kit/marks/Spinner.tsx';
+import type { Voice } from '@vantora/studio-contracts/bridge/areas/voices.ts';
+import { useEffect, useRef, useState, type ComponentType } from 'react';
+import { voicesHost } from '../../frame/hosts/hosts.ts';
+import { openKeyAsk } from '../../frame/keyAsk.ts';
+import { QuestionOptions } from './QuestionOptions.tsx';
+
+declare module '../../frame/hosts/hosts.ts' {
+  interface VoicesHost {
+    VoiceMaker: ComponentType<{ onBack: () => void; onMade: (voice: Voice) => void }>;
+  }
+}
+
+/** The choice that leads here, and the answer where the person's voices cannot be read. */
+export const OWN_VOICE = 'Your own voice';
+
+const notMade = 'The voice could not be finished. Try again.';
+const resumeMs = 3_000;
+const MOST_ASKS = 100;
+
+const isActive = ({ status }: Voice) => status === 'ACTIVE';
+
+/** Which of the person's own voices speaks. */
+export function VoicePickStep({ onPick }: { onPick: (answer: string) => void }) {
+  const [voices, setVoices] = useState<Voice[] | 'needs-key'>();
+  const [chosen, setChosen] = useState<{ voice: Voice; isNew?: true }>();
+  const [making, setMaking] = useState(false);
+  const [waiting, setWaiting] = useState<Voice>();
+  const [error, setError] = useState('');
+  const pick = useRef(onPick);
+
+  const isUnread = voices === undefined;
+  useEffect(() => {
+    if (!isUnread) return;
+    let isOver = false;
+    void desktop.voices
+      .list({ type: 'private' })
+      .catch(() => undefined)
+      .then((answer) => {
+        if (isOver) return;
+        if (answer?.at === 'ready') setVoices(answer.value.filter(isActive));
+        else if (answer?.need === 'key') setVoices('needs-key');
+        else pick.current(OWN_VOICE);
+      });
+    return () => {
+      isOver = true;
+    };
+  }, [isUnread]);
+
+  useEffect(() => {
+    if (!waiting) return;
+    const stop = new AbortController();
+    void whenActive(waiting, stop.signal).then((voice) => {
+      if (stop.signal.aborted) return;
+      setWaiting(undefined);
+      if (typeof voice === 'string') return setError(voice);
+      setVoices((all) => [
+        voice,
+        ...(Array.isArray(all) ? all : []).filter(({ voice_id }) => voice_id !== voice.voice_id),
+      ]);
+      setChosen({ voice, isNew: true });
+    });
+    return () => stop.abort();
+  }, [waiting]);
+
+  const list = Array.isArray(voices) ? voices : [];
+  // Two voices may have one name.
+  const labelOf = (voice: Voice) => {
+    const same = list.filter(({ name }) => name === voice.name);
+    return same.length > 1 ? `${voice.name} ${same.indexOf(voice) + 1}` : voice.name;
+  };
+  return (
+    <>
+      <p className="font-strong">{making ? 'Make your voice' : 'Pick your voice'}</p>
+      {voices === 'needs-key' ? (
+        <>
+          <p className="text-ink-2">Your voices are kept in your Zentrik account. Add its API key to use them.</p>
+          {/* oxlint-disable-next-line unicorn/no-thenable -- the name is the ask's own */}
+          <Button
+            kind="solid"
+            size="tool"
+            className="self-start"
+            onClick={() => openKeyAsk({ from: 'chat', then: () => setVoices(undefined) })}
+          >
+            Add your key
+          </Button>
+        </>
+      ) : making ? (
+        <voicesHost.VoiceMaker
+          onBack={() => setMaking(false)}
+          onMade={(voice) => {
+            setMaking(false);
+            setError('');
+            setWaiting(voice);
+          }}
+        />
+      ) : (
+        <>
+          {(isUnread || waiting) && (
+            <p role="status" className="flex items-center gap-2 text-ink-2">
+              <Spinner />
+              {waiting ? `Making ${waiting.name}` : 'Reading your voices'}
+            </p>
+          )}
+          <QuestionOptions
+            item={{
+              question: 'Your voices',
+              options: list.map((voice) => ({ label: labelOf(voice), description: '' })),
+            }}
+            chosen={chosen ? [labelOf(chosen.voice)] : []}
+            onChoose={(label) => setChosen({ voice: list.find((voice) => labelOf(voice) === label)! })}
+          />
+          {error && (
+            <p role="alert" className="text-tool text-failed">
+              {error}
+            </p>
+          )}
+          <div className="flex justify-end gap-1.5">
+            {'VoiceMaker' in voicesHost && (
+              <Button size="tool" kind="line" disabled={waiting !== undefined} onClick={() => setMaking(true)}>
+                Make a new voice
+              </Button>
+            )}
+            <Button
+              size="tool"
+              kind="solid"
+              disabled={!chosen && list.length > 0}
+              onClick={() =>
+                onPick(
+                  chosen
+                    ? `${OWN_VOICE}: ${chosen.voice.name} (voice id ${chosen.voice.voice_id}${chosen.isNew ? ', new' : ''})`
+                    : OWN_VOICE,
+                )
+              }
+            >
+              Next
+            </Button>
+          </div>
+        </>
+      )}
+    </>
+  );
+}
+
+/** The voice once it can speak, or a sentence that says why it cannot. */
+async function whenActive(made: Voice, signal: AbortSignal): Promise<Voice | string> {
+  let voice = made;
+  for (let asks = 0; asks < MOST_ASKS && !isActive(voice); asks += 1) {
+    if (asks > 0) await new Promise((resolve) => setTimeout(resolve, resumeMs));
+    if (signal.aborted) break;
+    const answer = await desktop.voices.clone({ at: 'resume', voice_id: voice.voice_id }).catch(() => undefined);
+    if (answer?.at !== 'ready') return answer?.message || notMade;
+    voice = answer.value;
+  }
+  return isActive(voice) ? voice : notMade;
+}

@@ -1,0 +1,57 @@
+import type { Answers, QuestionItem } from '@vantora/studio-contracts/questions/question.ts';
+import type { Epoch, Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { storedByPath } from '../../composer/draft/storedByPath.ts';
+import { referencesIn } from '../../composer/references/promptReference.ts';
+
+/** What Zibbo and the person have settled about a film that follows a reference video, until its first run begins. */
+export interface ReferenceState {
+  /** Of the project it belongs to: a later one in the same folder has nothing to do with it. */
+  createdAt?: Epoch;
+  video?: { path: ProjectPath; label: string };
+  words?: string;
+  files?: ProjectPath[];
+  brand?: { id: string; name: string } | null;
+  /** The questions, once the video has been read. */
+  planned?: QuestionItem[];
+  answers?: Answers | undefined;
+  /** Something else starts the run. */
+  carried?: boolean;
+  started?: boolean;
+  runId?: string | undefined;
+  failure?: string | null;
+}
+
+const states = storedByPath<ReferenceState>('vna-reference-start', {
+  read: (saved) => saved,
+  write: (state) => (state.video ? state : undefined),
+});
+
+/** The flow that makes such a project fills it; the conversation shows from then on. */
+export const referenceOf = states.storeOf;
+export const moveReference = states.move;
+export const forgetReference = states.forget;
+
+export function referenceStep({ answers, brand, started }: ReferenceState): 'brand' | 'asks' | 'start' | undefined {
+  if (started) return undefined;
+  return brand === undefined ? 'brand' : answers ? 'start' : 'asks';
+}
+
+/** `startOver`: the person answers anew after a start; what was chosen before the questions stays. */
+export function keepStartAnswers(project: Folder, answers: Answers, { startOver = false } = {}): void {
+  referenceOf(project).setState({ answers, ...(startOver && { started: false, runId: undefined, failure: null }) });
+}
+
+const takers = new Map<Folder, (words: string) => void>();
+
+/** While a question of the conversation is open, what is typed into the chat's box answers it. */
+export function takeWordsWith(project: Folder, take: (words: string) => void): () => void {
+  takers.set(project, take);
+  return () => void takers.delete(project);
+}
+
+/** Answers whether the conversation has taken them. */
+export function takeTypedWords(project: Folder, words: string): boolean {
+  const take = referencesIn(words).length === 0 ? takers.get(project) : undefined;
+  take?.(words.trim());
+  return take !== undefined;
+}

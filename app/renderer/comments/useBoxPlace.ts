@@ -1,0 +1,128 @@
+import { followPointer } from '@vantora/kit/controls/followPointer.ts';
+import type { Box, Point } from '@vantora/studio-contracts/units.ts';
+import { useEffect, useLayoutEffect, useRef, useState, type PointerEvent } from 'react';
+import type { Film } from '../studio/film.ts';
+import { useFilm, usePlayer } from '../studio/FilmContext.ts';
+import type { CommentDraft } from './commentDraft.ts';
+import { placeNearSpot } from './placeNearSpot.ts';
+
+/** Screen pixels. */
+const EDGE = 6;
+const AIR = 10;
+const MOST_THINGS = 200;
+/** Of the picture: what is larger is its ground. */
+const LARGEST = 0.5;
+
+/** Keeps a comment's box beside what it is about and off what the film shows, until the person drags it elsewhere. */
+export function useBoxPlace(draft: CommentDraft, scale: number) {
+  const film = useFilm();
+  const box = useRef<HTMLDivElement>(null);
+  const at = useRef<Point & { byHand?: true }>(undefined);
+  const duration = usePlayer((player) => player.duration);
+  const [content, setContent] = useState<Box[]>([]);
+  const { element, end, point, strokes, time } = draft;
+
+  useEffect(() => {
+    let isOver = false;
+    void previewContentBoxes(film).then((boxes) => isOver || setContent(boxes));
+    return () => {
+      isOver = true;
+    };
+  }, [film, time]);
+
+  function moveTo(corner: NonNullable<typeof at.current>) {
+    const { offsetHeight, offsetWidth, style } = box.current!;
+    const room = roomOf(box.current!);
+    const x = Math.max(room.x, Math.min(corner.x, room.x + room.width - offsetWidth));
+    const y = Math.max(room.y, Math.min(corner.y, room.y + room.height - offsetHeight));
+    at.current = { ...corner, x, y };
+    Object.assign(style, { left: `${x}px`, top: `${y}px` });
+  }
+
+  useLayoutEffect(() => {
+    const own = box.current!;
+    const onScreen = ({ height, width, x, y }: Box) => ({
+      x: x * scale,
+      y: y * scale,
+      width: width * scale,
+      height: height * scale,
+    });
+    function place() {
+      if (at.current?.byHand) return moveTo(at.current);
+      const { clientHeight: height, clientWidth: width } = own.offsetParent!;
+      const [room, size] = [roomOf(own), { width: own.offsetWidth, height: own.offsetHeight }];
+      const things = [...strokes.map(boundsOf), ...(element?.box ? [element.box] : [])].map(onScreen);
+      const [x, y] = point ?? strokes.at(-1)?.at(-1) ?? [];
+      // A moment or a stretch stands at the picture's foot.
+      const along = duration > 0 ? (time + (end ?? time)) / 2 / duration : 0.5;
+      const spot =
+        x === undefined || y === undefined ? { x: along * width, y: height } : { x: x * scale, y: y * scale };
+      // A tall film leaves room beside all of it.
+      const isBeside = -room.x >= size.width + AIR;
+      const keepOff = things.filter((one) => one.width * one.height < width * height * LARGEST);
+      const corner = placeNearSpot(spot, size, {
+        room,
+        content: content.map(onScreen),
+        keepOff: [...keepOff, ...(isBeside ? [{ x: 0, y: 0, width, height }] : [])].map(withAir),
+        previous: at.current,
+      });
+      moveTo(corner ?? room);
+    }
+    place();
+    const observer = new ResizeObserver(place);
+    observer.observe(own);
+    return () => observer.disconnect();
+  }, [content, duration, element, end, point, scale, strokes, time]);
+
+  function drag(press: PointerEvent<HTMLElement>) {
+    if (press.button !== 0 || (press.target as Element).closest('button')) return;
+    press.preventDefault();
+    const from = at.current!;
+    followPointer(press, {
+      onMove: ({ x, y }) => moveTo({ x: from.x + x, y: from.y + y, byHand: true }),
+      onEnd: (kept) => kept || moveTo(from),
+    });
+  }
+
+  return { box, drag };
+}
+
+/** The stage's width and the picture's height, from the picture's corner. */
+function roomOf({ offsetParent }: HTMLElement): Box {
+  const picture = offsetParent!.getBoundingClientRect();
+  const stage = offsetParent!.closest('[data-stage]')!.getBoundingClientRect();
+  return {
+    x: stage.left - picture.left + EDGE,
+    y: EDGE,
+    width: stage.width - 2 * EDGE,
+    height: picture.height - 2 * EDGE,
+  };
+}
+
+const withAir = ({ height, width, x, y }: Box): Box => ({
+  x: x - AIR,
+  y: y - AIR,
+  width: width + 2 * AIR,
+  height: height + 2 * AIR,
+});
+
+function boundsOf(stroke: CommentDraft['strokes'][number]): Box {
+  const [xs, ys] = [stroke.map(([x]) => x), stroke.map(([, y]) => y)];
+  const [x, y] = [Math.min(...xs), Math.min(...ys)];
+  return { x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y };
+}
+
+/** Where the film shows words and things now, in its own pixels. */
+async function previewContentBoxes({ player }: Pick<Film, 'player'>): Promise<Box[]> {
+  const link = player.link();
+  const found = await link?.request('query', 'h1, h2, h3, p, svg, body :not(:has(*), svg *, script, style, audio)');
+  const handles = found?.matches.slice(0, MOST_THINGS).map(({ handle }) => handle) ?? [];
+  const places = handles.length > 0 ? await link?.request('probe', handles) : undefined;
+  const { height, width } = player.store.getState().size;
+  return (places?.elements ?? [])
+    .filter(
+      ({ rect, visible }) =>
+        visible && rect.width > 2 && rect.height > 2 && rect.width * rect.height < width * height * LARGEST,
+    )
+    .map(({ rect }) => rect);
+}

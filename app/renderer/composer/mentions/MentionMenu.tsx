@@ -1,0 +1,200 @@
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { Shimmer } from '@vantora/kit/marks/Shimmer.tsx';
+import { HoverCard } from '@vantora/kit/popups/HoverCard.tsx';
+import { TypingOption } from '@vantora/kit/popups/TypingOption.tsx';
+import type { MediaKind } from '@vantora/studio-contracts/media/mediaRecord.ts';
+import { useState } from 'react';
+import { systemWords } from '../../frame/platform.ts';
+import type { MessageTools } from '../menus/AbilityMenu.tsx';
+import { CaretMenu, menuHeadingLook, menuListLook, useCursor, type CaretMenuParts } from '../menus/CaretMenu.tsx';
+import { mentionKeys } from '../menus/menuKeys.ts';
+import { MediaPeek } from '../strip/MediaPeek.tsx';
+import { mentionModel, scopeWords, type MentionModel, type Scope } from './mentionModel.ts';
+import { MentionLine, MentionTile } from './MentionOption.tsx';
+import { mentionPeek, type MentionRow } from './mentionRows.ts';
+import { pickMention } from './pickMention.ts';
+import { useMentionSources } from './useMentionSources.ts';
+
+interface MentionMenuProps {
+  parts: CaretMenuParts;
+  words: string;
+  tools: MessageTools;
+  firstScope: Scope;
+}
+
+const COLUMNS = 3;
+/** Rows are drawn so many at a time, as the person gets near them. */
+const BATCH = 24;
+const mac: MentionRow = {
+  kind: 'action',
+  action: 'mac',
+  name: `Add files from your ${systemWords.computer}`,
+  trailing: '',
+};
+const kinds: [MediaKind | undefined, string][] = [
+  [undefined, 'All'],
+  ['image', 'Pictures'],
+  ['video', 'Video'],
+  ['audio', 'Sound'],
+];
+
+/** "@": all that a prompt can name. The scope that the person chooses holds for this one "@". */
+export function MentionMenu({ firstScope, parts, tools, words }: MentionMenuProps) {
+  const { place, typed } = parts;
+  const { query } = typed;
+  const [wordsAtFirst] = useState(words);
+  const [{ kind, scope }, setShown] = useState<{ scope: Scope; kind?: MediaKind | undefined }>({ scope: firstScope });
+  const [frame, setFrame] = useState<HTMLElement | null>(null);
+  const [scrolledTo, setScrolledTo] = useState(0);
+  const sources = useMentionSources(place, wordsAtFirst, tools.all);
+  const model = mentionModel(sources, { scope, query, kind, mac, home: place.project === null });
+  const { groups, hasMac, isLive, items, scopes } = model;
+  const cursor = useCursor(`${scope}:${kind}:${query}`, items.length);
+  // The person has written on: it was no name.
+  if (query.includes(' ') && groups.length === 0) return null;
+
+  const isGrid = scope === 'media' || scope === 'ideas' || scope === 'catalog';
+  const isOnMac = hasMac && cursor.index === items.length - 1;
+  const drawn = Math.max(scrolledTo, isOnMac ? 0 : cursor.index) + BATCH;
+  const peek = cursor.moved && mentionPeek(items[cursor.index], place);
+  function show(next: Scope) {
+    setShown({ scope: next });
+    setScrolledTo(0);
+  }
+  function pick(index: number) {
+    const row = items[index]!;
+    if (row.kind === 'action' && row.action === 'projects') show('projects');
+    else void pickMention(row, parts, tools);
+  }
+  const option = (index: number) => ({
+    id: cursor.rowId(index),
+    highlighted: index === cursor.index,
+    onHighlight: () => cursor.moveTo(index),
+    onPick: () => pick(index),
+  });
+
+  const Option = isGrid ? MentionTile : MentionLine;
+  return (
+    <CaretMenu
+      ref={setFrame}
+      data-mention-menu={scope}
+      parts={parts}
+      cursor={cursor}
+      read={(event) => mentionKeys(event, { ...cursor, columns: isGrid ? COLUMNS : 1, scope, scopes, isLive })}
+      onPick={pick}
+      onScope={show}
+    >
+      <div className="flex flex-none flex-wrap items-center gap-0.5 pb-1">
+        {scopes.map((one) => (
+          <Chip key={one} on={one === scope} off={!isLive(one)} onPress={() => show(one)}>
+            {scopeWords[one].tab}
+          </Chip>
+        ))}
+        <kbd aria-hidden className="mr-2 ml-auto font-sans text-micro text-ink-3">
+          Tab
+        </kbd>
+      </div>
+      {scope === 'media' && place.project === null && (
+        <div className="flex flex-none gap-0.5 pb-1">
+          {kinds.map(([one, name]) => (
+            <Chip key={name} on={one === kind} onPress={() => setShown({ scope, kind: one })}>
+              {name}
+            </Chip>
+          ))}
+        </div>
+      )}
+      <div
+        id={cursor.listId}
+        role="listbox"
+        aria-label="Moments, media, files and projects to reference"
+        className="flex min-h-0 flex-col"
+      >
+        <div
+          key={scope}
+          data-mention-scroll
+          className={`${menuListLook} h-[312px]`}
+          onScroll={({ currentTarget: { clientHeight, scrollHeight, scrollTop } }) => {
+            if (scrollHeight - scrollTop < clientHeight * 2 && drawn < items.length) setScrolledTo(drawn);
+          }}
+        >
+          {groups.map(({ first, label, list, own }) => (
+            <div key={own} role="group" aria-label={label} className={isGrid ? 'grid grid-cols-3' : ''}>
+              {scope === 'all' && (
+                <p aria-hidden className={menuHeadingLook}>
+                  {label}
+                </p>
+              )}
+              {list.slice(0, drawn).map((row, index) => (
+                <Option key={index} row={row} query={query.trim()} place={place} {...option(first + index)} />
+              ))}
+            </div>
+          ))}
+          {groups.length === 0 && <Nothing model={model} scope={scope} query={query} />}
+        </div>
+        {hasMac && (
+          <div className="mt-1 flex-none border-t border-line pt-1">
+            <TypingOption data-add-from-mac {...option(items.length - 1)}>
+              <span className="grid w-10 flex-none place-items-center text-ink-2">
+                <Icon name="upload" />
+              </span>
+              <span className="flex-1">{mac.name}</span>
+              {isOnMac && (
+                <span aria-hidden className="text-ink-3">
+                  ↵
+                </span>
+              )}
+            </TypingOption>
+          </div>
+        )}
+      </div>
+      {peek && frame && (
+        <HoverCard anchor={frame} side="right" data-mention-peek>
+          <MediaPeek key={cursor.index} peek={peek} />
+        </HoverCard>
+      )}
+    </CaretMenu>
+  );
+}
+
+function Chip({ children, off, on, onPress }: { children: string; on: boolean; off?: boolean; onPress: () => void }) {
+  return (
+    <button
+      type="button"
+      // The Tab key reaches them from within the words.
+      tabIndex={-1}
+      aria-pressed={on}
+      onClick={onPress}
+      className={`h-tool rounded-control px-2 font-medium transition-colors hover:bg-hover aria-pressed:bg-chosen aria-pressed:text-ink ${off ? 'text-ink-off' : 'text-ink-2'}`}
+    >
+      {children}
+    </button>
+  );
+}
+
+function Nothing({ model, query, scope }: { model: MentionModel; scope: Scope; query: string }) {
+  if (model.pending) {
+    return (
+      <div data-mention-skeleton className="grid grid-cols-3 gap-2 p-1">
+        {Array.from({ length: COLUMNS * 2 }, (_, place) => (
+          <Shimmer key={place} className="aspect-video rounded-[8px]" />
+        ))}
+      </div>
+    );
+  }
+  const where = scope === 'all' ? 'your media, files and projects' : scopeWords[scope].tab.toLowerCase();
+  return (
+    <div data-mention-empty role="status" className="p-2 text-ink-2">
+      {model.failed ??
+        (query ? (
+          <>
+            <p className="font-strong text-ink">
+              Nothing called “{query}” in {where}
+            </p>
+            <p>Try another word, or add a file from your {systemWords.computer}.</p>
+          </>
+        ) : (
+          scopeWords[scope].empty
+        ))}
+    </div>
+  );
+}

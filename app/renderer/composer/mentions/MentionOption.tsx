@@ -1,0 +1,74 @@
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { Badge } from '@vantora/kit/marks/Badge.tsx';
+import { Count } from '@vantora/kit/marks/Count.tsx';
+import { MatchedText } from '@vantora/kit/marks/MatchedText.tsx';
+import { TypingOption } from '@vantora/kit/popups/TypingOption.tsx';
+import { useState } from 'react';
+import type { PromptPlace } from '../prompt/promptPlace.ts';
+import { rowLook, type MentionRow } from './mentionRows.ts';
+
+interface MentionOptionProps {
+  row: MentionRow;
+  query: string;
+  place: PromptPlace;
+  id: string;
+  highlighted: boolean;
+  onHighlight: () => void;
+  onPick: () => void;
+}
+
+export function MentionLine({ place, query, row, ...option }: MentionOptionProps) {
+  return (
+    <TypingOption {...option} disabled={row.kind === 'tool' && row.tool.why !== undefined}>
+      <RowPicture row={row} place={place} className="h-6 w-10 rounded-[3.5px]" />
+      <span className="min-w-0 flex-1 truncate">
+        <MatchedText text={row.name} query={query} />
+      </span>
+      {'example' in row && row.example && <Badge>Example</Badge>}
+      <span className="flex max-w-[40%] overflow-hidden">
+        <Count>{row.trailing}</Count>
+      </span>
+    </TypingOption>
+  );
+}
+
+export function MentionTile({ place, query, row, ...option }: MentionOptionProps) {
+  return (
+    <TypingOption {...option} tile>
+      <span className="relative block">
+        <RowPicture row={row} place={place} className="aspect-video w-full rounded-[6px] bg-chosen" />
+        {/^\d+:/.test(row.trailing) && (
+          <Badge tone="picture" className="absolute right-1 bottom-1">
+            {row.trailing}
+          </Badge>
+        )}
+      </span>
+      <span className="block truncate px-0.5 pt-0.5">
+        <MatchedText text={row.name} query={query} />
+      </span>
+    </TypingOption>
+  );
+}
+
+function RowPicture({ className, place, row }: { row: MentionRow; place: PromptPlace; className: string }) {
+  const { icon, picture } = rowLook(row, place);
+  const [failed, setFailed] = useState<string>();
+  if (!picture || picture === failed) {
+    return (
+      <span className={`grid flex-none place-items-center text-ink-2 ${className}`}>
+        <Icon name={icon} />
+      </span>
+    );
+  }
+  return (
+    <img
+      alt=""
+      loading="lazy"
+      decoding="async"
+      draggable={false}
+      src={picture}
+      onError={() => setFailed(picture)}
+      className={`block flex-none bg-chosen object-cover ${className}`}
+    />
+  );
+}

@@ -1,0 +1,42 @@
+import { chooseFiles } from '@vantora/kit/controls/chooseFiles.ts';
+import { noticeChannel } from '../../frame/notices/noticeStore.ts';
+import { importFolder } from '../../frame/project/newProject.ts';
+import { failureSentence, track } from '../../frame/reports.ts';
+import { attachFiles, attachFromLibrary } from '../draft/attachFiles.ts';
+import type { MessageTools } from '../menus/AbilityMenu.tsx';
+import type { CaretMenuParts } from '../menus/CaretMenu.tsx';
+import { neighbour } from '../neighbours.ts';
+import { writePillToken } from '../references/promptReference.ts';
+import type { MentionRow } from './mentionRows.ts';
+import { rememberPick } from './storedRecents.ts';
+
+const tell = (sentence: string) => noticeChannel('agent').showNotice(sentence, 'error');
+
+/** Puts what a row stands for in the place of what was typed to find it. */
+export async function pickMention(row: MentionRow, parts: CaretMenuParts, tools: MessageTools): Promise<void> {
+  const { box, onClose, place, typed } = parts;
+  onClose();
+  if (row.kind === 'tool') return tools.pick(row.tool, 'tools', typed);
+  if (row.kind !== 'action') {
+    const { reference } = row;
+    if (reference.t === 'moment') neighbour('ideas')?.momentPicked(reference, place.project ? 'chat' : 'home');
+    const token = reference.t === 'library' ? attachFromLibrary(place.project, reference) : writePillToken(reference);
+    box.insertTokens([token], typed);
+    rememberPick(row);
+    return track(`mention_added:${row.kind}`);
+  }
+  box.replaceRange(typed, '');
+  if (row.action === 'import') return void importFolder(tell);
+  try {
+    const tokens = row.action === 'repo' ? await chooseRepository() : attachFiles(place.project, await chooseFiles());
+    box.insertTokens(tokens);
+    if (tokens.length > 0) track(`mention_added:${row.action}`);
+  } catch (failure) {
+    tell(failureSentence(failure));
+  }
+}
+
+async function chooseRepository(): Promise<string[]> {
+  const repo = await desktop.repos.choose();
+  return repo ? [writePillToken({ t: 'repo', path: repo.path, name: repo.name })] : [];
+}

@@ -1,0 +1,52 @@
+import type { ProjectChat } from '@vantora/studio-contracts/chat/projectChat.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { removeRow } from '../comments/stageComment.ts';
+import { isAgentReady } from './connect/connectAgent.ts';
+import { draftOf } from './draft/draftStore.ts';
+import { claimComposer, focusComposer } from './draft/inlineComposer.ts';
+import { hasWords } from './references/wordsAndTools.ts';
+import { sendDraft } from './send/sendDraft.ts';
+import { openRow } from './staged/openRow.ts';
+
+/** How the rest of the page reaches the chat of a project, open or not. */
+export function projectChat(project: Folder): ProjectChat {
+  const store = draftOf(project);
+  const rows = () => store.getState().rows;
+  return {
+    draft: {
+      read: () => store.getState().words,
+      write: (words) => store.setState({ words }),
+      add: (piece) =>
+        store.setState(({ words }) => ({ words: hasWords(words) ? `${words.trimEnd()}\n${piece}` : words + piece })),
+      ask(text, hint, onSent) {
+        const { asked, words } = store.getState();
+        if (hasWords(words) && !asked) return false;
+        store.setState({ words: text, asked: { hint, onSent } });
+        focusComposer();
+        return true;
+      },
+      subscribe: (listener) => store.subscribe((now, before) => now.words !== before.words && listener()),
+    },
+    rows: {
+      list: rows,
+      add: (added) =>
+        store.setState({ rows: [...new Map([...rows(), ...added].map((row) => [row.id, row])).values()] }),
+      remove(id) {
+        for (const row of rows()) if (row.id === id) removeRow(project, row);
+      },
+      open: (id) => openRow(project, id),
+      decide: (ids, as) =>
+        store.setState({
+          rows: rows().flatMap((row) => {
+            if (!ids.includes(row.id) || !row.suggested) return row;
+            return as === 'cut' ? { ...row, suggested: undefined } : [];
+          }),
+        }),
+    },
+    send: () => sendDraft(project),
+    whenReady: () => isAgentReady(project),
+    editing: () => store.getState().editing?.jobId ?? null,
+    claim: claimComposer,
+    focus: focusComposer,
+  };
+}

@@ -1,0 +1,58 @@
+import { TimeChip } from '@vantora/kit/marks/TimeChip.tsx';
+import { Fragment } from 'react';
+import { useChatPlace } from '../../chat/reply/ReplyContext.ts';
+import { readPillToken, tokenPattern } from '../references/promptReference.ts';
+import { abilityLabel } from '../tools/abilityLabel.ts';
+import { pillFace } from './pillFace.ts';
+import { pillLook, pillPictureLook } from './pills.ts';
+import { gapWords, promptGaps } from './promptGaps.ts';
+
+/** A prompt as it was sent: its pills, its moments to press, and a note in the place of long emptiness. */
+export function PromptText({ text }: { text: string }) {
+  return promptGaps(text).map((piece, place) =>
+    'text' in piece ? (
+      <PromptWords key={place} text={piece.text} moments />
+    ) : (
+      <span
+        key={place}
+        data-prompt-gap
+        className="my-1 flex items-center gap-2 text-micro whitespace-nowrap text-ink-3 *:flex-1 *:border-t *:border-dashed *:border-line-control"
+      >
+        <i />
+        {gapWords(piece)}
+        <i />
+      </span>
+    ),
+  );
+}
+
+/** "0:04" and "1:12.5", but no time of day and no proportion. */
+const momentPattern = /(?<![\d:.])(0?\d:[0-5]\d(?:\.\d{1,2})?)(?![\d:]|\s?[ap]m\b)/i;
+
+/** Words with their pills. Inside a button there are no `moments`, which are buttons themselves. */
+export function PromptWords({ moments = false, text }: { text: string; moments?: boolean }) {
+  const place = useChatPlace();
+  const { compositionSeconds = 0, durationSeconds = compositionSeconds } = place.project;
+  return text.split(tokenPattern).map((part, at) => {
+    const reference = readPillToken(part);
+    if (!reference) {
+      return (
+        <Fragment key={at}>
+          {(moments ? part.split(momentPattern) : [part]).map((words, index) => {
+            const seconds = words.split(':').reduce((sum, unit) => sum * 60 + Number(unit), 0);
+            const isMoment = index % 2 === 1 && seconds <= Math.max(60, durationSeconds);
+            return isMoment ? <TimeChip key={index} seconds={seconds} onSeek={place.onSeek} /> : words;
+          })}
+        </Fragment>
+      );
+    }
+    const { lead, name, picture, title } = pillFace(reference, place);
+    return (
+      <span key={at} title={title} data-sent-pill={reference.t} className={pillLook}>
+        {picture && <img alt="" src={picture} className={pillPictureLook} />}
+        {lead && <span className="font-normal text-ink-2">{lead}</span>}
+        <span className="truncate">{reference.t === 'ability' ? abilityLabel(reference) : name}</span>
+      </span>
+    );
+  });
+}

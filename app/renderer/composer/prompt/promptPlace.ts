@@ -1,0 +1,11 @@
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+
+/** Where a prompt is written. */
+export interface PromptPlace {
+  /** None on Home: there it is for a project that is yet to be made. */
+  project: Pick<RecentProject, 'id' | 'path'> | null;
+  fileAddress: (path: ProjectPath) => string | undefined;
+}
+
+export const homePlace: PromptPlace = { project: null, fileAddress: () => undefined };

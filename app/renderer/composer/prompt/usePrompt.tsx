@@ -1,0 +1,270 @@
+import { chooseFiles } from '@vantora/kit/controls/chooseFiles.ts';
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { clockDuration } from '@vantora/kit/marks/filmTime.ts';
+import { useEffect, useMemo, useRef, useState, type DragEvent } from 'react';
+import { useFlagAnswer } from '../../frame/flags.ts';
+import { track } from '../../frame/reports.ts';
+import { engineInUse, useAgentChoice } from '../agents/agentChoice.ts';
+import { attachFiles } from '../draft/attachFiles.ts';
+import { copyEnded, copiesIn, updateCopies } from '../draft/fileCopies.ts';
+import type { Scope } from '../mentions/mentionModel.ts';
+import { MentionMenu } from '../mentions/MentionMenu.tsx';
+import { AbilityMenu, type MessageTools } from '../menus/AbilityMenu.tsx';
+import type { CaretMenuParts, KeyHandler } from '../menus/CaretMenu.tsx';
+import { SlashMenu } from '../menus/SlashMenu.tsx';
+import type { SlashCommand } from '../menus/slashRows.ts';
+import { typedQuery, type TypedQuery } from '../menus/typedQuery.ts';
+import { neighbour } from '../neighbours.ts';
+import { pillKeyOf, referencesIn, withoutPill } from '../references/promptReference.ts';
+import { splitAbilities, toolStack } from '../references/wordsAndTools.ts';
+import { isRemix } from '../slots/remixClosing.ts';
+import { RemixTools, type RemixMenu } from '../slots/RemixTools.tsx';
+import { useSlots } from '../slots/useSlots.tsx';
+import { AttachmentStrip, stripItems } from '../strip/AttachmentStrip.tsx';
+import { AbilityChips } from '../tools/AbilityChips.tsx';
+import { agentCan, composerTools } from '../tools/composerTools.ts';
+import { addedIds, pickTool } from '../tools/pickTool.ts';
+import type { PromptLink } from './linkChips.ts';
+import { LinkMenu } from './LinkMenu.tsx';
+import { ideaOf, pillFace } from './pillFace.ts';
+import { openClip } from './PillViewer.tsx';
+import { PromptBox, type Caret, type PromptBoxProps, type PromptHandle } from './PromptBox.tsx';
+import { carriesReference, droppedTokens } from './promptDrops.ts';
+
+interface PromptOptions extends Pick<
+  PromptBoxProps,
+  'value' | 'onChange' | 'place' | 'label' | 'placeholder' | 'locked' | 'autoFocus'
+> {
+  /** Home's sheet is tall: its menus hang at the line that is being written, not above the whole. */
+  size: 'chat' | 'home';
+  /** Has the keys that no menu has taken. */
+  onKeyDown: KeyHandler;
+  commands?: readonly SlashCommand[];
+}
+
+/** A menu that is open. Opened by the button, it holds only as long as the words stay as they were. */
+type Asked = TypedQuery & { button?: { text: string; scope: Scope } };
+
+/**
+ * Everything that a composer is made of, wired to one message: the words, their menus, the strip of their files, the
+ * chips of their tools. The caller lays the pieces out inside one element that takes `frame`.
+ */
+export function usePrompt({ commands = [], onKeyDown, size, ...field }: PromptOptions) {
+  const { locked, onChange, place, value } = field;
+  const project = place.project?.path ?? null;
+  const { tokens, words } = splitAbilities(value);
+  const [box, setBox] = useState<PromptHandle | null>(null);
+  const frame = useRef<HTMLDivElement>(null);
+  const caret = useRef<Caret>({ text: words, from: words.length, to: words.length, focused: false });
+  const keys = useRef<KeyHandler>(null);
+  /** Where the sign stands whose menu the person has closed. */
+  const closedAt = useRef<number>(undefined);
+  const [asked, setAsked] = useState<Asked>();
+  const [link, setLink] = useState<{ link: PromptLink; pasted: boolean }>();
+  const [remixMenu, setRemixMenu] = useState<RemixMenu>();
+  const [hotKey, setHotKey] = useState<string>();
+  const [dropping, setDropping] = useState(false);
+  const slots = useSlots(words, box, place);
+  const engine = useAgentChoice((choice) => engineInUse(choice, project));
+  useFlagAnswer();
+  useArrivingFiles(value, onChange);
+
+  function follow(now: Caret) {
+    if (now.text !== caret.current.text) setLink(undefined);
+    caret.current = now;
+    const typed = typedQuery(now);
+    if (typed?.from !== closedAt.current) closedAt.current = undefined;
+    setAsked((before) => {
+      if (!now.focused) return undefined;
+      if (before?.button?.text === now.text && before.to === now.to) return before;
+      return closedAt.current === undefined ? typed : undefined;
+    });
+  }
+  function close() {
+    closedAt.current = typedQuery(caret.current)?.from;
+    setAsked(undefined);
+  }
+  function openMention(scope: Scope = 'all') {
+    box?.focus();
+    const { text, to } = caret.current;
+    setAsked({ trigger: '@', query: '', from: to, to, button: { text, scope } });
+  }
+
+  const stack = toolStack(tokens, (next) => box?.setStack(next));
+  const tools: MessageTools = {
+    all: composerTools(agentCan(engine)),
+    added: addedIds(stack, project),
+    pick(tool, source, typed) {
+      let next = tokens;
+      if (tool.app && typed) box?.replaceRange(typed, '');
+      const showVoices = () => openMention('voices');
+      pickTool(tool, source, { stack: toolStack(tokens, (changed) => (next = changed)), project, showVoices });
+      if (!tool.app) box?.setStack(next, typed);
+      box?.focus();
+    },
+  };
+
+  function pressPill(key: string) {
+    const references = referencesIn(words);
+    const pressed = references.find((reference) => pillKeyOf(reference) === key);
+    if (!pressed) return;
+    track(`pill_pressed:${pressed.t}`);
+    const ideas = references.flatMap((reference) => ideaOf(reference) ?? []);
+    const index = ideas.findIndex((idea) => idea.key === key);
+    const { file, name, picture } = pillFace(pressed, place);
+    const shelf = neighbour('ideas');
+    if (index >= 0 && shelf) shelf.preview(ideas, index, box!.find('pill-key', key)!);
+    else if (index >= 0) openClip(ideas[index]!);
+    else if (pressed.t === 'file' && file?.src)
+      openClip({ key, name, clip: file.src, still: picture, details: clockDuration(file.seconds) ?? '' });
+    else if (pressed.t === 'brand' && pressed.brand) neighbour('brandKits')?.show(pressed.brand);
+    else slots.onPill(key);
+  }
+
+  function press(event: KeyboardEvent) {
+    if (keys.current?.(event)) return true;
+    if (event.key === '@' && isRemix(words)) setRemixMenu('mention');
+    else if (event.key === 'Escape' && link) setLink(undefined);
+    else return onKeyDown(event);
+    return true;
+  }
+
+  const at = useMemo(
+    (): CaretMenuParts['at'] =>
+      size === 'home' && box
+        ? { anchor: { getBoundingClientRect: () => box.lineBox() }, side: 'bottom' }
+        : { anchor: frame, side: 'top' },
+    [box, size],
+  );
+  const parts = asked && box && !locked ? { box, place, typed: asked, at, keys, onClose: close } : undefined;
+  const trigger = asked?.trigger;
+  const files = stripItems(words, place);
+
+  return {
+    words,
+    stack,
+    tools,
+    menuOpen: parts !== undefined,
+    focus: () => box?.focus(),
+    addFiles: () => void chooseFiles().then((chosen) => box?.insertTokens(attachFiles(place.project, chosen))),
+    /** For the element around all pieces, which must be positioned. */
+    frame: {
+      ref: frame,
+      onDragOver(event: DragEvent) {
+        if (locked || !carriesReference(event.dataTransfer)) return;
+        event.preventDefault();
+        event.stopPropagation();
+        event.dataTransfer.dropEffect = 'copy';
+        setDropping(true);
+      },
+      onDragLeave({ currentTarget, relatedTarget }: DragEvent) {
+        if (!currentTarget.contains(relatedTarget as Node | null)) setDropping(false);
+      },
+      onDropCapture(event: DragEvent) {
+        setDropping(false);
+        if (locked || !slots.takeDrop(event.dataTransfer, event.target)) return;
+        event.preventDefault();
+        event.stopPropagation();
+      },
+      onDrop(event: DragEvent) {
+        if (!carriesReference(event.dataTransfer)) return;
+        event.preventDefault();
+        event.stopPropagation();
+        if (!locked) box?.insertTokens(droppedTokens(event.dataTransfer, place.project));
+      },
+    },
+    editor: (
+      <>
+        <PromptBox
+          {...field}
+          ref={setBox}
+          hotKey={hotKey}
+          onKeyDown={press}
+          onCaret={follow}
+          onPill={pressPill}
+          onLink={(found, pasted) => setLink({ link: found, pasted })}
+        />
+        {trigger === '@' && parts && (
+          <MentionMenu
+            key={`${asked?.from}:${asked?.button?.scope}`}
+            parts={parts}
+            words={words}
+            tools={tools}
+            firstScope={asked?.button?.scope ?? 'all'}
+          />
+        )}
+        {trigger === '#' && parts && <AbilityMenu parts={parts} tools={tools} />}
+        {trigger === '/' && parts && <SlashMenu parts={parts} commands={commands} engine={engine?.id ?? ''} />}
+        {link && box && <LinkMenu key={link.link.url} {...link} box={box} onClose={() => setLink(undefined)} />}
+        {slots.field}
+      </>
+    ),
+    dropHint: dropping && (
+      <span
+        data-prompt-drop-hint
+        className="pointer-events-none absolute inset-0 flex items-end justify-center rounded-[inherit] border-[1.5px] border-dashed border-accent-ink pb-2.5 text-tool font-strong text-accent-ink"
+      >
+        <span className="rounded-pill bg-field px-2.5 py-0.5">Add to prompt</span>
+      </span>
+    ),
+    strip: files.length > 0 && (
+      <AttachmentStrip
+        key="files"
+        items={files}
+        place={place}
+        size={size}
+        onHot={setHotKey}
+        onAdd={() => openMention()}
+        onRemove={(key) => {
+          box?.rewrite((now) => withoutPill(now, key));
+          box?.focus();
+        }}
+      />
+    ),
+    /** The start of the foot; it takes the room that the caller's buttons leave. */
+    foot: (
+      <>
+        {box && isRemix(words) ? (
+          <RemixTools box={box} slots={slots} open={remixMenu} onOpen={setRemixMenu} />
+        ) : (
+          <IconButton
+            label="Add files, media and tools"
+            shortcut="@"
+            aria-haspopup="listbox"
+            aria-expanded={asked?.trigger === '@'}
+            disabled={locked}
+            // The words keep the focus, and with it their menu, which this press closes.
+            onMouseDown={(event) => event.preventDefault()}
+            onClick={() => (asked?.trigger === '@' ? close() : openMention())}
+          >
+            <Icon name="plus" size={size === 'home' ? 18 : 17} />
+          </IconButton>
+        )}
+        {box ? <AbilityChips box={box} stack={stack} /> : <span className="flex-1" />}
+      </>
+    ),
+  };
+}
+
+export type Prompt = ReturnType<typeof usePrompt>;
+
+/** A file that has arrived in the project takes the place of its stand-in. */
+function useArrivingFiles(value: string, onChange: (value: string) => void) {
+  const now = useRef({ value, onChange });
+  useEffect(() => {
+    now.current = { value, onChange };
+  });
+  const coming = copiesIn(value).join();
+  useEffect(() => {
+    let isOver = false;
+    const update = () => {
+      const next = updateCopies(now.current.value);
+      if (!isOver && next !== now.current.value) now.current.onChange(next);
+    };
+    if (coming) for (const copy of coming.split(',')) void copyEnded(copy).then(update);
+    return () => {
+      isOver = true;
+    };
+  }, [coming]);
+}

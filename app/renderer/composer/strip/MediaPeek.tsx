@@ -1,0 +1,81 @@
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import type { IconName } from '@vantora/kit/icons/icons.data.ts';
+import { useReducedMotion } from '@vantora/kit/surfaces/useReducedMotion.ts';
+import { useEffect, useState, type ReactNode } from 'react';
+import { SoundWave } from '../../timeline/view/SoundWave.tsx';
+
+/** What can be shown of a thing before it is opened. */
+export interface Peek {
+  title: string;
+  line: string;
+  icon: IconName;
+  picture?: string | undefined;
+  video?: string | undefined;
+  /** The address of a text, whose beginning is shown. */
+  text?: string | undefined;
+  sound?: { projectId: string; path: string } | undefined;
+}
+
+const frame = 'relative block max-h-44 w-full rounded-clip bg-sunk object-contain';
+const EXCERPT = 400;
+
+/** A thing's picture, its name and a line about it. Give it a `key`: it remembers what it has found out. */
+export function MediaPeek({ children, peek }: { peek: Peek; children?: ReactNode }) {
+  const { icon, line, picture, sound, text, title, video } = peek;
+  const still = useReducedMotion();
+  const [failed, setFailed] = useState(false);
+  const [size, setSize] = useState('');
+  const fail = () => setFailed(true);
+  return (
+    <div className="flex flex-col gap-1.5 text-tool">
+      {video && !failed ? (
+        <video
+          muted
+          loop
+          playsInline
+          autoPlay={!still}
+          preload="metadata"
+          src={video}
+          poster={picture}
+          onLoadedMetadata={({ currentTarget: one }) => setSize(`${one.videoWidth} × ${one.videoHeight}`)}
+          onError={fail}
+          className={frame}
+        />
+      ) : picture && !failed ? (
+        <img alt="" src={picture} onError={fail} className={frame} />
+      ) : sound ? (
+        <span className={`${frame} h-16 px-2 py-3 text-accent-ink`}>
+          <SoundWave {...sound} />
+        </span>
+      ) : text ? (
+        <Excerpt address={text} />
+      ) : (
+        <span className={`${frame} grid h-20 place-items-center text-ink-3`}>
+          <Icon name={icon} size={28} />
+        </span>
+      )}
+      <div className="px-1 pb-0.5">
+        <p className="font-strong wrap-anywhere">{title}</p>
+        <p className="figures wrap-anywhere text-ink-2">{[line, size].filter(Boolean).join(' · ')}</p>
+        {children}
+      </div>
+    </div>
+  );
+}
+
+function Excerpt({ address }: { address: string }) {
+  const [words, setWords] = useState('');
+  useEffect(() => {
+    const stop = new AbortController();
+    // Its first piece is enough, however long it is.
+    fetch(address, { signal: stop.signal })
+      .then((answer) => (answer.ok ? answer.body?.getReader().read() : undefined))
+      .then((piece) => setWords(new TextDecoder().decode(piece?.value?.subarray(0, EXCERPT))))
+      .catch(() => setWords(''));
+    return () => stop.abort();
+  }, [address]);
+  return <pre className={`${frame} h-24 overflow-hidden p-2 font-mono text-micro text-ink-2`}>{words}</pre>;
+}
+
+export const isReadable = (name: string): boolean =>
+  /\.(?:txt|md|csv|json|srt|vtt|html?|css|[jt]sx?|ya?ml)$/i.test(name);

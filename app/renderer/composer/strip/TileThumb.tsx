@@ -1,0 +1,49 @@
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { clockDuration } from '@vantora/kit/marks/filmTime.ts';
+import { useState } from 'react';
+import { kindIcons, type PillFace, type PillFile } from '../prompt/pillFace.ts';
+import { applyContentCrop } from './contentCrop.ts';
+
+export type StripItem = PillFace & { file: PillFile };
+
+/** "PDF"; a name without an ending has "FILE". */
+export function fileEnding(name: string): string {
+  const dot = name.lastIndexOf('.');
+  return dot > 0 ? name.slice(dot + 1, dot + 5).toUpperCase() : 'FILE';
+}
+
+/** A square that stands for a file: its picture, or the sign of its kind. `size` in pixels. */
+export function TileThumb({ item: { file, name, picture }, size }: { item: StripItem; size: number }) {
+  const [failed, setFailed] = useState<string>();
+  const shown = picture !== failed && picture;
+  const isVideo = !shown && file.kind === 'video' && file.src;
+  const corner = clockDuration(file.seconds) ?? (file.kind === 'other' || file.kind === 'font' ? fileEnding(name) : '');
+  return (
+    <span
+      className="relative grid flex-none place-items-center overflow-hidden rounded-[8px] bg-chosen text-ink-2"
+      style={{ width: size, height: size }}
+    >
+      {shown ? (
+        <img
+          alt=""
+          src={shown}
+          draggable={false}
+          onLoad={({ currentTarget }) => file.kind === 'image' && void applyContentCrop(currentTarget)}
+          onError={() => setFailed(shown)}
+          className="absolute inset-0 size-full object-cover"
+        />
+      ) : isVideo ? (
+        <video muted preload="metadata" src={`${file.src}#t=0.5`} className="absolute inset-0 size-full object-cover" />
+      ) : (
+        <Icon name={kindIcons[file.kind]} size={Math.min(20, Math.round(size * 0.4))} />
+      )}
+      {size >= 44 && corner && (
+        <span
+          className={`figures absolute right-[3px] bottom-[3px] rounded-[4px] px-[3px] text-micro leading-[13px] font-medium ${shown || isVideo ? 'bg-scrim-film text-film' : ''}`}
+        >
+          {corner}
+        </span>
+      )}
+    </span>
+  );
+}

@@ -1,0 +1,5 @@
+import type { ReferenceOf } from '../references/referenceRecords.ts';
+
+/** "Length 30 s". */
+export const abilityLabel = ({ name, seconds }: ReferenceOf<'ability'>): string =>
+  seconds === undefined ? name : `${name} ${seconds} s`;

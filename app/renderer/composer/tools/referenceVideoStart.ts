@@ -1,0 +1,59 @@
+import { openKeyAsk } from '../../frame/keyAsk.ts';
+import { track } from '../../frame/reports.ts';
+import { neighbour, type ReferenceSource, type ReferenceStart } from '../neighbours.ts';
+import { referenceExample } from '../references/promptReference.ts';
+
+interface ReferenceDraft {
+  source: ReferenceSource | null;
+  link: string;
+  takes: { path: string }[];
+  avatarImages: { path: string }[];
+  assets: { path: string }[];
+}
+
+/** A saved draft of the flow, without what is no longer on this computer. */
+export async function checkReferenceDraft<Draft extends ReferenceDraft>(draft: Draft): Promise<Draft> {
+  const files = new Set(await desktop.assets.draftFiles('reference-video'));
+  const isThere = ({ path }: { path: string }) => files.has(path);
+  const { assets, avatarImages, link, source, takes } = draft;
+  const isKept =
+    source === null ||
+    (source.kind === 'example'
+      ? referenceExample(source.id) !== undefined
+      : isThere(source) && (source.kind === 'file' || source.items.every(isThere)));
+  return {
+    ...draft,
+    source: isKept ? source : null,
+    link: !isKept && source.kind === 'link' ? source.url : link,
+    takes: takes.filter(isThere),
+    avatarImages: avatarImages.filter(isThere),
+    assets: assets.filter(isThere),
+  };
+}
+
+/** What the person had begun when they were asked for their key: a second start without words takes it up. */
+let pending: ReferenceStart | null = null;
+
+/** Opens the flow that follows a reference video, once somebody pays for it. */
+export async function startReferenceVideo(given: Partial<ReferenceStart> = {}, surface?: string): Promise<void> {
+  const flow = neighbour('referenceVideos');
+  if (!flow) return;
+  const asked = { source: null, idea: '', link: '', ...given };
+  const begun = asked.source || asked.idea || asked.link ? asked : pending;
+  const open = () => {
+    pending = null;
+    flow.open(begun ?? asked, surface);
+  };
+  const hasKey = await desktop.zentrikKey.peek().then(Boolean, () => true);
+  if (await flow.canGoAhead(hasKey)) return open();
+  track('reference_video_key_asked');
+  pending = begun;
+  openKeyAsk({
+    from: 'reference',
+    // oxlint-disable-next-line unicorn/no-thenable -- the name is the ask's own
+    then() {
+      track('reference_video_key_saved');
+      open();
+    },
+  });
+}
