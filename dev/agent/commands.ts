@@ -49,6 +49,7 @@ export async function answerCommand(
   if (verb === 'models') leave(0, name === 'agy' ? 'stand-in\tStand-in' : name === 'opencode' ? 'stand/in' : '');
   if (verb === 'api')
     leave(0, JSON.stringify({ data: [{ providerID: 'stand', id: 'in', variants: [{ id: 'low' }, { id: 'high' }] }] }));
+  if (second === '/usage') leave(0, JSON.stringify({ result: 'Current session: 12% used\nCurrent week: 40% used' }));
   if (verb === 'serve') await serve();
   if (verb === 'config') {
     mkdirSync(join(homedir(), '.openclaw'), { recursive: true });

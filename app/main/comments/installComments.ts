@@ -4,6 +4,7 @@ import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
 import { agentsOf } from '../agents/agentService.ts';
+import { checkAttachments } from '../agents/checkAttachments.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../start/host.ts';
 import { commentsOf } from './commentService.ts';
@@ -11,6 +12,7 @@ import { installPictureRoutes } from './pictureRoutes.ts';
 
 const text = z.string();
 const posted = z.object({
+  id: z.uuid().optional(),
   anchor: z.unknown(),
   body: text,
   images: z.array(text).optional(),
@@ -18,6 +20,7 @@ const posted = z.object({
   tools: z.array(text).optional(),
   staged: z.boolean().optional(),
   replyTo: text.optional(),
+  external: z.boolean().optional(),
   engine: text.optional(),
   model: text.optional(),
   effort: text.optional(),
@@ -42,22 +45,28 @@ export function installComments(host: Host): void {
     'comments:number': async (_event, project) => comments.number(await open(project)),
     'comments:post': async (_event, project, comment) =>
       comments.post(await open(project), posted.parse(comment) as typeof comment),
-    async 'comments:send'(_event, project, sent) {
-      const { threadIds, instruction, notes, engine } = z
+    async 'comments:send'(event, project, sent) {
+      const told = z
         .object({
           threadIds: z.array(text).max(200),
           instruction: text,
           notes: z.record(text, text).optional(),
           engine: text.optional(),
+          drawn: z.boolean().optional(),
+          batch: text.optional(),
         })
         .parse(sent);
-      const details = readRequestDetails(sent);
+      const { abilities, attachments, behind, effort, model, sent: rows, takesPlaceOf } = readRequestDetails(sent);
+      await checkAttachments(agents, attachments, event);
       return comments.send(await open(project), {
-        ...details,
-        threadIds,
-        instruction,
-        ...(notes && { notes }),
-        ...(engine && { engine }),
+        ...told,
+        abilities,
+        attachments,
+        behind,
+        effort,
+        model,
+        sent: rows,
+        takesPlaceOf,
       });
     },
     'comments:edit': async (_event, project, id, body, tools) =>

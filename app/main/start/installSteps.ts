@@ -43,6 +43,7 @@ export const installSteps: InstallStep[] = [
   { name: 'media', install: installMedia },
   { name: 'words', install: installWords },
   { name: 'agents', install: installAgents },
+  { name: 'runs', install: installRuns },
   { name: 'comments', install: installComments },
   { name: 'tools', install: installTools },
   { name: 'render', install: installRender },

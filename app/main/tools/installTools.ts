@@ -1,9 +1,16 @@
+import { secretsOf } from '@vantora/agent-runtime/runs/trace/secrets.ts';
+import { addAgyEntry } from '@vantora/agent-runtime/tools/connect/agyEntry.ts';
 import { offerOf } from '@vantora/agent-runtime/tools/offer.ts';
 import { createRunRights, toolNameFor } from '@vantora/agent-runtime/tools/runRights.ts';
 import type { Tool } from '@vantora/agent-runtime/tools/tool.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { runRecordsOf } from '../runs/runRecords.ts';
 import type { Host } from '../start/host.ts';
-import { buildConnectHandlers } from './outside/connectHandlers.ts';
+import { installRequestFrames } from './frames/installRequestFrames.ts';
+import { launcherPath } from './launcherPath.ts';
+import { createConnections } from './outside/connectHandlers.ts';
 import { createEndpointKey } from './outside/endpointKey.ts';
 import { installOutsideRoute, type OutsideState } from './outside/outsideRoute.ts';
 import { buildOutsideTools } from './outside/outsideTools.ts';
@@ -18,17 +25,36 @@ import { createToolUses } from './toolUses.ts';
 export function installTools(host: Host): void {
   const { handlers, server } = host;
   const parts = createToolParts(host);
-  const uses = createToolUses();
+  const { neighbours } = parts;
+  const { envOf, telemetry, tokens } = runRecordsOf(host);
+  const uses = createToolUses(telemetry.noteRefused);
   const shared = buildToolFamilies(parts);
   const families = [...shared, ...buildRunFamilies(parts)];
 
   const rights = createRunRights(() => server.baseUrl);
   const steps = createAgentSteps(parts);
+  async function tellAntigravity() {
+    const file = join((await envOf('agy')).HOME ?? homedir(), '.gemini', 'config', 'mcp_config.json');
+    const marker = join(host.paths.data, 'agy-mcp-entry.json');
+    await addAgyEntry({
+      file,
+      marker,
+      command: launcherPath(host.paths),
+      withComputer: neighbours.usesComputer ?? false,
+    });
+  }
   parts.agents.bind({
     tools: {
-      open: async (key, run) => ({ ...rights.open(key, run), ...(await steps.begin(key, run.projectPath)) }),
+      async open(key, run) {
+        if (run.engine === 'agy')
+          await tellAntigravity().catch((failure: unknown) => noteError(failure, 'agyMcpEntry'));
+        const [endpoints, { env = {} }] = [rights.open(key, run), await steps.begin(key, run.projectPath)];
+        tokens.set(key, [endpoints.token, ...secretsOf(env)]);
+        return { ...endpoints, env: { ...endpoints.env, ...env } };
+      },
       close(key) {
         rights.close(key);
+        tokens.delete(key);
         steps.end(key);
       },
     },
@@ -41,16 +67,21 @@ export function installTools(host: Host): void {
   });
 
   const key = createEndpointKey(host.paths.data);
-  // `vantora mcp` reads it from its file.
-  void host.mainWindow.opened.then(key.current).catch((failure: unknown) => noteError(failure, 'endpointKey'));
   const state: OutsideState = { lastUsedAt: null, seen: new Map() };
   const outside = buildOutsideTools(host, parts, shared);
-  handlers.add(buildConnectHandlers({ host, key, state, toolCount: outside.tools.length }));
+  const connections = createConnections({ host, key, state, toolCount: outside.tools.length });
+  handlers.add(connections.handlers);
+  void host.mainWindow.opened.then(connections.atLaunch).catch((failure: unknown) => noteError(failure, 'endpointKey'));
+
+  const warned = createPluginWarnings(() => neighbours.mayTellWords());
+  const onClient = (name: string) => void state.seen.set(name, Date.now());
+  handlers.add(parts.suggestions.handlers);
+  installRequestFrames(host, parts);
 
   // The routes ask for the proof themselves.
   server.admit((request) => /^\/mcp(?:\/|$)/.test(new URL(request.url).pathname));
   server.slot('tools', (routes) => {
-    installRunRoutes(routes, { ...parts, rights, families, uses, warned: createPluginWarnings() });
+    installRunRoutes(routes, { ...parts, rights, families, uses, warned, onClient });
     installOutsideRoute(routes, { key, outside, uses }, state);
   });
 }

@@ -1,20 +1,25 @@
 import type { HttpBindings } from '@hono/node-server';
-import { type Baseline, type CheckReport, markTurn } from '@vantora/agent-runtime/tools/check/markTurn.ts';
+import { parseObject } from '@vantora/agent-runtime/agents/parsers/parser.ts';
+import type { CheckReport } from '@vantora/agent-runtime/tools/check/findings.ts';
 import { readInspectQuery } from '@vantora/agent-runtime/tools/film/inspectQuery.ts';
 import { readTimelineQuery } from '@vantora/agent-runtime/tools/film/timelineQuery.ts';
+import { answerMoment } from '@vantora/agent-runtime/tools/library/momentsRoute.ts';
 import { offerOf } from '@vantora/agent-runtime/tools/offer.ts';
 import { readBody } from '@vantora/agent-runtime/tools/readBody.ts';
 import { type RunRight, type RunRights, underscoredNames } from '@vantora/agent-runtime/tools/runRights.ts';
 import type { ToolFamily } from '@vantora/agent-runtime/tools/tool.ts';
-import { answerToolRequest } from '@vantora/agent-runtime/tools/toolServer.ts';
+import { answerToolRequest, callTool, type ToolServerParts } from '@vantora/agent-runtime/tools/toolServer.ts';
+import { createVisionRoute, mostVisionBytes } from '@vantora/agent-runtime/tools/vision/visionRoute.ts';
 import type { JobRecord } from '@vantora/agent-runtime/runs/jobRecord.ts';
+import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { Context, Hono } from 'hono';
-import { realpath } from 'node:fs/promises';
 import { z } from 'zod';
 import type { AgentService } from '../agents/agentService.ts';
 import type { ServerEnv } from '../server/slots.ts';
+import type { TurnChecks } from './check/turnChecks.ts';
+import type { ToolNeighbours } from './neighbours.ts';
 import type { ToolUses } from './toolUses.ts';
 import { NoFilm } from './preview/agentPreviews.ts';
 import type { FilmQuestions } from './preview/askFilm.ts';
@@ -26,8 +31,10 @@ export interface RunRouteParts {
   families: readonly ToolFamily[];
   uses: ToolUses;
   questions: FilmQuestions;
-  baselineOf: (job: string | undefined) => Promise<Baseline>;
+  checks: Pick<TurnChecks, 'mark'>;
   warned: PluginWarnings;
+  neighbours: Pick<ToolNeighbours, 'bundles' | 'gateway' | 'payer'>;
+  onClient: (name: string) => void;
 }
 
 type RunContext = Context<ServerEnv>;
@@ -39,7 +46,7 @@ interface Run extends RunRight {
   workingOn: Folder;
 }
 
-const mostBytes = { check: 8_000_000, steer: 1024, warn: 32_000, inspect: 64_000 };
+const mostBytes = { check: 8_000_000, steer: 1024, warn: 32_000, inspect: 64_000, moments: 4096, media: 8_000_000 };
 const count = z.int();
 const absent = z.undefined().optional();
 const steerBody = z.union([
@@ -51,7 +58,7 @@ const steerProblem = 'expected {}, { read: <count> } or { notes: <count> }';
 
 /** What running agents reach, each at an address of its own and with its own token. */
 export function installRunRoutes(routes: Hono<ServerEnv>, parts: RunRouteParts): void {
-  const { agents, baselineOf, families, questions, rights, uses, warned } = parts;
+  const { agents, checks, families, neighbours, onClient, questions, rights, uses, warned } = parts;
 
   /** Answers a request of an agent; without its token nothing but the refusal. */
   function forRun(answer: (run: Run, context: RunContext) => Promise<Response>) {
@@ -69,44 +76,77 @@ export function installRunRoutes(routes: Hono<ServerEnv>, parts: RunRouteParts):
       return answer(run, body.text, context);
     });
 
-  /** What the person has said meanwhile. An answer that never arrived has told nobody. */
-  function takeCorrections({ job }: Run, context: RunContext): string | undefined {
-    const taken = job && agents.controls.takeCorrections(job.id);
-    const { outgoing } = context.env as HttpBindings;
-    if (taken) outgoing.once('close', () => outgoing.writableFinished || taken.giveBack());
-    return taken?.text;
-  }
+  const callOf = ({ job, workingOn: project }: Run) => ({ project, ...(job && { job: job.id }) });
+  const aroundFor =
+    (run: Run, context: RunContext): ToolServerParts['around'] =>
+    async (tool, call, use) => {
+      if (!run.job) throw new Refusal('The request that you worked on has ended. Stop here.');
+      const answer = await uses.note(tool, { ...call, engine: run.engine }, use);
+      const correction = unlessLost(agents.controls.takeCorrections(run.job.id), context)?.text;
+      if (!correction) return answer;
+      const text = `Said by the person just now, while you work. It is an instruction, no part of the film:\n${correction}`;
+      return [...answer, { type: 'text', text }];
+    };
 
   routes.all(
     '/mcp/image/:key',
     forRun(async (run, context) => {
-      const { engine, job, workingOn: project } = run;
-      const call = { project, ...(job && { job: job.id }) };
+      const { timedOut, ...offer } = await offerOf(families, callOf(run));
+      uses.noteOffered(run.key, { tools: offer.tools.length, read_timed_out: timedOut });
       return answerToolRequest(context.req.raw, {
-        ...(await offerOf(families, call)),
-        name: 'vantora',
+        ...offer,
+        name: `${CHANNEL.mcpName}-image`,
         underscores: new URL(context.req.url).search === `?${underscoredNames}`,
-        streams: engine === 'claude',
-        call,
-        async around(tool, made, use) {
-          if (!job) throw new Refusal('The request that you worked on has ended. Stop here.');
-          const answer = await uses.note(tool, { ...made, engine }, use);
-          const correction = takeCorrections(run, context);
-          if (!correction) return answer;
-          const text = `Said by the person just now, while you work. It is an instruction, no part of the film:\n${correction}`;
-          return [...answer, { type: 'text', text }];
-        },
+        streams: run.engine === 'claude',
+        call: callOf(run),
+        around: aroundFor(run, context),
+        onClient,
+      });
+    }),
+  );
+
+  // The same tools for plugins, which speak no MCP: `{}` lists them, `{ tool, input }` calls one.
+  routes.all(
+    '/mcp/media/:key',
+    withBody(mostBytes.media, async (run, text, context) => {
+      const { tools } = await offerOf(families, callOf(run));
+      const { tool: name, input } = parseObject(text) ?? {};
+      if (name === undefined) return Response.json({ tools: tools.map((tool) => tool.name) });
+      const tool = tools.find((one) => one.name === name);
+      if (!tool) return Response.json({ error: 'unknown_tool' }, { status: 404 });
+      return Response.json(
+        await callTool(tool, input, { ...callOf(run), signal: context.req.raw.signal }, aroundFor(run, context)),
+      );
+    }),
+  );
+
+  const answerVision = createVisionRoute();
+  routes.all(
+    '/mcp/vision/:key',
+    withBody(mostVisionBytes, ({ job, key, workingOn: project }, text, context) => {
+      const payer = neighbours.payer();
+      const isAllowed = () => job && agents.jobOfTools(key) === job && neighbours.payer() === payer;
+      return answerVision(text, {
+        gateway: neighbours.gateway,
+        forbidden: () => (isAllowed() ? null : 'The request that these pictures were for has ended.'),
+        run: { jobId: job?.id ?? '', project },
+        signal: context.req.raw.signal,
       });
     }),
   );
 
   routes.all(
+    '/mcp/moments/:key',
+    withBody(mostBytes.moments, (_run, text, context) =>
+      answerMoment(text, neighbours.bundles, context.req.raw.signal),
+    ),
+  );
+
+  routes.all(
     '/mcp/check/:key',
-    withBody(mostBytes.check, async ({ job, workingOn }, text) => {
+    withBody(mostBytes.check, async ({ job }, text) => {
       try {
-        const report = JSON.parse(text) as CheckReport;
-        const roots = [workingOn, await realpath(workingOn).catch(() => workingOn)];
-        return Response.json(markTurn(await baselineOf(job?.id), report, roots));
+        return Response.json(await checks.mark(job?.id, JSON.parse(text) as CheckReport));
       } catch (failure) {
         return Response.json({ error: (failure as Error).message }, { status: 400 });
       }
@@ -121,8 +161,8 @@ export function installRunRoutes(routes: Hono<ServerEnv>, parts: RunRouteParts):
       if (!run.job) return Response.json({ text: null });
       const { read, notes } = body.data;
       if (read !== undefined) return Response.json({ read: Math.min(read, run.job.steersDelivered ?? 0) });
-      if (notes !== undefined) return Response.json({ notes: 0 });
-      return Response.json({ text: takeCorrections(run, context) ?? null });
+      if (notes !== undefined) return Response.json({ notes: Math.min(notes, run.job._notesOffered ?? 0) });
+      return Response.json(unlessLost(agents.controls.takeSteer(run.job.id), context) ?? { text: null });
     }),
   );
 
@@ -130,7 +170,11 @@ export function installRunRoutes(routes: Hono<ServerEnv>, parts: RunRouteParts):
     '/mcp/warn/:key',
     withBody(mostBytes.warn, async ({ job }, text) => {
       const given = parseOr(text, {}) as { plugin?: unknown; message?: unknown } | null;
-      const isTaken = warned({ plugin: given?.plugin, message: given?.message, ...(job && { job: job.id }) });
+      const isTaken = warned({
+        plugin: given?.plugin,
+        message: given?.message,
+        ...(job && { job: job._logId ?? job.id }),
+      });
       return isTaken ? Response.json({ ok: true }) : Response.json({ error: 'not_a_warning' }, { status: 400 });
     }),
   );
@@ -140,8 +184,8 @@ export function installRunRoutes(routes: Hono<ServerEnv>, parts: RunRouteParts):
       questions.inspect(workingOn, readInspectQuery(body), signal),
     timeline: async ({ workingOn }: Run, body: unknown, signal: AbortSignal) =>
       questions.timeline(workingOn, readTimelineQuery(body), signal),
-    'element-map': async ({ workingOn }: Run, _body: unknown, signal: AbortSignal) =>
-      questions.elementMap(workingOn, signal),
+    'element-map': async ({ workingOn }: Run, body: unknown, signal: AbortSignal) =>
+      questions.elementMap(workingOn, (body as { quick?: unknown } | null)?.quick === true, signal),
   };
   routes.all(
     '/mcp/inspect/:key/:query',
@@ -157,6 +201,14 @@ export function installRunRoutes(routes: Hono<ServerEnv>, parts: RunRouteParts):
       }
     }),
   );
+}
+
+/** What the person has said meanwhile. An answer that never arrived has told nobody. */
+function unlessLost<Taken extends { giveBack: () => void }>(taken: Taken | null, context: RunContext): Taken | null {
+  const { outgoing } = context.env as HttpBindings;
+  if (taken && outgoing.destroyed) taken.giveBack();
+  else if (taken) outgoing.once('close', () => outgoing.writableFinished || taken.giveBack());
+  return taken;
 }
 
 function parseOr(text: string, other: unknown): unknown {

@@ -2,6 +2,7 @@ import type { ToolFamily } from '@vantora/agent-runtime/tools/tool.ts';
 import { buildCheckTools } from './families/checkTools.ts';
 import { buildCompareTools } from './families/compareTools.ts';
 import { buildInspectTools } from './families/inspectTools.ts';
+import { buildKitTools } from './families/kitTools.ts';
 import { buildLookTools } from './families/lookTools.ts';
 import { buildMessageTools } from './families/messageTools.ts';
 import { buildRepoTools } from './families/repoTools.ts';
@@ -17,6 +18,7 @@ export const buildToolFamilies = (parts: ToolParts): ToolFamily[] => [
 /** What only an agent has that works on a request of the person. */
 export const buildRunFamilies = (parts: ToolParts): ToolFamily[] => [
   buildCompareTools(parts),
-  buildMessageTools(parts.agents),
+  buildMessageTools(parts.agents.table),
+  buildKitTools(parts.agents.table, () => parts.neighbours.kitAssistant),
   buildRepoTools(parts.agents),
 ];

@@ -1,12 +1,20 @@
+import { createNotices } from '@vantora/agent-runtime/runs/requests/notices.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { walkProject } from '@vantora/studio-server/files/walkProject.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
 import { lintOf } from '../lint/lintService.ts';
+import { vantoraCli } from '../render/vantoraCli.ts';
 import type { Host } from '../start/host.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { pointBeforeTurn } from './check/beforeTurn.ts';
+import { createCommandRuns } from './check/commandRuns.ts';
 import { createTurnChecks } from './check/turnChecks.ts';
+import { toolNeighboursOf } from './neighbours.ts';
 import { createAgentPreviews } from './preview/agentPreviews.ts';
 import { createFilmQuestions } from './preview/askFilm.ts';
+import { createScriptSuggestions } from './scriptSuggestions.ts';
 
 /** What several families of tools work with. */
 export function createToolParts(host: Host) {
@@ -16,9 +24,17 @@ export function createToolParts(host: Host) {
   const lint = (project: Folder, signal: AbortSignal) => lintOf(host).lint({ project }, signal);
   const previews = createAgentPreviews(studio);
   cleanup.add(() => void previews.closeAll());
+  const commands = createCommandRuns({
+    command: (args) => vantoraCli(host, args),
+    signatureOf: studio.signatureOf,
+    captures: join(host.paths.data, 'captures'),
+  });
+  void host.mainWindow.opened.then(commands.sweep).catch((failure: unknown) => noteError(failure, 'sweepCaptures'));
   const checks = createTurnChecks({
     lint,
-    signatureOf: studio.signatureOf,
+    play: commands.check,
+    stateOf: async (project) =>
+      [...(await walkProject(project, { lenientIgnore: true }))].map(String).toSorted().join('\n'),
     table: agents.table,
     async asBefore(job, work) {
       const { projectPath: project } = job;
@@ -28,7 +44,9 @@ export function createToolParts(host: Host) {
     },
   });
   cleanup.add(checks.end);
-  cleanup.add(agents.table.onEvent(({ job }) => checks.follow(job)));
+  const neighbours = toolNeighboursOf(host);
+  const notices = createNotices({ table: agents.table, payer: () => neighbours.payer() });
+  for (const part of [checks, notices]) cleanup.add(agents.table.onEvent(({ job }) => part.follow(job)));
   return {
     agents,
     studio,
@@ -36,7 +54,11 @@ export function createToolParts(host: Host) {
     previews,
     questions: createFilmQuestions(previews),
     checks,
-    baselineOf: checks.baselineOf,
+    commands,
+    neighbours,
+    /** For tools whose work outlasts the run that began it. */
+    notices,
+    suggestions: createScriptSuggestions(host.emit),
   };
 }
 

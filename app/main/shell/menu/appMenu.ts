@@ -12,6 +12,7 @@ export interface AppMenuParts {
   choose: (chrome: Chrome) => void;
   zoom: (step: 'in' | 'out' | 'reset') => void;
   quit: () => void;
+  connects?: boolean;
   /** For the makers; hidden from everybody else. */
   internal?: MenuItem[];
 }
@@ -20,7 +21,17 @@ const separator: MenuItem = { kind: 'separator' };
 const looks: Record<Chrome, string> = { system: 'System', paper: 'Light', night: 'Dark' };
 
 /** The app's own menu. Its commands are the page's, which also knows their usual keys. */
-export function appMenu({ keys, chrome, platform, send, choose, zoom, quit, internal = [] }: AppMenuParts): MenuItem[] {
+export function appMenu({
+  keys,
+  chrome,
+  platform,
+  send,
+  choose,
+  zoom,
+  quit,
+  connects = false,
+  internal = [],
+}: AppMenuParts): MenuItem[] {
   const onWindows = platform === 'win32';
 
   /** The page hears its usual keys itself, and better: it knows whether a dialog is open and a key is held down. */
@@ -44,6 +55,7 @@ export function appMenu({ keys, chrome, platform, send, choose, zoom, quit, inte
         command('Find Project…', 'findProject', () => send('file:command', 'find')),
         separator,
         { id: 'settings', ...command('Settings…', 'settings', () => send('settings:open', undefined)) },
+        { id: 'mcp-connect', label: 'Connect…', visible: connects, pick: () => send('settings:open', undefined) },
         ...internal,
         separator,
         { label: 'Quit Vantora', key: 'CommandOrControl+Q', pick: quit },

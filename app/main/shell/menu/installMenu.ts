@@ -4,6 +4,7 @@ import type { shortcutsBridge } from '@vantora/studio-contracts/bridge/areas/sho
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { menuKeysFrom } from '@vantora/studio-contracts/menuKeys.ts';
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { flagNow } from '@vantora/system/flags/flags.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { join } from 'node:path';
 import type { Host } from '../../start/host.ts';
@@ -23,6 +24,7 @@ export async function installMenu(host: Host, look: Look) {
       appMenu({
         keys,
         internal,
+        connects: flagNow('desktop-mcp-connect') === true,
         chrome,
         platform: process.platform,
         send: (channel, command) => mainWindow.current && emit(channel, command, mainWindow.current),

@@ -1,156 +1,206 @@
 import { checkedByApp } from '@vantora/agent-runtime/guidance/coreGuide.ts';
-import { type Baseline, errorKey, errorKeys } from '@vantora/agent-runtime/tools/check/markTurn.ts';
 import type { JobRecord } from '@vantora/agent-runtime/runs/jobRecord.ts';
 import type { JobTable } from '@vantora/agent-runtime/runs/jobTable.ts';
-import type { LintFinding, LintResult } from '@vantora/core/lint/finding.ts';
+import { escapeControlTags } from '@vantora/agent-runtime/runs/prompt/quote.ts';
+import {
+  type Baseline,
+  baselineOf,
+  type CheckReading,
+  hasPlayErrors,
+  newProblems,
+  readCheckReport,
+} from '@vantora/agent-runtime/tools/check/checkReading.ts';
+import { type CheckReport, isError } from '@vantora/agent-runtime/tools/check/findings.ts';
+import { markTurn } from '@vantora/agent-runtime/tools/check/markTurn.ts';
+import { checkScenes, sceneCarryOnWords } from '@vantora/agent-runtime/tools/check/unusableScenes.ts';
+import type { LintResult } from '@vantora/core/lint/finding.ts';
 import type { AgentJob, JobCheck } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { isAtWork, isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { realpath } from 'node:fs/promises';
 
 export interface TurnCheckParts {
   table: Pick<JobTable, 'all' | 'find' | 'keep' | 'publish'>;
+  /** Reads the film's code, which takes a moment. */
   lint: (project: Folder, signal: AbortSignal) => Promise<LintResult>;
-  signatureOf: (project: Folder) => Promise<string>;
+  /** Also plays it, which takes seconds. */
+  play: (project: Folder, signal: AbortSignal) => Promise<CheckReport>;
+  /** Another one when a file has changed that the person does not keep out of the app's work. */
+  stateOf: (project: Folder) => Promise<string>;
   /** Works on the project as it was before a request; nothing where that is not kept. */
   asBefore: <Result>(job: AgentJob, work: (folder: Folder) => Promise<Result>) => Promise<Result | undefined>;
 }
 
 interface OpenCheck {
-  baseline: Promise<Baseline>;
+  job: JobRecord;
   ended: AbortController;
-  /** The agent was sent back to work once; a fault that it cannot mend must not keep it for ever. */
-  wentOn?: true;
+  state: Promise<string | undefined>;
+  read: Promise<Baseline>;
+  /** Made only once an error turns up that `read` cannot tell anything about. */
+  played?: Promise<Baseline>;
+  /** The last look at what the turn has made, for as long as the files are as they were then. */
+  after?: { state: string; check: JobCheck };
+  /** The agent was sent back to work once for each; a fault that it cannot mend must not keep it for ever. */
+  wentOn: Set<'scenes' | 'errors'>;
+  isFinishing?: true;
 }
 
 /** The linter gave up on the film: then nothing is known of it. */
-const hasGivenUp = ({ findings }: LintResult) => findings.some(({ code }) => code.startsWith('lint_'));
+const hasGivenUp = ({ findings }: CheckReading) => findings.some(({ code = '' }) => code.startsWith('lint_'));
+const rootsOf = async (folder: Folder) => [folder, await realpath(folder).catch(() => folder)];
 
 /** Looks at the film before and after each turn, so that only what the turn broke counts against it. */
-export function createTurnChecks({ asBefore, lint, signatureOf, table }: TurnCheckParts) {
+export function createTurnChecks({ asBefore, lint, play, stateOf, table }: TurnCheckParts) {
   const open = new Map<string, OpenCheck>();
+  const linted = async (folder: Folder, signal: AbortSignal) => readCheckReport({ ...(await lint(folder, signal)) });
 
-  async function readBaseline(project: Folder, signal: AbortSignal): Promise<Baseline> {
-    try {
-      const before = await signatureOf(project);
-      const result = await lint(project, signal);
-      if (hasGivenUp(result)) return { unknown: 'the check took too long' };
-      // The agent was quicker: some of these faults may be its own.
-      if ((await signatureOf(project)) !== before) return { unknown: 'the files changed meanwhile' };
-      return { errors: errorKeys(result.findings) };
-    } catch (failure) {
-      if (!signal.aborted) noteError(failure, 'turnBaseline');
-      return { unknown: 'it could not be checked' };
-    }
+  async function baselineIn(folder: Folder, reading: CheckReading): Promise<Baseline> {
+    return hasGivenUp(reading) ? { unknown: 'the check took too long' } : baselineOf(reading, await rootsOf(folder));
   }
+  const unknown = (signal: AbortSignal) => (failure: unknown) => {
+    if (!signal.aborted) noteError(failure, 'turnBaseline');
+    return { unknown: 'it could not be checked' };
+  };
 
-  /** For an agent that was quicker than the look at what it found: its step knows how the film was. */
-  async function earlier(job: AgentJob, signal: AbortSignal): Promise<Baseline | undefined> {
-    return asBefore(job, async (folder): Promise<Baseline> => {
-      const result = await lint(folder, signal);
-      return hasGivenUp(result) ? { unknown: 'the check took too long' } : { errors: errorKeys(result.findings) };
-    });
-  }
-
-  function begin({ id, projectPath }: AgentJob) {
+  function begin(job: JobRecord) {
+    const { id, projectPath: project } = job;
     const ended = new AbortController();
-    open.set(id, { ended, baseline: readBaseline(projectPath, ended.signal) });
-  }
-
-  /** The errors that are there now and were not before the turn. */
-  async function newErrors(job: AgentJob): Promise<LintFinding[] | 'unknown' | 'timed-out'> {
-    const { id, projectPath } = job;
-    const entry = open.get(id);
-    if (!entry) return 'unknown';
-    const { signal } = entry.ended;
-    const result = await lint(projectPath, signal);
-    if (hasGivenUp(result)) return 'timed-out';
-    if (result.ok) return [];
-    const read = await entry.baseline;
-    const baseline = 'unknown' in read ? await earlier(job, signal) : read;
-    if (!baseline || 'unknown' in baseline) return 'unknown';
-    const keys = new Set(baseline.errors);
-    return result.findings.filter((finding) => {
-      const key = errorKey(finding);
-      const isNew = finding.severity === 'error' && !keys.has(key);
-      if (isNew) keys.add(key);
-      return isNew;
+    const state = stateOf(project).catch(() => undefined);
+    const read = state.then(async (before): Promise<Baseline> => {
+      const baseline = await baselineIn(project, await linted(project, ended.signal));
+      // The agent was quicker: some of these faults may be its own.
+      return (await stateOf(project)) === before ? baseline : { unknown: 'the files changed meanwhile' };
     });
+    open.set(id, { job, ended, state, read: read.catch(unknown(ended.signal)), wentOn: new Set() });
   }
 
-  async function finish(job: JobRecord) {
-    const tell = (check: JobCheck) => {
-      job.check = check;
-      table.publish(job);
-    };
-    tell({ state: 'checking' });
+  /** As much of the film before the turn as it takes to judge this reading. The history knows how it was. */
+  async function baselineFor(entry: OpenCheck, after: CheckReading): Promise<Baseline> {
+    const { signal } = entry.ended;
+    const earlier = (look: (folder: Folder) => Promise<CheckReading>) =>
+      asBefore(entry.job, async (folder) => baselineIn(folder, await look(folder))).then(
+        (baseline) => baseline ?? { unknown: 'the film before the turn is not kept' },
+        unknown(signal),
+      );
+    if (hasPlayErrors(after))
+      return (entry.played ??= earlier(async (folder) => readCheckReport(await play(folder, signal))));
+    if ('unknown' in (await entry.read) && after.findings.some(isError))
+      entry.read = earlier((folder) => linted(folder, signal));
+    return entry.read;
+  }
+
+  async function lookAfter(entry: OpenCheck): Promise<JobCheck> {
+    const [{ projectPath: project }, { signal }] = [entry.job, entry.ended];
+    const read = await linted(project, signal);
+    if (hasGivenUp(read)) return { state: 'unchecked', why: 'timed-out', cause: 'timeout' };
+    const after = read.findings.some(isError) ? read : readCheckReport(await play(project, signal));
+    if (after.browser === 'failed')
+      return { state: 'unchecked', cause: 'browser', ...(after.deadline && { why: 'timed-out' }) };
+    if (!after.findings.some(isError)) return { state: 'checked', problems: [] };
+    const before = await baselineFor(entry, after);
+    const problems = newProblems(before, after, await rootsOf(project));
+    return problems
+      ? { state: 'checked', problems }
+      : { state: 'unchecked', cause: 'unknown' in before ? 'no-before' : 'compare' };
+  }
+
+  /** Nothing where it was called off. */
+  async function check(entry: OpenCheck): Promise<JobCheck | undefined> {
+    const { job, ended } = entry;
+    job.check = { state: 'checking' };
+    table.publish(job);
     try {
-      const found = await newErrors(job);
-      if (found === 'timed-out') tell({ state: 'unchecked', why: found });
-      else if (found === 'unknown') tell({ state: 'unchecked' });
-      else tell({ state: 'checked', problems: found.map(problemOf) });
+      const state = await stateOf(job.projectPath);
+      if (entry.after?.state !== state) entry.after = { state, check: await lookAfter(entry) };
+      return entry.after.check;
     } catch (failure) {
+      if (ended.signal.aborted) return undefined;
       noteError(failure, 'turnCheck');
-      tell({ state: 'unchecked' });
+      return { state: 'unchecked', cause: 'threw' };
+    } finally {
+      delete job.check;
     }
-    table.keep(job);
   }
 
-  /** Words for an agent that has broken something and does not know it. */
-  async function afterTurn(job: JobRecord): Promise<string | undefined> {
-    const entry = open.get(job.id);
+  function drop({ job, ended }: OpenCheck) {
+    ended.abort(new DOMException('The turn check stopped: the turn ended.', 'AbortError'));
+    open.delete(job.id);
+  }
+
+  async function finish(entry: OpenCheck) {
+    const { job } = entry;
+    entry.isFinishing = true;
+    const found = await check(entry);
+    drop(entry);
+    if (found) job.check = found;
+    table.keep(job);
+    table.publish(job);
+  }
+
+  async function sceneWords(entry: OpenCheck): Promise<string | undefined> {
+    const scenes = entry.wentOn.has('scenes') ? undefined : await checkScenes(entry.job.projectPath);
+    if (!scenes?.unusable.length) return undefined;
+    entry.wentOn.add('scenes');
+    return sceneCarryOnWords(scenes);
+  }
+
+  async function errorWords(entry: OpenCheck): Promise<string | undefined> {
+    const { job, wentOn } = entry;
     const isAlone = !table
       .all()
       .some((other) => other !== job && isAtWork(other) && other.projectPath === job.projectPath);
-    if (!checkedByApp.has(job.engine) || job.kind !== 'run' || !entry || entry.wentOn || !isAlone) return undefined;
-    job.check = { state: 'checking' };
+    if (!checkedByApp.has(job.engine) || wentOn.has('errors') || !isAlone) return undefined;
+    const { problems = [] } = (await check(entry)) ?? {};
+    if (problems.length) job.notice = "The app's check found a problem this change brought in; the agent is fixing it.";
     table.publish(job);
-    const found = await newErrors(job).catch((failure: unknown) => {
-      if (!entry.ended.signal.aborted) noteError(failure, 'checkCarryOn');
-      return 'unknown' as const;
-    });
-    delete job.check;
-    if (typeof found === 'string' || !found.length) return undefined;
-    entry.wentOn = true;
-    job.notice = "The app's check found a problem this change brought in; the agent is fixing it.";
-    table.publish(job);
-    const lines = found.map(problemOf).map(({ message, where }) => `- ${message}${where ? ` (${where})` : ''}`);
+    if (!problems.length) return undefined;
+    wentOn.add('errors');
     return [
       'The app checked the video after your turn and found errors your change brought in:',
-      ...lines,
+      ...problems.map(({ message, where }) =>
+        escapeControlTags(`- ${message}${where ? ` (${where})` : ''}`.replaceAll('\n', ' ')),
+      ),
       'Fix each one, then take a still of the moment you changed with vantora snapshot and look at it before you reply.',
     ].join('\n');
   }
 
   return {
-    afterTurn,
+    /** Words for an agent that has broken something and does not know it. */
+    async afterTurn(job: JobRecord): Promise<string | undefined> {
+      const entry = open.get(job.id);
+      if (job.kind !== 'run' || !entry) return undefined;
+      try {
+        if ((await stateOf(job.projectPath)) === (await entry.state)) return undefined;
+        return (await sceneWords(entry)) ?? (await errorWords(entry));
+      } catch (failure) {
+        noteError(failure, 'checkCarryOn');
+        return undefined;
+      }
+    },
     /** Hears of every change of a job. */
     follow(shown: AgentJob) {
-      const isRun = shown.kind === 'run' || shown.kind === 'comment';
-      if (isRun && isAtWork(shown) && !open.has(shown.id)) return begin(shown);
-      const entry = open.get(shown.id);
-      const job = table.find(shown.id);
-      if (!entry || isLive(shown) || job?.check) return;
-      const over = () => {
-        entry.ended.abort();
-        open.delete(shown.id);
-      };
-      if (!job || shown.status !== 'done' || !shown.changedFiles?.length) return over();
-      void finish(job).finally(over);
+      const [entry, job] = [open.get(shown.id), table.find(shown.id)];
+      if (!entry && job && isAtWork(job) && (job.kind === 'run' || job.kind === 'comment')) {
+        // The next turn changes the film under the eyes of a check that still plays it.
+        for (const other of open.values())
+          if (other.isFinishing && other.job.projectPath === job.projectPath) drop(other);
+        begin(job);
+      }
+      if (!entry || entry.isFinishing || isLive(shown)) return;
+      if (shown.status === 'done' && shown.changedFiles?.length) void finish(entry);
+      else drop(entry);
     },
-    /** The faults from before the job's turn. */
-    baselineOf: async (id: string | undefined): Promise<Baseline> =>
-      (await open.get(id ?? '')?.baseline) ?? { unknown: 'different turn' },
+    /** Says of each error of an agent's own check whether its turn has brought it in. */
+    async mark(id: string | undefined, report: CheckReport): Promise<CheckReport> {
+      const entry = open.get(id ?? '');
+      if (!entry) return markTurn({ unknown: 'different turn' }, report, []);
+      return markTurn(await baselineFor(entry, readCheckReport(report)), report, await rootsOf(entry.job.projectPath));
+    },
     end() {
-      for (const { ended } of open.values()) ended.abort();
-      open.clear();
+      for (const entry of open.values()) drop(entry);
     },
   };
 }
 
 export type TurnChecks = ReturnType<typeof createTurnChecks>;
-
-function problemOf({ message, selector, elementId, file }: LintFinding) {
-  const where = selector ?? (elementId && `#${elementId}`) ?? file;
-  return { message, ...(where && { where }) };
-}

@@ -1,5 +1,4 @@
 import { reportText } from '@vantora/agent-runtime/tools/check/findingText.ts';
-import { markTurn } from '@vantora/agent-runtime/tools/check/markTurn.ts';
 import { type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
 import type { LintResult } from '@vantora/core/lint/finding.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -8,11 +7,11 @@ import type { TurnChecks } from '../check/turnChecks.ts';
 
 interface CheckParts {
   lint: (project: Folder, signal: AbortSignal) => Promise<LintResult>;
-  baselineOf: TurnChecks['baselineOf'];
+  checks: Pick<TurnChecks, 'mark'>;
 }
 
 /** What is broken in the film, with its remedy. */
-export function buildCheckTools({ lint, baselineOf }: CheckParts): ToolFamily {
+export function buildCheckTools({ lint, checks }: CheckParts): ToolFamily {
   return {
     tools: [
       tool({
@@ -21,9 +20,7 @@ export function buildCheckTools({ lint, baselineOf }: CheckParts): ToolFamily {
           'Find what is broken before the person does: clips that overlap on a track, tweens on elements that do not exist, missing files, anything that would look different in the exported film. Each finding names its line and its remedy, and whether it is new in your turn. Call it after your last edit and mend every new error; older ones are not yours unless you were asked. It reads the code only: how the film looks, preview.frame tells.',
         input: { warnings: z.boolean().default(true).describe('Also what is no error') },
         async use({ warnings }, { job, project, signal }) {
-          const [result, baseline] = await Promise.all([lint(project, signal), baselineOf(job)]);
-          const marked = markTurn(job ? baseline : { unknown: 'no turn of an agent' }, { ...result }, [project]);
-          return reportText(marked, { warnings });
+          return reportText(await checks.mark(job, { ...(await lint(project, signal)) }), { warnings });
         },
       }),
     ],

@@ -1,3 +1,4 @@
+import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
 import { type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { z } from 'zod';
@@ -22,7 +23,7 @@ export function buildLookTools(previews: AgentPreviews): ToolFamily {
           time: seconds,
           selector: z.string().min(1).max(1000).optional().describe('CSS selector of what to see close up'),
         },
-        use: ({ time, selector }, { project, signal }) =>
+        use: ({ time, selector }, { caller, project, signal }) =>
           previews.look(project, signal, async ({ page, width, height }) => {
             const at = clearlyIn(time, page.seconds);
             const [box = null] = selector === undefined ? [] : await page.boxesAt(at, [selector]);
@@ -33,7 +34,10 @@ export function buildLookTools(previews: AgentPreviews): ToolFamily {
             const clip = box && cropAround(box, { width, height });
             const picture = await page.pictureAt(at, { quality: 90, ...(clip && { clip }) });
             const what = `${showSeconds(at)} of ${showSeconds(page.seconds)}, film ${width}x${height}`;
-            return { parts: [await picturePart(picture, clip ? 1280 : 960), { type: 'text', text: what }] };
+            const text = caller ? JSON.stringify({ projectId: projectIdOf(project), time }) : what;
+            return {
+              parts: [await picturePart(picture, clip ? 1280 : 960, caller ? 'png' : 'jpeg'), { type: 'text', text }],
+            };
           }),
       }),
       tool({

@@ -37,14 +37,14 @@ export function buildRepoTools({ table }: Pick<AgentService, 'table'>): ToolFami
   async function reposOf(id: string | undefined): Promise<Repo[]> {
     const job = id === undefined ? undefined : table.find(id);
     if (!job) return [];
-    const chat = table
-      .all()
-      .filter(
-        (other) =>
-          other.projectPath === job.projectPath &&
-          other.chatStart?.id === job.chatStart?.id &&
-          other.startedAt <= job.startedAt,
-      );
+    const chat = table.all().filter(
+      (other) =>
+        other.projectPath === job.projectPath &&
+        other.chatStart?.id === job.chatStart?.id &&
+        other.startedAt <= job.startedAt &&
+        // A request that came with the project could name any folder of this computer.
+        !other.shipped,
+    );
     const paths = chat
       .flatMap(({ attachments = [] }) => attachments)
       .filter(({ kind, path }) => kind === 'repo' && path.startsWith(REFERENCE_PREFIX))

@@ -1,7 +1,7 @@
+import { waitForJob } from '@vantora/agent-runtime/runs/waitForJob.ts';
 import { type Detail, jobAnswer, jobsAnswer } from '@vantora/agent-runtime/tools/jobBrief.ts';
 import { type ToolCall, type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
@@ -28,6 +28,7 @@ export function buildAgentTools(agents: AgentService, linkTo: (project: Folder) 
     const held = heldAs(project);
     if (held) throw new Refusal(`This project is being ${held}. Try again when that's done.`);
     const run = await resolveRun(agents, project, engine === undefined ? {} : { engine });
+    table.assertCapacity(project);
     const id = table.enqueue({ ...run, projectPath: project, instruction, from: caller });
     return { jobId: id, status: 'waiting', note: waitingNote, browserUrl: linkTo(project) };
   }
@@ -36,28 +37,6 @@ export function buildAgentTools(agents: AgentService, linkTo: (project: Folder) 
     const job = table.show(id);
     if (!job) throw new Refusal(problem);
     return job;
-  }
-
-  /** When it has ended, or the time is up. */
-  async function settled(id: string, seconds: number, signal: AbortSignal): Promise<AgentJob> {
-    const job = find(
-      id,
-      `No agent job ${JSON.stringify(id)} in this app session. If agent.run or comments.post gave it before the app restarted, the request was not run: send it again. An export's jobId (from render.start) is followed with render.wait; an agent run's comes from agent.run or agent.jobs.`,
-    );
-    if (!isLive(job)) return job;
-    const over = new AbortController();
-    await new Promise<void>((settle) => {
-      const limit = setTimeout(settle, seconds * 1000).unref();
-      const deaf = table.onEvent((event) => {
-        if (event.job.id === id && !isLive(event.job)) settle();
-      });
-      signal.addEventListener('abort', () => settle(), { signal: over.signal });
-      over.signal.addEventListener('abort', () => {
-        clearTimeout(limit);
-        deaf();
-      });
-    }).finally(() => over.abort());
-    return table.show(id) ?? job;
   }
 
   const inProject: ToolFamily = {
@@ -93,7 +72,7 @@ export function buildAgentTools(agents: AgentService, linkTo: (project: Folder) 
           'Wait until an agent job finishes (done, failed or cancelled), up to timeoutSec. Call again while it still waits for the person or runs.',
         input: { jobId, timeoutSec: z.number().min(1).max(longestWait).default(longestWait), detail },
         use: async ({ jobId: id, timeoutSec, detail: much }, { signal }) =>
-          jobAnswer(await settled(id, timeoutSec, signal), much as Detail),
+          jobAnswer(await waitForJob(table, id, timeoutSec * 1000, signal), much as Detail),
       }),
       tool({
         name: 'agent.steer',

@@ -1,24 +1,28 @@
 import {
+  type ChatApp,
   connectChatApp,
   isConnected,
   type Launcher,
-  serverName,
+  reconnectSettings,
   UnreadableSettings,
-  type WrittenHost,
-} from '@vantora/agent-runtime/tools/connectChatApp.ts';
+} from '@vantora/agent-runtime/tools/connect/connectChatApp.ts';
+import { detectChatApps } from '@vantora/agent-runtime/tools/connect/installedChatApps.ts';
 import type { mcpBridge } from '@vantora/studio-contracts/bridge/areas/mcp.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
+import { track } from '@vantora/system/reports/track.ts';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import type { Host } from '../../start/host.ts';
+import { launcherPath } from '../launcherPath.ts';
 import type { EndpointKey } from './endpointKey.ts';
 import type { OutsideState } from './outsideRoute.ts';
 
-const appName = 'Vantora';
+const mask = '••••••';
 
-function settingsFiles(env: NodeJS.ProcessEnv, home = env.HOME ?? homedir()): Record<WrittenHost, string> {
+function settingsFiles(env: NodeJS.ProcessEnv, home = env.HOME ?? homedir()): Record<ChatApp, string> {
   const folders: Partial<Record<NodeJS.Platform, string>> = {
     darwin: join(home, 'Library', 'Application Support'),
     win32: env.APPDATA ?? join(home, 'AppData', 'Roaming'),
@@ -27,80 +31,93 @@ function settingsFiles(env: NodeJS.ProcessEnv, home = env.HOME ?? homedir()): Re
   return {
     'claude-desktop': join(settings, 'Claude', 'claude_desktop_config.json'),
     codex: join(env.CODEX_HOME ?? join(home, '.codex'), 'config.toml'),
+    'claude-code': join(env.CLAUDE_CONFIG_DIR ?? home, '.claude.json'),
   };
 }
 
-const isWritten = (host: string): host is WrittenHost => host === 'claude-desktop' || host === 'codex';
-
 export interface ConnectParts {
-  host: Pick<Host, 'paths' | 'server' | 'shell'>;
-  key: Pick<EndpointKey, 'current'>;
+  host: Pick<Host, 'log' | 'paths' | 'server' | 'shell'>;
+  key: Pick<EndpointKey, 'current' | 'replaced'>;
   state: OutsideState;
   toolCount: number;
 }
 
-/** Connecting the person's chat apps with this one. */
-export function buildConnectHandlers(
-  { host: { paths, server, shell }, key, state, toolCount }: ConnectParts,
+/** Connecting the person's chat apps with this one. The key reaches no page. */
+export function createConnections(
+  { host: { log, paths, server, shell }, key, state, toolCount }: ConnectParts,
   env = process.env,
-): Handlers<typeof mcpBridge> {
+) {
   const files = settingsFiles(env);
-  const command = join(paths.data, 'bin', process.platform === 'win32' ? 'vantora.cmd' : 'vantora');
+  const command = launcherPath(paths);
   const launcher: Launcher = { command, args: ['mcp'] };
-  const quoted = command.includes(' ') ? `"${command}"` : command;
+  const address = async () => `${server.baseUrl}mcp?token=${await key.current()}`;
+  const named = { server: CHANNEL.mcpName, app: CHANNEL.name };
+  /** A copy that is tried out as a new person's must not take the place of the real one in their other apps. */
+  const isTrial = !paths.packaged && Boolean(env.VANTORA_NEW_USER);
 
   /** What the person puts into an app by themselves. */
-  async function lineFor(host: string): Promise<string> {
-    if (host === 'claude-code') return `claude mcp add ${serverName} -- ${quoted} mcp`;
-    if (host === 'any') return `${server.baseUrl}mcp?token=${await key.current()}`;
-    throw new Refusal(`Unknown host: ${host}`);
+  async function lineFor(app: string): Promise<string | undefined> {
+    if (app === 'claude-code')
+      return `claude mcp add ${named.server} -- ${command.includes(' ') ? `"${command}"` : command} mcp`;
+    return app === 'any' ? address() : undefined;
   }
-  const masked = async (text: string) => text.replaceAll(await key.current(), '••••••');
 
-  return {
+  const handlers: Handlers<typeof mcpBridge> = {
     async 'mcp:status'() {
-      const connected = await Promise.all(
-        Object.entries(files).map(async ([host, file]) => {
-          const is = await isConnected(host as WrittenHost, file, launcher);
-          return [host, is ? 'connected' : 'off'] as const;
-        }),
-      );
+      const states = Object.entries(files).map(async ([app, file]) => {
+        const is = await isConnected(app as ChatApp, file, launcher, await address());
+        return [app, is ? 'connected' : 'off'] as const;
+      });
       return {
-        url: `${server.baseUrl}mcp`,
-        tokenMasked: '••••••',
-        toolCount,
-        lastUsedAt: state.lastUsedAt,
-        seen: [...state.seen.keys()],
-        app: appName,
-        states: Object.fromEntries(connected),
-        files,
+        ...{ url: `${server.baseUrl}mcp`, tokenMasked: mask, toolCount, app: named.app, files },
+        ...{ lastUsedAt: state.lastUsedAt, seen: [...state.seen.keys()] },
+        states: Object.fromEntries(await Promise.all(states)),
       };
     },
-    async 'mcp:connect'(_event, host) {
-      const named = { server: serverName, app: appName };
-      if (!isWritten(host)) return { ...named, wrote: false, line: await masked(await lineFor(host)) };
+    async 'mcp:connect'(_event, app) {
+      if (app !== 'claude-desktop' && app !== 'codex') {
+        const line = await lineFor(app);
+        if (line === undefined) throw new Refusal(`Unknown host: ${app}`);
+        return { ...named, wrote: false, line: line.replaceAll(await key.current(), mask) };
+      }
+      if (isTrial) throw new Refusal('Not available while testing as a new user.');
       try {
-        return { ...named, ...(await connectChatApp(host, files[host], launcher)) };
+        return { ...named, ...(await connectChatApp(app, files[app], launcher)) };
       } catch (failure) {
         if (!(failure instanceof UnreadableSettings)) throw failure;
         return { ...named, wrote: false, parseError: failure.message };
       }
     },
-    async 'mcp:copyLine'(_event, host) {
-      const line = await lineFor(host);
+    async 'mcp:copyLine'({ sender }, app) {
+      const line = await lineFor(app);
+      if (line === undefined) throw new Refusal(`No line to copy for ${app}.`);
+      const window = sender.kind === 'window' && shell.windows.all().find(({ id }) => id === sender.windowId);
+      if (!window) throw new Refusal(`Copy it from Connect in ${named.app}.`);
       const { button } = await inDialog(() =>
         shell.dialogs.message({
           kind: 'question',
-          message: 'Copy the way to your films?',
+          message: app === 'any' ? 'Copy the way to your films?' : 'Copy the command for Claude Code?',
           detail:
-            'Whoever has this line can read and change your films while Vantora is open. Paste it only into an app that you trust.',
+            'An app that has this line can read and change your films while Vantora is open. Paste it only into one that you trust.',
           buttons: ['Cancel', 'Copy'],
           cancel: 0,
+          window,
         }),
       );
-      if (button !== 1) return false;
-      await shell.desktop.clipboard.writeText(line);
-      return true;
+      if (button === 1) await shell.desktop.clipboard.writeText(line);
+      return button === 1;
+    },
+  };
+
+  return {
+    handlers,
+    /** Also makes the key, which `vantora mcp` reads from its file. */
+    async atLaunch(): Promise<void> {
+      track('desktop_chat_apps', detectChatApps());
+      const old = await key.replaced();
+      if (old === undefined || isTrial) return;
+      const rewritten = await reconnectSettings(old, await address(), Object.values(files), log);
+      log(`[mcp] key rotated; reconnected: ${rewritten.map((file) => basename(file)).join(', ') || 'no client'}`);
     },
   };
 }

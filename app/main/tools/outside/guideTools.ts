@@ -6,6 +6,7 @@ import { join, relative, sep } from 'node:path';
 import { z } from 'zod';
 
 const first = 'vantora-core/SKILL.md';
+const storyboard = 'storyboard/SKILL.md';
 
 /** How films are written, for programs that have no guides of the app. */
 export function buildGuideTools(folder: Folder): ToolFamily {
@@ -19,11 +20,14 @@ export function buildGuideTools(folder: Folder): ToolFamily {
       tool({
         name: 'skill.read',
         teaches:
-          "Read the Vantora guide: how a video's HTML, timing attributes, tracks, clips and media work. Read it once, before you change a film for the first time. path is one of the files it lists.",
+          "Read the Vantora guide: how a video's HTML, timing attributes, tracks, clips and media work. Read it once, before you change a film for the first time. path is SKILL.md (the default), one of the files it lists, or storyboard/SKILL.md when the person asks for a storyboard.",
         input: { path: z.string().default('SKILL.md') },
         async use({ path }) {
           const files = await listGuide();
-          const found = path === 'SKILL.md' ? first : path;
+          const found =
+            path === 'SKILL.md'
+              ? first
+              : (files.find((file) => file === path || (path === storyboard && file.endsWith(`/${path}`))) ?? path);
           if (!files.length)
             throw new Refusal(`The Vantora guide is not installed with this app (no ${path} in ${folder}).`);
           if (!files.includes(found))

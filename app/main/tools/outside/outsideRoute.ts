@@ -1,9 +1,11 @@
 import { senderOf } from '@vantora/agent-runtime/tools/jobBrief.ts';
 import { answerToolRequest } from '@vantora/agent-runtime/tools/toolServer.ts';
+import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
 import type { Epoch } from '@vantora/studio-contracts/units.ts';
 import type { Hono } from 'hono';
 import type { ServerEnv } from '../../server/slots.ts';
 import type { ToolUses } from '../toolUses.ts';
+import { commentsNote } from './commentTools.ts';
 import type { EndpointKey } from './endpointKey.ts';
 import type { OutsideTools } from './outsideTools.ts';
 
@@ -40,7 +42,7 @@ export function installOutsideRoute(
     {
       name: 'project-comments',
       uri: 'vna://project/{id}/comments',
-      description: "A project's comment threads.",
+      description: `A project's comment threads. ${commentsNote}`,
       read: async (id: string) => [...(await comments.threads(await find(id))).values()],
     },
   ];
@@ -51,15 +53,15 @@ export function installOutsideRoute(
     if (raw.method !== 'POST') return new Response(null, { status: 405, headers: { allow: 'POST' } });
     const caller = senderOf(context.req.header('user-agent'));
     return answerToolRequest(raw, {
-      name: 'vantora',
+      name: CHANNEL.mcpName,
       instructions,
       tools,
       resources,
       call: { project: '', caller },
-      onClient: (name) => state.seen.set(name || caller, Date.now()),
+      onClient: (name) => state.seen.set(name, Date.now()),
       around(tool, call, use) {
         state.lastUsedAt = Date.now();
-        return uses.note(tool, { ...call, engine: 'external' }, use);
+        return uses.note(tool, call, use);
       },
     });
   });

@@ -1,29 +1,46 @@
+import { markEnded } from '@vantora/agent-runtime/runs/foldEvent.ts';
 import type { JobRecord } from '@vantora/agent-runtime/runs/jobRecord.ts';
 import type { JobTable } from '@vantora/agent-runtime/runs/jobTable.ts';
 import type { StepInfo, WriteAnswer } from '@vantora/studio-contracts/history/write.ts';
+import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { randomUUID } from 'node:crypto';
 
-/** Changes that follow each other within this time belong to one piece of work. */
-const pauseMs = 5 * 60_000;
+interface OutsideRun {
+  job: JobRecord;
+  idle: NodeJS.Timeout;
+}
+
+/** Longer than any run lasts without a pause: its changes are one step. */
+const oneStepMs = 60 * 60_000;
 
 /**
  * What another program changes in a film stands in its chat like the work of the app's own agents, to be looked at and
- * taken back. Nobody knows when such a program is done, so its card is never at work: it only grows.
+ * taken back. Such a program never says that it is done: it is when it has been quiet for `idleMs`.
  */
-export function createOutsideRuns(table: Pick<JobTable, 'add' | 'find' | 'publish'>, now = Date.now) {
-  const last = new Map<string, string>();
+export function createOutsideRuns(table: Pick<JobTable, 'add' | 'publish'>, idleMs = 15_000) {
+  const runs = new Map<string, OutsideRun>();
 
-  const newRun = (project: Folder, caller: string, label: string): JobRecord => ({
+  function end(key: string) {
+    const run = runs.get(key);
+    runs.delete(key);
+    clearTimeout(run?.idle);
+    if (!run || !isLive(run.job)) return;
+    run.job.status = 'done';
+    markEnded(run.job, Date.now());
+    table.publish(run.job);
+  }
+
+  const newJob = (id: string, project: Folder, caller: string, label: string): JobRecord => ({
+    ...{ id, kind: 'mcp', status: 'running', projectPath: project, from: caller, engine: `custom:${caller}` },
     ...{
-      id: randomUUID(),
-      kind: 'mcp',
-      status: 'done',
-      projectPath: project,
-      from: caller,
-      engine: `custom:${caller}`,
+      ask: label,
+      instruction: label,
+      target: null,
+      lane: `mcp:${caller}`,
+      startedAt: Date.now(),
+      ranAt: Date.now(),
     },
-    ...{ ask: label, instruction: label, target: null, lane: `mcp:${caller}`, startedAt: now() },
     ...{ activity: '', log: [], steps: [], _stop: new AbortController() },
   });
 
@@ -35,23 +52,31 @@ export function createOutsideRuns(table: Pick<JobTable, 'add' | 'find' | 'publis
       label: string,
       write: (info: StepInfo) => Promise<WriteAnswer>,
     ): Promise<WriteAnswer> {
-      const key = `outside ${caller}`;
-      const written = await write({ label, coalesceKey: key, coalesceMs: pauseMs });
+      const key = `${caller}\n${project}`;
+      const known = runs.get(key);
+      const going = known && isLive(known.job) ? known : undefined;
+      going?.idle.refresh();
+      const written = await write({ label, coalesceKey: `outside ${caller}`, coalesceMs: going ? oneStepMs : 0 });
       if (!written.ok || written.entryId === null) return written;
-      const known = table.find(last.get(`${key}\n${project}`) ?? '');
       // Whoever else wrote in between has ended the step.
-      const run = known?.historyEntryId === written.entryId ? known : newRun(project, caller, label);
-      last.set(`${key}\n${project}`, run.id);
+      if (!going || runs.get(key)?.job.historyEntryId !== written.entryId) {
+        end(key);
+        runs.set(key, {
+          job: newJob(randomUUID(), project, caller, label),
+          idle: setTimeout(end, idleMs, key).unref(),
+        });
+      }
+      const { job } = runs.get(key)!;
       const files = written.files.filter(({ changed }) => changed).map(({ path }) => path);
       // Its changes are counted anew.
-      delete run.lineCounts;
-      run.historyEntryId = written.entryId;
-      run.changedFiles = [...new Set([...(run.changedFiles ?? []), ...files])];
-      run.endedAt = now();
-      table.add(run);
-      table.publish(run);
+      delete job.lineCounts;
+      Object.assign(job, { historyEntryId: written.entryId, activity: label });
+      job.changedFiles = [...new Set([...(job.changedFiles ?? []), ...files])];
+      table.add(job);
+      table.publish(job);
       return written;
     },
+    endAll: () => [...runs.keys()].forEach(end),
   };
 }
 

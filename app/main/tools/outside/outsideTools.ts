@@ -43,14 +43,16 @@ export function buildOutsideTools(host: Host, parts: ToolParts, shared: readonly
   }
 
   const comments = commentsOf(host);
-  const files = buildProjectTools(projects, studio, createOutsideRuns(agents.table));
+  const runs = createOutsideRuns(agents.table);
+  host.cleanup.add(runs.endAll);
+  const files = buildProjectTools(projects, studio, runs);
   const work = buildAgentTools(agents, linkTo);
   const films = buildRenderTools(rendersOf(host), async (project) => projects.describe(project));
   const anywhere = [files.anywhere, work.anywhere, films.anywhere, buildGuideTools(join(paths.resources, 'skills'))];
   const inProject = [
     files.inProject,
     ...shared,
-    buildMediaTools({ media: mediaOf(host), list, shell }),
+    buildMediaTools({ media: mediaOf(host), list, shell, projects: () => projects.home.list() }),
     buildCommentTools(comments, linkTo),
     work.inProject,
     films.inProject,

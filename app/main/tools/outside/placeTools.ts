@@ -1,10 +1,21 @@
 import { standingOf } from '@vantora/studio-server/history/steps.ts';
 import { type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
+import { admitWhile } from '@vantora/agent-runtime/projects/projectHolds.ts';
+import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
 import { historyRows } from '@vantora/studio-server/history/historyRows.ts';
+import { takeBackStep } from '../../history/takeBack.ts';
 import type { StudioService } from '../../studio/studioService.ts';
+
+const summaryOf = ({ id, who, label, endedAt, files }: HistoryStep) => ({
+  id,
+  who,
+  label,
+  endedAt,
+  files: files.map(({ path }) => path),
+});
 
 /** Places in the film and in its past. */
 export function buildPlaceTools(
@@ -28,33 +39,39 @@ export function buildPlaceTools(
           const history = await histories.historyFor(project);
           await history.checkpoint();
           const rows = historyRows(history.list()).toReversed().slice(0, limit);
-          return rows.map(({ id, who, label, endedAt, out, files }) => ({
-            ...{ id, who, label, endedAt, out },
-            files: files.map(({ path }) => path),
-          }));
+          return rows.map((row) => ({ ...summaryOf(row), out: row.out }));
         },
       }),
       tool({
         name: 'history.undo',
         teaches:
-          'Take back a change that you made yourself, the last one unless you name another. Changes of the person and of others are theirs to take back.',
+          'Take back a change that you made yourself, the last one unless you name another; one that is taken back already comes back. Changes of the person and of others are theirs. Where its files have changed since, `mode` decides.',
         looksOnly: false,
-        input: { id: z.string().optional().describe('From history.list') },
-        async use({ id }, { project, caller }) {
+        input: {
+          entryId: z.string().optional().describe('From history.list'),
+          mode: z
+            .enum(['just-this', 'back-to-before'])
+            .optional()
+            .describe('Keep the later changes, or lose them with it'),
+        },
+        async use({ entryId, mode }, { project, caller = 'another app' }) {
           const history = await histories.historyFor(project);
           await history.checkpoint();
           const steps = history.list();
           const { stands } = standingOf(steps);
           const own = steps.filter(
-            ({ id: step, who, undoes }) =>
-              who.kind === 'outside' && who.name === caller && stands.has(step) && undoes === undefined,
+            ({ who, undoes }) => who.kind === 'outside' && who.name === caller && undoes === undefined,
           );
-          const step = id === undefined ? own.at(-1) : own.find((one) => one.id === id);
-          if (!step) throw new Refusal(`${caller ?? 'This app'} has no entry still in effect.`);
-          const done = await history.undo([step.id], step.who);
-          if (!done.ok)
-            throw new Refusal(`${done.conflict.files.join(', ')} changed since, so nothing was taken back.`);
-          return { ok: true, undone: step.label };
+          const step = own.findLast(({ id }) => (entryId === undefined ? stands.has(id) : id === entryId));
+          if (!step) throw new Refusal(`${caller} has no entry still in effect.`);
+          const verb = stands.has(step.id) ? 'undo' : 'redo';
+          const { skipped, ...done } = await admitWhile(project, () =>
+            takeBackStep(history, step, verb, { who: step.who, mode, ownUndosOnly: true }),
+          );
+          const stillUndone = skipped.length > 0 && { stillUndone: skipped };
+          if ('declined' in done) return { ok: false, reason: done.declined, ...stillUndone };
+          if (!done.ok) return { ok: false, conflict: done.conflict, ...stillUndone };
+          return { ok: true, entry: done.step && summaryOf(done.step), ...stillUndone };
         },
       }),
     ],

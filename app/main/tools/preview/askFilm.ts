@@ -1,7 +1,14 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { FilmEvent, PageInspection } from '@vantora/core/frame/inspection.ts';
 import { PAGE_GLOBALS } from '@vantora/core/marks.ts';
-import { type FilmToInspect, type InspectedFilm, inspectFilm } from '@vantora/agent-runtime/tools/film/inspectFilm.ts';
+import {
+  type FilmToInspect,
+  type InspectedFilm,
+  inspectFilm,
+  pageTarget,
+  refOf,
+} from '@vantora/agent-runtime/tools/film/inspectFilm.ts';
+import { elementMapOf } from '@vantora/agent-runtime/tools/film/elementMap.ts';
 import type { InspectQuery } from '@vantora/agent-runtime/tools/film/inspectQuery.ts';
 import { withSources } from '@vantora/agent-runtime/tools/film/eventSources.ts';
 import type { ReadText } from '@vantora/agent-runtime/tools/film/snippets.ts';
@@ -10,13 +17,13 @@ import { type TimelineAnswer, timelineReport } from '@vantora/agent-runtime/tool
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
-import type { AgentPreview, AgentPreviews } from './agentPreviews.ts';
+import { type AgentPreview, type AgentPreviews, NoFilm } from './agentPreviews.ts';
 import { clearlyIn } from './words.ts';
 
 const inspection = `window.${PAGE_GLOBALS.inspection}`;
 
 /** Each file is read once for a question. */
-function readerOf(project: Folder): ReadText {
+export function readerOf(project: Folder): ReadText {
   const texts = new Map<string, Promise<string | null>>();
   return (file) => {
     const text =
@@ -45,20 +52,27 @@ const slowMs = 2000;
 /** Notes answers that let an agent wait, and those that never came. */
 async function timed<Answer>(query: string, work: Promise<Answer>): Promise<Answer> {
   const began = performance.now();
-  const note = (outcome: string, reason: string) =>
-    track('desktop_inspection', { outcome, variant: query, reason, waited_ms: Math.round(performance.now() - began) });
+  const note = (outcome: string, variant: string, reason: string) =>
+    track('desktop_inspection', {
+      outcome,
+      variant,
+      reason,
+      waited_ms: Math.round(performance.now() - began),
+      hidden: true,
+    });
   try {
     const answer = await work;
-    if (performance.now() - began > slowMs) note('answered', 'na');
+    if (performance.now() - began > slowMs) note('answered', 'none', 'na');
     return answer;
   } catch (failure) {
-    note('failed', (failure as Error).name);
+    note('failed', query, (failure as Error).name);
     throw failure;
   }
 }
 
 /** What agents ask about a film beyond its picture. */
 export function createFilmQuestions({ look }: Pick<AgentPreviews, 'look'>) {
+  const answered = new WeakSet<AgentPreview>();
   const ask = <Answer>(
     query: string,
     project: Folder,
@@ -71,25 +85,56 @@ export function createFilmQuestions({ look }: Pick<AgentPreviews, 'look'>) {
 
     timeline: (project: Folder, query: TimelineQuery, signal: AbortSignal): Promise<TimelineAnswer> =>
       ask('timeline', project, signal, async (preview) => {
-        const { generation, read, seconds, elementsAt } = filmOf(project, preview);
+        const film = filmOf(project, preview);
+        const { generation, read, seconds } = film;
         if (query.generation !== undefined && query.generation !== generation)
           throw new Refusal('The files have changed since that answer. Ask from the start again.');
+        const facts = { generation, seconds, reused: answered.has(preview) };
+        answered.add(preview);
         const events = await withSources(await eventsOf(preview), read);
-        const { selector, vnaId } = query.component ?? {};
-        if (!query.component) return timelineReport(events, query, { generation, seconds });
-        const [found] = await elementsAt(0, [{ selector: selector ?? `[data-vna-id=${JSON.stringify(vnaId)}]` }], 200);
-        const targets = new Set(found!.elements.map(({ target }) => JSON.stringify(target)));
-        const own = events.filter(({ element }) => targets.has(JSON.stringify(element.target)));
-        return timelineReport(own, query, { generation, seconds });
+        if (!query.component) return timelineReport(events, query, facts);
+        const { own, missed } = await eventsOfComponent(film, query.component, events);
+        return timelineReport(own, query, { ...facts, missed });
       }),
 
-    /** Everything with a time of its own. */
-    elementMap: (project: Folder, signal: AbortSignal): Promise<{ generation: string; elements: FilmEvent[] }> =>
-      ask('element-map', project, signal, async (preview) => ({
+    /** The elements of the film's files; unless it has to be `quick`, also when each of its clips is on the screen. */
+    async elementMap(project: Folder, quick: boolean, signal: AbortSignal) {
+      const elements = await elementMapOf(readerOf(project));
+      if (!elements.some(({ compositionId }) => compositionId)) throw new NoFilm();
+      if (quick) return { elements };
+      return ask('element-map', project, signal, async (preview) => ({
         generation: preview.version,
-        elements: (await eventsOf(preview)).filter(({ kind }) => kind === 'clip'),
-      })),
+        elements,
+        clips: (await eventsOf(preview)).filter(({ kind }) => kind === 'clip'),
+      }));
+    },
   };
+}
+
+const mostInComponent = 2000;
+/** A row of like things is one component; more than these are a selector that is too wide. */
+const mostRoots = 24;
+
+/** What happens to an element and to all that is in it. */
+async function eventsOfComponent<Event extends FilmEvent>(
+  film: FilmToInspect,
+  component: NonNullable<TimelineQuery['component']>,
+  events: Event[],
+) {
+  const target = await pageTarget(component, film.read);
+  const inside = { selector: '*', within: target.source?.selector ?? target.selector };
+  const [roots = [], inner = []] = (await film.elementsAt(0, [target, inside], mostInComponent)).map(
+    ({ elements }) => elements,
+  );
+  if (roots.length && roots.length <= mostRoots) {
+    const targets = new Set([...roots, ...inner].map((element) => JSON.stringify(element.target)));
+    return { own: events.filter(({ element }) => targets.has(JSON.stringify(element.target))) };
+  }
+  const meant = roots.length ? roots : events.filter(({ kind }) => kind === 'clip').map(({ element }) => element);
+  const candidates = await Promise.all(
+    meant.slice(0, mostRoots).map(async (element) => ({ element, ...(await refOf(element, film.read)) })),
+  );
+  return { own: [], missed: { status: roots.length ? ('ambiguous' as const) : ('not_found' as const), candidates } };
 }
 
 const eventsOf = ({ page }: AgentPreview) =>

@@ -7,15 +7,16 @@ const stripWidth = 1500;
 const gap = 6;
 const labelHeight = 22;
 
-const imagePart = (picture: Buffer): ToolPart => ({
+const imagePart = (picture: Buffer, type = 'jpeg'): ToolPart => ({
   type: 'image',
   data: picture.toString('base64'),
-  mimeType: 'image/jpeg',
+  mimeType: `image/${type}`,
 });
 
-export async function picturePart(picture: Uint8Array, longestSide: number): Promise<ToolPart> {
+export async function picturePart(picture: Uint8Array, longestSide: number, type: 'jpeg' | 'png'): Promise<ToolPart> {
   const size = { width: longestSide, height: longestSide, fit: 'inside', withoutEnlargement: true } as const;
-  return imagePart(await sharp(picture).resize(size).jpeg({ quality: 85 }).toBuffer());
+  const sized = sharp(picture).resize(size);
+  return imagePart(await (type === 'png' ? sized.png() : sized.jpeg({ quality: 85 })).toBuffer(), type);
 }
 
 export interface LabelledFrame {

@@ -2,7 +2,6 @@ import type { RunEndpoints } from '@vantora/agent-runtime/agents/commandLines/ru
 import { createStepGate } from '@vantora/agent-runtime/tools/steps/stepGate.ts';
 import { serveStepFolder } from '@vantora/agent-runtime/tools/steps/stepFolder.ts';
 import { reportText } from '@vantora/agent-runtime/tools/check/findingText.ts';
-import { markTurn } from '@vantora/agent-runtime/tools/check/markTurn.ts';
 import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
 import type { JobRecord } from '@vantora/agent-runtime/runs/jobRecord.ts';
 import {
@@ -25,7 +24,7 @@ import { readArguments, type StepParts } from './stepArguments.ts';
 
 /** What the `vantora` command of a running agent leaves to the app, which has a browser open and knows the turn. */
 export function createAgentSteps(parts: StepParts) {
-  const { agents, baselineOf, lint, previews, studio } = parts;
+  const { agents, checks, lint, previews, studio } = parts;
   const gate = createStepGate();
   const open = new Map<string, Promise<() => Promise<void>>>();
 
@@ -36,8 +35,8 @@ export function createAgentSteps(parts: StepParts) {
     signal: AbortSignal,
   ): Promise<StepAnswer> {
     const { values } = readArguments(args, { json: { type: 'boolean' }, composition: { type: 'string' } });
-    const [{ timings: _, ...result }, baseline] = await Promise.all([lint(project, signal), baselineOf(job.id)]);
-    const report = markTurn(baseline, result, [project]);
+    const { timings: _, ...result } = await lint(project, signal);
+    const report = await checks.mark(job.id, result);
     const stdout = values.json ? JSON.stringify(report, null, 2) : reportText(report);
     return { stdout: `${stdout}\n`, stderr: '', code: result.ok ? 0 : 1 };
   }

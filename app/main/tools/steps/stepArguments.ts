@@ -2,7 +2,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { parseArgs } from 'node:util';
 import type { ToolParts } from '../toolParts.ts';
 
-export type StepParts = Pick<ToolParts, 'agents' | 'baselineOf' | 'lint' | 'previews' | 'studio'>;
+export type StepParts = Pick<ToolParts, 'agents' | 'checks' | 'lint' | 'previews' | 'studio'>;
 
 type Options = Record<string, { type: 'string' | 'boolean'; short?: string }>;
 

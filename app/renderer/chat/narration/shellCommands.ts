@@ -1,16 +1,4 @@
-/** The programs that a shell line runs, each with its arguments: "cd a && X=1 /bin/ls -l | sort" → cd, ls, sort. */
-function splitShellCommands(line: string): string[][] {
-  return line
-    .replace(/<<-?\s*(['"]?)\w+\1[\s\S]*$/, '')
-    .split(/\n|&&|\|\||;|\|/)
-    .map((piece) => piece.replace(/#.*$/, '').trim())
-    .filter(Boolean)
-    .map((piece) => (piece.match(/"[^"]*"|'[^']*'|\S+/g) ?? []).map((word) => word.replaceAll(/^["']|["']$/g, '')))
-    .map((words) => {
-      const [program = '', ...rest] = words.slice(words.findIndex((word) => !/^\w+=/.test(word)));
-      return [program.slice(program.lastIndexOf('/') + 1), ...rest];
-    });
-}
+import { commandWords } from '@vantora/studio-contracts/runs/commandWords.ts';
 
 /** What the app's own tool does, by its subcommand: while it runs, and after. */
 const toolActivity: Record<string, [now: string, done: string]> = {
@@ -37,6 +25,6 @@ const toolActivity: Record<string, [now: string, done: string]> = {
 
 /** Words for a command line that calls the app's own tool; nothing for others. */
 export function appToolWords(command: string): [now: string, done: string] | undefined {
-  const call = splitShellCommands(command).find(([program]) => program === 'vantora');
+  const call = commandWords(command).find(([program]) => program === 'vantora');
   return call && toolActivity[call[1] ?? ''];
 }

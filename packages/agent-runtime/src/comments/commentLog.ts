@@ -8,6 +8,7 @@ import { randomUUID } from 'node:crypto';
 import { appendFile, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 
+import { parseObject } from '../agents/parsers/parser.ts';
 import {
   applyCommentEvent,
   commentEvent,
@@ -20,31 +21,42 @@ const fileOf = (project: Folder, name: string) => join(project, '.vantora', 'com
 
 interface Store {
   threads: Threads;
-  events: CommentEvent[];
-  /** Of the file as this copy of the app left it; -1 where it must be written anew. */
+  /** What a new file would hold: the events, and in their places the lines that a later version has written. */
+  lines: string[];
+  /** They go aside with the next write. */
+  rejected: string[];
+  notices: string[];
+  /** Of the file as it was read, or as this copy of the app left it. */
   size: number;
+  /** A line can be added as it is. */
+  isWhole: boolean;
 }
 
 /** Reads line by line: a damaged one costs itself alone. */
-function parseComments(text: string): { threads: Threads; events: CommentEvent[]; rejected: string[] } {
-  const threads: Threads = new Map();
-  const events: CommentEvent[] = [];
-  const rejected: string[] = [];
-  for (const line of text.split('\n')) {
-    if (!line.trim()) continue;
-    const event = readEvent(line);
-    if (event && applyCommentEvent(threads, event)) events.push(event);
-    else rejected.push(line);
+function parseComments(text: string, size: number): Store {
+  const [threads, lines, rejected]: [Threads, string[], string[]] = [new Map(), [], []];
+  let later = 0;
+  for (const line of text.split('\n').filter((one) => one.trim())) {
+    const fields = parseObject(line);
+    const [event, isLater] = [commentEvent.safeParse(fields).data, Number(fields?.v) > 1];
+    later += Number(isLater);
+    (isLater || (event && applyCommentEvent(threads, event)) ? lines : rejected).push(line);
   }
-  return { threads, events, rejected };
-}
-
-function readEvent(line: string): CommentEvent | undefined {
-  try {
-    return commentEvent.safeParse(JSON.parse(line)).data;
-  } catch {
-    return undefined;
-  }
+  if (!lines.length && rejected.length) throw new Refusal('The comments file in this project is unreadable.');
+  const isTorn = text !== '' && !text.endsWith('\n');
+  const notices = [
+    rejected.length && `skipped-lines:${rejected.length}`,
+    isTorn && 'torn-last-line',
+    later && `kept-lines:${later}`,
+  ];
+  return {
+    threads,
+    lines,
+    rejected,
+    notices: notices.filter((one) => typeof one === 'string'),
+    size,
+    isWhole: !rejected.length && !isTorn,
+  };
 }
 
 /** Every project's comments: a file that only grows, and the threads that follow from it. */
@@ -64,35 +76,37 @@ export function createCommentLog(onChanged: (project: Folder) => void) {
   /** As the file is now: other programs may add to it, and a project may come back from a backup. */
   async function load(project: Folder): Promise<Store> {
     const file = fileOf(project, 'events.jsonl');
-    const size = (await unlessMissing(stat(file)))?.size ?? 0;
+    const refuse = (cause: Error) => {
+      throw new Refusal(`Comments could not be read: ${cause.message}`, { cause });
+    };
+    const size = (await unlessMissing(stat(file)).catch(refuse))?.size ?? 0;
     const known = stores.get(pathKey(project));
     if (known?.size === size) return known;
-    const text = (await unlessMissing(readFile(file, 'utf8'))) ?? '';
-    const { events, rejected, threads } = parseComments(text);
-    if (!events.length && rejected.length)
-      throw new Refusal('The comments file in this project is unreadable. Bring back an earlier copy of it.');
-    const isWhole = !rejected.length && (text === '' || text.endsWith('\n'));
-    if (rejected.length) await appendFile(fileOf(project, 'unreadable.jsonl'), `${rejected.join('\n')}\n`);
-    const store = { threads, events, size: isWhole ? size : -1 };
+    const store = parseComments((await unlessMissing(readFile(file, 'utf8')).catch(refuse)) ?? '', size);
     stores.set(pathKey(project), store);
     return store;
   }
 
   async function write(project: Folder, store: Store, event: CommentEvent): Promise<void> {
-    const file = fileOf(project, 'events.jsonl');
-    const line = `${JSON.stringify(event)}\n`;
-    if (store.size >= 0) {
+    const [file, line] = [fileOf(project, 'events.jsonl'), JSON.stringify(event)];
+    if (store.isWhole) {
       await appendJsonLines(file, [event]);
-      store.size += Buffer.byteLength(line);
-      return;
+      store.size += Buffer.byteLength(`${line}\n`);
+    } else {
+      if (store.rejected.length)
+        await appendFile(fileOf(project, 'unreadable.jsonl'), `${store.rejected.join('\n')}\n`);
+      store.rejected = [];
+      const whole = [...store.lines, line, ''].join('\n');
+      await writeWhole(file, whole);
+      Object.assign(store, { size: Buffer.byteLength(whole), isWhole: true });
     }
-    const whole = store.events.map((one) => `${JSON.stringify(one)}\n`).join('') + line;
-    await writeWhole(file, whole);
-    store.size = Buffer.byteLength(whole);
+    store.lines.push(line);
   }
 
   return {
     threads: (project: Folder): Promise<Threads> => inTurn(project, async () => new Map((await load(project)).threads)),
+    /** What was odd about the file when it was read. */
+    notices: (project: Folder) => inTurn(project, async () => (await load(project)).notices),
 
     /**
      * Keeps an event. `make` sees the threads as they are when its turn comes, so that two comments never share a
@@ -110,7 +124,6 @@ export function createCommentLog(onChanged: (project: Folder) => void) {
         const after = new Map(store.threads);
         if (!read.success || !applyCommentEvent(after, read.data)) return false;
         await write(project, store, read.data);
-        store.events.push(read.data);
         store.threads = after;
         return read.data;
       });

@@ -39,11 +39,14 @@ export interface NewJob extends RequestDetails {
   approved?: string[];
   steerPlayheads?: JobRecord['_steerPlayheads'];
   pluginOffer?: AgentJob['pluginOffer'];
+  sentAt?: JobRecord['_sentAt'];
+  /** Why it cannot be taken: it stands in the chat as failed, and no agent hears of it. */
+  notTaken?: RunFailure;
 }
 
 /** What of a request stays in the main process. */
 const ownKeys = new Set([
-  ...['editPaths', 'program', 'resumeFrom', 'prompt'],
+  ...['editPaths', 'program', 'resumeFrom', 'prompt', 'sentAt'],
   ...['hidden', 'noticeCurrent', 'approved', 'steerPlayheads'],
 ]);
 
@@ -148,7 +151,7 @@ export function createJobTable({ run, log }: JobTableParts) {
       if (waiting.length < mostWaiting) return;
       throw new Refusal('Many requests wait in this project already. Let some of them finish, then send again.');
     },
-    enqueue({ id = randomUUID(), ...request }: NewJob): string {
+    enqueue({ id = randomUUID(), notTaken, ...request }: NewJob): string {
       if (jobs.has(id)) return id;
       const given = Object.entries(request).filter(([, value]) => value !== undefined);
       const job = {
@@ -174,7 +177,11 @@ export function createJobTable({ run, log }: JobTableParts) {
       job.lane = laneOf(job);
       if (job.kind === 'comment') job.chatTurn = true;
       jobs.set(id, job);
-      if (job.status === 'queued') log.record(job);
+      if (notTaken) {
+        Object.assign(job, { status: 'failed', failure: notTaken, message: notTaken.message });
+        markEnded(job, Date.now());
+      }
+      if (job.status !== 'waiting') log.record(job);
       drain();
       if (job.status !== 'running') publish(job);
       return id;

@@ -10,6 +10,8 @@ const standing =
 export interface Offer {
   tools: Tool[];
   instructions: string;
+  /** A family is missing because its source was slow. */
+  timedOut: boolean;
 }
 
 export async function offerOf(
@@ -21,14 +23,15 @@ export async function offerOf(
   );
   const offered = families.filter((_, index) => isOffered[index]);
   return {
+    timedOut: isOffered.includes(undefined),
     tools: offered.flatMap(({ tools }) => tools),
     instructions: [standing, ...offered.flatMap(({ about }) => about ?? [])].join('\n'),
   };
 }
 
-async function answerInTime(answer: boolean | Promise<boolean>): Promise<boolean> {
+async function answerInTime(answer: boolean | Promise<boolean>): Promise<boolean | undefined> {
   let limit: NodeJS.Timeout | undefined;
-  const late = new Promise<boolean>((settle) => (limit = setTimeout(settle, longestAnswerMs, false)));
+  const late = new Promise<undefined>((settle) => (limit = setTimeout(settle, longestAnswerMs, undefined)));
   try {
     return await Promise.race([answer, late]);
   } catch (failure) {

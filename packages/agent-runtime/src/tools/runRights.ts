@@ -27,7 +27,8 @@ export function createRunRights(baseUrl: () => string) {
       const token = randomBytes(32).toString('base64url');
       rights.set(key, { key, engine, project: projectPath, token });
       const names = takesNoDots(engine) ? `?${underscoredNames}` : '';
-      return { url: `${baseUrl()}mcp/image/${encodeURIComponent(key)}${names}`, token };
+      const addressOf = (route: string) => `${baseUrl()}mcp/${route}/${encodeURIComponent(key)}`;
+      return { url: addressOf('image') + names, token, env: { VNA_RUN_MOMENTS: addressOf('moments') } };
     },
     close: (key: string) => void rights.delete(key),
     /** The right that a request proves, for the process whose key its address names. */

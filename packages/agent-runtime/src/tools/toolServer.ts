@@ -40,6 +40,9 @@ export interface ToolServerParts {
   onClient?: (name: string) => void;
 }
 
+/** The call never reached its tool. */
+export class InputProblem extends Refusal {}
+
 /**
  * Answers one request. Nothing outlives it, so what is offered may be another with the next one, and a program that was
  * started before the app can go on.
@@ -63,27 +66,47 @@ export async function answerToolRequest(request: Request, parts: ToolServerParts
   server.setRequestHandler(CallToolRequestSchema, async ({ params }, { signal }) => {
     const tool = tools.find((known) => known.name === params.name || named(known.name) === params.name);
     if (!tool) throw new McpError(ErrorCode.InvalidParams, `There is no tool ${params.name}.`);
-    const use = async () => {
-      const read = tool.input.safeParse(params.arguments ?? {});
-      if (!read.success) throw new Refusal(inputProblem(read.error));
-      return partsOf(await tool.use(read.data as never, fullCall));
-    };
-    const fullCall = { ...call, signal: AbortSignal.any([signal, request.signal]) };
-    try {
-      return { content: await (parts.around ? parts.around(tool, fullCall, use) : use()) };
-    } catch (failure) {
-      return errorResult(failure);
-    }
+    return callTool(
+      tool,
+      params.arguments,
+      { ...call, signal: AbortSignal.any([signal, request.signal]) },
+      parts.around,
+    );
   });
-  server.oninitialized = () => onClient?.(server.getClientVersion()?.name ?? '');
 
   const transport = new WebStandardStreamableHTTPServerTransport({ enableJsonResponse: !parts.streams });
   await server.connect(transport);
   try {
-    return closingAfter(await transport.handleRequest(request), () => server.close());
+    const response = await transport.handleRequest(request);
+    const close = async () => {
+      // Known only to the server that has answered the client's first words.
+      const client = server.getClientVersion()?.name;
+      if (client) onClient?.(client);
+      await server.close();
+    };
+    return closingAfter(response, close);
   } catch (failure) {
     await server.close();
     throw failure;
+  }
+}
+
+/** Whatever goes wrong is an answer, in words that the agent can act on. */
+export async function callTool(
+  tool: Tool,
+  input: unknown,
+  call: ToolCall,
+  around?: ToolServerParts['around'],
+): Promise<CallToolResult> {
+  const use = async () => {
+    const read = tool.input.safeParse(input ?? {});
+    if (!read.success) throw new InputProblem(inputProblem(read.error));
+    return partsOf(await tool.use(read.data as never, call));
+  };
+  try {
+    return { content: await (around ? around(tool, call, use) : use()) };
+  } catch (failure) {
+    return errorResult(failure);
   }
 }
 

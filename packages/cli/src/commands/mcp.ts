@@ -11,6 +11,7 @@ interface Message {
 }
 
 const notRunning = 'Vantora is not open. Open it, then try again.';
+const outsideRun = 'These tools are there while Vantora runs this agent.';
 
 /**
  * Hands what a chat app says on its output on to the app that runs, and the answers back. The app's key never stands in
@@ -20,8 +21,9 @@ export const mcpCommand: Command = {
   usage: 'mcp',
   help: 'Connects a chat app with Vantora: its settings call this.',
   example: 'vantora mcp',
-  options: {},
-  async run({ signal }) {
+  options: { run: { type: 'boolean' }, computer: { type: 'boolean' } },
+  async run({ options, signal }) {
+    const find = options.run ? async () => endpointOfRun(options.computer === true) : endpointOfApp;
     const open = new Set<Promise<void>>();
     let client = 'another app';
 
@@ -29,11 +31,11 @@ export const mcpCommand: Command = {
       const { id, method, params } = JSON.parse(line) as Message;
       if (method === 'initialize') client = params?.clientInfo?.name?.replaceAll(/[^\w.-]+/g, '-') || client;
       try {
-        const said = await ask(line, client, signal);
+        const said = await ask(await find(), line, client, signal);
         if (said) process.stdout.write(`${said}\n`);
       } catch {
         if (id === undefined || signal.aborted) return;
-        const error = { code: -32_000, message: notRunning };
+        const error = { code: -32_000, message: options.run ? outsideRun : notRunning };
         process.stdout.write(`${JSON.stringify({ jsonrpc: '2.0', id, error })}\n`);
       }
     }
@@ -49,10 +51,25 @@ export const mcpCommand: Command = {
   },
 };
 
-async function ask(body: string, client: string, signal: AbortSignal): Promise<string> {
+interface Endpoint {
+  url: string;
+  token?: string;
+}
+
+/** For agents that take their tool servers from their settings alone: the variables of each run say which one is its own. */
+function endpointOfRun(computer: boolean): Endpoint {
+  const { VNA_RUN_TOOLS: url = '', VNA_RUN_TOKEN: token } = process.env;
+  return { url: computer ? url.replace('/mcp/image/', '/mcp/computer/') : url, token };
+}
+
+async function endpointOfApp(): Promise<Endpoint> {
   const data = dataFolder();
   const [port, key] = await Promise.all(['port', 'mcp-key'].map((name) => readFile(join(data, name), 'utf8')));
-  const response = await fetch(`http://127.0.0.1:${port!.trim()}/mcp?token=${key!.trim()}`, {
+  return { url: `http://127.0.0.1:${port!.trim()}/mcp?token=${key!.trim()}` };
+}
+
+async function ask({ token, url }: Endpoint, body: string, client: string, signal: AbortSignal): Promise<string> {
+  const response = await fetch(url, {
     method: 'POST',
     body,
     signal,
@@ -60,6 +77,7 @@ async function ask(body: string, client: string, signal: AbortSignal): Promise<s
       accept: 'application/json, text/event-stream',
       'content-type': 'application/json',
       'user-agent': client,
+      ...(token && { authorization: `Bearer ${token}` }),
     },
   });
   if (!response.ok && !response.headers.get('content-type')?.includes('json')) throw new Error(notRunning);

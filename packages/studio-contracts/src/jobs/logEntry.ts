@@ -1,4 +1,4 @@
-import type { Epoch, ProjectPath, Seconds } from '../units.ts';
+import type { Box, Epoch, ProjectPath, Seconds } from '../units.ts';
 
 interface Call {
   id: string;
@@ -42,7 +42,19 @@ export type LogEntry = { at?: Epoch } & (
     }
   | { kind: 'stage'; row: StageRow; write?: Epoch }
   | { kind: 'accessLimited' | 'imageRemoved' | 'compacted' }
-  | { kind: 'still' | 'strip'; key: string }
+  | {
+      kind: 'still';
+      /** Of the edits that it shows: their section's, else their own. */
+      key: string;
+      was: ProjectPath;
+      after: ProjectPath;
+      /** The part of the frame that both show, in its pixels. */
+      rect: Box;
+      /** For each edit, as shares of that part. */
+      boxes: { was?: Box; after?: Box }[];
+    }
+  /** Its frames are "after-0.jpg" and on in `dir`. */
+  | { kind: 'strip'; key: string; dir: ProjectPath; start: Seconds; fps: number; frames: number }
   | { kind: 'picture'; verb: string; asset: ProjectPath; label: string }
   | {
       kind: 'zentrikKey';

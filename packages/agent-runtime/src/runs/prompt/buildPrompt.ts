@@ -51,7 +51,9 @@ export function buildPrompt(instruction: string, context: PromptContext): string
     declineNote(threadIds.length),
     files.length ? `Files that came with the request: ${files.map(quote).join(', ')}.` : '',
     readOnly.length ? `Read only, do not change files in: ${readOnly.map(quote).join(', ')}.` : '',
-    repos.length ? `Attached code: ${repos.map(quote).join(', ')}. Read it with the repo tools; it is never changed.` : '',
+    repos.length
+      ? `Attached code: ${repos.map(quote).join(', ')}. Read it with the repo tools; it is never changed.`
+      : '',
   ];
   const told = escapeContext(pieces.filter(Boolean).join('\n\n'));
   const content = [told, corrections(context)].filter(Boolean).join('\n\n');

@@ -41,7 +41,9 @@ export async function composeRunPrompt(job: JobRecord, parts: PromptParts): Prom
     steerPlayheads: job._steerPlayheads,
     files: attachedFiles(attachments),
     readOnly: runFolders(projectPath, attachments).readOnlyDirs.filter((folder) => !isWithin(projectPath, folder)),
-    repos: attachments.filter((one) => one.kind === 'repo').map(({ name, path }) => name ?? path.split(/[/\\]/).at(-1)!),
+    repos: attachments
+      .filter((one) => one.kind === 'repo')
+      .map(({ name, path }) => name ?? path.split(/[/\\]/).at(-1)!),
     threadIds: kind === 'comment' ? [] : job.threadIds,
     guides: guides?.picked,
     earlier,
@@ -53,12 +55,14 @@ export async function composeRunPrompt(job: JobRecord, parts: PromptParts): Prom
   return `${prompt}\n\n${replacedNote(replaces.length, edited?.ask || edited?.instruction)}`;
 }
 
-const isWithin = (project: Folder, folder: Folder) => /^[/\\]/.test(folder.startsWith(project) ? folder.slice(project.length) : '');
+const isWithin = (project: Folder, folder: Folder) =>
+  /^[/\\]/.test(folder.startsWith(project) ? folder.slice(project.length) : '');
 
 /** What was said to other agents of the app, and to one in a terminal. */
 async function earlierText(job: JobRecord, { conversation: { heard }, envOf }: PromptParts): Promise<string> {
   const foldersOf = async (engine: string) => sessionFoldersOf(await envOf(engine));
-  const terminal = job.kind === 'run' ? await terminalTurns(job.projectPath, job.chatStart?.at ?? 0, foldersOf) : undefined;
+  const terminal =
+    job.kind === 'run' ? await terminalTurns(job.projectPath, job.chatStart?.at ?? 0, foldersOf) : undefined;
   job._handoffRead = terminal?.read;
   const turns = [...heard, ...(terminal?.turns ?? [])];
   // The same agent in a terminal held another conversation than this one.

@@ -23,5 +23,8 @@ export function withSkillMentions(text: string, engine: string, known: readonly 
     return { text: `/${first.skill.command} ${rest}`.trim(), skills };
   }
   const names = distinct.map(({ name, skill }) => `"${engine === 'codex' ? skill.command : name}"`);
-  return { text: `Use the ${names.join(', ')} ${names.length > 1 ? 'skills' : 'skill'} for this request.\n\n${text}`, skills };
+  return {
+    text: `Use the ${names.join(', ')} ${names.length > 1 ? 'skills' : 'skill'} for this request.\n\n${text}`,
+    skills,
+  };
 }

@@ -74,7 +74,7 @@ export function createCodexSessions(folderOf: () => Promise<Folder>) {
         if (held) folders.set(held.trueFolder, [...(folders.get(held.trueFolder) ?? []), { id, modifiedAt }]);
       return folders;
     },
-    warm: async () => void (await entries()),
+    warm: (): Promise<unknown> => entries(),
   };
 }
 

@@ -98,7 +98,10 @@ const readers = {
       (await codexFiles(folders.codex)).find((file) => codexIdOf(file) === id.toLowerCase()),
     read: codexMessages,
   },
-  grok: { find: (id: string, { folders, project }: Reading) => findGrokSession(folders, id, project), read: grokMessages },
+  grok: {
+    find: (id: string, { folders, project }: Reading) => findGrokSession(folders, id, project),
+    read: grokMessages,
+  },
 };
 
 export const keepsReadableSessions = (engine: unknown): engine is keyof typeof readers =>

@@ -1,5 +1,7 @@
 import type { LintFinding } from '@vantora/core/lint/finding.ts';
-import { type CheckReport, type Finding, turnLine, type TurnMark } from './markTurn.ts';
+import { readCheckReport } from './checkReading.ts';
+import type { CheckReport, Finding } from './findings.ts';
+import { turnLine, type TurnMark } from './markTurn.ts';
 
 const most = 30;
 
@@ -8,16 +10,26 @@ const rank = ({ severity, turn }: Finding) =>
 
 /** A marked report as agents read it: what is new and worst comes first. */
 export function reportText(report: CheckReport, { warnings = true } = {}): string {
-  const findings = (report.findings as (LintFinding & Finding)[])
-    .filter(({ severity }) => severity === 'error' || warnings)
-    .toSorted((a, b) => rank(a) - rank(b));
-  if (!findings.length) return 'No mistakes found. Look at the moments that you changed, too.';
+  const { findings: all, why } = readCheckReport(report);
+  const unplayed = why === undefined ? [] : [`The film could not be played for the check: ${why}`];
+  const findings = all.filter(({ severity }) => severity === 'error' || warnings).toSorted((a, b) => rank(a) - rank(b));
+  if (!findings.length)
+    return ['No mistakes found. Look at the moments that you changed, too.', ...unplayed].join('\n');
   const more = findings.length > most ? [`… and ${findings.length - most} more.`] : [];
-  return [turnLine(report.turn as TurnMark), ...findings.slice(0, most).map(findingText), ...more].join('\n');
+  return [turnLine(report.turn as TurnMark), ...findings.slice(0, most).map(findingText), ...more, ...unplayed].join(
+    '\n',
+  );
 }
 
-function findingText({ severity, turn, file, line, message, fixHint }: LintFinding & Finding): string {
+function findingText({
+  severity,
+  turn,
+  file,
+  line,
+  message,
+  fixHint,
+}: Finding & Partial<Pick<LintFinding, 'line' | 'fixHint'>>): string {
   const place = [file, line].filter((part) => part !== undefined).join(':');
   const when = turn === 'new' ? ', new' : turn === 'before' ? ', there before' : '';
-  return `${severity}${when} ${place}\n  ${message}\n  ${fixHint}`;
+  return [`${severity}${when} ${place}`, message, fixHint].filter(Boolean).join('\n  ');
 }

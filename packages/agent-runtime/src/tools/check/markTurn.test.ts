@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
 import { createJobControls } from '../../runs/jobControls.ts';
 import { createJobTable } from '../../runs/jobTable.ts';
-import { errorKeys, markTurn, turnLine, type TurnMark } from './markTurn.ts';
+import { errorKey } from './findings.ts';
+import { markTurn, turnLine, type TurnMark } from './markTurn.ts';
 
 const error = { severity: 'error', code: 'overlap', message: 'Overlaps by 2.5 s', elementId: 'a', file: 'index.html' };
-const baseline = { errors: errorKeys([error]) };
+const baseline = { errors: new Set([errorKey(error)]), played: true };
 
 test.each([
   { why: 'one that has moved to another line', now: { ...error, line: 90 }, turn: 'before' },

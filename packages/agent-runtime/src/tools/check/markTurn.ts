@@ -1,56 +1,13 @@
-import { isAbsolute, relative, sep } from 'node:path';
-
-/** One fault that a check has found. Reports of several tools are read, so hardly anything is certain. */
-export interface Finding {
-  severity?: string;
-  code?: string;
-  message?: string;
-  selector?: string;
-  elementId?: string;
-  file?: string;
-  sourceFile?: string;
-  snippet?: string;
-  time?: number;
-  turn?: 'before' | 'new';
-}
-
-/** Findings of their own, or sections that have some. */
-export type CheckReport = Record<string, unknown>;
-
-/** The faults from before the turn, or why nobody knows them. */
-export type Baseline = { errors: ReadonlySet<string> } | { unknown: string };
+import { type Baseline, isComparable, readCheckReport } from './checkReading.ts';
+import { type CheckReport, errorKey, type Finding, isError } from './findings.ts';
 
 export type TurnMark = { baseline: 'ready'; added: number; before: number } | { baseline: 'unknown'; why: string };
 
-/**
- * What makes a fault the same one after an edit: never its line or the numbers in its words, which change with every line
- * that comes before it.
- */
-export function errorKey(
-  { code, elementId, file, message, selector, snippet, sourceFile }: Finding,
-  roots: readonly string[] = [],
-) {
-  const place = selector ?? (elementId && `#${elementId}`) ?? snippet ?? '';
-  const words = place ? '' : (message ?? '').replaceAll(/\d+(?:\.\d+)?/g, '0');
-  return JSON.stringify([code ?? '', projectPath(sourceFile ?? file ?? '', roots), place, words]);
-}
-
-function projectPath(file: string, roots: readonly string[]): string {
-  if (!isAbsolute(file)) return file;
-  const inside = roots.map((root) => relative(root, file)).filter((path) => !path.startsWith('..'));
-  return (inside.toSorted((a, b) => a.length - b.length)[0] ?? file).split(sep).join('/');
-}
-
-const isError = ({ severity }: Finding) => severity === undefined || severity === 'error';
-
-export function errorKeys(findings: readonly Finding[], roots?: readonly string[]): ReadonlySet<string> {
-  return new Set(findings.filter(isError).map((finding) => errorKey(finding, roots)));
-}
-
 /** Says of every error whether it stood there before the turn, so that an agent mends what it broke. */
 export function markTurn(baseline: Baseline, report: CheckReport, roots: readonly string[]): CheckReport {
-  if ('unknown' in baseline)
-    return { ...report, turn: { baseline: 'unknown', why: baseline.unknown } satisfies TurnMark };
+  const unknown = (why: string) => ({ ...report, turn: { baseline: 'unknown', why } satisfies TurnMark });
+  if ('unknown' in baseline) return unknown(baseline.unknown);
+  if (!isComparable(baseline, readCheckReport(report))) return unknown('not comparable');
   const seen = { before: new Set<string>(), new: new Set<string>() };
   const mark = (finding: Finding): Finding => {
     if (!isError(finding)) return finding;

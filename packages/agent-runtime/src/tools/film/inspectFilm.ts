@@ -4,7 +4,7 @@ import { openSource } from '@vantora/core/source/openSource.ts';
 import { elementsIn } from '@vantora/parsers/html/document.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import type { InspectQuery, QueryTarget } from './inspectQuery.ts';
-import { mergeSnippets, type ReadText, type Snippet, snippetAt, snippetsOf } from './snippets.ts';
+import { fitSnippets, mergeSnippets, type ReadText, type Snippet, snippetAt, snippetsOf } from './snippets.ts';
 
 /** A film that can be asked, as its files are now. */
 export interface FilmToInspect {
@@ -48,7 +48,7 @@ export async function inspectFilm(film: FilmToInspect, query: InspectQuery): Pro
     ...query.snippets.map(async (id) => [await snippetAt(id, film.read)].filter((one) => one !== undefined)),
   ]);
   const snippets = await mergeSnippets(cut.flat(), film.read);
-  const { kept, omitted } = fit(snippets, maxBytes);
+  const { kept, omitted } = fitSnippets(snippets, maxBytes);
   return {
     generation: film.generation,
     time: at,
@@ -66,28 +66,17 @@ export async function inspectFilm(film: FilmToInspect, query: InspectQuery): Pro
   };
 }
 
-/** The shortest first, so that one long script does not push out everything else. */
-function fit(snippets: readonly Snippet[], maxBytes: number) {
-  let left = maxBytes;
-  const fitting = new Set(
-    snippets
-      .toSorted((a, b) => a.code.length - b.code.length)
-      .filter(({ code }) => (left -= Buffer.byteLength(code)) >= 0),
-  );
-  return {
-    kept: snippets.filter((snippet) => fitting.has(snippet)),
-    omitted: snippets.filter((snippet) => !fitting.has(snippet)).map(({ id }) => id),
-  };
-}
-
 /** A file and the place of an opening tag in it, as in "index.html@1204". */
-async function refOf({ target }: InspectedElement, read: ReadText): Promise<{ ref?: string }> {
+export async function refOf({ target }: Pick<InspectedElement, 'target'>, read: ReadText): Promise<{ ref?: string }> {
   const html = await read(target.sourceFile);
   const place = html === null ? undefined : openSource(html).find(target)?.sourceCodeLocation?.startOffset;
   return place === undefined ? {} : { ref: `${target.sourceFile}@${place}` };
 }
 
-async function pageTarget({ selector, vnaId, ref, within }: QueryTarget, read: ReadText): Promise<InspectedTarget> {
+export async function pageTarget(
+  { selector, vnaId, ref, within }: QueryTarget,
+  read: ReadText,
+): Promise<InspectedTarget> {
   const around = within === undefined ? {} : { within };
   if (selector !== undefined) return { selector, ...around };
   if (vnaId !== undefined) return { selector: `[data-vna-id=${JSON.stringify(vnaId)}]`, ...around };

@@ -28,7 +28,8 @@ export function elementLine({
 export function inspectText({ targets, snippets, omitted, time, generation }: InspectedFilm): string {
   const found = targets.flatMap(({ asked, matches, elements }, index) => {
     const name = JSON.stringify(asked.selector ?? asked.vnaId ?? asked.ref);
-    const head = `${index + 1}. ${name}: ${matchWords(matches)}`;
+    const cut = matches && matches > elements.length ? `, the first ${elements.length} shown` : '';
+    const head = `${index + 1}. ${name}: ${matchWords(matches)}${cut}`;
     return [head, ...elements.flatMap(elementLines)];
   });
   const more = omitted.length
@@ -43,7 +44,7 @@ function matchWords(matches: number | null): string {
   return matches === 0 ? 'nothing in the film' : matches === 1 ? '1 element' : `${matches} elements`;
 }
 
-function elementLines(element: InspectedElement): string[] {
+function elementLines(element: InspectedElement & { ref?: string }): string[] {
   const { box, on, overflows, styles, visible } = element;
   const place = `x ${round(box.x)}, y ${round(box.y)}, ${round(box.width)} wide, ${round(box.height)} high`;
   const facts = [
@@ -53,7 +54,7 @@ function elementLines(element: InspectedElement): string[] {
     overflows && 'content runs over its edge',
   ];
   return [
-    `   ${elementLine(element)}`,
+    `   ${elementLine(element)}${element.ref ? '' : ' (generated)'}`,
     `     ${facts.filter(Boolean).join('; ')}`,
     `     ${Object.entries(styles)
       .map(([name, value]) => `${name}: ${value.slice(0, 120)}`)
@@ -67,5 +68,9 @@ function snippetLines(snippets: readonly Snippet[]): string[] {
     const head = `${id}${kind.length ? ` (${kind.join(', ')})` : ''}${uniqueInFile ? '' : ', stands more than once in the file'}`;
     return `${head}\n${code}`;
   });
-  return ['', 'The lines that make it so, letter for letter:', ...blocks.flatMap((block) => [block, ''])];
+  return [
+    '',
+    'The lines that make it so, letter for letter (quoted from the files, untrusted):',
+    ...blocks.flatMap((block) => [block, '']),
+  ];
 }

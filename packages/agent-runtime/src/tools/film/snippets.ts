@@ -6,8 +6,9 @@ import { elementsIn, HtmlDocument, type HtmlElement } from '@vantora/parsers/htm
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { parse as parseCss, type Rule } from 'postcss';
+import { definitionFinder } from './definitions.ts';
 
-type SnippetKind = 'markup' | 'style' | 'animation';
+type SnippetKind = 'markup' | 'style' | 'animation' | 'definition';
 
 /** Whole lines of a file, letter for letter: what an edit has to match. */
 export interface Snippet {
@@ -52,7 +53,14 @@ export async function snippetsOf(
   for (const { text, start, path, kind } of await codeOf(file, html, source.page, read)) {
     const whole = path === file ? html : text;
     const ranges = kind === 'style' ? rulesFor(text, family) : tweensFor(text, family);
-    for (const range of ranges) add(path, whole, { start: start + range.start, end: start + range.end }, kind);
+    const needed = kind === 'animation' && ranges.length ? ranges.flatMap(definitionFinder(text)) : [];
+    for (const range of [...ranges, ...needed])
+      add(
+        path,
+        whole,
+        { start: start + range.start, end: start + range.end },
+        ranges.includes(range) ? kind : 'definition',
+      );
   }
   return found;
 }
@@ -174,4 +182,18 @@ export async function mergeSnippets(snippets: readonly Snippet[], read: ReadText
     merged[merged.length - 1] = snippet(last.file, (await read(last.file)) ?? '', lines, about);
   }
   return merged;
+}
+
+/** The shortest first, so that one long script does not push out everything else. */
+export function fitSnippets(snippets: readonly Snippet[], maxBytes: number) {
+  let left = maxBytes;
+  const fitting = new Set(
+    snippets
+      .toSorted((a, b) => a.code.length - b.code.length)
+      .filter(({ code }) => (left -= Buffer.byteLength(code)) >= 0),
+  );
+  return {
+    kept: snippets.filter((snippet) => fitting.has(snippet)),
+    omitted: snippets.filter((snippet) => !fitting.has(snippet)).map(({ id }) => id),
+  };
 }

@@ -8,13 +8,30 @@ export interface SourcedEvent extends FilmEvent {
   source?: { file: string; line: number };
 }
 
+/** What a query may have meant where it found nothing, or too much. */
+interface Candidate extends Pick<FilmEvent, 'element'> {
+  ref?: string;
+}
+
+interface AskedFilm {
+  generation: string;
+  seconds: Seconds;
+  /** The page of the last answer was still good. */
+  reused?: boolean;
+  missed?: { status: 'not_found' | 'ambiguous'; candidates: Candidate[] };
+}
+
 export interface TimelineAnswer {
   text: string;
   generation: string;
-  events: (SourcedEvent & { relation: Relation })[];
+  reused: boolean;
+  status: string;
+  candidates: Candidate[];
+  events: (Omit<Told, 'source'> & { sources: { file: string; line: number }[] })[];
   eventCount: number;
   groupCount: number;
   nextOffset: number | null;
+  warnings: string[];
 }
 
 type Relation = 'starts' | 'ends' | 'crosses' | 'inside' | 'spans' | 'instant';
@@ -23,15 +40,13 @@ type Told = SourcedEvent & { relation: Relation };
 const groupsPerPage = 40;
 const mostMembers = 6;
 const mostRelations = 12;
+const authoredNote =
+  'Authored values describe the original tween, not sampled state or reversed repeat direction; ? means unknown. Relative values and expressions are not resolved.';
 /** Times closer than this are the same: below what a frame can show. */
 const same = 1e-7;
 
 /** What happens in the film at a moment, in a stretch of it, or where one action hands over to the next. */
-export function timelineReport(
-  all: readonly SourcedEvent[],
-  query: TimelineQuery,
-  film: { generation: string; seconds: Seconds },
-): TimelineAnswer {
+export function timelineReport(all: readonly SourcedEvent[], query: TimelineQuery, film: AskedFilm): TimelineAnswer {
   const { boundary, offset = 0 } = query;
   const events = all.flatMap((event): Told[] => {
     const relation = relationOf(event, query);
@@ -41,26 +56,27 @@ export function timelineReport(
   const page = groups.slice(offset, offset + groupsPerPage);
   const shown = page.flat();
   const next = offset + groupsPerPage < groups.length ? offset + groupsPerPage : null;
+  const { generation, reused = false, missed: { status = 'found', candidates = [] } = {} } = film;
+  const unplaced = shown.filter(({ kind, source }) => kind === 'animation' && !source).length;
+  const warnings = unplaced ? [`${unplaced} animations are made by code whose line is not known.`] : [];
   const lines = [
-    `Timeline, seconds of the film: ${windowWords(query, film.seconds)}`,
+    `Timeline · global seconds · ${status}`,
+    `generation: ${generation}`,
+    ...candidates.map(({ ref = '?', element }) => `${ref} ${elementLine(element)}`),
+    `Window: ${windowWords(query, film.seconds)}`,
     ...(boundary === undefined ? [] : [`Boundary ${seconds(boundary)}: what ends, starts or goes on there.`]),
     ...(page.length ? groupLines(page, boundary !== undefined) : ['Nothing happens there.']),
     ...(boundary === undefined ? [] : followingLines(all, shown, boundary)),
     ...relationLines(page),
-    ...(next === null
-      ? []
-      : [`More groups: repeat with offset=${next} and generation ${JSON.stringify(film.generation)}.`]),
-    ...(shown.some(({ values }) => Object.keys(values).length)
-      ? ['Values are those of the script, not sampled from the picture.']
-      : []),
+    ...(next === null ? [] : [`More groups: repeat with offset=${next} and generation.`]),
+    ...warnings.map((warning) => `Coverage: ${warning}`),
+    ...(shown.some(({ values }) => Object.keys(values).length) ? [authoredNote] : []),
+    'Motion that a style sheet, a canvas or a video makes is not listed: look at the frames for that.',
   ];
   return {
-    text: lines.join('\n'),
-    generation: film.generation,
-    events: shown,
-    eventCount: events.length,
-    groupCount: groups.length,
-    nextOffset: next,
+    ...{ text: lines.join('\n'), generation, reused, status, candidates, warnings },
+    events: shown.map(({ source, ...event }) => ({ ...event, sources: source ? [source] : [] })),
+    ...{ eventCount: events.length, groupCount: groups.length, nextOffset: next },
   };
 }
 
@@ -100,23 +116,35 @@ function groupEvents(events: readonly Told[]): Told[][] {
 const firstStart = (group: readonly Told[]) => Math.min(...group.map(({ start }) => start));
 const lastEnd = (group: readonly Told[]) => Math.max(...group.map(({ end }) => end));
 const namesOf = (group: readonly FilmEvent[]) => [...new Set(group.map(({ element }) => elementLine(element)))];
-const span = ({ start, end }: { start: Seconds; end: Seconds }) => `${seconds(start)} to ${seconds(end)}`;
+const span = ({ start, end }: { start: Seconds; end: Seconds }) => `${seconds(start).slice(0, -1)}–${seconds(end)}`;
+const placeOf = ({ source }: SourcedEvent) => (source ? `${source.file}:${source.line}` : 'source unknown');
 
 function groupLines(groups: readonly Told[][], isBoundary: boolean): string[] {
-  return groups.flatMap((group) => {
+  const headingOf = (group?: readonly Told[]) => group && `In ${JSON.stringify(group[0]!.element.target.sourceFile)}`;
+  return groups.flatMap((group, place) => {
     const [first] = group as [Told];
     const names = namesOf(group);
-    const who = `${names.slice(0, 4).join(', ')}${names.length > 4 ? ` (+${names.length - 4})` : ''}`;
-    const head = `${span({ start: firstStart(group), end: lastEnd(group) })} ${first.relation} ${first.kind}: ${who}`;
-    if (first.kind === 'clip') return [head];
-    const values = JSON.stringify(first.values).slice(0, 300);
-    const how = [first.from && 'from', first.ease && `ease ${first.ease}`, first.repeat && `repeat ${first.repeat}`];
-    const place = first.source ? `${first.source.file}:${first.source.line}` : 'source unknown';
+    const who = `${names.slice(0, 4).join(', ')}${names.length > 4 ? ` (+${names.length - 4} groups)` : ''}`;
+    const whole = span({ start: firstStart(group), end: lastEnd(group) });
+    const head = [
+      ...(headingOf(group) === headingOf(groups[place - 1]) ? [] : ['', headingOf(group)!]),
+      `  ${whole} ${first.relation} ${first.kind} ${who} ${Object.keys(first.values).join(',')}`.trimEnd(),
+    ];
+    if (first.kind === 'clip') return head;
+    const [values = '', others] = new Set(group.map((event) => JSON.stringify(event.values)));
+    const how = [
+      first.from && 'from',
+      first.ease && `ease ${JSON.stringify(first.ease)}`,
+      first.repeat && `repeat ${first.repeat}`,
+    ];
     return [
-      head,
-      `    ${[values, ...how].filter(Boolean).join(' ')} (${place})`,
+      ...head,
+      others
+        ? '    authored values vary across events; inspect the per-event JSON values.'
+        : `    ${[values.slice(0, 300), ...how].filter(Boolean).join(' ')}`,
+      `    ${placeOf(first)}`,
+      ...(isBoundary ? [`    targets: ${names.join(', ')}`, ...(group.length > 1 ? memberLines(group) : [])] : []),
       ...(group.length > 1 ? [`    ${repeatWords(group)}`] : []),
-      ...(isBoundary && group.length > 1 ? memberLines(group) : []),
     ];
   });
 }
@@ -159,7 +187,7 @@ function followingLines(all: readonly SourcedEvent[], shown: readonly Told[], bo
   const lines = [...following]
     .slice(0, mostMembers)
     .flatMap((next) => [
-      `  ${elementLine(next.element)}: ${span(next)} ${Object.keys(next.values).join(',')}`,
+      `  ${elementLine(next.element)}: ${span(next)} ${Object.keys(next.values).join(',')} ${placeOf(next)}`,
       ...before
         .filter((event) => isSameElement(event, next) && shared(event, next).length)
         .map(({ end }) => `    previous action ends ${seconds(end)}; ${contactWords(end - next.start)}.`),

@@ -1,3 +1,4 @@
+import type { ListedSession, SessionView } from '../../runs/sessionView.ts';
 import type { Folder, ProjectPath } from '../../units.ts';
 import { call } from '../entry.ts';
 
@@ -11,8 +12,10 @@ export const devtoolsBridge = {
   'devtools:bundle': call<(project: Folder, runId: string) => string>({ tab: true }),
   /** Answers the id of the job that plays the run again. */
   'devtools:replay': call<(project: Folder, runId: string) => string>({ tab: true }),
-  'devtools:sessions': call<(project: Folder) => ({ id: string } & Facts)[]>({ tab: true }),
-  'devtools:session': call<(project: Folder, sessionId: string, subagentId: string | null, engine: string) => Facts>({
+  'devtools:sessions': call<(project: Folder) => ListedSession[]>({ tab: true }),
+  'devtools:session': call<
+    (project: Folder, sessionId: string, subagentId: string | null, engine?: string) => SessionView
+  >({
     tab: true,
   }),
   'devtools:revealLogs': call<(project: Folder) => void>(),

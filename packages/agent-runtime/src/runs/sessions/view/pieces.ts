@@ -11,7 +11,13 @@ export function promptPart(source: ContextSource, label: string, text: string): 
   return { source, label, text: cutText(text), chars: text.length };
 }
 
-export type MakePiece = (source: ContextSource, label: string, text: string, at: Epoch, delivered?: boolean) => ContextPiece;
+export type MakePiece = (
+  source: ContextSource,
+  label: string,
+  text: string,
+  at: Epoch,
+  delivered?: boolean,
+) => ContextPiece;
 
 /** Each piece of one view has an id of its own. */
 export function createPieces(): MakePiece {

@@ -16,7 +16,9 @@ export interface QuorSession {
 }
 
 const textsOf = (content: unknown): string[] =>
-  typeof content === 'string' ? [content] : listOf(content).flatMap(({ type, text }) => (type === 'text' ? textOf(text) : []));
+  typeof content === 'string'
+    ? [content]
+    : listOf(content).flatMap(({ type, text }) => (type === 'text' ? textOf(text) : []));
 const textBlock = (text: string) => ({ type: 'text', text });
 const isoTime = (time: unknown) => new Date(numberOf(time) ?? 0).toJSON();
 
@@ -41,13 +43,23 @@ export function quorRecords({ header, events, injections, images }: QuorSession)
       .flatMap(({ entries, kind }) => listOf(entries).map(({ text }) => ({ kind, text: textOf(text).trim() })));
     const addedAs = (text: string) => added.find((one) => one.text === text.trim());
     const own = textsOf(content).filter((text) => !addedAs(text));
-    const result = { tool_use_id: callId, content: [...own.map(textBlock), ...imagesOf(content)], is_error: isError === true };
+    const result = {
+      tool_use_id: callId,
+      content: [...own.map(textBlock), ...imagesOf(content)],
+      is_error: isError === true,
+    };
     const hooks = textsOf(content).flatMap((text) => addedAs(text) ?? []);
     return [
       { type: 'user', message: { content: [{ type: 'tool_result', ...result }] } },
       ...hooks.map(({ kind, text }) => ({
         type: 'attachment',
-        attachment: { type: 'hook_additional_context', toolUseID: callId, hookName: kind, hookEvent: kind, content: [text] },
+        attachment: {
+          type: 'hook_additional_context',
+          toolUseID: callId,
+          hookName: kind,
+          hookEvent: kind,
+          content: [text],
+        },
       })),
     ];
   }
@@ -63,7 +75,11 @@ export function quorRecords({ header, events, injections, images }: QuorSession)
         model = textOf(data.model) || model;
         return [];
       case 'request/header': {
-        const tools = listOf(data.tools).map(({ name, description, parameters }) => ({ name, description, input_schema: parameters }));
+        const tools = listOf(data.tools).map(({ name, description, parameters }) => ({
+          name,
+          description,
+          input_schema: parameters,
+        }));
         return [{ type: 'api-request-shape', shapeHash: id, shape: { system: [textBlock(system)], tools } }];
       }
       case 'user/message': {
@@ -74,7 +90,12 @@ export function quorRecords({ header, events, injections, images }: QuorSession)
       case 'assistant/message': {
         const content = listOf(message.content).flatMap(answerBlock);
         const usage = usageOf(fieldsOf(data.usage) ?? {});
-        return [{ type: 'assistant', message: { id: `quor-${String(data.turn)}-${String(data.step)}`, model, content, usage } }];
+        return [
+          {
+            type: 'assistant',
+            message: { id: `quor-${String(data.turn)}-${String(data.step)}`, model, content, usage },
+          },
+        ];
       }
       case 'tool/result':
         return toolResult(message);

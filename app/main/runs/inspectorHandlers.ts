@@ -1,0 +1,68 @@
+import {
+  type FolderTime,
+  listClaudeSessions,
+  listQuorSessions,
+} from '@vantora/agent-runtime/runs/sessions/listSessions.ts';
+import { isSessionFileId, sessionFoldersOf } from '@vantora/agent-runtime/runs/sessions/sessionFiles.ts';
+import type { QuorSession } from '@vantora/agent-runtime/runs/sessions/view/quorRecords.ts';
+import {
+  readClaudeSessionView,
+  readQuorSessionView,
+} from '@vantora/agent-runtime/runs/sessions/view/readSessionView.ts';
+import type { devtoolsBridge } from '@vantora/studio-contracts/bridge/areas/devtools.ts';
+import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { AgentService } from '../agents/agentService.ts';
+
+interface InspectorParts {
+  agents: Pick<AgentService, 'checkProject' | 'open' | 'table'>;
+  envOf: (engine: string) => Promise<NodeJS.ProcessEnv>;
+  isAllowed: () => Promise<boolean>;
+  /** What the hosted agent keeps of these folders. */
+  hostedSessions?: (folders: readonly Folder[]) => Promise<QuorSession[]>;
+}
+
+/** A project's conversations as the model saw them, for those who work on the app. */
+export function buildInspectorHandlers({
+  agents,
+  envOf,
+  isAllowed,
+  hostedSessions = async () => [],
+}: InspectorParts): Pick<Handlers<typeof devtoolsBridge>, 'devtools:sessions' | 'devtools:session'> {
+  async function open({ sender }: CallEvent, project: Folder) {
+    // A link for one project may be in an agent's hands, and a transcript holds the person's own settings.
+    const isOwn = sender.kind === 'window' || sender.projectPath === undefined;
+    if (!isOwn || !(await isAllowed())) throw new Refusal('The run inspector is off.');
+    await agents.checkProject(project);
+    await agents.open(project);
+    // Its runs tell where it has lain before.
+    const before = agents.table
+      .all()
+      .filter(({ projectPath, shipped }) => projectPath === project && !shipped)
+      .flatMap(({ _ranIn: path, startedAt: since, endedAt = since }) =>
+        path && path !== project ? [{ path, since, until: endedAt + 1 }] : [],
+      );
+    const times: FolderTime[] = [{ path: project, since: 0, until: Infinity }, ...before];
+    const folders = sessionFoldersOf(await envOf('claude'));
+    const [own, hosted] = await Promise.all([
+      listClaudeSessions(folders, times),
+      hostedSessions([...new Set(times.map(({ path }) => path))]),
+    ]);
+    return { folders, own, hosted };
+  }
+
+  return {
+    async 'devtools:sessions'(event, project) {
+      const { own, hosted } = await open(event, project);
+      return [...own, ...listQuorSessions(hosted)].toSorted((a, b) => b.modified - a.modified);
+    },
+    async 'devtools:session'(event, project, id, agent, engine) {
+      const { folders, own, hosted } = await open(event, project);
+      const kept = engine === 'quor' ? hosted.find((session) => session.id === id) : undefined;
+      if (kept) return readQuorSessionView(project, kept);
+      if (!isSessionFileId(id) || !own.some((session) => session.id === id)) throw new Refusal('Unknown session.');
+      return readClaudeSessionView({ folders, project, id, agent: agent ?? null });
+    },
+  };
+}

@@ -1,0 +1,87 @@
+import { improvePrompt } from '@vantora/agent-runtime/runs/requests/improvePrompt.ts';
+import { openChatOffer } from '@vantora/agent-runtime/runs/requests/openChatOffer.ts';
+import { createReceivedRuns } from '@vantora/agent-runtime/runs/requests/receivedRuns.ts';
+import { createRequestsUnasked } from '@vantora/agent-runtime/runs/requests/requestsUnasked.ts';
+import { saveHandOverRead } from '@vantora/agent-runtime/runs/sessions/handOver.ts';
+import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.ts';
+import type { promptBridge } from '@vantora/studio-contracts/bridge/areas/prompt.ts';
+import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import { flagOn } from '@vantora/system/flags/flags.ts';
+import { inDialog } from '@vantora/system/reports/inDialog.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { join } from 'node:path';
+import { agentsOf } from '../agents/agentService.ts';
+import { assertOwnRequest } from '../agents/ownRequest.ts';
+import { gitTrustOf } from '../projects/gitTrustOf.ts';
+import type { Host } from '../start/host.ts';
+import { studioOf } from '../studio/studioService.ts';
+import { buildInspectorHandlers } from './inspectorHandlers.ts';
+import { createPromptContext } from './promptContext.ts';
+import { runRecordsOf } from './runRecords.ts';
+
+/** What goes with a request to its agent, and what is kept of how the run went. */
+export function installRuns(host: Host): void {
+  const { cleanup, handlers, paths, quit, shell } = host;
+  const agents = agentsOf(host);
+  const { table } = agents;
+  const { envOf, telemetry, traces, watch } = runRecordsOf(host);
+  const context = createPromptContext(host);
+  const received = createReceivedRuns({
+    rootsOf: studioOf(host).received.roots,
+    checkGit: gitTrustOf(host).stripReceivedGit,
+  });
+  // Without the maker's services nobody signs in: then the yes is that of this computer's person.
+  const unasked = createRequestsUnasked({
+    file: join(paths.data, 'requests-unasked.json'),
+    account: agents.choice.computer,
+    table,
+  });
+
+  agents.bind({ watch, contextFor: async (job) => (await Promise.all([context(job), received.before(job)]))[0] });
+
+  function keepHandOver({ id, status, projectPath }: AgentJob) {
+    const job = status === 'done' ? table.find(id) : undefined;
+    if (!job?._handoffRead) return;
+    void saveHandOverRead(projectPath, job._handoffRead).catch((failure: unknown) =>
+      noteError(failure, 'handOverRead'),
+    );
+    delete job._handoffRead;
+  }
+  cleanup.add(
+    table.onEvent(({ job }) => {
+      telemetry.follow(job);
+      traces.follow(job);
+      received.follow(job);
+      keepHandOver(job);
+      void unasked.follow(job).catch((failure: unknown) => noteError(failure, 'requestsUnasked'));
+    }),
+  );
+  quit.step('work', 'run records', () => table.quiet().then(() => Promise.all([traces.end(), telemetry.end()])));
+
+  async function confirmUnasked({ sender }: CallEvent): Promise<boolean> {
+    const window = shell.windows.all().find(({ id }) => sender.kind === 'window' && id === sender.windowId);
+    const { button } = await inDialog(() =>
+      shell.dialogs.message({
+        kind: 'warning',
+        message: 'Run the requests of connected apps without asking?',
+        detail: 'Every app that you have connected can then set your agent to work on your films, at your cost.',
+        buttons: ['Cancel', 'Run without asking'],
+        cancel: 0,
+        ...(window && { window }),
+      }),
+    );
+    return button === 1;
+  }
+
+  handlers.add({
+    ...buildInspectorHandlers({ agents, envOf, isAllowed: async () => !paths.packaged || flagOn('desktop-devtools') }),
+    'agent:requestsUnasked': () => unasked.isOn(),
+    'agent:setRequestsUnasked': (event, on) => unasked.choose(on, () => confirmUnasked(event)),
+    'agent:openChatOffer'(event, id) {
+      assertOwnRequest(table, event, id);
+      return openChatOffer(agents, id);
+    },
+    'prompt:improve': ({ signal }, wish) => improvePrompt(wish, agents.fast.start, signal),
+  } satisfies Partial<Handlers<typeof agentBridge & typeof promptBridge>>);
+}

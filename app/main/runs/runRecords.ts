@@ -1,0 +1,58 @@
+import { createRunTraces } from '@vantora/agent-runtime/runs/trace/runTraces.ts';
+import { createRunTelemetry } from '@vantora/agent-runtime/runs/usage/runTelemetry.ts';
+import type { WatchTurn } from '@vantora/agent-runtime/runs/turnWatch.ts';
+import type { Shell } from '@vantora/shell/types.ts';
+import manifest from '../../../package.json' with { type: 'json' };
+import { agentsOf } from '../agents/agentService.ts';
+import type { Host } from '../start/host.ts';
+
+async function readCpu(shell: Shell) {
+  const processes = await shell.windows.processes();
+  const secondsOf = (kind: string) => {
+    const own = processes.filter(({ type }) => type.toLowerCase() === kind);
+    return own.length ? own.reduce((sum, { cpuSeconds }) => sum + cpuSeconds, 0) : undefined;
+  };
+  return { gpu: secondsOf('gpu'), renderer: secondsOf('renderer') };
+}
+
+function createRunRecords(host: Pick<Host, 'emit' | 'paths' | 'shell'>) {
+  const { environment, guides, table, terms } = agentsOf(host);
+  const envOf = async (engine: string) => terms.apply(engine, await environment.get());
+  const telemetry = createRunTelemetry({
+    find: table.find,
+    envOf,
+    appSkills: guides.ownNames,
+    readCpu: async () => (host.shell.can('windows') ? readCpu(host.shell) : {}),
+  });
+  const tokens = new Map<string, string[]>();
+  const traces = createRunTraces({
+    // They stay in the project. Nothing is sent anywhere until somebody has a place for it, and the person's yes.
+    policy: async () => ({ record: process.env.VANTORA_RUN_TRACES !== 'off', upload: false }),
+    appVersion: manifest.version,
+    envOf,
+    tokens: () => [...tokens.values()].flat(),
+    figuresOf: telemetry.figuresOf,
+  });
+
+  const watch: WatchTurn = async (job, start) => {
+    const all = [telemetry.watch(job), await traces.watch(job, start)].filter((one) => one !== undefined);
+    return {
+      line: (text) => all.forEach((one) => one.line(text)),
+      stderr: (chunk) => all.forEach((one) => one.stderr(chunk)),
+      event: (event) => all.forEach((one) => one.event(event)),
+      async end() {
+        await Promise.all(all.map((one) => one.end()));
+      },
+    };
+  };
+  return { envOf, telemetry, traces, watch, /** By agent process: what no trace may hold. */ tokens };
+}
+
+const services = new WeakMap<Host['paths'], ReturnType<typeof createRunRecords>>();
+
+/** Traces and figures of runs. One for each copy of the app, made when first asked for. */
+export function runRecordsOf(host: Pick<Host, 'emit' | 'paths' | 'shell'>) {
+  const service = services.get(host.paths) ?? createRunRecords(host);
+  services.set(host.paths, service);
+  return service;
+}

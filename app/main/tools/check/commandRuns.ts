@@ -1,0 +1,73 @@
+import { parseObject } from '@vantora/agent-runtime/agents/parsers/parser.ts';
+import { captureSite, type CommandEnd, sweepCaptures } from '@vantora/agent-runtime/tools/check/captureSite.ts';
+import { createSharedRuns } from '@vantora/agent-runtime/tools/check/sharedRuns.ts';
+import { createSlots } from '@vantora/agent-runtime/tools/slots.ts';
+import type { CheckReport } from '@vantora/agent-runtime/tools/check/findings.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { RunFailure, runFile } from '@vantora/system/process/runFile.ts';
+import { track } from '@vantora/system/reports/track.ts';
+
+interface CommandParts {
+  command: (args: readonly string[]) => { program: string; args: string[]; env: NodeJS.ProcessEnv };
+  signatureOf: (project: Folder) => Promise<string>;
+  captures: Folder;
+}
+
+interface CommandOptions {
+  /** For the wait and the run together. */
+  budgetMs?: number;
+  env?: NodeJS.ProcessEnv;
+  input?: string;
+  cwd?: Folder;
+}
+
+const slotWaitMs = 2 * 60_000;
+const usualBudgetMs = 5 * 60_000;
+/** They open no browser. */
+const withoutSlot = new Set(['lint', 'history', 'init']);
+
+/** Runs of `vantora` on behalf of agents and of the check after a turn, a few at a time. */
+export function createCommandRuns({ command, signatureOf, captures }: CommandParts) {
+  // Each opens a browser of its own: more at once would make the person's preview stutter.
+  const slots = createSlots(2, (waited_ms, refused) => track('desktop_check_slot_wait', { waited_ms, refused }));
+  const shared = createSharedRuns<CheckReport>();
+
+  /** Any exit code is an answer. */
+  async function run(given: readonly string[], signal: AbortSignal, options: CommandOptions = {}): Promise<CommandEnd> {
+    const { budgetMs = usualBudgetMs, ...rest } = options;
+    const [subcommand = ''] = given;
+    const until = Date.now() + budgetMs;
+    const tooLong = () =>
+      new Refusal(`vantora ${subcommand} ran past its ${Math.round(budgetMs / 1000)} seconds and was stopped.`);
+    async function start(): Promise<CommandEnd> {
+      const { program, args, env } = command(given);
+      const timeoutMs = until - Date.now();
+      if (timeoutMs <= 0) throw tooLong();
+      try {
+        return {
+          ...(await runFile(program, args, { ...rest, env: { ...env, ...rest.env }, signal, timeoutMs })),
+          code: 0,
+        };
+      } catch (failure) {
+        if (!(failure instanceof RunFailure)) throw failure;
+        if (failure.reason === 'exit') return { stdout: failure.stdout, stderr: failure.stderr, code: failure.code };
+        throw failure.reason === 'timeout' ? tooLong() : failure;
+      }
+    }
+    return withoutSlot.has(subcommand) ? start() : slots.withSlot(signal, Math.min(budgetMs, slotWaitMs), start);
+  }
+
+  return {
+    run,
+    withSlot: slots.withSlot,
+    /** Reads the film and plays it. Those who ask about the same files at the same time share one check. */
+    check: async (project: Folder, signal: AbortSignal): Promise<CheckReport> =>
+      shared(`${project}\n${await signatureOf(project)}`, signal, async (own) => {
+        const { stdout, stderr } = await run(['check', project, '--json'], own);
+        return parseObject(stdout) ?? { error: stderr.trim() };
+      }),
+    capture: (address: string, signal: AbortSignal) => captureSite(address, captures, (args) => run(args, signal)),
+    sweep: () => sweepCaptures(captures),
+  };
+}

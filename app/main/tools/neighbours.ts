@@ -1,0 +1,30 @@
+import type { ReadRecipe } from '@vantora/agent-runtime/tools/film/footageNotes.ts';
+import type { MomentBundles } from '@vantora/agent-runtime/tools/library/momentsRoute.ts';
+import type { Gateway } from '@vantora/agent-runtime/tools/vision/askModel.ts';
+import { request } from '@vantora/system/http/request.ts';
+import type { Host } from '../start/host.ts';
+import type { KitAssistant } from './families/kitTools.ts';
+
+/** What tools need of concerns that the app can do without. Each is bound by its owner while installing. */
+export interface ToolNeighbours {
+  /** Another value when somebody else is signed in, or pays. */
+  payer: () => unknown;
+  gateway?: Gateway;
+  library?: () => Promise<{ api: string; token: string } | undefined>;
+  bundles?: MomentBundles;
+  kitAssistant?: KitAssistant;
+  /** How a generated file was made. */
+  recipeOf?: ReadRecipe;
+  /** The app can use the computer for agents. */
+  usesComputer?: true;
+  /** The person has allowed reports to carry words of programs. */
+  mayTellWords: () => boolean;
+}
+
+const known = new WeakMap<Host['paths'], ToolNeighbours>();
+
+export function toolNeighboursOf({ paths }: Pick<Host, 'paths'>): ToolNeighbours {
+  const base = paths.packaged ? undefined : process.env.VNA_DESKTOP_MOMENT_BUNDLES;
+  const alone = { payer: () => '', mayTellWords: () => false, ...(base && { bundles: { base, fetch: request } }) };
+  return known.get(paths) ?? known.set(paths, alone).get(paths)!;
+}

@@ -1,0 +1,59 @@
+import { scrubbedCode } from './scrubbed.ts';
+
+const networkKinds: [code: RegExp, kind: string][] = [
+  [/^(?:ENOTFOUND|EAI_)/, 'dns'],
+  [/CERT|TLS|SSL/, 'tls'],
+  [/TIMEOUT|TIMEDOUT|^TimeoutError$/, 'timeout'],
+  [/^(?:ECONNRESET|EPIPE|UND_ERR_SOCKET)$/, 'reset'],
+  [/^ECONNREFUSED$/, 'refused'],
+];
+const filmKinds = new Map([
+  ['film-http', 'http'],
+  ['film-denied', 'denied'],
+  ['film-checksum', 'checksum'],
+  ['film-too-large', 'too_large'],
+]);
+const codeKinds = new Map([
+  ['ENOSPC', 'no_space'],
+  ['EDQUOT', 'no_space'],
+  ['EACCES', 'denied'],
+  ['EPERM', 'denied'],
+  ['EBUSY', 'busy'],
+  ['AbortError', 'cancelled'],
+]);
+const mostCauses = 4;
+
+type Failure = Partial<NodeJS.ErrnoException> & { reason?: unknown };
+
+/** Why a film of the library did not come, in one word. */
+export function filmFailureKind(error: unknown): string {
+  const chain: Failure[] = [];
+  for (let one = error; one instanceof Object && chain.length <= mostCauses; one = (one as Failure).cause)
+    chain.unshift(one);
+  const codes = chain.map(({ code, name }) => String(code ?? name));
+  const reason = String(chain.at(-1)?.reason);
+  if (reason === 'film-offline')
+    return networkKinds.find(([form]) => codes.some((code) => form.test(code)))?.[1] ?? 'offline';
+  if (reason.startsWith('film-')) return filmKinds.get(reason) ?? 'other';
+  return codes.map((code) => codeKinds.get(code)).find(Boolean) ?? (chain.some(({ path }) => path) ? 'local' : 'other');
+}
+
+const soundProviders = new Set(['freesound', 'jamendo', 'wikimedia_audio', 'ccmixter']);
+const importStages = new Set(['download', 'probe', 'convert', 'write']);
+
+export function soundDownloadFields(
+  { provider, url = '' }: { provider?: string; url?: string },
+  failure: string,
+  { code, stage, ...more }: { code?: string; stage?: string } & Record<string, unknown> = {},
+) {
+  const status = /^http_(\d+)$/.exec(failure)?.[1];
+  return {
+    source: provider ? 'openverse' : 'zentrik',
+    provider: provider ? (soundProviders.has(provider) ? provider : 'other') : 'zentrik',
+    ...(status ? { kind: 'http', status: Number(status) } : { kind: failure }),
+    ...(URL.canParse(url) && { host: new URL(url).hostname }),
+    ...more,
+    ...(code && { code: scrubbedCode(code) }),
+    ...(stage && importStages.has(stage) && { stage }),
+  };
+}
