@@ -73,13 +73,15 @@ export const linkChips = StateField.define<readonly Chip[]>({
 export const linkAt = (state: EditorState, url: string): PromptLink | undefined =>
   state.field(linkChips).find(({ link }) => link.url === url)?.link;
 
-const drawChips = (chips: readonly Chip[]) =>
-  Decoration.set(
+function drawChips(chips: readonly Chip[]) {
+  if (chips.length === 0) return Decoration.none;
+  return Decoration.set(
     chips.map((chip) =>
       Decoration.replace({ widget: new LinkChip(chip) }).range(chip.from, chip.from + chip.link.url.length),
     ),
     true,
   );
+}
 
 class LinkChip extends WidgetType {
   readonly chip: Chip;
