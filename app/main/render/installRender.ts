@@ -1,13 +1,16 @@
 import { noteError } from '@vantora/system/reports/noteError.ts';
-import { listMeta } from '@vantora/agent-runtime/render/exportMeta.ts';
+import { RenderFailed } from '@vantora/agent-runtime/render/renderFailed.ts';
+import { checkScenes, unusableScenesRefusal } from '@vantora/agent-runtime/tools/check/unusableScenes.ts';
 import { planMovedFiles } from '@vantora/agent-runtime/render/nameMovedFiles.ts';
 import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { listFiles } from '@vantora/studio-server/files/projectFiles.ts';
+import { agentsOf } from '../agents/agentService.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../start/host.ts';
 import { studioOf } from '../studio/studioService.ts';
+import { createExportCounts } from './exportCounts.ts';
 import { buildRenderHandlers } from './renderHandlers.ts';
 import { createRenderRoutes } from './renderRoutes.ts';
 import { rendersOf } from './renderService.ts';
@@ -36,7 +39,28 @@ export function installRender(host: Host): void {
     // Somebody is writing to the page: the film is rendered as it is.
     if (!answer.ok) host.log(`[export] could not name a moved file in ${answer.path}: ${answer.error}`);
   }
-  service.bind({ preparePages });
+
+  async function refuseUnusableScenes(project: Folder) {
+    const check = await checkScenes(project);
+    if (check.unusable.length === 0) return;
+    const history = await studioOf(host).histories.historyOrNone(project);
+    const { message, reason, sceneFacts } = unusableScenesRefusal(check, history?.list());
+    const fault = check.unusable.every(({ problem }) => problem === 'missing') ? 'scene_missing' : 'scene_empty';
+    throw new RenderFailed(message, { kind: 'prepare', fault, more: { reason, ...sceneFacts } });
+  }
+
+  service.bind({
+    preparePages,
+    checkScenes: refuseUnusableScenes,
+    runsBetween: (project, from, to) =>
+      agentsOf(host)
+        .table.all()
+        .filter(
+          ({ projectPath, ranAt, endedAt = Infinity }) =>
+            projectPath === project && ranAt && ranAt <= to && endedAt >= from,
+        )
+        .map(({ id, status, changedFiles = [] }) => ({ id, status, files: changedFiles })),
+  });
 
   handlers.add(buildRenderHandlers({ service, host, exported }));
   installRuntimesRoute(host);
@@ -55,19 +79,15 @@ export function installRender(host: Host): void {
       complete: status === 'complete',
       cancelled: status === 'cancelled',
       ...(failed && { error: failed.error, failed }),
+      ...(status === 'complete' && { audioLoweredDb: job.state.audioLoweredDb }),
       entry: job.options.entry,
     }),
   );
 
-  /** Home counts the films that a project has given. */
-  async function countExports(project: Folder) {
-    const exports = (await listMeta(project)).filter(({ record }) => record.status === 'complete').length;
-    await projects.recents.changeRecord(project, (record) => ({ ...record, exports }));
-    emit('projects:changed', { path: project });
-  }
+  const counts = createExportCounts(host, service);
   service.onEnd(({ job, status }) => {
     if (status !== 'complete') return;
-    countExports(job.options.project.dir).catch((failure: unknown) => noteError(failure, 'countExports'));
+    counts.count(job.options.project.dir).catch((failure: unknown) => noteError(failure, 'countExports'));
   });
 
   quit.hold({
@@ -84,6 +104,15 @@ export function installRender(host: Host): void {
       if (at === undefined) return renders.drop(from);
       return at === from ? undefined : renders.moved(from, at);
     };
+  });
+  void host.mainWindow.opened.then(() => {
+    // Both read much of the disk: the first window has had its time by then.
+    const later = setTimeout(() => {
+      Promise.all([service.browser.fetch(), counts.catchUp()]).catch((failure: unknown) =>
+        noteError(failure, 'exportsCatchUp'),
+      );
+    }, 10_000).unref();
+    host.cleanup.add(() => clearTimeout(later));
   });
   workFolders.sweep().catch((failure: unknown) => noteError(failure, 'renderFramesSweep'));
 }

@@ -1,10 +1,12 @@
 import {
   latestExport,
   listFinishedExports,
+  listMeta,
   readMeta,
   recordMeta,
   resolveExportFile,
 } from '@vantora/agent-runtime/render/exportMeta.ts';
+import { noVideoYet, STARTER_EXPORT_REFUSED } from '@vantora/agent-runtime/render/noVideoYet.ts';
 import { refuseProgram, renderFilePath } from '@vantora/agent-runtime/render/openRenders.ts';
 import { ffmpegStatus } from '@vantora/ffmpeg/ffmpegStatus.ts';
 import type { renderBridge } from '@vantora/studio-contracts/bridge/areas/render.ts';
@@ -12,14 +14,20 @@ import type { rendersBridge } from '@vantora/studio-contracts/bridge/areas/rende
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { CloudUpload } from '@vantora/studio-contracts/render/exportRecords.ts';
+import { contentHash } from '@vantora/system/files/contentVersion.ts';
+import { runFile } from '@vantora/system/process/runFile.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { basename, dirname, join } from 'node:path';
+import { handOver } from '../projects/handedPaths.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../start/host.ts';
 import { studioOf } from '../studio/studioService.ts';
-import { offeredChoices, usualOrder, type ExportedProject } from './renderOrders.ts';
+import { offeredChoices, refuseUnofferedCloud, usualOrder, type ExportedProject } from './renderOrders.ts';
 import type { RenderService } from './renderService.ts';
+import { vantoraCli } from './vantoraCli.ts';
 
 export interface HandlerParts {
   service: RenderService;
@@ -39,6 +47,14 @@ export function buildRenderHandlers({ service, host, exported }: HandlerParts) {
     if ('silentIn' in found)
       throw new Refusal(`${found.silentIn} does not answer. Check that its drive is connected, then try again.`);
     return found.real;
+  }
+
+  /** Once for each film and way. */
+  const used = new Set<string>();
+  function noteUsed(project: Folder, filename: string, how: 'played' | 'revealed') {
+    const id = contentHash(join(project, filename)).slice(0, 16);
+    if (!used.has(id + how)) track('desktop_export_used', { export_id: id, how });
+    used.add(id + how);
   }
 
   const render: Handlers<typeof renderBridge> = {
@@ -77,7 +93,7 @@ export function buildRenderHandlers({ service, host, exported }: HandlerParts) {
 
     'render:exportedVideo': async (_event, path) => {
       const project = await open.check(path);
-      const last = await latestExport(project);
+      const last = await latestExport(project, { strict: true });
       const found = last && (await resolveExportFile(project, last.filename, reads));
       if (!found || found === 'missing' || 'silentIn' in found) return null;
       const { button } = await inDialog(() =>
@@ -89,7 +105,9 @@ export function buildRenderHandlers({ service, host, exported }: HandlerParts) {
           cancel: 1,
         }),
       );
-      return button === 0 ? { folder: dirname(found.real), name: basename(found.real) } : 'cancelled';
+      if (button !== 0) return 'cancelled';
+      handOver([found.real]);
+      return { folder: dirname(found.real), name: basename(found.real) };
     },
     'render:openExport': async (_event, project, filename) => {
       // A film that could not be saved lies in the project itself.
@@ -97,17 +115,44 @@ export function buildRenderHandlers({ service, host, exported }: HandlerParts) {
       const file = await (isKept ? renderFilePath(await open.check(project), filename) : fileOf(project, filename));
       await refuseProgram(file);
       await shell.desktop.openPath(file);
-      track('desktop_export_used', { how: 'played' });
+      noteUsed(project, filename, 'played');
     },
     'render:revealExport': async (_event, project, filename) => {
       const name = filename ?? (await latestExport(await open.check(project)))?.filename;
       if (!name) throw new Refusal('This project has no exported video yet.');
       await shell.desktop.reveal(await fileOf(project, name));
-      track('desktop_export_used', { how: 'revealed' });
+      noteUsed(project, name, 'revealed');
+    },
+    'render:revealExportFolder': async (_event, path, filename) => {
+      const made = (await listMeta(await open.check(path))).find(({ id }) => filename.startsWith(`${id}.`));
+      const saved = made?.record.exportedTo && dirname(made.record.exportedTo);
+      // A record may name anything, and the system would open it.
+      const known = (await folder.list()).offered.find((one) => one.path === saved && !one.missing);
+      await shell.desktop.reveal(known?.path ?? (await folder.ready()));
     },
     'render:saveLog': async (_event, jobId) => renders.saveLog(jobId, await folder.ready()),
-    'render:cloudArchive': () => {
-      throw new Refusal('No cloud service is set up. Export on this computer.');
+    'render:cloudArchive': async (_event, path) => {
+      const project = await open.check(path);
+      await refuseUnofferedCloud(service);
+      const { received } = await studioOf(host).received.roots(project);
+      const dryRun = [
+        'cloud',
+        'render',
+        project,
+        'index.html',
+        '--dry-run',
+        '--json',
+        ...(received ? ['--received'] : []),
+      ];
+      const { program, args, env } = vantoraCli(host, dryRun);
+      try {
+        return JSON.parse(
+          (await runFile(program, args, { env, timeoutMs: 60_000, maxOutput: 4 << 20 })).stdout,
+        ) as CloudUpload;
+      } catch (failure) {
+        noteError(failure, 'cloudDryRun', { command: 'cloud render --dry-run' });
+        throw failure;
+      }
     },
   };
 
@@ -116,9 +161,11 @@ export function buildRenderHandlers({ service, host, exported }: HandlerParts) {
       if (typeof path !== 'string') throw new TypeError("exportProject takes a project's path.");
       if (target !== 'mac' && target !== 'cloud') throw new TypeError('exportProject renders on mac or cloud.');
       try {
-        if (target === 'cloud') throw new Refusal('No cloud service is set up. Export on this computer.');
-        await folder.ready();
-        const order = await usualOrder(service, await exported(path), 'home');
+        if (target === 'cloud') await refuseUnofferedCloud(service);
+        const project = await exported(path);
+        if (await noVideoYet(project.dir)) throw new Refusal(STARTER_EXPORT_REFUSED);
+        await folder.ready(project.dir);
+        const order = await usualOrder(service, project, 'home', target);
         return { path, jobId: renders.start(order) };
       } catch (failure) {
         return { path, error: (failure as Error).message };

@@ -1,5 +1,6 @@
-import { compositionFactsOf, filmDuration } from '@vantora/core/facts/compositionFacts.ts';
-import { VALID_CANVAS_RESOLUTIONS } from '@vantora/core/facts/outputResolution.ts';
+import { blendsOf } from '@vantora/core/facts/blends.ts';
+import { compositionFactsOf, compositionRefs, filmDuration } from '@vantora/core/facts/compositionFacts.ts';
+import { CANVAS_DIMENSIONS, VALID_CANVAS_RESOLUTIONS } from '@vantora/core/facts/outputResolution.ts';
 import type { RenderOrder } from '@vantora/agent-runtime/render/renderJob.ts';
 import { latestExport } from '@vantora/agent-runtime/render/exportMeta.ts';
 import { checkRenderOptions } from '@vantora/studio-contracts/render/checkRenderOptions.ts';
@@ -11,10 +12,14 @@ import {
   type ExportChoices,
 } from '@vantora/studio-contracts/render/exportChoices.ts';
 import { exportLabel } from '@vantora/studio-contracts/render/exportLabel.ts';
-import { toRational, type FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
+import { cloudFitProblem, preselectedPlace } from '@vantora/studio-contracts/render/cloudFit.ts';
+import { CLOUD_FPS_TEXT, rateLabel, toRational, type FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
+import { flagOn } from '@vantora/system/flags/flags.ts';
+import { HtmlDocument } from '@vantora/parsers/html/document.ts';
+import type { OfferedExport } from '@vantora/studio-contracts/render/exportRecords.ts';
 import { z } from 'zod';
 import type { RenderService } from './renderService.ts';
 
@@ -46,11 +51,13 @@ export async function readOrder(project: ExportedProject, body: unknown): Promis
   const read = request.safeParse(body);
   if (!read.success) throw new Refusal('These export settings are not known. Choose them again, then export.');
   const { composition, crf, entry, format, fps, gpu = false, proresProfile, quality, resolution, target } = read.data;
-  if (target === 'cloud') throw new Refusal('No cloud service is set up. Export on this computer.');
   const encoder = checkRenderOptions({ crf, gpu, ...(proresProfile !== 'default' && { proresProfile }) }, format);
   if (!encoder.ok) throw new Refusal(`These export settings do not go together: ${encoder.error}.`);
   const rate = readRate(fps);
   const film = await readFilm(project.dir, composition ?? 'index.html');
+  const problem = target === 'cloud' && cloudFitProblem({ film, fps: rate.num / rate.den });
+  if (problem)
+    throw new Refusal(problem === 'fps' ? `${CLOUD_FPS_TEXT}.` : 'The cloud renders 16:9, 9:16 and 1:1 videos.');
   const settings: ExportChoices = {
     preset: resolution ? '4k' : quality,
     format,
@@ -76,6 +83,8 @@ export async function readOrder(project: ExportedProject, body: unknown): Promis
     label: exportLabel(settings, film),
     name: [project.name, composition && clipOfExport(composition)].filter(Boolean).join(' '),
     film,
+    size: resolution ? CANVAS_DIMENSIONS[resolution as keyof typeof CANVAS_DIMENSIONS] : film,
+    ...(target === 'cloud' && { cloud: true }),
   };
 }
 
@@ -104,15 +113,41 @@ async function readFilm(project: Folder, page: ProjectPath): Promise<RenderOrder
 }
 
 /** What the next export of a project starts from, with the person's own changes laid over it. */
-export async function offeredChoices({ picks }: Pick<RenderService, 'picks'>, project: Folder) {
-  const last = await latestExport(project);
-  const picked = picks.get(project) ?? {};
+export async function offeredChoices(service: RenderService, project: Folder): Promise<OfferedExport> {
+  const [last, html] = await Promise.all([
+    latestExport(project),
+    readInside(project, 'index.html').then(String, () => ''),
+  ]);
+  const picked = service.picks.get(project) ?? {};
+  const declared = usableRate(
+    Number(new HtmlDocument(html).querySelector('[data-composition-id]')?.getAttribute('data-fps')),
+  );
+  const joinRate = usableRate(blendsOf(html)?.fps);
+  const rate = last?.settings ? null : (joinRate ?? (await footageRate(service, project, html)));
   return {
-    choices: { ...startingChoices(last?.settings ?? null, null, null), ...picked },
+    choices: { ...startingChoices(last?.settings ?? null, declared, rate), ...picked },
     saved: last?.settings != null,
-    declared: null,
+    declared,
+    joinRate,
     picked: Object.keys(picked).length > 0,
+    place: (await service.offersCloud()) ? await firstPlace(html) : null,
   };
+}
+
+async function firstPlace(html: string) {
+  const seconds = (await flagOn('desktop-cloud-default')) ? compositionFactsOf(html)?.duration : null;
+  return preselectedPlace(seconds ?? null, process.platform);
+}
+
+const usableRate = (rate = 0) => (rate >= 1 && rate <= 120 ? Number(rateLabel(rate)) : null);
+
+/** Footage moves evenly at its own rate alone. Rates that no camera films at say nothing. */
+async function footageRate({ media }: RenderService, project: Folder, html: string): Promise<number | null> {
+  const path = compositionRefs(html).find(({ kind }) => kind === 'video')?.path;
+  const video = path === undefined ? undefined : (await media.factsOf(project, path).catch(() => null))?.video;
+  const rate =
+    video?.frameRate && !video.variableFrameRate ? usableRate(video.frameRate.num / video.frameRate.den) : null;
+  return rate !== null && [23.976, 24, 25, 29.97, 30, 50, 59.94, 60].includes(rate) ? rate : null;
 }
 
 /** An export with the project's usual settings, as agents and Home ask for it. */
@@ -120,9 +155,14 @@ export async function usualOrder(
   service: RenderService,
   project: ExportedProject,
   entry: string,
+  place: 'mac' | 'cloud' = 'mac',
 ): Promise<RenderOrder> {
   const { choices } = await offeredChoices(service, project.dir);
   const film = await readFilm(project.dir, 'index.html');
-  const body = renderRequest(choices, film) ?? renderRequest({ ...choices, preset: 'high' }, film);
+  const body = renderRequest(choices, film, place) ?? renderRequest({ ...choices, preset: 'high' }, film, place);
   return readOrder(project, { ...body, entry });
+}
+
+export async function refuseUnofferedCloud(service: RenderService): Promise<void> {
+  if (!(await service.offersCloud())) throw new Refusal('Cloud export is paused. Export on this computer.');
 }

@@ -1,5 +1,5 @@
 import { resolveExportFile } from '@vantora/agent-runtime/render/exportMeta.ts';
-import { noVideoYet } from '@vantora/agent-runtime/render/noVideoYet.ts';
+import { noVideoYet, STARTER_EXPORT_REFUSED } from '@vantora/agent-runtime/render/noVideoYet.ts';
 import { goneCandidates, setRelink } from '@vantora/agent-runtime/render/relinks.ts';
 import { isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
@@ -10,7 +10,7 @@ import { streamSSE } from 'hono/streaming';
 import { dirname } from 'node:path';
 import { z } from 'zod';
 import type { Host } from '../start/host.ts';
-import { readOrder, type ExportedProject } from './renderOrders.ts';
+import { readOrder, refuseUnofferedCloud, type ExportedProject } from './renderOrders.ts';
 import type { RenderService } from './renderService.ts';
 
 export interface RenderRouteParts {
@@ -20,7 +20,7 @@ export interface RenderRouteParts {
 }
 
 const starterRefusal = {
-  error: 'This project has no video yet, only its starting title.',
+  error: STARTER_EXPORT_REFUSED,
   reason: 'starter',
 };
 const relink = z
@@ -44,13 +44,14 @@ export function createRenderRoutes({ service, findProject, serveFile }: RenderRo
     if (!project) return context.json(notFound, 404);
     if (await noVideoYet(project.dir)) return context.json(starterRefusal, 409);
     try {
-      await folder.ready();
+      await folder.ready(project.dir);
     } catch (failure) {
       const reason = failure instanceof NotAnswering ? 'folder-silent' : 'folder-gone';
       return context.json({ error: (failure as Error).message, reason }, 409);
     }
     try {
       const order = await readOrder(project, await context.req.json().catch(() => undefined));
+      if (order.cloud) await refuseUnofferedCloud(service);
       return context.json({ jobId: renders.start(order) });
     } catch (failure) {
       if (!(failure instanceof Refusal)) throw failure;
@@ -124,8 +125,10 @@ export function createRenderRoutes({ service, findProject, serveFile }: RenderRo
 
   /** What a finished export left: for agents, that were given the id. */
   routes.get('/render/:jobId/output', (context) => {
-    const path = renders.endOf(context.req.param('jobId'))?.path;
-    return path ? context.json({ outputPath: path, folder: dirname(path) }) : context.json({ error: 'not found' }, 404);
+    const { path, copies, copiesError } = renders.endOf(context.req.param('jobId')) ?? {};
+    return path
+      ? context.json({ outputPath: path, folder: dirname(path), copies, copiesError })
+      : context.json({ error: 'not found' }, 404);
   });
   return routes;
 }

@@ -1,20 +1,41 @@
 import { createFolderReads } from '@vantora/agent-runtime/home/folderReads.ts';
-import { createExportFolder } from '@vantora/agent-runtime/render/exportFolder.ts';
+import { createExportFolder, pathInside } from '@vantora/agent-runtime/render/exportFolder.ts';
 import { createPlaceInChild } from '@vantora/agent-runtime/render/placeInChild.ts';
-import type { RenderParts } from '@vantora/agent-runtime/render/renderJob.ts';
+import type { FlattenCameras, RenderParts } from '@vantora/agent-runtime/render/renderJob.ts';
+import type { FailureParts } from '@vantora/agent-runtime/render/failedExport.ts';
 import { createRenders, type RenderEnd } from '@vantora/agent-runtime/render/renders.ts';
 import { createWorkFolders } from '@vantora/agent-runtime/render/workFolders.ts';
 import type { ExportChoices } from '@vantora/studio-contracts/render/exportChoices.ts';
 import type { RenderEntry } from '@vantora/studio-contracts/render/renderRecords.ts';
-import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
 import { hardCutCopy } from '@vantora/studio-server/files/hardCutCopy.ts';
+import { noteRenderOutput } from '@vantora/studio-server/files/renderOutputs.ts';
+import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Host } from '../start/host.ts';
 import { studioOf } from '../studio/studioService.ts';
-import { vantoraCli } from './vantoraCli.ts';
+import { createRecordingBrowser } from './recordingBrowser.ts';
+import { APP_VERSION, vantoraCli } from './vantoraCli.ts';
 
 type ServiceHost = Pick<Host, 'log' | 'paths' | 'cleanup' | 'emit' | 'server' | 'shell'>;
+
+/** What exports need of other concerns. Each is bound by its owner; the app does without those that nobody binds. */
+interface Neighbours
+  extends Pick<RenderParts, 'preparePages' | 'checkScenes'>, Pick<FailureParts, 'runsBetween' | 'mayTellWords'> {
+  flattenCameras?: FlattenCameras;
+  cloud?: { isOffered: () => Promise<boolean>; access: RenderParts['cloudAccess'] };
+}
+
+/** A copy that runs from its sources renders at the service that these variables name. */
+function cloudOfDeveloper({
+  VANTORA_CLOUD_URL: address,
+  VANTORA_CLOUD_TOKEN: token,
+}: NodeJS.ProcessEnv): Neighbours['cloud'] {
+  return address
+    ? { isOffered: async () => true, access: async () => (token ? { address, token } : undefined) }
+    : undefined;
+}
 
 const beside = (name: string) => fileURLToPath(new URL(name, import.meta.url));
 
@@ -24,7 +45,20 @@ function createRenderService(host: ServiceHost, env: NodeJS.ProcessEnv) {
   const folder = createExportFolder(join(paths.data, 'export-folder.json'), env);
   const workFolders = createWorkFolders(join(paths.data, 'exports-under-way.json'));
   const endHearers: ((end: RenderEnd) => void)[] = [];
-  const neighbours: Pick<RenderParts, 'preparePages'> = { preparePages: async () => {} };
+  const neighbours: Neighbours = {
+    preparePages: async () => {},
+    checkScenes: async () => {},
+    runsBetween: () => [],
+    mayTellWords: () => false,
+    cloud: paths.packaged ? undefined : cloudOfDeveloper(env),
+  };
+  const browser = createRecordingBrowser(host);
+  /** By project, the last film that an agent has exported. */
+  const agentVideos = new Map<string, { at: Epoch; fingerprint: string }>();
+  endHearers.push(({ job: { options }, fingerprint }) => {
+    if (options.entry === 'mcp' && fingerprint)
+      agentVideos.set(pathKey(options.project.dir), { at: Date.now(), fingerprint });
+  });
   let told: Folder[] = [];
   let sleepy: (() => void) | undefined;
 
@@ -52,6 +86,17 @@ function createRenderService(host: ServiceHost, env: NodeJS.ProcessEnv) {
     signatureOf: (project) => studio.signatureOf(project),
     preparePages: (project, signal) => neighbours.preparePages(project, signal),
     standIn: ({ project, composition, fps }) => hardCutCopy({ dir: project.dir, composition, fps }),
+    checkScenes: (project) => neighbours.checkScenes(project),
+    browserReady: (signal) => browser.wait('render', signal),
+    flattenCameras: () => neighbours.flattenCameras,
+    cloudAccess: async () => neighbours.cloud?.access(),
+    runsBetween: (...asked) => neighbours.runsBetween(...asked),
+    mayTellWords: () => neighbours.mayTellWords(),
+    async beforeSave(project, file) {
+      const path = pathInside(project, file);
+      if (path) await noteRenderOutput(project, path);
+    },
+    version: APP_VERSION,
     diagnosticsFolder: join(paths.data, 'export-logs'),
     publish,
     onEnd: (end) => endHearers.forEach((hear) => hear(end)),
@@ -61,12 +106,20 @@ function createRenderService(host: ServiceHost, env: NodeJS.ProcessEnv) {
     renders,
     folder,
     workFolders,
+    browser,
     reads: createFolderReads(),
+    media: studio.media,
+    offersCloud: async () => (await neighbours.cloud?.isOffered()) ?? false,
+    /** Whether an agent has exported the project as it is now, at that time or later. */
+    async hasAgentVideoSince(project: Folder, since: Epoch): Promise<boolean> {
+      const last = agentVideos.get(pathKey(project));
+      return last !== undefined && last.at >= since && last.fingerprint === (await studio.signatureOf(project));
+    },
     /** What the person has changed in the export panel, for as long as the app runs. */
     picks: new Map<Folder, Partial<ExportChoices>>(),
     linesOf: (project: Folder) => linesOf(project, renders.entries()),
     onEnd: (hear: (end: RenderEnd) => void) => void endHearers.push(hear),
-    bind: (parts: Partial<typeof neighbours>) => void Object.assign(neighbours, parts),
+    bind: (parts: Partial<Neighbours>) => void Object.assign(neighbours, parts),
   };
 }
 

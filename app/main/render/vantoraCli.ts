@@ -1,11 +1,21 @@
 import { randomBytes } from 'node:crypto';
 import { fileURLToPath } from 'node:url';
+import manifest from '../../../package.json' with { type: 'json' };
 import type { Host } from '../start/host.ts';
+
+export const APP_VERSION: string = manifest.version;
+
+let ownBrowser: string | undefined;
+
+/** From now on the tool records in this copy of the browser. */
+export function recordWith(program: string): void {
+  ownBrowser = program;
+}
 
 /** Lets the programs that this launch starts ask it for a tool, and nothing else. */
 export const runtimesKey = randomBytes(24).toString('base64url');
 
-type CliHost = Pick<Host, 'paths'> & { server: Pick<Host['server'], 'port'> };
+export type CliHost = Pick<Host, 'paths'> & { server: Pick<Host['server'], 'port'> };
 
 /** What `vantora` shares with the app that started it: caches, shipped files, and the way to ask for tools. */
 export function cliEnvironment({ paths, server }: CliHost): Record<string, string> {
@@ -13,6 +23,7 @@ export function cliEnvironment({ paths, server }: CliHost): Record<string, strin
     VANTORA_DESKTOP_DATA: paths.data,
     VANTORA_RESOURCES: paths.resources,
     VANTORA_APP_URL: `http://127.0.0.1:${server.port}/?key=${runtimesKey}`,
+    ...(ownBrowser && { VANTORA_RECORDING_BROWSER: ownBrowser }),
   };
 }
 

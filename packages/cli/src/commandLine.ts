@@ -15,6 +15,7 @@ const commands = new Map<string, () => Promise<Command>>([
   ['preview', async () => (await import('./commands/preview.ts')).previewCommand],
   ['snapshot', async () => (await import('./commands/snapshot.ts')).snapshotCommand],
   ['render', async () => (await import('./commands/render.ts')).renderCommand],
+  ['cloud', async () => (await import('./commands/cloud.ts')).cloudCommand],
   ['catalog', async () => (await import('./commands/catalog.ts')).catalogCommand],
   ['add', async () => (await import('./commands/catalog.ts')).addCommand],
   ['capture', async () => (await import('./commands/capture.ts')).captureCommand],

@@ -1,3 +1,4 @@
+import { noVideoYet, STARTER_EXPORT_REFUSED } from '@vantora/agent-runtime/render/noVideoYet.ts';
 import { type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -30,13 +31,21 @@ export function buildRenderTools(
                 quality: z.enum(['draft', 'standard', 'high']),
               })
               .optional(),
+            files: z
+              .number()
+              .int()
+              .min(1)
+              .max(10)
+              .default(1)
+              .describe('Files of the same film, where the person asks for several'),
           },
-          async use({ settings }, { project }) {
+          async use({ settings, files }, { project }) {
+            if (await noVideoYet(project)) throw new Refusal(STARTER_EXPORT_REFUSED);
             const film = { ...(await describe(project)), dir: project };
             const order = settings
               ? await readOrder(film, { ...settings, entry: 'mcp' })
               : await usualOrder(service, film, 'mcp');
-            return { jobId: renders.start(order), status: 'rendering' };
+            return { jobId: renders.start({ ...order, files }), status: 'rendering' };
           },
         }),
       ],
@@ -52,7 +61,8 @@ export function buildRenderTools(
           },
           async use({ jobId, timeoutSec }, { signal }) {
             const state = () => renders.stateOf(jobId);
-            if (!state() && !renders.endOf(jobId)) throw new Refusal(`No export with id ${JSON.stringify(jobId)}.`);
+            if (!state() && !renders.endOf(jobId))
+              throw new Refusal(`No export ${JSON.stringify(jobId)}. Use the jobId render.start returned.`);
             await new Promise<void>((settle) => {
               const deaf = renders.watch(jobId, () => renders.endOf(jobId) && over());
               const limit = setTimeout(over, timeoutSec * 1000).unref();
@@ -66,9 +76,16 @@ export function buildRenderTools(
               if (renders.endOf(jobId)) over();
             });
             const end = renders.endOf(jobId);
-            const { error, progress, stage } = state() ?? {};
+            const { error, note, progress, stage } = state() ?? {};
             return end
-              ? { status: end.status, ...(end.path && { path: end.path }), ...(error && { error }) }
+              ? {
+                  status: end.status,
+                  ...(end.path && { path: end.path }),
+                  ...(error && { error }),
+                  ...(end.copies?.length && { copies: end.copies }),
+                  copiesError: end.copiesError,
+                  warnings: note ? [note] : [],
+                }
               : { status: 'rendering', progress, stage };
           },
         }),

@@ -45,7 +45,7 @@ export interface Uv {
   signal: AbortSignal;
 }
 
-const toolsIn = (data: Folder) => join(data, 'media-tools');
+const toolsIn = (data: Folder) => join(data, 'uv-tools');
 const pythonOf = (venv: Folder) => join(venv, isWindows ? 'Scripts/python.exe' : 'bin/python');
 
 export async function installMediaTools(data: Folder, asked: MediaToolsRequest): Promise<Uv> {

@@ -5,6 +5,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { agentPackPrefetch } from './agentPackPrefetch.ts';
+import { BROWSER_LINES, createCliBrowser } from './cliBrowser.ts';
 import { installMediaTools, omniRefProviderConfig } from './mediaTools.ts';
 
 vi.mock('node:fs/promises', async (real) => ({
@@ -48,4 +49,24 @@ test('a pack that did not come ahead is fetched by the run', async () => {
   await packs.startAfter(Promise.resolve());
   expect(await packs.forRun(new AbortController().signal)).toBe('pack');
   expect([ensure.mock.calls.length, warn.mock.calls.length]).toEqual([2, 1]);
+});
+
+test('the browser is got ready once for all who wait, anew after a failure, and not again for the same version', async () => {
+  const { folder } = await openPackStore();
+  const markFile = join(folder, 'mark.json');
+  const calls: string[] = [];
+  let arrive = () => {};
+  const arrived = new Promise<void>((settle) => (arrive = settle));
+  const settleOwnCopy = vi.fn().mockRejectedValueOnce(new Error('offline')).mockReturnValue(arrived);
+  const run = async ([word]: string[]) => JSON.stringify({ program: process.execPath, call: calls.push(word!) });
+  const launch = () => createCliBrowser({ version: '1', markFile, run, settleOwnCopy, log() {} });
+  const { signal } = new AbortController();
+  const browser = launch();
+  await expect(browser.wait('agent_step', signal)).rejects.toThrow(BROWSER_LINES.failed);
+  const waiting = Promise.all([browser.wait('render', signal), browser.wait('check', signal)]);
+  await expect(browser.wait('agent_step', signal, 1)).rejects.toThrow(BROWSER_LINES.downloading);
+  arrive();
+  await waiting;
+  await vi.waitUntil(async () => (await readFile(markFile, 'utf8')).includes('warm'), { timeout: 15_000 });
+  expect([await launch().fetch(), calls]).toEqual([{ outcome: 'cached' }, ['browser', 'snapshot']]);
 });

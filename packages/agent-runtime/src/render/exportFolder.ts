@@ -1,13 +1,14 @@
 import type { ExportFolder, ExportFolders } from '@vantora/studio-contracts/render/exportRecords.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { mkdirInside } from '@vantora/system/files/insideProject.ts';
 import { answerFrom } from '@vantora/system/files/notAnswering.ts';
 import { writeJson } from '@vantora/system/files/jsonFile.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { readFileSync } from 'node:fs';
 import { mkdir, readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { basename, isAbsolute, join } from 'node:path';
+import { basename, isAbsolute, join, relative, sep } from 'node:path';
 import { freeBytesAt } from './room.ts';
 
 const offeredAtMost = 5;
@@ -59,11 +60,13 @@ export function createExportFolder(file: string, env: NodeJS.ProcessEnv) {
       if (!known) throw new Refusal('Choose the export folder anew.');
       return choose(known.path);
     },
-    /** The folder, there and answering; otherwise a sentence for the person. */
-    async ready(): Promise<Folder> {
+    /** The folder, there and answering; otherwise a sentence for the person. One inside `project` is made anew. */
+    async ready(project?: Folder): Promise<Folder> {
       const folder = await current();
       await answerFrom('export folder', async () => {
         if (folder === (await downloadsFolder())) await mkdir(folder, { recursive: true });
+        const inner = project && pathInside(project, folder);
+        if (inner) await mkdirInside(project, inner);
         const isFolder = await stat(folder).then(
           (facts) => facts.isDirectory(),
           () => false,
@@ -77,6 +80,12 @@ export function createExportFolder(file: string, env: NodeJS.ProcessEnv) {
     },
     downloadsFolder,
   };
+}
+
+/** As the project names it; nothing for a path outside it. */
+export function pathInside(project: Folder, path: string): string | undefined {
+  const inner = relative(project, path);
+  return inner && inner.split(sep)[0] !== '..' && !isAbsolute(inner) ? inner.replaceAll(sep, '/') : undefined;
 }
 
 /** A lost choice only means that films go to Downloads again. */

@@ -2,6 +2,7 @@ import type { ExportChoices } from '@vantora/studio-contracts/render/exportChoic
 import type { FinishedExport } from '@vantora/studio-contracts/render/exportRecords.ts';
 import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
 import { readInside, writeJsonInside } from '@vantora/system/files/insideProject.ts';
+import { answerFrom } from '@vantora/system/files/notAnswering.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { readdir, realpath, stat } from 'node:fs/promises';
@@ -25,6 +26,7 @@ export interface RenderMeta {
   label?: string;
   durationMs?: number;
   cloud?: boolean;
+  audioLoweredDb?: number;
   /** One clip alone, not the film. */
   clip?: boolean;
   copyOf?: string;
@@ -61,7 +63,7 @@ function plainMeta(record: RenderMeta): RenderMeta {
   const meta = { ...record };
   for (const name of ['error', 'exportedTo', 'folder', 'folderMark', 'fingerprint', 'label', 'copyOf'] as const)
     if (typeof meta[name] !== 'string') delete meta[name];
-  if (typeof meta.durationMs !== 'number') delete meta.durationMs;
+  for (const name of ['durationMs', 'audioLoweredDb'] as const) if (typeof meta[name] !== 'number') delete meta[name];
   if (typeof meta.settings !== 'object' || !meta.settings) delete meta.settings;
   return meta;
 }
@@ -97,10 +99,13 @@ export interface LatestExport {
   settings: ExportChoices | null;
 }
 
-export async function latestExport(project: Folder): Promise<LatestExport | null> {
+/** Of the whole film. `strict`: the newest whose video still lies where it was saved. */
+export async function latestExport(project: Folder, { strict = false } = {}): Promise<LatestExport | null> {
   for (const { id, record } of await listMeta(project)) {
     const { clip, exportedTo, fingerprint, settings, status } = record;
     if (clip || status !== 'complete' || !isVideo(exportedTo)) continue;
+    if (strict && !(await answerFrom('export folder', () => stat(exportedTo)).catch(() => undefined))?.isFile())
+      continue;
     return { id, path: exportedTo, filename: id + extname(exportedTo), fingerprint, settings: settings ?? null };
   }
   return null;
@@ -135,7 +140,7 @@ export async function listFinishedExports(
   { reads, nameOf }: { reads: Pick<FolderReads, 'read'>; nameOf: (folder: Folder) => string },
 ): Promise<FinishedExport[]> {
   const finished = (await listMeta(project)).map(async ({ id, at, record }): Promise<FinishedExport[]> => {
-    const { copyOf, dismissed, durationMs, exportedTo, label, status } = record;
+    const { audioLoweredDb, cloud, copyOf, dismissed, durationMs, exportedTo, label, status } = record;
     if (status !== 'complete' || dismissed || !isVideo(exportedTo)) return [];
     const filename = id + extname(exportedTo);
     const found = await resolveExportFile(project, filename, reads);
@@ -160,6 +165,8 @@ export async function listFinishedExports(
         createdAt: at,
         ...(durationMs !== undefined && { durationMs }),
         ...(copyOf !== undefined && { copyOf }),
+        ...(cloud === true && { cloud }),
+        ...(audioLoweredDb !== undefined && { audioLoweredDb }),
       },
     ];
   });

@@ -55,6 +55,9 @@ export function toolFailure({ code, signal, errors }: ToolEnd, disk: DiskFacts):
         `A video or sound of the film could not be worked on. ${sentence} Check that its files play, then export again.`,
         facts,
       );
+    case 'cloud_failed':
+    case 'cloud_not_stopped':
+      return new RenderFailed(sentence, facts);
     case 'page_crashed':
     case 'browser_failed':
       return new RenderFailed(/[.!]$/.test(sentence) ? sentence : `${sentence}. Try exporting again.`, facts);

@@ -7,6 +7,8 @@ import { readInside } from '@vantora/system/files/insideProject.ts';
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 
+export const STARTER_EXPORT_REFUSED = 'This project has no video yet, only its starting title.';
+
 /** A project as it begins: its film shows nothing yet, and no scene has been written. */
 export async function noVideoYet(project: Folder): Promise<boolean> {
   const scenes = await readdir(join(project, 'compositions'), { recursive: true }).catch(() => []);

@@ -5,9 +5,9 @@ import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { folderNameFrom, freeName, takenBy } from '../projects/projectNames.ts';
 
-export type PlaceOperation = 'link' | 'copy';
+export type PlaceOperation = 'link' | 'copy' | 'probe';
 
-/** Gives a file a second name, or copies it whole; both fail with `EEXIST` rather than replace a file. */
+/** Gives a file a second name, or copies it whole; both fail with `EEXIST` rather than replace a file. A probe makes `to` and removes it. */
 export type PlaceFile = (operation: PlaceOperation, from: string, to: string, signal: AbortSignal) => Promise<void>;
 
 export interface Placement {
@@ -17,12 +17,14 @@ export interface Placement {
   /** With the dot. */
   ending: string;
   signal: AbortSignal;
+  /** Hears each path before it is tried. */
+  announce?: (path: string) => Promise<void>;
 }
 
 /** Saves a rendered film under the first free name of the folder. Answers its path; the render itself stays. */
 export async function placeExport(
   render: string,
-  { folder, name, ending, signal }: Placement,
+  { folder, name, ending, signal, announce }: Placement,
   placeFile: PlaceFile,
 ): Promise<string> {
   const there = await answerFrom('export folder', () => readdir(folder));
@@ -32,6 +34,7 @@ export async function placeExport(
     const isTaken = takenBy(taken);
     const file = freeName(base, (wanted) => isTaken(wanted + ending), false) + ending;
     const path = join(folder, file);
+    await announce?.(path);
     try {
       await placeFile('link', render, path, signal).catch((failure: unknown) => {
         // Another disk, or one without second names. After a link that hangs a copy would hang as well.

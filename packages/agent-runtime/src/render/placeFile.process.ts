@@ -2,7 +2,7 @@
 import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
 import { replaceWhole } from '@vantora/system/files/writeWhole.ts';
 import { constants, rmSync } from 'node:fs';
-import { copyFile, link, stat } from 'node:fs/promises';
+import { copyFile, link, rm, stat, writeFile } from 'node:fs/promises';
 import type { PlaceOperation } from './placeExport.ts';
 
 export interface PlaceRequest {
@@ -31,8 +31,12 @@ process.on('message', ({ operation, from, to }: PlaceRequest) => {
     if (facts) answer({ moved: facts.size });
   };
   const watch = setInterval(() => void tell(), 1000);
-  const work = operation === 'link' ? link(from, to) : replaceWhole(to, copy, { exclusive: true });
-  work
+  const operations = {
+    link: () => link(from, to),
+    copy: () => replaceWhole(to, copy, { exclusive: true }),
+    probe: () => writeFile(to, '', { flag: 'wx' }).then(() => rm(to)),
+  };
+  operations[operation]()
     .then(
       () => answer({ done: true }),
       (failure: Error) => answer({ code: codeOf(failure) ?? 'EIO', message: failure.message }),

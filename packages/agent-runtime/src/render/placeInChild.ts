@@ -2,7 +2,7 @@ import { startHelper } from '@vantora/system/process/startHelper.ts';
 import type { PlaceFile } from './placeExport.ts';
 import type { PlaceAnswer, PlaceRequest } from './placeFile.process.ts';
 
-const limitsMs = { link: 20_000, copy: 600_000 };
+const limitsMs = { link: 20_000, copy: 600_000, probe: 600_000 };
 
 /** Works in a process of its own, `module`. The time limit counts only while nothing arrives. */
 export function createPlaceInChild(module: string): PlaceFile {

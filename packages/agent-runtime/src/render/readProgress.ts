@@ -1,8 +1,22 @@
 import { percentIn, READING_LABEL, stageOf } from '@vantora/studio-contracts/render/renderStages.ts';
-import { PREPARATION_CODES, type RenderEvent } from '@vantora/studio-contracts/render/toolLines.ts';
+import {
+  type CloudEventCode,
+  PREPARATION_CODES,
+  type RenderEvent,
+} from '@vantora/studio-contracts/render/toolLines.ts';
 import type { RenderState } from '@vantora/studio-contracts/render/renderRecords.ts';
 
+/** Each with its part of the whole, in percent. */
+const cloudStages: Record<CloudEventCode, { label: string; from: number; to: number }> = {
+  pack: { label: 'Getting ready to upload', from: 0, to: 5 },
+  upload: { label: 'Uploading', from: 5, to: 30 },
+  cloud_render: { label: 'Rendering in the cloud', from: 30, to: 94 },
+  download: { label: 'Downloading', from: 94, to: 99 },
+};
+const isOfCloud = (code: string): code is CloudEventCode => Object.hasOwn(cloudStages, code);
+
 export interface RenderProgress {
+  step: RenderEvent['code'];
   progress: number;
   stage: string;
   frame?: number;
@@ -12,10 +26,17 @@ export interface RenderProgress {
 /** What one line of the tool's output tells of the render; nothing for any other line. */
 export function readProgress(line: string): RenderProgress | undefined {
   const event = readEvent(line);
-  if (!event) return undefined;
-  const { code, done, total, loweredDb } = event;
+  const progress = event && progressOf(event);
+  return progress && { step: event.code, ...progress };
+}
+
+function progressOf({ code, done, total, loweredDb }: RenderEvent): Omit<RenderProgress, 'step'> | undefined {
   const fraction = done !== undefined && total !== undefined && total > 0 ? Math.min(1, done / total) : undefined;
   const percent = fraction === undefined ? '' : `${Math.floor(fraction * 100)}%`;
+  if (isOfCloud(code)) {
+    const { label, from, to } = cloudStages[code];
+    return { progress: from + (fraction ?? 0) * (to - from), stage: fraction ? `${label} · ${percent}` : label };
+  }
   if (code === 'extract_video')
     return {
       progress: percentIn('prepare', fraction ?? 0),
@@ -51,6 +72,10 @@ export function noteProgress(state: RenderState, { progress, stage, frame, lower
   state.progressAt = Date.now();
   if (frame !== undefined) state.lastFrame = frame;
   state.stage = withNote(stage, state.note);
+}
+
+export function addNote(state: RenderState, note: string): void {
+  state.note = state.note ? `${state.note} ${note}` : note;
 }
 
 export function withNote(stage: string, note: string | undefined): string {

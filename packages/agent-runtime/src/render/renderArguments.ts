@@ -15,6 +15,36 @@ export function buildRenderArgs(options: RenderOptions, workers: string): string
   return args;
 }
 
+/** `key` names the render at the service. */
+export function cloudRenderArgs(
+  { project, composition, format, quality, fps, outputPath, outputResolution }: RenderOptions,
+  key: string,
+): string[] {
+  const resolution = outputResolution?.endsWith('-4k') ? '4k' : '1080p';
+  const settings = [
+    '--format',
+    format,
+    '--resolution',
+    resolution,
+    '--quality',
+    quality,
+    '--fps',
+    String(fps.num / fps.den),
+  ];
+  return [
+    'cloud',
+    'render',
+    project.dir,
+    composition ?? 'index.html',
+    '--json',
+    ...settings,
+    '-o',
+    outputPath,
+    '--idempotency-key',
+    key,
+  ];
+}
+
 function fpsArg({ num, den }: FrameRate): string {
   return den === 1 ? String(num) : `${num}/${den}`;
 }

@@ -4,7 +4,7 @@ import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 
 /** What a failure tells beside its sentence, for the panel and for reports. */
 export interface FailureFacts {
-  /** A closed word: "cli", "spawn", "save", "room". */
+  /** A closed word: "cli", "spawn", "save", "room", "prepare". */
   kind: string;
   cliCode?: string;
   exitCode?: number | null;
@@ -13,6 +13,8 @@ export interface FailureFacts {
   refusal?: DiskRefusal;
   folderRefused?: true;
   kept?: ProjectPath;
+  /** For reports alone. */
+  more?: Record<string, string | number | undefined>;
 }
 
 export class RenderFailed extends Refusal {

@@ -1,7 +1,7 @@
 import type { ExportChoices } from '@vantora/studio-contracts/render/exportChoices.ts';
 import type { RenderOptions, RenderState } from '@vantora/studio-contracts/render/renderRecords.ts';
 import type { RenderStageKey } from '@vantora/studio-contracts/render/renderStages.ts';
-import type { Epoch, Folder, Seconds, Size } from '@vantora/studio-contracts/units.ts';
+import type { Epoch, Folder, ProjectPath, Seconds, Size } from '@vantora/studio-contracts/units.ts';
 import type { PlaceFile } from './placeExport.ts';
 import type { RenderLog } from './renderLog.ts';
 import type { Place } from './room.ts';
@@ -16,6 +16,11 @@ export interface RenderOrder {
   /** The saved file's name, without number and ending. */
   name: string;
   film: Size & { seconds: Seconds | null };
+  /** Of its pictures. */
+  size: Size;
+  /** How many files of it are wanted; one when left out. */
+  files?: number;
+  cloud?: true;
 }
 
 export interface RenderJob extends RenderOrder {
@@ -31,20 +36,44 @@ export interface RenderJob extends RenderOrder {
   log: RenderLog;
   /** What it needs on which disk, once that is known. */
   places?: Place[];
+  /** Bytes on the disk that the film is written to. */
+  disk?: { freeAtStart: number; leastFree: number };
+  /** What it is being made ready with. */
+  step: 'disk' | 'scenes' | 'browser' | 'cli';
+  exportFolder?: Folder;
 }
+
+/** A page that is rendered in the film's place, and goes afterwards. */
+export interface StandIn {
+  composition?: ProjectPath;
+  done: () => Promise<void>;
+}
+
+/** Makes one graded video of an episode's cameras. Nothing for a film without cameras. */
+export type FlattenCameras = (
+  options: RenderJob['options'],
+  how: { signal: AbortSignal; onProgress: (done: number, total: number) => void },
+) => Promise<(StandIn & { missing: string[] }) | undefined>;
 
 export interface RenderParts {
   /** The command that runs `vantora` with these arguments. */
   tool: (args: string[]) => { program: string; args: string[]; env: NodeJS.ProcessEnv };
   /** There and answering, or a refusal. */
-  exportFolder: () => Promise<Folder>;
+  exportFolder: (project: Folder) => Promise<Folder>;
+  /** Settles when there is a browser to record with. */
+  browserReady: (signal: AbortSignal) => Promise<void>;
+  /** Fails when the film names scenes that cannot be rendered. */
+  checkScenes: (project: Folder) => Promise<void>;
+  /** A film is about to be saved here, which may be inside its project. */
+  beforeSave: (project: Folder, file: string) => Promise<void>;
+  flattenCameras: () => FlattenCameras | undefined;
+  /** Lets the tool reach the cloud as the person; nothing while nobody is signed in. */
+  cloudAccess: () => Promise<{ address: string; token: string } | undefined>;
   workFolders: WorkFolders;
   placeFile: PlaceFile;
   signatureOf: (project: Folder) => Promise<string>;
   /** What the project's pages need before they are rendered. */
   preparePages: (project: Folder, signal: AbortSignal) => Promise<void>;
   /** A page to render in the film's place, where the film does not suit these settings. */
-  standIn?: (
-    options: RenderJob['options'],
-  ) => Promise<{ composition?: string; note: string; done: () => Promise<void> } | undefined>;
+  standIn?: (options: RenderJob['options']) => Promise<(StandIn & { note: string }) | undefined>;
 }

@@ -3,6 +3,8 @@ import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { folderNameFrom } from '../projects/projectNames.ts';
+import { withoutPaths } from './withoutPaths.ts';
 
 /** The tool's last words are the ones that count. */
 const longest = 400_000;
@@ -15,32 +17,47 @@ export interface RenderLog {
   endedAt?: Epoch;
   outcome?: string;
   error?: string;
+  code?: string;
+  project: Folder;
+  /** Never written down. */
+  secrets: string[];
   stdout: string;
   stderr: string;
 }
 
 export function addTo(log: RenderLog, stream: 'stdout' | 'stderr', line: string): void {
-  log[stream] = `${log[stream]}${line}\n`.slice(-longest);
+  const told = log.secrets.reduce((text, secret) => text.replaceAll(secret, '{secret}'), line);
+  log[stream] = `${log[stream]}${told}\n`.slice(-longest);
 }
 
-function renderLogText({ info, startedAt, endedAt, outcome, error, stdout, stderr }: RenderLog): string {
+export function scrubbed({ project }: RenderLog, text: string): string {
+  return withoutPaths(text, { project, home: homedir() });
+}
+
+function renderLogText(log: RenderLog, version: string): string {
+  const { info, startedAt, endedAt, outcome, code, error, stdout, stderr } = log;
   const head = [
-    'Vantora',
+    `Vantora ${version}`,
     `${process.platform} ${process.arch}`,
     `Started ${new Date(startedAt).toISOString()}`,
     `Ended ${endedAt ? new Date(endedAt).toISOString() : 'not ended'} (${outcome ?? 'running'})`,
     ...Object.entries(info).map(([key, value]) => `${key}: ${JSON.stringify(value)}`),
+    ...(code ? [`Code: ${code}`] : []),
     `Error: ${error ?? 'none'}`,
   ];
-  const text = `${head.join('\n')}\n\nOutput\n${stdout.trimEnd() || '(none)'}\n\nErrors\n${stderr.trimEnd() || '(none)'}\n`;
-  return text.replaceAll(homedir(), '{home}');
+  const blocks = [
+    head.join('\n'),
+    `Output\n${stdout.trimEnd() || '(none)'}`,
+    `Errors\n${stderr.trimEnd() || '(none)'}`,
+  ];
+  return `${scrubbed(log, blocks.join('\n\n'))}\n`;
 }
 
 /** Answers the path of the text file. */
-export async function saveRenderLog(log: RenderLog, folder: Folder): Promise<string> {
+export async function saveRenderLog(log: RenderLog, folder: Folder, version: string): Promise<string> {
   const [date, time] = localMinute(new Date(log.startedAt));
-  const path = join(folder, `${log.video} render log ${date} ${time}.txt`);
-  await writeWhole(path, renderLogText(log));
+  const path = join(folder, `${folderNameFrom(log.video) || 'Film'} render log ${date} ${time}.txt`);
+  await writeWhole(path, renderLogText(log, version));
   return path;
 }
 

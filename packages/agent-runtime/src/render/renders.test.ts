@@ -1,10 +1,10 @@
 import type { RenderFormat } from '@vantora/studio-contracts/render/renderRecords.ts';
-import { chmod, link, mkdir, mkdtemp, readdir, rename, rm, cp, writeFile } from 'node:fs/promises';
+import { chmod, link, mkdir, mkdtemp, readdir, readFile, rename, rm, cp, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { listMeta } from './exportMeta.ts';
-import type { RenderOrder } from './renderJob.ts';
+import type { FlattenCameras, RenderOrder } from './renderJob.ts';
 import { createRenders, type RenderEnd } from './renders.ts';
 import { createWorkFolders } from './workFolders.ts';
 
@@ -26,13 +26,16 @@ else if (how === 'broken') fail('[source_missing] The video clips/sea.mp4 is mis
 else if (how === 'killed') process.kill(process.pid, 'SIGKILL');
 else if (how === 'tight' && args[args.indexOf('--workers') + 1] !== '1')
   fail('[disk_full] Not enough disk space to export. This render needs about 0.6 GB of temporary space; 0.1 GB is free. Free up space and try again.');
-else writeFileSync(output, 'film');
+else if (how === 'leaks') fail(process.env.VANTORA_CLOUD_TOKEN + ' in ' + process.cwd());
+else if (how === 'pulled') require('node:fs').rmSync(require('node:path').dirname(output), { recursive: true }), fail('[media_failed] Input/output error');
+else writeFileSync(output, args.find((arg) => arg.startsWith('--composition')) ?? 'film');
 `;
 
 let root: string;
 let project: string;
 let folder: string;
 let how: string;
+let flattenCameras: FlattenCameras | undefined;
 let ends: RenderEnd[];
 let renders: ReturnType<typeof createRenders>;
 
@@ -40,7 +43,7 @@ beforeEach(async () => {
   root = await mkdtemp(join(tmpdir(), 'vantora-renders-'));
   [project, folder] = [join(root, 'film'), join(root, 'exports')];
   await Promise.all([mkdir(project), mkdir(folder), writeFile(join(root, 'tool.cjs'), scriptedTool)]);
-  [how, ends] = ['works', []];
+  [how, ends, flattenCameras] = ['works', [], undefined];
   renders = createRenders({
     tool: (args) => ({
       program: process.execPath,
@@ -49,9 +52,17 @@ beforeEach(async () => {
     }),
     exportFolder: () => Promise.resolve(folder),
     workFolders: createWorkFolders(join(root, 'under-way.json')),
-    placeFile: async (_operation, from, to) => link(from, to),
+    placeFile: async (operation, from, to) => (operation === 'probe' ? undefined : link(from, to)),
     signatureOf: () => Promise.resolve('state 1'),
     preparePages: () => Promise.resolve(),
+    checkScenes: () => Promise.resolve(),
+    browserReady: () => Promise.resolve(),
+    beforeSave: () => Promise.resolve(),
+    flattenCameras: () => flattenCameras,
+    cloudAccess: () => Promise.resolve({ address: 'http://cloud.test', token: 'the-token' }),
+    runsBetween: () => [],
+    mayTellWords: () => false,
+    version: '1',
     diagnosticsFolder: join(root, 'logs'),
     publish: () => undefined,
     onEnd: (end) => void ends.push(end),
@@ -78,6 +89,7 @@ const order = (format: RenderFormat = 'mp4'): RenderOrder => ({
   label: 'MP4, 1080p',
   name: 'Harbour: part 1/2',
   film: { width: 1920, height: 1080, seconds: 2 },
+  size: { width: 1920, height: 1080 },
 });
 
 const ended = (id: string) => vi.waitUntil(() => ends.find(({ job }) => job.id === id), { timeout: 15_000 });
@@ -152,4 +164,44 @@ test('a film that its folder does not take stays in the project', async () => {
   expect(failed?.error).toBe(
     `${folder} isn't there anymore. Plug its drive back in or choose another folder in Export. Your video is in renders/Harbour - part 1-2.mp4.`,
   );
+});
+
+test('a drive that is pulled in the middle is blamed, not the film', async () => {
+  how = 'pulled';
+  const { failed } = await ended(renders.start(order()));
+  expect(failed?.error).toBe(
+    `${folder} isn't there anymore. Plug its drive back in or choose another folder in Export.`,
+  );
+});
+
+test.each([
+  {
+    flatten: () => Promise.resolve({ composition: 'flat.html', missing: ['Host'], done: () => Promise.resolve() }),
+    film: '--composition=flat.html',
+    note: "Host's base grade is missing, so its controls alone are applied.",
+  },
+  {
+    flatten: () => Promise.reject(new Error('ffmpeg exited 1\nand more')),
+    film: 'film',
+    note: 'The cameras could not be flattened (ffmpeg exited 1), so they render as they are.',
+  },
+])('cameras: $note', async ({ flatten, film, note }) => {
+  flattenCameras = flatten;
+  const { job, path, copies } = await ended(renders.start({ ...order(), files: 2 }));
+  expect([await readFile(path!, 'utf8'), job.state.note, copies]).toEqual([
+    film,
+    note,
+    [join(folder, 'Harbour - part 1-2 2.mp4')],
+  ]);
+  expect((await listMeta(project)).map(({ record }) => record.copyOf ?? 'own').toSorted()).toEqual([job.id, 'own']);
+});
+
+test('an export in the cloud waits for none, and its log holds neither the token nor the folder', async () => {
+  how = 'hangs';
+  const local = renders.start(order());
+  await vi.waitUntil(() => renders.stateOf(local)?.lastFrame === 30, { timeout: 15_000 });
+  how = 'leaks';
+  const { job } = await ended(renders.start({ ...order(), cloud: true }));
+  expect(await readFile(await renders.saveLog(job.id, root), 'utf8')).toContain('{secret} in {project}');
+  expect(renders.stateOf(local)?.status).toBe('rendering');
 });

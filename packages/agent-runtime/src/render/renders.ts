@@ -3,44 +3,42 @@ import type { RenderEntry, RenderState } from '@vantora/studio-contracts/render/
 import { stageAt, stageOf } from '@vantora/studio-contracts/render/renderStages.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { noteError } from '@vantora/system/reports/noteError.ts';
-import { track } from '@vantora/system/reports/track.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
+import { track } from '@vantora/system/reports/track.ts';
 import { randomUUID } from 'node:crypto';
 import { admitWhile } from '../projects/projectHolds.ts';
-import { recordMeta } from './exportMeta.ts';
+import { diskFacts, exportShape, saveWaitBucket } from './exportFacts.ts';
+import { failedExport, type FailureParts } from './failedExport.ts';
 import { RenderFailed } from './renderFailed.ts';
 import type { RenderJob, RenderOrder, RenderParts } from './renderJob.ts';
-import { keepDiagnostics, saveRenderLog } from './renderLog.ts';
+import { saveRenderLog } from './renderLog.ts';
 import { findShortage } from './room.ts';
-import { runRender } from './runRender.ts';
+import { runRender, type SavedFilm } from './runRender.ts';
 
 const publishEveryMs = 250;
 const endedKept = 200;
 
-export interface RenderEnd {
+export interface RenderEnd extends Partial<SavedFilm> {
   job: RenderJob;
   status: 'complete' | 'failed' | 'cancelled';
-  /** The saved film. */
-  path?: string;
   failed?: FailedExport;
 }
 
-export interface RendersParts extends RenderParts {
+export interface RendersParts extends RenderParts, FailureParts {
   publish: (line: RenderEntry[]) => void;
   onEnd: (end: RenderEnd) => void;
-  /** For the whole output of failed renders. */
-  diagnosticsFolder: Folder;
+  /** The app's, for logs. */
+  version: string;
 }
 
-/** All exports of this computer wait in one line: a second encoder would only slow both down. */
+/** All exports of this computer wait in one line: a second encoder would only slow both down. Those in the cloud wait for none. */
 export function createRenders(parts: RendersParts) {
-  /** The first runs, the others wait. */
+  /** In the order in which they begin. */
   const line: RenderJob[] = [];
   const ended = new Map<string, RenderEnd>();
   const hearers = new Map<string, Set<() => void>>();
   let timer: NodeJS.Timeout | undefined;
-  let working: Promise<void> | undefined;
+  const working = new Set<Promise<void>>();
 
   function publishNow() {
     clearTimeout(timer);
@@ -53,64 +51,33 @@ export function createRenders(parts: RendersParts) {
     timer ??= setTimeout(publishNow, publishEveryMs);
   }
 
-  async function work() {
-    for (let job = line[0]; job; job = line[0]) {
-      job.queued = false;
-      job.startedAt = job.stageSince = Date.now();
-      publishNow();
-      const watch = setInterval(publishSoon, publishEveryMs);
-      const end = await perform(job);
+  function beginNext() {
+    const isBusy = line.some(({ queued, cloud }) => !queued && !cloud);
+    const next = line.find(({ queued, cloud }) => queued && (cloud || !isBusy));
+    if (!next) return publishNow();
+    next.queued = false;
+    next.startedAt = next.stageSince = Date.now();
+    const watch = setInterval(publishSoon, publishEveryMs);
+    const work: Promise<void> = perform(next).then((end) => {
       clearInterval(watch);
+      working.delete(work);
       finish(end);
-    }
-    working = undefined;
+    });
+    working.add(work);
+    beginNext();
   }
 
   async function perform(job: RenderJob): Promise<RenderEnd> {
     try {
       // Its folder is renamed when the film is made.
-      const path = await admitWhile(job.options.project.dir, () => runRender(job, parts));
+      const saved = await admitWhile(job.options.project.dir, () => runRender(job, parts));
       job.state = { ...job.state, status: 'complete', progress: 100 };
-      return { job, status: 'complete', path };
+      return { job, status: 'complete', ...saved };
     } catch (failure) {
-      if (job.stop.signal.aborted) return cancelled(job);
-      return failedEnd(job, failure);
+      const mayGoOn = job.cloud && failure instanceof RenderFailed && failure.facts.kind === 'cli';
+      if (job.stop.signal.aborted && !mayGoOn) return cancelled(job);
+      return { job, status: 'failed', failed: await failedExport(job, failure, parts) };
     }
-  }
-
-  async function failedEnd(job: RenderJob, failure: unknown): Promise<RenderEnd> {
-    if (!(failure instanceof Refusal)) noteError(failure, 'export');
-    const error =
-      failure instanceof Refusal
-        ? failure.message
-        : 'The export failed. Try again; if it keeps happening, the export logs say more.';
-    const { fault, refusal, folderRefused, kept, ...diagnostics } =
-      failure instanceof RenderFailed ? failure.facts : { kind: 'other' };
-    job.state = { ...job.state, status: 'failed', error };
-    job.log = { ...job.log, endedAt: Date.now(), outcome: 'failed', error };
-    track('desktop_export_failed', {
-      ...diagnostics,
-      format: job.options.format,
-      stage: stageAt(job.state.progress).key,
-    });
-    const { dir } = job.options.project;
-    await recordMeta(dir, job.id, { status: 'failed', error, diagnostics, folder: dir }).catch(() => {});
-    await keepDiagnostics(parts.diagnosticsFolder, job.id, job.log).catch((why: unknown) =>
-      console.warn('Export diagnostic logs could not be saved', why),
-    );
-    const failed: FailedExport = {
-      jobId: job.id,
-      projectPath: dir,
-      label: job.label,
-      settings: job.settings,
-      error,
-      at: Date.now(),
-      ...(kept && { kept }),
-      ...(fault && { fault }),
-      ...(refusal && { refusal }),
-      ...(folderRefused && { folderRefused }),
-    };
-    return { job, status: 'failed', failed };
   }
 
   function cancelled(job: RenderJob): RenderEnd {
@@ -126,18 +93,23 @@ export function createRenders(parts: RendersParts) {
       if (ended.size <= endedKept) break;
       ended.delete(oldest);
     }
-    publishNow();
+    beginNext();
     hearers.get(job.id)?.forEach((hear) => hear());
     track('desktop_export_ended', {
       outcome: status,
       entry: job.options.entry,
       format: job.options.format,
+      target: job.cloud ? 'cloud' : 'local',
       took_ms: Date.now() - job.startedAt,
+      ...exportShape(job),
+      ...diskFacts(job),
+      ...(end.saveMs !== undefined && { save_wait: saveWaitBucket(end.saveMs / 1000) }),
       ...(status === 'cancelled' && { stage: stageAt(job.state.progress).key, stopped_by: job.stoppedBy ?? 'person' }),
     });
     parts.onEnd(end);
   }
 
+  const waiting = () => line.filter(({ queued }) => queued);
   const jobOf = (id: string) => line.find((job) => job.id === id) ?? ended.get(id)?.job;
   const isOf = (project: Folder) => (job: RenderJob) => pathKey(job.options.project.dir) === pathKey(project);
 
@@ -157,7 +129,8 @@ export function createRenders(parts: RendersParts) {
       line.push({
         ...order,
         id,
-        queued: line.length > 0,
+        queued: true,
+        step: 'disk',
         startedAt: now,
         stageSince: now,
         stageKey: 'prepare',
@@ -166,13 +139,14 @@ export function createRenders(parts: RendersParts) {
         log: {
           video: order.name,
           info: { ...order.settings, film: order.film },
+          project: order.options.project.dir,
+          secrets: [],
           startedAt: now,
           stdout: '',
           stderr: '',
         },
       });
-      publishNow();
-      working ??= work();
+      beginNext();
       return id;
     },
     entries: () => line.map(entryOf),
@@ -193,7 +167,8 @@ export function createRenders(parts: RendersParts) {
       const at = line.findIndex((job) => job.id === id);
       if (!line[at]?.queued) return false;
       const [job] = line.splice(at, 1);
-      line.splice(line.filter(({ queued }) => !queued).length + toIndex, 0, job!);
+      const displaced = waiting()[toIndex];
+      line.splice(displaced ? line.indexOf(displaced) : line.length, 0, job!);
       publishNow();
       return true;
     },
@@ -202,7 +177,7 @@ export function createRenders(parts: RendersParts) {
     /** Settles when no process of theirs is left. */
     async cancelAll(stoppedBy: string): Promise<void> {
       for (const { id } of line.toReversed()) cancel(id, stoppedBy);
-      await working;
+      await Promise.all(working);
     },
 
     stateOf: (id: string): RenderState | undefined => jobOf(id)?.state,
@@ -235,12 +210,12 @@ export function createRenders(parts: RendersParts) {
     async saveLog(id: string, folder: Folder): Promise<string> {
       const end = ended.get(id);
       if (end?.status !== 'failed') throw new Refusal("This export's log is gone. Export again to get a new one.");
-      return saveRenderLog(end.job.log, folder);
+      return saveRenderLog(end.job.log, folder, parts.version);
     },
   };
 
   function entryOf(job: RenderJob): RenderEntry {
-    const { film, id, label, options, queued, startedAt, state } = job;
+    const { film, size, id, label, options, queued, startedAt, state } = job;
     const stage = stageAt(state.progress).key;
     if (stage !== job.stageKey) job.stageSince = Date.now();
     job.stageKey = stage;
@@ -249,15 +224,15 @@ export function createRenders(parts: RendersParts) {
       jobId: id,
       projectPath: options.project.dir,
       label,
-      cloud: false,
+      cloud: job.cloud === true,
       queued,
-      ...(queued && { place: line.indexOf(job) + 1 - line.filter((other) => !other.queued).length }),
+      ...(queued && { place: waiting().indexOf(job) + 1 }),
       stage: state.stage ?? '',
       stageSince: job.stageSince,
       progress: state.progress,
       ...(frames && { frames }),
       startedAt,
-      frameWeight: ((film.width * film.height) / (1920 * 1080)) * (options.outputResolution ? 4 : 1),
+      frameWeight: (size.width * size.height) / (1920 * 1080),
     };
   }
 }

@@ -5,6 +5,7 @@ import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
 import { stat, statfs } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { fileSize } from '@vantora/studio-contracts/fileSize.ts';
+import { diskName } from './diskName.ts';
 
 /**
  * Pictures pass from the browser to the encoder through a few reused slots, so a render needs the same small room
@@ -15,8 +16,8 @@ export const TEMPORARY_BYTES = 600e6;
 /** Left free on every disk: systems misbehave on a full one. */
 export const DISK_FLOOR = 200e6;
 
-/** Bits that one pixel of one frame takes at most in ordinary films. */
-const bitsPerPixel: Record<RenderFormat, number> = { mp4: 0.2, webm: 0.15, mov: 3.6 };
+/** Bits that one pixel of one frame takes at most in ordinary films. All but ProRes lie there twice while their sound joins them. */
+const bitsPerPixel: Record<RenderFormat, number> = { mp4: 2 * 0.15, webm: 2 * 0.1, mov: 3.6 };
 
 export interface Place {
   folder: Folder;
@@ -25,9 +26,12 @@ export interface Place {
   onOutput: boolean;
 }
 
-/** The largest size that the film is likely to have. */
+/** The mix, before and after it is levelled. */
+const soundBytesPerSecond = 48_000 * 2 * (4 + 2);
+
+/** The most that is likely to lie beside the film while it is made. */
 export function outputBytes(format: RenderFormat, film: Size & { seconds: Seconds }, framesPerSecond: number): number {
-  return (film.width * film.height * film.seconds * framesPerSecond * bitsPerPixel[format]) / 8;
+  return film.seconds * ((film.width * film.height * framesPerSecond * bitsPerPixel[format]) / 8 + soundBytesPerSecond);
 }
 
 /** The first disk that has too little room for all that it must take; nothing when all have enough. */
@@ -44,8 +48,9 @@ export async function findShortage(places: readonly Place[], freeAt = freeBytesA
     const more = free === undefined ? 0 : Math.ceil(need + DISK_FLOOR - free);
     if (more <= 0) continue;
     const otherFolder = onOutput ? ' or choose another folder' : '';
-    const message = `There isn't enough room on this disk to export. ${fileSize(more, Math.ceil)} more is needed. Free up space${otherFolder}, then export again.`;
-    return { message, more, disk: 'this disk', folder, onOutput };
+    const disk = await diskName(folder);
+    const message = `There isn't enough room on ${disk} to export. ${fileSize(more, Math.ceil)} more is needed. Free up space${otherFolder}, then export again.`;
+    return { message, more, disk, folder, onOutput };
   }
   return undefined;
 }

@@ -1,40 +1,53 @@
-import type { RenderOptions } from '@vantora/studio-contracts/render/renderRecords.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { readLines } from '@vantora/system/process/readLines.ts';
 import { startChild } from '@vantora/system/process/startChild.ts';
 import { readdir, stat } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import type { ToolEnd } from './failureWords.ts';
 import { noteProgress, readProgress, withNote } from './readProgress.ts';
-import { buildRenderArgs } from './renderArguments.ts';
 import { RenderFailed } from './renderFailed.ts';
 import type { RenderJob, RenderParts } from './renderJob.ts';
 import { addTo } from './renderLog.ts';
 import { DISK_FLOOR, freeBytesAt } from './room.ts';
+import { watchCloud } from './watchCloud.ts';
 import { watchStall } from './watchStall.ts';
 
 const tailLength = 8000;
 const sampleMs = 2000;
-/** Browsers and the encoder get this long to leave by themselves. */
-const graceMs = 1500;
+/** Browsers and the encoder get this long to leave by themselves; a render in the cloud has to be stopped there. */
+const graceMs = { local: 1500, cloud: 45_000 };
 
-/** Runs `vantora render` once and takes its progress over into the job. Settles when all its processes are gone. */
+export interface ToolRun {
+  args: string[];
+  /** Where it writes the film. */
+  folder: Folder;
+  env?: NodeJS.ProcessEnv;
+}
+
+/** Runs `vantora` once and takes its progress over into the job. Settles when all its processes are gone. */
 export async function runTool(
   job: RenderJob,
-  options: RenderOptions,
-  workers: string,
+  run: ToolRun,
   { tool }: RenderParts,
-  more: string[] = [],
 ): Promise<ToolEnd & { diskFilled: boolean; written?: number }> {
   const { signal } = job.stop;
-  const { program, args, env } = tool([...buildRenderArgs(options, workers), ...more]);
+  signal.throwIfAborted();
+  const { dir } = job.options.project;
+  const { program, args, env } = tool(run.args);
   const child = startChild(program, args, {
-    cwd: options.project.dir,
-    env: { ...env, NO_COLOR: '1', VANTORA_DESKTOP_PROJECT: options.project.dir },
+    cwd: dir,
+    env: { ...env, ...run.env, NO_COLOR: '1', VANTORA_DESKTOP_PROJECT: dir },
     signal,
-    graceMs,
+    graceMs: graceMs[job.cloud ? 'cloud' : 'local'],
   });
   child.stdin.end();
-  const stall = watchStall(job, child.pid);
+  let stalled: string | undefined;
+  const stall = job.cloud
+    ? watchCloud((sentence) => {
+        stalled = sentence;
+        void child.end();
+      })
+    : watchStall(job, child.pid, () => bytesIn(run.folder).catch(() => 0));
   let errors = '';
   let sampledAt = Date.now();
   let diskFilled = false;
@@ -43,10 +56,11 @@ export async function runTool(
   const checkDisk = async () => {
     if (Date.now() - sampledAt < sampleMs) return;
     sampledAt = Date.now();
-    const free = await freeBytesAt(dirname(options.outputPath)).catch(() => Infinity);
+    const free = await freeBytesAt(run.folder).catch(() => Infinity);
+    if (job.disk) job.disk.leastFree = Math.min(job.disk.leastFree, free);
     if (free > DISK_FLOOR / 2 || diskFilled) return;
     diskFilled = true;
-    written = await bytesIn(dirname(options.outputPath)).catch(() => undefined);
+    written = await bytesIn(run.folder).catch(() => undefined);
     await child.end();
   };
 
@@ -55,7 +69,7 @@ export async function runTool(
     const progress = readProgress(line);
     if (!progress) return;
     noteProgress(job.state, progress);
-    stall.beat();
+    stall.beat(progress.step);
     void checkDisk();
   });
   readLines(child.stderr!, (line) => {
@@ -69,6 +83,7 @@ export async function runTool(
   const end = await child.ended;
   stall.stop();
   if (signal.aborted || diskFilled) await child.end();
+  if (stalled) throw new RenderFailed(stalled, { kind: 'stall' });
   if (end.failure)
     throw new RenderFailed(
       `The export could not start: ${end.failure.message} Try again, or install Vantora anew.`,

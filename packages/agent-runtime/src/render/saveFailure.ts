@@ -13,6 +13,8 @@ const problems: Record<string, SaveProblem> = {
   EDQUOT: 'disk-full',
   ENOENT: 'folder-missing',
   ENOTDIR: 'folder-missing',
+  ENODEV: 'folder-missing',
+  ENXIO: 'folder-missing',
 };
 
 export interface SaveFacts {

@@ -1,15 +1,23 @@
 import { stageAt } from '@vantora/studio-contracts/render/renderStages.ts';
+import { readFailure } from '@vantora/studio-contracts/render/toolLines.ts';
 import { listProcesses, treeOf } from '@vantora/system/process/processTable.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { readFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { setTimeout as wait } from 'node:timers/promises';
+import { roomAt } from './exportFacts.ts';
 import type { RenderJob } from './renderJob.ts';
 
 const reportMs = 180_000;
 const mostExtensions = 3;
 
 /** Notes once that a render has made no progress for long. It goes on: the tool itself ends what hangs. */
-export function watchStall({ options, state }: RenderJob, pid: number | undefined) {
+export function watchStall(
+  { options, state, log, exportFolder }: RenderJob,
+  pid: number | undefined,
+  written: () => Promise<number>,
+) {
+  let lastStep = 'none';
   let timer: NodeJS.Timeout | undefined;
   let reported = false;
 
@@ -20,7 +28,9 @@ export function watchStall({ options, state }: RenderJob, pid: number | undefine
 
   async function look(extensions: number) {
     const armed = timer;
+    const before = await written();
     const { busy, waitingOn } = await senseTree(pid).catch(() => ({ busy: false, waitingOn: 'unknown' }));
+    const [after, exportRoom, temporaryRoom] = await Promise.all([written(), roomAt(exportFolder), roomAt(tmpdir())]);
     if (timer !== armed) return; // progress came meanwhile
     if (busy && extensions < mostExtensions) return arm(reportMs / 2, extensions + 1);
     reported = true;
@@ -31,11 +41,27 @@ export function watchStall({ options, state }: RenderJob, pid: number | undefine
       elapsed_ms: reportMs + (extensions * reportMs) / 2,
       waiting_on: waitingOn,
       busy,
+      last_step: lastStep,
+      stderr_kind: readFailure(log.stderr)?.code ?? (log.stderr ? 'other' : 'none'),
+      free_export_bucket: exportRoom,
+      free_tmp_bucket: temporaryRoom,
+      output_growing: after > before,
     });
   }
 
   arm(reportMs, 0);
-  return { beat: () => arm(reportMs, 0), pause: () => clearTimeout(timer), stop: () => clearTimeout(timer) };
+  const stop = () => {
+    clearTimeout(timer);
+    timer = undefined;
+  };
+  return {
+    beat(step: string) {
+      lastStep = step;
+      arm(reportMs, 0);
+    },
+    pause: stop,
+    stop,
+  };
 }
 
 /** Whether a process or one that it started is computing, and which of them it waits for. Linux alone tells. */

@@ -1,6 +1,6 @@
-import { findBrowser } from '@vantora/browser/findBrowser.ts';
 import { startBrowser } from '@vantora/browser/startBrowser.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { findRecordingBrowser } from '../render/recordingBrowser.ts';
 import type { Command } from './command.ts';
 
 export const browserCommand: Command = {
@@ -10,7 +10,7 @@ export const browserCommand: Command = {
   options: { json: { type: 'boolean', help: 'The answer as JSON' } },
   async run({ names: [word = 'ensure'], options, signal }) {
     if (word !== 'ensure' && word !== 'path') throw new Refusal('The browser command knows "ensure" and "path".');
-    const found = await findBrowser({ hidden: true });
+    const found = await findRecordingBrowser();
     if (word === 'path') return void process.stdout.write(`${found.program}\n`);
     const browser = await startBrowser({ browser: found, signal });
     await browser.close();

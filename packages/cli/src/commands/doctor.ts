@@ -3,6 +3,7 @@ import { abilities } from '@vantora/ffmpeg/abilities.ts';
 import { ffmpegStatus } from '@vantora/ffmpeg/ffmpegStatus.ts';
 import { findTool } from '@vantora/ffmpeg/findTool.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { findRecordingBrowser } from '../render/recordingBrowser.ts';
 import { findWorkFolder } from '../render/workFolder.ts';
 import type { Command } from './command.ts';
 
@@ -11,7 +12,7 @@ const encoders = { libx264: 'MP4', 'libvpx-vp9': 'WebM', libopus: 'the sound of 
 /** Each answers what it has found, or fails with what is missing. */
 const looks: Record<string, (signal: AbortSignal) => Promise<string>> = {
   async Browser(signal) {
-    const browser = await startBrowser({ signal });
+    const browser = await startBrowser({ browser: await findRecordingBrowser(), signal });
     await browser.close();
     return `${browser.product}, ${browser.program}`;
   },

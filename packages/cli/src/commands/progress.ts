@@ -9,6 +9,10 @@ const words: Record<RenderEventCode, string> = {
   capture: 'Drawing',
   encode: 'Finishing the video',
   assemble: 'Done',
+  pack: 'Getting the project ready',
+  upload: 'Uploading',
+  cloud_render: 'Rendering in the cloud',
+  download: 'Downloading',
 };
 
 const EVERY_MS = 250;

@@ -11,6 +11,7 @@ import { type Footage, createFootage } from './footage.ts';
 import { type Lane, loadFilm, startLane } from './lane.ts';
 import { createPictures, type Pictures } from './pictures.ts';
 import { openPrivateFile } from './privateFiles.ts';
+import { findRecordingBrowser } from './recordingBrowser.ts';
 import { RenderFailure } from './renderFailure.ts';
 import { findWorkFolder } from './workFolder.ts';
 
@@ -58,7 +59,9 @@ export async function withFilm<Result>(
   const ending = new AbortController();
   const signal = AbortSignal.any([request.signal, ending.signal]);
   const profilesIn = await findWorkFolder(request.workFolder);
-  const starting = startBrowser({ flags: captureFlags, profilesIn, signal });
+  const starting = findRecordingBrowser().then((browser) =>
+    startBrowser({ browser, flags: captureFlags, profilesIn, signal }),
+  );
   starting.catch(() => {}); // told below
   const atWork: Promise<unknown>[] = [];
   const waitsFor: FilmSession['waitsFor'] = (started) => {

@@ -6,6 +6,7 @@ import { jsonText } from '@vantora/system/files/jsonFile.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { join, posix } from 'node:path';
 import type { SiteFacts } from '../page/messages.ts';
+import { findRecordingBrowser } from '../render/recordingBrowser.ts';
 
 const view = { width: 1920, height: 1080 };
 const mostPictures = 24;
@@ -43,7 +44,7 @@ export async function captureSite(request: SiteRequest) {
     tell(name, 'done');
     return result;
   };
-  const browser = await startBrowser({ signal });
+  const browser = await startBrowser({ browser: await findRecordingBrowser(), signal });
   try {
     const page = await openPage(browser, { ...view, timeoutMs: request.timeoutMs });
     await phase('load', () => load(page, address));

@@ -3,6 +3,7 @@ import { type Page, openPage } from '@vantora/browser/page.ts';
 import { type Browser, startBrowser } from '@vantora/browser/startBrowser.ts';
 
 import type { HiddenOptions, HiddenPage, HiddenPages } from '../types.ts';
+import { watchMemory } from './watchMemory.ts';
 
 interface HiddenParts {
   chosen?: string;
@@ -17,6 +18,7 @@ export function createHiddenPages({ chosen, hostRule, log }: HiddenParts) {
   let browser: Promise<Browser> | undefined;
   let idle: NodeJS.Timeout | undefined;
   let used = 0;
+  const watches = new WeakMap<Browser, ReturnType<typeof watchMemory>>();
 
   function start(): Promise<Browser> {
     const starting = startHidden();
@@ -32,6 +34,10 @@ export function createHiddenPages({ chosen, hostRule, log }: HiddenParts) {
     const started = await startBrowser({ browser: found, flags: [hostRule()], log: (line) => log(`[hidden] ${line}`) });
     // Nobody is there to ask, so no page gets any right.
     await started.client.send('Browser.grantPermissions', { permissions: [] });
+    watches.set(
+      started,
+      watchMemory(started, () => used > 0),
+    );
     return started;
   }
 
@@ -69,6 +75,20 @@ export function createHiddenPages({ chosen, hostRule, log }: HiddenParts) {
       throw failure;
     });
     page.session.gone.addEventListener('abort', release);
+    const memory = watches.get(used)!;
+    memory.start();
+    const waiting = new Set<(failure: Error) => void>();
+    page.session.on('Inspector.targetCrashed', () => {
+      const failure = memory.failure();
+      if (!failure) return;
+      for (const fail of waiting) fail(failure);
+      void close();
+    });
+    const orMemoryStop = <Result>(work: Promise<Result>) =>
+      new Promise<Result>((settle, fail) => {
+        waiting.add(fail);
+        work.then(settle, fail).finally(() => waiting.delete(fail));
+      });
     const close = async () => {
       signal?.removeEventListener('abort', abort);
       await page.close();
@@ -77,7 +97,7 @@ export function createHiddenPages({ chosen, hostRule, log }: HiddenParts) {
     signal?.addEventListener('abort', abort, { once: true });
     try {
       if (options.onAnswer) await hearAnswers(page, options.onAnswer);
-      await page.go(options.url);
+      await orMemoryStop(page.go(options.url));
       signal?.throwIfAborted();
     } catch (failure) {
       await close();
@@ -85,8 +105,8 @@ export function createHiddenPages({ chosen, hostRule, log }: HiddenParts) {
       throw failure;
     }
     return {
-      run: page.run,
-      capture: page.capture,
+      run: (...asked) => orMemoryStop(page.run(...asked)),
+      capture: (how) => orMemoryStop(page.capture(how)),
       watch: page.watch,
       resize: page.resize,
       onGone(hear) {

@@ -77,11 +77,12 @@ export function startingChoices(
   };
 }
 
-/** The body that asks the server for an export on this computer; undefined where the film cannot be rendered so. */
-export function renderRequest(choices: ExportChoices, film: Size) {
+/** The body that asks the server for an export; undefined where the film cannot be rendered so. */
+export function renderRequest(choices: ExportChoices, film: Size, place: 'mac' | 'cloud' = 'mac') {
   const { format, fps, prores } = choices;
   const render = presetRender(choices.preset, film);
   const crf = effectiveCrf(choices);
+  if (place === 'cloud') return render && { format, fps: fpsOperand(fps), ...render, target: place };
   return (
     render && {
       format,

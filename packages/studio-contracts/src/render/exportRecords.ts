@@ -30,6 +30,10 @@ export interface OfferedExport {
   saved: boolean;
   declared: number | null;
   picked: boolean;
+  /** The rate that the film's blends were made for. */
+  joinRate: number | null;
+  /** Where the next export is rendered unless the person says otherwise; null while the cloud is not offered. */
+  place: 'mac' | 'cloud' | null;
 }
 
 export interface FinishedExport {
@@ -50,6 +54,9 @@ export interface FinishedExport {
   /** Milliseconds. */
   durationMs?: number;
   copyOf?: string;
+  cloud?: true;
+  /** By this much its sound was lowered to the usual loudness. */
+  audioLoweredDb?: number;
 }
 
 /** Why an export cannot start or go on for want of room. */
@@ -73,6 +80,7 @@ export interface FailedExport {
   /** One sentence that says what to do. */
   error: string;
   at: Epoch;
+  cloud?: true;
   /** The film was made and lies here in the project; only saving it failed. */
   kept?: ProjectPath;
   /** An agent can put it right: a scene is missing or empty, or the page is broken. */

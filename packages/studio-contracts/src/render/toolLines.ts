@@ -6,7 +6,16 @@
 /** In the order in which they come, before the first picture. */
 export const PREPARATION_CODES = ['open_project', 'start_browser', 'load_film', 'mix_sound'] as const;
 
-export type RenderEventCode = 'extract_video' | (typeof PREPARATION_CODES)[number] | 'capture' | 'encode' | 'assemble';
+/** Of a render in the cloud, in their order. */
+export type CloudEventCode = 'pack' | 'upload' | 'cloud_render' | 'download';
+
+export type RenderEventCode =
+  | 'extract_video'
+  | (typeof PREPARATION_CODES)[number]
+  | 'capture'
+  | 'encode'
+  | 'assemble'
+  | CloudEventCode;
 
 export interface RenderEvent {
   code: RenderEventCode;
@@ -25,6 +34,8 @@ export const RENDER_FAILURES = [
   'broken_film',
   'browser_failed',
   'media_failed',
+  'cloud_failed',
+  'cloud_not_stopped',
 ] as const;
 export type RenderFailureCode = (typeof RENDER_FAILURES)[number];
 

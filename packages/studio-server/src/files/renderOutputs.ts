@@ -1,6 +1,8 @@
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { readInside } from '@vantora/system/files/insideProject.ts';
+import { readInside, writeJsonInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
+import { join } from 'node:path';
 import { z } from 'zod';
 import { sideFolder } from './projectFiles.ts';
 
@@ -16,4 +18,15 @@ export async function readRenderOutputs(project: Folder): Promise<ReadonlySet<Pr
   } catch (cause) {
     throw new Error('Invalid render output registry.', { cause });
   }
+}
+
+/** Before the file appears, so that it is never part of a step. */
+export function noteRenderOutput(project: Folder, path: ProjectPath): Promise<void> {
+  const file = `${sideFolder}/render-outputs.json`;
+  return withFileLock(join(project, file), async () => {
+    await writeJsonInside(project, file, {
+      version: 1,
+      paths: [...new Set([...(await readRenderOutputs(project)), path])],
+    });
+  });
 }

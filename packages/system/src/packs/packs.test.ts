@@ -98,12 +98,14 @@ test('a new version of a tool replaces the older one of this computer alone', as
     JSON.stringify({ baseUrl: store.baseUrl, runtimes: { agent: { [thisComputer]: archive } } }),
   );
   for (const old of [`agent-${thisComputer}-1`, 'agent-other-1'])
-    await mkdir(join(store.folder, 'packs', old), { recursive: true });
+    await mkdir(join(store.folder, 'runtimes', old), { recursive: true });
   await expect(ensureRuntime('agent', { env: { ...env, VANTORA_APP_URL: 'http://127.0.0.1:1' } })).rejects.toThrow(
     "Couldn't get the Vantora agent: Vantora isn't answering.",
   );
   expect(await readdir(await ensureRuntime('agent', { env }))).toEqual(['a.js']);
-  expect(await readdir(join(store.folder, 'packs'))).toEqual([`agent-${thisComputer}-2`, 'agent-other-1'].toSorted());
+  expect(await readdir(join(store.folder, 'runtimes'))).toEqual(
+    [`agent-${thisComputer}-2`, 'agent-other-1'].toSorted(),
+  );
 });
 
 test('a model is fetched again when its bytes are wrong, not when only its record is gone', async () => {

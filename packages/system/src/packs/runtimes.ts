@@ -30,7 +30,7 @@ export interface RuntimeRequest {
   onProgress?: (progress: PackProgress) => void;
 }
 
-export const packsFolder = (env: NodeJS.ProcessEnv) => join(dataFolder(env), 'packs');
+export const packsFolder = (env: NodeJS.ProcessEnv) => join(dataFolder(env), 'runtimes');
 
 /**
  * The folder that a tool's code is loaded from. The app alone writes the cache: a process that was told its address

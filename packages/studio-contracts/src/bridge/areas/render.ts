@@ -25,6 +25,8 @@ export const renderBridge = {
   'render:exportedVideo': call<(project: Folder) => { folder: Folder; name: string } | 'cancelled' | null>(),
   'render:openExport': call<(project: Folder, filename: string) => void>(),
   'render:revealExport': call<(project: Folder, filename?: string) => void>(),
+  /** Shows the folder that a film was saved in, also when the film has left it. */
+  'render:revealExportFolder': call<(project: Folder, filename: string) => void>(),
   /** Answers the path of the text file. */
   'render:saveLog': call<(jobId: string) => string | null>({ tab: true }),
   'render:cloudArchive': call<(project: Folder) => CloudUpload>({ tab: true }),

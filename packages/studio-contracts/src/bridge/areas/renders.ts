@@ -20,6 +20,7 @@ export const rendersBridge = {
     cancelled: boolean;
     error?: string;
     failed?: FailedExport;
+    audioLoweredDb?: number;
     /** Where the export was started: "panel", "agent", "home". */
     entry: string;
   }>({ tab: true }),

@@ -1,0 +1,37 @@
+import { createCliBrowser } from '@vantora/agent-runtime/packs/cliBrowser.ts';
+import { type BrowserPin, createPinnedCopy } from '@vantora/browser/pinnedCopy.ts';
+import { readJsonOr } from '@vantora/system/files/jsonFile.ts';
+import { thisComputer } from '@vantora/system/packs/packList.ts';
+import { runFile } from '@vantora/system/process/runFile.ts';
+import { join } from 'node:path';
+import type { Host } from '../start/host.ts';
+import { APP_VERSION, type CliHost, recordWith, vantoraCli } from './vantoraCli.ts';
+
+const longestRunMs = 120_000;
+
+/** `browser.json` among the resources of a release that brings its own build. */
+interface BrowserPins {
+  mirror: string;
+  builds: Record<string, BrowserPin | undefined>;
+}
+
+/** The browser that `vantora` records in. A copy that is run from its sources takes the computer's own as it is. */
+export function createRecordingBrowser(host: CliHost & Pick<Host, 'log'>) {
+  const { paths, log } = host;
+  const root = join(paths.data, 'cli-browser');
+  const browser = createCliBrowser({
+    version: APP_VERSION,
+    markFile: join(paths.data, 'cli-browser.json'),
+    log,
+    async run(given, cwd) {
+      const { program, args, env } = vantoraCli(host, given);
+      return (await runFile(program, args, { env, cwd, timeoutMs: longestRunMs })).stdout;
+    },
+    async settleOwnCopy() {
+      const pins = (await readJsonOr(join(paths.resources, 'browser.json'), undefined)) as BrowserPins | undefined;
+      const pin = pins?.builds[thisComputer];
+      if (pin) recordWith(await createPinnedCopy({ root, pin, mirror: pins.mirror }).settle());
+    },
+  });
+  return paths.packaged ? browser : { fetch: async () => {}, wait: async () => {} };
+}

@@ -1,0 +1,169 @@
+import { probe } from '@vantora/ffmpeg/probe.ts';
+import type { RenderEvent } from '@vantora/studio-contracts/render/toolLines.ts';
+import { contentHash } from '@vantora/system/files/contentVersion.ts';
+import { readInside } from '@vantora/system/files/insideProject.ts';
+import { download } from '@vantora/system/http/download.ts';
+import { request } from '@vantora/system/http/request.ts';
+import { upload } from '@vantora/system/http/upload.ts';
+import { rm } from 'node:fs/promises';
+import { setTimeout as wait } from 'node:timers/promises';
+import { z } from 'zod';
+import { RenderFailure } from '../render/renderFailure.ts';
+
+const RENDERS = '/v3/vantora/renders';
+const TRIES = 4;
+const largestFilm = 50e9;
+
+const assetAnswer = z.object({ asset_id: z.string(), uploads: z.record(z.string(), z.url()) });
+const renderAnswer = z.object({
+  id: z.string().regex(/^[\w-]+$/),
+  status: z.string(),
+  /** 0 to 100. */
+  progress: z.number().default(0),
+  video_url: z.url().optional(),
+  error: z.string().optional(),
+});
+
+export interface CloudRender {
+  folder: string;
+  entry: string;
+  files: readonly string[];
+  settings: { format: string; resolution: string; quality: string; fps: number };
+  output: string;
+  /** Names this render at the service: however often it is asked for with this key, it is made and charged once. */
+  key: string;
+  service: { address: string; token: string };
+  pollSeconds: number;
+  signal: AbortSignal;
+  tell: (event: RenderEvent) => void;
+}
+
+/** Sends a project, has it rendered, and saves the film. Called off, it stops the render there too, or says that it could not. */
+export async function renderInCloud(asked: CloudRender): Promise<void> {
+  const { entry, settings, key, output, service, signal, tell } = asked;
+  const assetId = await sendFiles(asked);
+  signal.throwIfAborted();
+  tell({ code: 'cloud_render', done: 0, total: 100 });
+  // Not called off on its way: only its answer tells what there is to stop.
+  const body = { asset_id: assetId, entry, ...settings };
+  let render = renderAnswer.parse(await ask(service, RENDERS, { body, key }));
+  try {
+    while (render.status !== 'completed') {
+      if (render.status === 'failed' || render.status === 'cancelled')
+        throw failed(`The cloud could not render this film${render.error ? `: ${render.error}` : '.'}`);
+      tell({ code: 'cloud_render', done: render.progress, total: 100 });
+      await wait(asked.pollSeconds * 1000, undefined, { signal });
+      render = renderAnswer.parse(await ask(service, `${RENDERS}/${render.id}`, { signal }));
+    }
+  } catch (failure) {
+    if (!signal.aborted) throw failure;
+    await ask(service, `${RENDERS}/${render.id}/cancel`, { body: {}, signal: AbortSignal.timeout(8000) }).catch(
+      (cause: unknown) => {
+        throw new RenderFailure('cloud_not_stopped', 'Stop could not reach the cloud render.', { cause });
+      },
+    );
+    throw signal.reason;
+  }
+
+  const notVideo = failed("The cloud sent back something that isn't a video, so nothing was saved.");
+  if (!render.video_url) throw notVideo;
+  const address = render.video_url;
+  const onProgress = (done: number, total?: number) => tell({ code: 'download', done, ...(total && { total }) });
+  await again(signal, () => download(address, output, { maxBytes: largestFilm, signal, onProgress }));
+  const facts = await probe(output, signal).catch(() => undefined);
+  if (facts?.video && facts.containers.includes(settings.format)) return;
+  await rm(output, { force: true });
+  signal.throwIfAborted();
+  throw notVideo;
+}
+
+/** The service is told each file by its content, and asks for those that it does not have. */
+async function sendFiles({ folder, files, service, signal, tell }: CloudRender): Promise<string> {
+  const listed = [];
+  for (const [done, path] of files.entries()) {
+    tell({ code: 'pack', done, total: files.length });
+    const bytes = await readInside(folder, path);
+    listed.push({ path, sha256: contentHash(bytes), bytes: bytes.length });
+  }
+  const { asset_id: id, uploads } = assetAnswer.parse(
+    await ask(service, '/v3/vantora/assets', { body: { files: listed }, signal }),
+  );
+  const wanted = [
+    ...new Map(listed.filter(({ sha256 }) => uploads[sha256]).map((file) => [file.sha256, file])).values(),
+  ];
+  const total = wanted.reduce((sum, { bytes }) => sum + bytes, 0);
+  let sent = 0;
+  for (const { path, sha256, bytes } of wanted) {
+    const content = await readInside(folder, path);
+    if (contentHash(content) !== sha256) throw failed(`${path} changed while it was being sent. Export again.`);
+    const onProgress = (done: number) => tell({ code: 'upload', done: sent + done, total });
+    await again(signal, async () => {
+      const status = await upload(uploads[sha256]!, content, { signal, onProgress });
+      if (status >= 300) throw new Error(`The upload was answered with ${status}.`);
+    });
+    sent += bytes;
+  }
+  return id;
+}
+
+/** With a body it is a POST. Answers the answer's `data`. */
+function ask(
+  { address, token }: CloudRender['service'],
+  path: string,
+  { body, key, signal }: { body?: object; key?: string; signal?: AbortSignal },
+) {
+  const headers = {
+    authorization: `Bearer ${token}`,
+    'content-type': 'application/json',
+    ...(key && { 'idempotency-key': key }),
+  };
+  const sent = body && { method: 'POST', body: JSON.stringify(body) };
+  const lost =
+    key &&
+    'The answer of the cloud was lost, so it may be rendering this film and charge for it. Export on this computer, or try again later.';
+  return again(
+    signal,
+    async () => {
+      const answer = await request(new URL(path, address), {
+        ...sent,
+        headers,
+        signal,
+        timeoutMs: 30_000,
+        redirect: 'error',
+      });
+      if (answer.status === 429 || answer.status >= 500) throw new Error(`The cloud answered ${answer.status}.`);
+      const { data, error } = (await answer.json()) as { data?: unknown; error?: { message?: string } };
+      if (answer.ok) return data;
+      if (answer.status === 401)
+        throw failed('Cloud export uses your Zentrik sign-in. Sign in to Zentrik, or export on this computer.');
+      throw failed(
+        error?.message ?? `The cloud refused this export (${answer.status}). Export on this computer instead.`,
+      );
+    },
+    lost,
+  );
+}
+
+/** What failed on the way is tried anew; what was refused is not. */
+async function again<Result>(
+  signal: AbortSignal | undefined,
+  work: () => Promise<Result>,
+  otherwise?: string,
+): Promise<Result> {
+  for (let attempt = 1; ; attempt += 1) {
+    try {
+      return await work();
+    } catch (cause) {
+      signal?.throwIfAborted();
+      if (cause instanceof RenderFailure || (cause as NodeJS.ErrnoException).code === 'ENOSPC') throw cause;
+      if (attempt === TRIES)
+        throw failed(
+          otherwise ?? 'The cloud could not be reached. Check your internet connection, or export on this computer.',
+          cause,
+        );
+      await wait(250 * 3 ** attempt, undefined, { signal }).catch(() => signal?.throwIfAborted());
+    }
+  }
+}
+
+const failed = (sentence: string, cause?: unknown) => new RenderFailure('cloud_failed', sentence, { cause });
