@@ -2,7 +2,7 @@ import { followPointer } from '@vantora/kit/controls/followPointer.ts';
 import { Slider } from '@vantora/kit/controls/Slider.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
-import { useLayoutEffect, useRef, useState, type KeyboardEvent, type PointerEvent } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState, type KeyboardEvent, type PointerEvent } from 'react';
 import { flushSync } from 'react-dom';
 import { holdsCommand } from '../../frame/platform.ts';
 import type { PromptHandle } from '../prompt/PromptBox.tsx';
@@ -189,6 +189,16 @@ function LengthMenu({ anchor, chip, onClose, onSlide }: LengthMenuProps) {
   const { max, min, seconds: usual } = abilityById(chip.id)!.length!;
   const [sliding, setSliding] = useState<number>();
   const { seconds = usual } = chip;
+  const slider = useRef<HTMLDivElement>(null);
+  // The thumb can take the focus only once it has been measured and shown.
+  useEffect(() => {
+    let frame = requestAnimationFrame(function focus() {
+      const thumb = slider.current?.querySelector('input');
+      thumb?.focus();
+      if (document.activeElement !== thumb) frame = requestAnimationFrame(focus);
+    });
+    return () => cancelAnimationFrame(frame);
+  }, []);
   return (
     <Popover
       open
@@ -196,10 +206,12 @@ function LengthMenu({ anchor, chip, onClose, onSlide }: LengthMenuProps) {
       side="top"
       align="start"
       aria-label="Length"
+      initialFocus={false}
       className="w-60"
       onOpenChange={(_open, { reason }) => onClose(reason === 'escape-key')}
     >
       <div
+        ref={slider}
         className="flex items-center gap-3"
         onKeyDown={(event) => {
           if (event.key !== 'Enter') return;

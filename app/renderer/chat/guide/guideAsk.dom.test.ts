@@ -1,0 +1,44 @@
+import type { AgentJob, JobEvent } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import { beforeEach, expect, test } from 'vitest';
+import { fakeDesktop } from '../../composer/desktop.testkit.ts';
+import { projectChat } from '../../composer/projectChat.ts';
+import { bindChatHost } from '../../frame/hosts/hosts.ts';
+import { changeAsk, followGuideAsks, sendAskFeedback, useGuideAsk } from './guideAsk.ts';
+
+let hear: (event: JobEvent) => void;
+beforeEach(() => {
+  useGuideAsk.setState({ ask: null, earlier: [] });
+  fakeDesktop({ agent: { onJobEvent: (listener: typeof hear) => (hear = listener) } });
+  followGuideAsks();
+});
+
+/** "a:running b/other:done": job, project and status. */
+function play(events: string) {
+  for (const [, id, project = 'film', status] of events.matchAll(/(\w+)(?:\/(\w+))?:(\w+)/g)) {
+    hear({ type: 'job', job: { id, status, kind: 'run', projectPath: `/${project}`, video: true } as AgentJob });
+  }
+  return useGuideAsk.getState().ask;
+}
+
+test.each([
+  { events: 'a:done', ask: null },
+  { events: 'a:running a:failed a:done', ask: null },
+  { events: 'a:running a:done b/other:running b/other:done', ask: { jobId: 'a', ended: false } },
+  { events: 'a:running a:done b:queued', ask: { jobId: 'a', ended: true } },
+  { events: 'a:running a:done b:queued b:done', ask: { jobId: 'b', ended: false } },
+])('$events', ({ ask, events }) => expect(play(events)).toEqual(ask && expect.objectContaining(ask)));
+
+test('words that could not be sent are in the chat’s box', async () => {
+  const sentiments: unknown[] = [];
+  bindChatHost({
+    feedback: { send: ({ sentiment }) => Promise.reject(new Error(String(sentiments.push(sentiment)))) },
+  });
+  play('a:running a:done');
+  changeAsk('a', { thumb: 'down', parked: true });
+  expect(await sendAskFeedback(useGuideAsk.getState().ask!, 'too fast')).toBe(false);
+  expect([sentiments, projectChat('/film').draft.read(), useGuideAsk.getState().ask!.layer]).toEqual([
+    [-1],
+    'too fast',
+    'not-sent',
+  ]);
+});

@@ -1,0 +1,103 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { QuestionItem } from '@vantora/studio-contracts/questions/question.ts';
+import { afterEach, expect, test, vi } from 'vitest';
+import { fakeDesktop } from '../../composer/desktop.testkit.ts';
+import { bindChatHost, bindVoicesHost } from '../../frame/hosts/hosts.ts';
+import { useRuns } from '../runs/runList.ts';
+import { DockedQuestion, KitApprovalCard } from './DockedQuestion.tsx';
+
+afterEach(cleanup);
+
+const item = (id: string, labels: string[], more: Partial<QuestionItem> = {}): QuestionItem => ({
+  id,
+  header: '',
+  question: `${id}?`,
+  options: labels.map((label) => ({ label, description: '' })),
+  multiple: false,
+  other: false,
+  secret: false,
+  ...more,
+});
+
+function ask(job: Partial<AgentJob>, view = <DockedQuestion />) {
+  const id = crypto.randomUUID();
+  useRuns.setState({ runs: new Map([[id, { id, status: 'running', startedAt: 1, ...job } as AgentJob]]) });
+  render(view);
+}
+const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }, { timeout: 30_000 }));
+const patient = { timeout: 30_000 };
+
+test('an answer that is not taken comes back with all that was chosen, and can be sent again', async () => {
+  const answer = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true);
+  fakeDesktop({ agent: { answer } });
+  ask({ question: { id: 'q', items: [item('look', ['Warm']), item('shapes', ['Wide', 'Tall'], { multiple: true })] } });
+  for (const name of ['Warm', 'Tall', 'Send answer']) await press(name);
+  expect((await screen.findByRole('alert', {}, patient)).textContent).toBe(
+    'The agent no longer waits for this answer.',
+  );
+  await press('Send answer');
+  expect(answer.mock.calls[1]![2]).toEqual({ look: ['Warm'], shapes: ['Tall'] });
+});
+
+test('an agent that does not wait is answered by a correction, which holds no secret', async () => {
+  const steer = vi.fn(async (_job: string, _words: string) => 'job');
+  fakeDesktop({ agent: { steer } });
+  ask({ asyncQuestion: { items: [item('code', [], { secret: true, other: true }), item('look', ['Warm'])] } });
+  await press('Warm');
+  await expect.poll(() => steer.mock.calls[0]?.[1], patient).toBe('look?\nWarm');
+});
+
+test('an approval takes no press that began elsewhere, nor the second of a double one', async () => {
+  const answer = vi.fn(async () => true);
+  fakeDesktop({ agent: { answer } });
+  const items = [item('make', ['Make it', 'Not now'], { makes: {}, kitIds: ['kit'] })];
+  ask({ question: { id: 'q', items } }, <KitApprovalCard kitId="kit" />);
+  const button = screen.getByRole('button', { name: 'Make it' });
+  fireEvent.click(button, { detail: 1 });
+  fireEvent.pointerDown(button);
+  fireEvent.click(button, { detail: 2 });
+  expect(answer).not.toHaveBeenCalled();
+  await act(async () => fireEvent.click(button, { detail: 1 }));
+  expect(answer).toHaveBeenCalledOnce();
+});
+
+test('an avatar is answered with the model that was chosen last', async () => {
+  const answer = vi.fn(async (..._asked: unknown[]) => true);
+  fakeDesktop({ agent: { answer } });
+  const models = ['III', 'IV'].map((id) => ({
+    id,
+    name: `Avatar ${id}`,
+    price: (seconds: number) => `${seconds} credits`,
+  }));
+  bindChatHost({
+    avatars: { sources: () => [{ label: 'Yours', avatars: [{ id: 'm', name: 'Mara' }] }], models: () => models },
+  });
+  ask({ question: { id: 'q', items: [item('who', [], { avatar: { seconds: 20 } })] } });
+  await press('Mara');
+  fireEvent.click(screen.getByRole('radio', { name: 'IV' }));
+  screen.getByText('Avatar IV · 20 credits');
+  await press('Send answer');
+  expect(answer.mock.calls[0]![2]).toEqual({ who: ['avatar:m:IV'] });
+});
+
+const made = { voice_id: 'v', name: 'Mara' };
+const none = { at: 'ready', value: [] };
+
+test.each([
+  { why: 'voices that cannot be read hold nothing up', list: { at: 'refused' }, presses: [], is: 'Your own voice' },
+  {
+    why: 'a new voice is held once it speaks',
+    list: none,
+    presses: ['Make a new voice', 'Made', 'Mara', 'Next'],
+    is: /voice id v/,
+  },
+])('$why', async ({ is, list, presses }) => {
+  const answer = vi.fn(async (_job: string, _question: string, _answers: { voice: string[] }) => true);
+  const clone = async () => ({ at: 'ready', value: { ...made, status: 'ACTIVE' } });
+  fakeDesktop({ agent: { answer }, voices: { list: async () => list, clone } });
+  bindVoicesHost({ VoiceMaker: ({ onMade }) => <button onClick={() => onMade(made)}>Made</button> });
+  ask({ question: { id: 'q', items: [item('voice', ['Your own voice'])] } });
+  for (const name of ['Your own voice', ...presses]) await press(name);
+  await expect.poll(() => answer.mock.calls[0]?.[2].voice[0], patient).toMatch(is);
+});

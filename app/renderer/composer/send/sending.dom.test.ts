@@ -1,0 +1,101 @@
+import type { RequestDetails } from '@vantora/studio-contracts/jobs/requestDetails.ts';
+import { afterEach, expect, test, vi } from 'vitest';
+import { useRuns } from '../../chat/runs/runList.ts';
+import { choosePick, useAgentChoice } from '../agents/agentChoice.ts';
+import { useModelAsk } from '../agents/modelAsk.ts';
+import { fakeDesktop } from '../desktop.testkit.ts';
+import { draftOf, forgetDraft } from '../draft/draftStore.ts';
+import { copyToken } from '../draft/fileCopies.ts';
+import { createProjectAndSend } from '../newProject/createAndSend.ts';
+import { projectChat } from '../projectChat.ts';
+import { plainWords, writePillToken } from '../references/promptReference.ts';
+import { sendToProjectChat } from './sendRequest.ts';
+
+const chat = () => projectChat('/film');
+const row = (id: string) => ({ id, label: id, instruction: id, target: null });
+const runs = () => vi.fn(async (..._asked: [string, string, string, unknown, RequestDetails]) => 'job');
+
+afterEach(() => {
+  forgetDraft('/film');
+  useRuns.setState({ runs: new Map() });
+  useAgentChoice.setState({ models: {}, picks: {}, own: {} });
+});
+
+test.each([
+  { ends: 'arrives', left: [['see @boat.png', 'assets/boat.png']], back: '' },
+  { ends: 'fails', left: [], back: 'see ' },
+])('a request shows at once and waits for a file that $ends', async ({ back, ends, left }) => {
+  const run = runs();
+  fakeDesktop({ agent: { run } });
+  let end = () => {};
+  const copied = new Promise<string>((resolve, reject) => {
+    end = () => (ends === 'arrives' ? resolve('assets/boat.png') : reject(new Error('The disk is full.')));
+  });
+  chat().draft.write(`see ${copyToken(new File([''], 'boat.png'), copied)}`);
+  const sent = Promise.all([chat().send(), chat().send()]);
+  expect(useRuns.getState().runs.size).toBe(1);
+  end();
+  await sent;
+  expect(run.mock.calls.map(([, words, , , { attachments }]) => [words, attachments![0]!.path])).toEqual(left);
+  expect(useRuns.getState().runs.size).toBe(left.length);
+  expect(plainWords(chat().draft.read())).toBe(back);
+});
+
+test('a refused request gives back its words, tools, rows and a note that was still being typed', async () => {
+  fakeDesktop({ agent: { run: () => Promise.reject(new Error('Not now.')) } });
+  const words = `${writePillToken({ t: 'ability', id: 'storyboard', name: 'Storyboard' })} slower`;
+  const onSent = vi.fn();
+  chat().draft.ask(words, undefined, onSent);
+  chat().rows.add([row('a'), { ...row('suggested'), suggested: { why: 'um' } }]);
+  draftOf('/film').setState({ open: { id: 'a', text: 'half a note' } });
+  expect(await chat().send()).toBe(false);
+  expect(chat().draft.read()).toBe(words);
+  expect(chat().rows.list()).toMatchObject([{ id: 'a', note: 'half a note' }, { id: 'suggested' }]);
+  expect(onSent).not.toHaveBeenCalled();
+});
+
+test.each([
+  { why: 'goes once another is chosen', chooses: true, types: '', leaves: 1 },
+  { why: 'stays when the picker is closed', chooses: false, types: '', leaves: 0 },
+  { why: 'stays when the person has written on', chooses: true, types: ' and', leaves: 0 },
+])('a request whose model is gone $why', async ({ chooses, leaves, types }) => {
+  const run = runs();
+  fakeDesktop({ agent: { run } });
+  useAgentChoice.setState({
+    models: { claude: [{ id: 'new', name: 'New', effortOptions: [] }] },
+    picks: { claude: { model: 'old' } },
+  });
+  chat().draft.write('slower');
+  const sent = chat().send();
+  await expect.poll(() => useModelAsk.getState().note).toContain('“old”');
+  chat().draft.write(`slower${types}`);
+  if (chooses) choosePick({ model: 'new' }, '/film');
+  useModelAsk.setState({ note: null });
+  await sent;
+  expect(run).toHaveBeenCalledTimes(leaves);
+  expect(chat().draft.read()).toBe(leaves ? '' : `slower${types}`);
+});
+
+test('a new project whose skill cannot be turned on goes to the trash, and the words stay where they are', async () => {
+  const [trash, onOpened] = [vi.fn(async () => ({})), vi.fn()];
+  const made = async () => ({ id: 'new', path: '/film' });
+  fakeDesktop({
+    projects: { create: made, open: made, list: async () => [], trash },
+    agent: { setSkill: () => Promise.reject(new Error('EACCES')) },
+  });
+  const words = `tides ${writePillToken({ t: 'skill', id: 'explainer', name: 'explainer' })}`;
+  await expect(createProjectAndSend(words, { onOpened })).rejects.toThrow(
+    "Couldn't turn on explainer for the new project. Try again.",
+  );
+  expect(trash).toHaveBeenCalledWith(['/film']);
+  expect(onOpened).not.toHaveBeenCalled();
+});
+
+test('a request of the guide that is called off while its project opens leaves nothing', async () => {
+  const [run, guide] = [runs(), new AbortController()];
+  fakeDesktop({ agent: { run }, projects: { open: async () => guide.abort(new Error('called off')) } });
+  await expect(sendToProjectChat('/film', 'hi', { guide: { id: 'g', signal: guide.signal } })).rejects.toThrow(
+    'called off',
+  );
+  expect([run.mock.calls.length, useRuns.getState().runs.size]).toEqual([0, 0]);
+});
