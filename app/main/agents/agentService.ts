@@ -8,31 +8,46 @@ import { createGuideCopies } from '@vantora/agent-runtime/agents/skills/guideCop
 import { createKeptPlugins } from '@vantora/agent-runtime/agents/skills/keptPlugins.ts';
 import type { ToolNames } from '@vantora/agent-runtime/agents/skills/markMissingTools.ts';
 import { type GuidedRun, type GuideService, createRunGuides } from '@vantora/agent-runtime/agents/skills/runGuides.ts';
-import { type AgentRunsParts, createAgentRuns } from '@vantora/agent-runtime/runs/agentRuns.ts';
+import { createClaudeProgram } from '@vantora/agent-runtime/agents/environment/claudeProgram.ts';
+import { createModelLists } from '@vantora/agent-runtime/agents/models/listModels.ts';
+import { createFastAgents } from '@vantora/agent-runtime/agents/processes/fastAgents.ts';
+import { noVideoYet } from '@vantora/agent-runtime/render/noVideoYet.ts';
+import { createIndexTouch } from '@vantora/agent-runtime/runs/runMarks.ts';
+import { type AgentRuns, type AgentRunsParts, createAgentRuns } from '@vantora/agent-runtime/runs/agentRuns.ts';
 import { createChatStore } from '@vantora/agent-runtime/runs/chats.ts';
 import type { RunHistory } from '@vantora/agent-runtime/runs/runWindows.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { createSealer } from '@vantora/system/secrets/sealer.ts';
-import { noteError } from '@vantora/system/reports/noteError.ts';
 import { stat } from 'node:fs/promises';
-import { delimiter, isAbsolute, join } from 'node:path';
+import { homedir } from 'node:os';
+import { isAbsolute, join } from 'node:path';
 import type { Host } from '../start/host.ts';
 import { createAgentChoice } from './agentChoice.ts';
-import { writeLauncher } from './commandLauncher.ts';
+import { createAgentCommands } from './agentCommands.ts';
+import { type OwnAgentAccount, createOwnAgent } from './ownAgent.ts';
 
 /** What the runs need of other concerns. Each is bound by its owner while installing. */
 interface AgentNeighbours {
   history: RunHistory;
   /** Refuses a folder that is none of the person's projects. */
   checkProject: (project: Folder) => Promise<void>;
-  isForeign: ((project: Folder) => Promise<boolean>) | undefined;
+  /** What keeps git from running anything that came with a project. */
+  gitEnvironment?: (project: Folder) => Promise<NodeJS.ProcessEnv>;
+  /** What the `vantora` command shares with the app. */
+  commandEnv?: () => Record<string, string>;
+  account?: OwnAgentAccount;
+  ready?: AgentRunsParts['ready'];
+  askFullAccess?: AgentRunsParts['askFullAccess'];
+  holderOf?: AgentRunsParts['holderOf'];
+  hearWrites?: AgentRunsParts['hearWrites'];
   /** The app's tools; `jobOfTools` tells whom a key stands for at the moment. */
   tools: AgentRunsParts['tools'];
   afterTurn?: AgentRunsParts['afterTurn'];
   /** Traces and figures of turns. */
   watch?: AgentRunsParts['watch'];
   contextFor?: AgentRunsParts['contextFor'];
+  secrets?: AgentRunsParts['secrets'];
   /** Which of the app's tools a run would have; texts for agents name no others as if they were there. */
   toolNames?: (run: GuidedRun) => Promise<ToolNames>;
 }
@@ -46,37 +61,87 @@ function createAgentService({ emit, paths }: Pick<Host, 'emit' | 'paths'>, env: 
   const neighbours: AgentNeighbours = {
     history: { begin: async () => ({ end: async () => null }) },
     checkProject: isFolder,
-    isForeign: undefined,
     tools: undefined,
   };
-  const commands = join(paths.data, 'bin');
-  void writeLauncher(commands, paths.data).catch((failure: unknown) => noteError(failure, 'commandLauncher'));
-  const environment = createAgentEnvironment({ env: { ...env, PATH: `${commands}${delimiter}${env.PATH ?? ''}` } });
+  const folder = join(paths.data, 'agents');
+  const claude = createClaudeProgram(join(folder, 'claude-program.json'), homedir());
+  const environment = createAgentEnvironment({ env, optOutFile: join(folder, 'opt-outs.json'), claude: claude.chosen });
+  const commands = createAgentCommands(join(paths.data, 'tools'), environment, () => neighbours.commandEnv?.() ?? {});
   const choice = createAgentChoice(join(paths.data, 'agents.json'));
+  const sealer = createSealer({ folder: paths.data, service: `Vantora ${paths.data}` });
+  const terms = createEngineTerms({ folder, sealer });
+  /** With its account, and whoever pays. */
+  const envOf = async (engine: string) => terms.apply(engine, await environment.get());
   const plugins = createKeptPlugins({
     folder: join(paths.data, 'plugins'),
     jobs: () => runs.table.all(),
-    ownNames: () => guides.ownNames(),
+    ownNames: () => guides.ownNames({ builtIn: false }),
+    onKept(id) {
+      const job = Object.assign(runs.table.find(id)!, { pluginKept: true });
+      runs.table.keep(job);
+      runs.table.publish(job);
+    },
   });
+  const copies = createGuideCopies({ source: join(paths.resources, 'skills'), target: join(paths.data, 'guides') });
   const guides: GuideService = createRunGuides({
     kept: plugins,
-    copies: createGuideCopies({ source: join(paths.resources, 'skills'), target: join(paths.data, 'guides') }),
-    env: environment.get,
+    copies,
+    env: async (engine) => terms.accounts.apply(engine, await environment.get()),
     toolNames: async (run) => neighbours.toolNames?.(run),
   });
-  const sealer = createSealer({ folder: paths.data, service: `Vantora ${paths.data}` });
-  const terms = createEngineTerms({ folder: join(paths.data, 'agents'), sealer });
-  const engines = createEngineList(environment, async () => (await choice.read()).own, terms);
+  const ownAgent = createOwnAgent({
+    paths,
+    env,
+    vantora: commands.vantora,
+    renamed: copies.renamed,
+    account: () => neighbours.account,
+  });
+  const ownEngines = async () => (await choice.read()).own;
+  const engines = createEngineList({
+    environment,
+    ownEngines,
+    terms,
+    isRefused: claude.isRefused,
+    bundled: ownAgent.listed,
+  });
+  const models = createModelLists(folder, envOf);
   const limits = createUsageLimits();
-  const updates = createAgentUpdates({ environment, engines });
-  const runs = createAgentRuns({
+  const indexTouch = createIndexTouch();
+  const updates = createAgentUpdates({
+    environment,
+    engines,
+    useNativeClaude: claude.useNative,
+    async beforeUpdate(engine) {
+      models.forget();
+      if (engine === 'claude') await Promise.all([runs.chats.renew(), fast.endIdle()]);
+    },
+  });
+  const fast = createFastAgents({ env: () => envOf('claude'), use: updates.use });
+  const runs: AgentRuns = createAgentRuns({
     updates,
-    heard: limits.hear,
-    environment: async (engine) => terms.apply(engine, await environment.get()),
     guides,
+    harness: ownAgent.harness,
+    heard(engine, line, events) {
+      limits.hear(engine, line);
+      for (const event of events) indexTouch.hear(event);
+    },
+    async environment(engine, project) {
+      const [own, git] = await Promise.all([envOf(engine).then(commands.addTo), neighbours.gitEnvironment?.(project)]);
+      return { ...own, ...git };
+    },
     access: async () => (await choice.read()).access,
+    async askFullAccess(agent) {
+      const isGiven = (await neighbours.askFullAccess?.(agent)) ?? false;
+      if (isGiven) await choice.change((before) => ({ ...before, access: 'full' }));
+      return isGiven;
+    },
+    ready: async (job) => neighbours.ready?.(job),
+    holderOf: async (project) => neighbours.holderOf?.(project),
+    hearWrites: (job) => neighbours.hearWrites?.(job) ?? (async () => {}),
+    isBlank: noVideoYet,
     history: { begin: (project) => neighbours.history.begin(project) },
     computer: choice.computer,
+    secrets: () => neighbours.secrets?.() ?? [],
     afterTurn: async (job) => neighbours.afterTurn?.(job),
     contextFor: async (job) => (await neighbours.contextFor?.(job)) ?? [],
     watch: async (job, start) => neighbours.watch?.(job, start),
@@ -95,9 +160,15 @@ function createAgentService({ emit, paths }: Pick<Host, 'emit' | 'paths'>, env: 
     updates,
     terms,
     limits,
+    models,
+    commands,
+    fast,
+    /** For reports of a film that does not load. */
+    indexTouch: indexTouch.read,
     setup: createAgentSetup({
       environment,
       account: terms.accounts.apply,
+      refuse: claude.refuse,
       env: paths.packaged ? {} : env,
       tellConfirmed: (step) => emit('agent:setup-confirmed', { step }),
       tellSlow: (step, slow) => emit('agent:setup-slow', { step, slow }),

@@ -1,12 +1,16 @@
+import { agentAppsPresent } from '@vantora/agent-runtime/agents/checks/agentApps.ts';
 import { validateCustomEngine } from '@vantora/agent-runtime/agents/customEngine.ts';
 import { factsOf } from '@vantora/agent-runtime/agents/engines.ts';
-import { listModels } from '@vantora/agent-runtime/agents/models/listModels.ts';
-import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
+import { typedLine } from '@vantora/agent-runtime/agents/setup/updateCommand.ts';
+import { readRequestDetails } from '@vantora/agent-runtime/runs/readRequest.ts';
 import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { track } from '@vantora/system/reports/track.ts';
 import type { Emit } from '../start/host.ts';
 import type { AgentService } from './agentService.ts';
+import type { AskPerson } from './askPerson.ts';
 
 type Engines = Pick<
   Handlers<typeof agentBridge>,
@@ -21,10 +25,29 @@ type Engines = Pick<
 >;
 
 /** The agents on this computer, and what the person chose about them. */
-export function buildEngineHandlers({ choice, engines, environment, terms }: AgentService, emit: Emit): Engines {
-  async function marked(rows: EngineRow[]) {
-    const { access, engine } = await choice.read();
-    const selected = engine ?? rows.find(({ state }) => state === 'ready')?.id;
+export function buildEngineHandlers(agents: AgentService, emit: Emit, ask: AskPerson): Engines {
+  const { checkProject, choice, engines, models, updates } = agents;
+
+  async function pickIn(project: Folder | undefined) {
+    if (project === undefined) return undefined;
+    await checkProject(project);
+    return choice.pickIn(project);
+  }
+
+  async function list({ fresh, projectPath }: { fresh?: boolean; projectPath?: Folder } = {}) {
+    if (fresh) {
+      updates.forgetFailures();
+      models.forget();
+    }
+    const [rows, { access, engine }, own] = await Promise.all([
+      fresh ? engines.recheck() : engines.rows(),
+      choice.read(),
+      pickIn(projectPath),
+    ]);
+    const isListed = (id: string | undefined) => rows.some((row) => row.id === id);
+    const selected =
+      [own, engine].find(isListed) ??
+      rows.find((row) => row.state === 'ready' && (!row.bundled || row === rows[0]))?.id;
     const needsFullAccess = access === 'full' ? {} : ({ needsFullAccess: true } as const);
     return {
       rows: rows.map((row) => ({
@@ -36,29 +59,43 @@ export function buildEngineHandlers({ choice, engines, environment, terms }: Age
   }
 
   return {
-    'agent:engines': async (_event, options) => marked(await (options?.fresh ? engines.recheck() : engines.rows())),
-    'agent:recheck': async () => marked(await engines.recheck()),
-    'agent:models': async (_event, engine) => listModels(engine, await terms.apply(engine, await environment.get())),
-    async 'agent:choose-engine'(_event, engine, _place, pick) {
-      const known = (await engines.rows()).some(({ id }) => id === engine);
-      if (!known) throw new Refusal('Vantora does not know this agent. Choose another one.');
+    'agent:engines': (_event, options) => list(options ?? {}),
+    async 'agent:recheck'(_event, options) {
+      const [answer, apps] = await Promise.all([list({ ...options, fresh: true }), agentAppsPresent()]);
+      track('desktop_agents_checked', { ready: answer.rows.filter(({ state }) => state === 'ready').length, ...apps });
+      return answer;
+    },
+    'agent:models': (_event, engine) => models.of(engine),
+    async 'agent:choose-engine'(_event, engine, _place, pick, options) {
+      if (!(await engines.row(engine))) throw new Refusal('Vantora does not know this agent. Choose another one.');
+      const { effort, fast, model } = readRequestDetails(pick);
       await choice.change((before) => ({
         ...before,
         engine,
-        picks: pick ? { ...before.picks, [engine]: pick } : before.picks,
+        picks: pick ? { ...before.picks, [engine]: { effort, fast, model } } : before.picks,
       }));
+      if (options?.projectPath) {
+        await checkProject(options.projectPath);
+        await choice.setPickIn(options.projectPath, engine);
+      }
       emit('agent:chosen', engine);
     },
-    async 'agent:add-custom'(_event, input) {
+    async 'agent:add-custom'({ sender }, input) {
       const checked = validateCustomEngine(input, (await choice.read()).own);
       if (!checked.ok) return checked;
+      const { args, command: program, id, label } = checked.harness;
+      const detail = `Vantora runs this in your projects, with all that you may do on this computer:\n\n${typedLine({ program, args })}`;
+      if (!(await ask({ message: `Add ${label} as an agent?`, detail, yes: 'Add' }, sender)))
+        return { ok: false, reason: 'It was not added.' };
       await choice.change((before) => ({ ...before, own: [...before.own, checked.harness] }));
-      return { ok: true, id: checked.harness.id };
+      return { ok: true, id };
     },
     async 'agent:remove-custom'(_event, id) {
-      const { own } = await choice.read();
-      await choice.change((before) => ({ ...before, own: before.own.filter((engine) => engine.id !== id) }));
-      return own.some((engine) => engine.id === id);
+      await choice.change(({ engine, own, ...others }) => {
+        const left = own.filter((one) => one.id !== id);
+        return { ...others, own: left, ...((engine !== id || left.length === own.length) && { engine }) };
+      });
+      return true;
     },
     'agent:access': async () => (await choice.read()).access,
     async 'agent:setAccess'(_event, access) {

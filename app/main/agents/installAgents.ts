@@ -4,8 +4,12 @@ import { dirname } from 'node:path';
 import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { flagNow } from '@vantora/system/flags/flags.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { cliEnvironment } from '../render/vantoraCli.ts';
 import type { Host } from '../start/host.ts';
 import { agentsOf } from './agentService.ts';
+import { createAskPerson } from './askPerson.ts';
+import { bindProjects } from './bindProjects.ts';
 import { buildEngineHandlers } from './engineHandlers.ts';
 import { createAwakeKeeper } from './keepAwake.ts';
 import { buildRequestHandlers } from './requestHandlers.ts';
@@ -15,12 +19,21 @@ import { buildPluginHandlers, buildSkillHandlers } from './skillHandlers.ts';
 export function installAgents(host: Host): void {
   const { cleanup, emit, handlers, quit, shell } = host;
   const agents = agentsOf(host);
-  const { moves, recents } = projectsOf(host);
+  const { moves } = projectsOf(host);
+  const ask = createAskPerson(host);
+  bindProjects(host, agents);
   agents.bind({
-    async isForeign(project) {
-      const { importedFrom, received, sharedCopy } = (await recents.find(project)) ?? {};
-      return Boolean(received || sharedCopy || importedFrom);
+    commandEnv: () => cliEnvironment(host),
+    async ready() {
+      if (quit.begun) throw new Refusal('The app quit before this run started.');
     },
+    askFullAccess: (agent) =>
+      ask({
+        kind: 'warning',
+        message: 'Give agents full access?',
+        detail: `${agent} cannot ask before it acts. With full access every agent may change any file and run any command on this computer. You can take it back in Settings.`,
+        yes: 'Give Full Access',
+      }),
   });
   moves.join(async (from) => {
     await agents.chats.close(from);
@@ -29,25 +42,26 @@ export function installAgents(host: Host): void {
   const outside = createOutsideSessions({ agentFolder: dirname(sessionFoldersOf(process.env).claude), log: host.log });
   cleanup.add(outside.stop);
   handlers.add({
-    ...buildRequestHandlers(agents, emit, outside),
-    ...buildEngineHandlers(agents, emit),
-    ...buildSetupHandlers(agents, host),
-    ...buildSkillHandlers(agents, shell),
+    ...buildRequestHandlers(agents, emit, outside, ask),
+    ...buildEngineHandlers(agents, emit, ask),
+    ...buildSetupHandlers(agents, host.openExternal, ask),
+    ...buildSkillHandlers(agents, ask),
     ...(flagNow('desktop-plugins') === true && buildPluginHandlers(agents)),
   });
   const awake = createAwakeKeeper(() => shell.desktop.keepAwake('An agent works on a film'));
   cleanup.add(awake.stop);
+  const working = new Set<string>();
   cleanup.add(
     agents.table.onEvent((event) => {
       emit('agent:jobEvent', event);
       awake.hear(event.job);
-      const { engine, failure, kind, status } = event.job;
-      if (!isLive(event.job) && status !== 'cancelled' && kind !== 'mcp') {
-        agents.engines.noteRun(engine, failure?.kind === 'signed-out');
-        if (failure?.kind === 'not-installed') void agents.engines.recheck();
-      }
+      const { engine, failure, id, kind, status } = event.job;
+      if (isLive(event.job)) working.add(id);
+      // Only the end itself tells something: an old job is told again whenever its changes are undone.
+      else if (working.delete(id) && status !== 'cancelled' && kind !== 'mcp')
+        agents.engines.noteRun(engine, failure?.kind);
     }),
   );
   cleanup.add(agents.updates.cancel);
-  quit.step('work', 'agents', () => Promise.all([agents.end(), agents.setup.cancel()]));
+  quit.step('work', 'agents', () => Promise.all([agents.end(), agents.setup.cancel(), agents.fast.close()]));
 }

@@ -1,8 +1,10 @@
-import { pickEngine } from '@vantora/agent-runtime/agents/checks/engineList.ts';
-import { REFERENCE_PREFIX } from '@vantora/agent-runtime/runs/runFolders.ts';
+import { approvedAfter, commandWord } from '@vantora/agent-runtime/agents/launch/antigravity.ts';
+import { tryPlugin } from '@vantora/agent-runtime/runs/tryPlugin.ts';
 import { readRequestDetails } from '@vantora/agent-runtime/runs/readRequest.ts';
+import { momentOf, readTarget } from '@vantora/agent-runtime/runs/requests/readPointing.ts';
+import { assertNotResent } from '@vantora/agent-runtime/runs/requests/sendGuards.ts';
 import type { OutsideSessions } from '@vantora/agent-runtime/runs/sessions/outsideSessions.ts';
-import type { Attachment } from '@vantora/studio-contracts/chat/attachment.ts';
+import type { ChatState } from '@vantora/studio-contracts/chat/chatState.ts';
 import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -10,10 +12,13 @@ import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
-import { readHandedPaths } from '../projects/handedPaths.ts';
+import { track } from '@vantora/system/reports/track.ts';
 import type { Emit } from '../start/host.ts';
 import type { AgentService } from './agentService.ts';
+import { checkAttachments } from './checkAttachments.ts';
+import type { AskPerson } from './askPerson.ts';
 import { assertOwnRequest } from './ownRequest.ts';
+import { resolveRun } from './resolveRun.ts';
 
 type AgentHandlers = Handlers<typeof agentBridge>;
 type Requests = Pick<
@@ -23,6 +28,8 @@ type Requests = Pick<
   | 'agent:steer'
   | 'agent:answer'
   | 'agent:cancel'
+  | 'agent:cancelHeld'
+  | 'agent:tryPlugin'
   | 'agent:promote'
   | 'agent:unqueue'
   | 'agent:chatState'
@@ -42,8 +49,13 @@ function withoutThoughts(job: AgentJob): AgentJob {
 }
 
 /** Requests to agents, and the chats that they stand in. */
-export function buildRequestHandlers(agents: AgentService, emit: Emit, outside: OutsideSessions): Requests {
-  const { chatStore, checkProject, chats, choice, controls, engines, table } = agents;
+export function buildRequestHandlers(
+  agents: AgentService,
+  emit: Emit,
+  outside: OutsideSessions,
+  ask: AskPerson,
+): Requests {
+  const { chatStore, checkProject, chats, choice, controls, guides, table } = agents;
   let followed: Folder | undefined;
 
   async function open(project: Folder) {
@@ -51,58 +63,75 @@ export function buildRequestHandlers(agents: AgentService, emit: Emit, outside: 
     await agents.open(project);
   }
 
-  /** A chat cannot be left or copied while one of its turns is still being written. */
-  function assertQuiet(project: Folder) {
-    if (table.hasActive(project))
+  /** A chat cannot be left or copied while one of its turns is still being written. Its process goes with it. */
+  async function changeChat(project: Folder, change: () => Promise<ChatState>): Promise<ChatState> {
+    await open(project);
+    if (table.hasLive(project))
       throw new Refusal('An agent still works in this chat. Let it finish, or stop it first.');
-  }
-
-  /** A project stays with the agent that it was last worked on with. */
-  async function engineFor(project: Folder, asked?: string): Promise<string> {
-    const last = table.list(project).find(({ kind }) => kind === 'run')?.engine;
-    return pickEngine(await engines.rows(), asked, [last, (await choice.read()).engine]);
+    const state = await change();
+    void chats.renew(project).then(() => warm(project));
+    return state;
   }
 
   async function warm(project: Folder) {
     try {
-      const [engine, chat] = await Promise.all([engineFor(project), chatStore.current(project)]);
-      if (followed === project) await agents.warm(project, { engine, chatStart: chat });
+      const next = followed === project && (await resolveRun(agents, project));
+      if (next && followed === project) await agents.warm(project, next);
+      if (next && followed !== project) await chats.close(project);
     } catch (failure) {
       if (!(failure instanceof Refusal)) noteError(failure, 'warmChat');
     }
   }
 
-  /** A page may hand over the person's projects, and folders that the person has picked; nothing else on the disk. */
-  async function checkAttachments(attachments: readonly Attachment[] = [], event: CallEvent) {
-    const folders = attachments.filter(({ path }) => path.startsWith(REFERENCE_PREFIX));
-    for (const { kind, path } of folders) {
-      const folder = path.slice(REFERENCE_PREFIX.length).trim();
-      if (kind === 'project') await checkProject(folder);
-      else readHandedPaths([folder], event);
-    }
+  /** Antigravity stops at each command that it may not run. The person's yes is for that command and this message. */
+  async function approve({ sender }: CallEvent, project: Folder, id: string, message: string): Promise<string[]> {
+    const approved = approvedAfter(project, table.find(id), message, table.list(project));
+    const command = approved.at(-1)!;
+    const question = { message: 'Let Antigravity run this command?', detail: command, yes: 'Allow' };
+    if (!(await ask(question, sender))) throw new Refusal('The command was not allowed.');
+    track('desktop_agy_command_approved', { command_word: commandWord(command) });
+    return approved;
   }
 
   return {
-    async 'agent:run'(event, projectPath, instruction, engine, target, details) {
-      const read = readRequestDetails(details);
+    async 'agent:run'(event, projectPath, instruction, engine, pointed, details) {
+      const [read, target, sentAt] = [readRequestDetails(details), readTarget(pointed), Date.now()];
       await open(projectPath);
-      await checkAttachments(read.attachments, event);
-      const picked = await engineFor(projectPath, engine);
+      await checkAttachments(agents, read.attachments, event);
+      const approved = read.approves
+        ? await approve(event, projectPath, read.approves, read.ask ?? instruction)
+        : undefined;
+      const [run, pluginOffer, before] = await Promise.all([
+        resolveRun(agents, projectPath, { engine, model: read.model, effort: read.effort }),
+        read.plugin
+          ? undefined
+          : guides.pluginOffer(read.attachments).catch((failure: unknown) => void noteError(failure, 'pluginOffer')),
+        choice.pickIn(projectPath),
+      ]);
+      if (read.recipeOf) await agents.plugins.checkRecipeRun(read.recipeOf, projectPath, instruction);
+      assertNotResent(table.all(), projectPath, read);
       table.assertCapacity(projectPath);
-      const [chatStart, { own, picks }] = await Promise.all([chatStore.current(projectPath), choice.read()]);
-      const program = own.find(({ id }) => id === picked);
-      const usual = read.model || read.effort ? {} : readRequestDetails(picks[picked]);
-      const request = { ...usual, ...read, projectPath, instruction: String(instruction), engine: picked, target };
-      return table.enqueue({ ...request, ...(chatStart && { chatStart }), ...(program && { program }) });
+      const request = { ...run, ...read, projectPath, instruction: String(instruction), target, sentAt };
+      const id = table.enqueue({ ...request, moment: momentOf(request), approved, pluginOffer });
+      if (table.find(id)?.status === 'queued') track('desktop_run_queued');
+      if (before !== run.engine)
+        await choice
+          .setPickIn(projectPath, run.engine, { engine: before })
+          .catch((failure: unknown) => noteError(failure, 'projectPick'));
+      return id;
     },
     async 'agent:jobs'(_event, project) {
       await open(project);
       return table.list(project).map(withoutThoughts);
     },
-    'agent:steer': (event, id, text, details, pick, mode) => {
+    async 'agent:steer'(event, id, text, details, pick, mode) {
       assertOwnRequest(table, event, id);
-      const playhead = details?.playhead;
-      return controls.steer(id, { text, mode, ...(pick && { pick }), ...(playhead !== undefined && { playhead }) });
+      const { playhead } = readRequestDetails({ playhead: details?.playhead });
+      const target = table.find(id)?.status === 'queued' ? 'queued' : 'running';
+      const { effort, fast, model } = readRequestDetails(pick);
+      const taken = await controls.steer(id, { text: String(text), mode, pick: { effort, fast, model }, playhead });
+      if (taken) track('desktop_run_steered', { target });
+      return taken;
     },
     'agent:answer': (event, id, questionId, answers) => {
       assertOwnRequest(table, event, id);
@@ -112,6 +141,15 @@ export function buildRequestHandlers(agents: AgentService, emit: Emit, outside: 
       assertOwnRequest(table, event, id);
       return table.cancel(id);
     },
+    'agent:cancelHeld': (event, id) => {
+      assertOwnRequest(table, event, id);
+      return agents.held.cancel(id);
+    },
+    async 'agent:tryPlugin'(event, id) {
+      assertOwnRequest(table, event, id);
+      const chatStart = await chatStore.current(table.find(id)?.projectPath ?? '');
+      return tryPlugin(table, id, chatStart);
+    },
     // What another program has asked for begins with the person's yes.
     'agent:promote': (event, id) => {
       assertOwnRequest(table, event, id);
@@ -119,28 +157,22 @@ export function buildRequestHandlers(agents: AgentService, emit: Emit, outside: 
     },
     'agent:unqueue': (event, id) => {
       assertOwnRequest(table, event, id);
-      return table.unqueue(id);
+      const isTaken = table.unqueue(id);
+      if (isTaken) track('desktop_run_unqueued');
+      return isTaken;
     },
 
     async 'agent:chatState'(_event, project) {
       await checkProject(project);
       return chatStore.state(project);
     },
-    async 'agent:newChat'(_event, project) {
-      await open(project);
-      assertQuiet(project);
-      return chatStore.begin(project);
-    },
-    async 'agent:forkChat'(_event, project, id) {
-      await open(project);
-      assertQuiet(project);
-      return chatStore.begin(project, { forkOf: (await chatStore.state(project)).current, ...(id && { id }) });
-    },
-    async 'agent:selectChat'(_event, project, chat) {
-      await open(project);
-      assertQuiet(project);
-      return chatStore.select(project, chat);
-    },
+    'agent:newChat': (_event, project) => changeChat(project, () => chatStore.begin(project)),
+    'agent:forkChat': (_event, project, id) =>
+      changeChat(project, async () => {
+        const { current: forkOf } = await chatStore.state(project);
+        return chatStore.begin(project, { forkOf, ...(typeof id === 'string' && /^[\w-]{1,80}$/.test(id) && { id }) });
+      }),
+    'agent:selectChat': (_event, project, chat) => changeChat(project, () => chatStore.select(project, chat)),
 
     /** The project on the screen keeps its agent ready for the next words. */
     async 'agent:external-start'(_event, project) {
@@ -148,6 +180,7 @@ export function buildRequestHandlers(agents: AgentService, emit: Emit, outside: 
       if (followed && followed !== project) void chats.close(followed);
       followed = project;
       chats.show(project);
+      agents.carryOn(project);
       setTimeout(() => followed === project && void warm(project), warmAfterMs).unref();
       const state = await outside.enter(project, (now) =>
         emit('agent:externalSession', { ...now, projectPath: project }),

@@ -1,12 +1,11 @@
 import { savePageSkill } from '@vantora/agent-runtime/agents/skills/savePageSkill.ts';
 import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.ts';
 import type { pluginsBridge } from '@vantora/studio-contracts/bridge/areas/plugins.ts';
-import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { inDialog } from '@vantora/system/reports/inDialog.ts';
-import type { Host } from '../start/host.ts';
 import type { AgentService } from './agentService.ts';
+import type { AskPerson } from './askPerson.ts';
 
 type Skills = Pick<
   Handlers<typeof agentBridge>,
@@ -29,35 +28,26 @@ export function buildPluginHandlers({ checkProject, plugins }: AgentService): Ha
 }
 
 /** What agents can be told to read: the app's guides, and the person's own skills. */
-export function buildSkillHandlers(agents: AgentService, shell: Host['shell']): Skills {
+export function buildSkillHandlers(agents: AgentService, ask: AskPerson): Skills {
   const { checkProject, choice, environment, guides } = agents;
   const engineOf = async (asked?: string) => asked ?? (await choice.read()).engine ?? 'claude';
 
   /** The page could ask by itself, and the skill counts outside the app too: only the person's own yes does. */
-  async function confirm(windowId: string, engine: string, slug: string, folder: Folder) {
+  async function confirm(sender: CallEvent['sender'], engine: string, slug: string, folder: Folder) {
     const agent = engine === 'codex' ? 'Codex' : 'Claude Code';
-    const window = shell.windows.all().find(({ id }) => id === windowId);
-    const { button } = await inDialog(() =>
-      shell.dialogs.message({
-        kind: 'warning',
-        message: `Save the skill ${slug}?`,
-        detail: [
-          `Vantora asked to save a page from this project as a ${agent} skill in:`,
-          folder,
-          `${agent} loads skills from there in every session, including ones you run outside Vantora.`,
-          'Save it only if you just pressed Save as skill yourself.',
-        ].join('\n\n'),
-        buttons: ['Cancel', 'Save Skill'],
-        cancel: 0,
-        ...(window && { window }),
-      }),
-    );
-    if (button !== 1) throw new Refusal('The skill was not saved.');
+    const detail = [
+      `Vantora asked to save a page from this project as a ${agent} skill in:`,
+      folder,
+      `${agent} loads skills from there in every session, including ones you run outside Vantora.`,
+      'Save it only if you just pressed Save as skill yourself.',
+    ].join('\n\n');
+    const question = { kind: 'warning', message: `Save the skill ${slug}?`, detail, yes: 'Save Skill' } as const;
+    if (!(await ask(question, sender))) throw new Refusal('The skill was not saved.');
   }
 
   return {
     async 'agent:skills'(_event, project, engine) {
-      await checkProject(project);
+      if (project !== null) await checkProject(project);
       return guides.list(project, await engineOf(engine));
     },
     'agent:skill': async (_event, id, engine) => guides.card(id, await engineOf(engine)),
@@ -70,9 +60,9 @@ export function buildSkillHandlers(agents: AgentService, shell: Host['shell']): 
       await checkProject(project);
       const slug = await savePageSkill({
         ...{ project, page: String(page), name: String(name), engine },
-        env: await environment.get(),
+        env: await agents.terms.accounts.apply(engine, await environment.get()),
         taken: await guides.ownNames(),
-        confirm: (wanted, folder) => confirm(sender.windowId, engine, wanted, folder),
+        confirm: (wanted, folder) => confirm(sender, engine, wanted, folder),
       });
       await guides.set(project, slug, true, engine);
     },

@@ -101,7 +101,7 @@ const opencode: Form = {
     ];
   },
   end: () => [{ type: 'step_finish', part: { reason: 'stop' } }],
-  fail: (message) => [{ type: 'error', error: { name: 'APIError', data: { message } } }],
+  fail: (message) => [{ type: 'error', error: { name: 'UnknownError', data: { message } } }],
 };
 
 const copilotNames: Record<string, string> = { Bash: 'bash', Edit: 'edit', Write: 'create' };

@@ -20,7 +20,7 @@ const hidden = /[\p{Cc}\p{Cf}]/u;
 
 export function validateCustomEngine(input: Record<string, unknown>, existing: readonly CustomEngine[]): Checked {
   const [label, command] = [input.label, input.command].map((text) => (typeof text === 'string' ? text.trim() : ''));
-  const { args } = input;
+  const args = typeof input.args === 'string' ? splitWords(input.args) : input.args;
   const refuse = (reason: string): Checked => ({ ok: false, reason });
   if (!label) return refuse('Give it a name.');
   if (label.length > longestLabel) return refuse('That name is too long.');
@@ -31,10 +31,19 @@ export function validateCustomEngine(input: Record<string, unknown>, existing: r
     return refuse('The command is the program only. Put its flags in Arguments.');
   }
   if (!isFile && /\s/.test(command)) return refuse('Use the program name, or its full path.');
-  if (!Array.isArray(args) || !args.every((arg) => typeof arg === 'string' && !arg.includes('\0'))) {
+  if (!Array.isArray(args) || !args.every((arg) => typeof arg === 'string' && !hidden.test(arg))) {
     return refuse('Those arguments are not valid.');
   }
   return { ok: true, harness: { id: freeId(label, existing), label, command, args: args as string[] } };
+}
+
+/** As a shell would, without running anything. Nothing: a quote is left open. */
+function splitWords(line: string): string[] | undefined {
+  const word = /(?:"(?:[^"\\]|\\.)*"|'[^']*'|\\.|[^\s"'\\])+/g;
+  if (line.replace(word, '').trim()) return undefined;
+  const plain = (_all: string, double?: string, single?: string, escaped?: string) =>
+    double?.replaceAll(/\\(["\\])/g, '$1') ?? single ?? escaped!;
+  return (line.match(word) ?? []).map((text) => text.replaceAll(/"((?:[^"\\]|\\.)*)"|'([^']*)'|\\([\s"'\\])/g, plain));
 }
 
 function freeId(label: string, existing: readonly CustomEngine[]): string {

@@ -23,7 +23,7 @@ export const engineFacts = {
       windows: 'irm https://claude.ai/install.ps1 | iex',
       npm: '@anthropic-ai/claude-code',
     },
-    update: { own: ['update'], cask: 'claude-code', winget: 'Anthropic.ClaudeCode' },
+    update: { own: ['update'], winget: 'Anthropic.ClaudeCode' },
     // Its changelog: the first version with plugins, which carry the app's guides.
     minimum: '2.0.12',
   },
@@ -44,9 +44,16 @@ export const engineFacts = {
       windows: 'irm https://chatgpt.com/codex/install.ps1 | iex',
       npm: '@openai/codex',
     },
-    update: { own: ['update'], cask: 'codex' },
+    update: { own: ['update'] },
   },
-  grok: { label: 'Grok', program: 'grok', keepsSessions: true, signInCommand: 'grok login', docs: 'https://grok.com' },
+  grok: {
+    label: 'Grok',
+    program: 'grok',
+    keepsSessions: true,
+    signInCommand: 'grok login',
+    docs: 'https://grok.com',
+    update: { own: ['update'], knowsItsSource: true },
+  },
   agy: {
     label: 'Antigravity',
     program: 'agy',
@@ -64,7 +71,7 @@ export const engineFacts = {
     docs: 'https://opencode.ai/docs',
     // The manual's "Install"; on Windows it names npm.
     install: { script: { url: 'https://opencode.ai/install', shell: 'bash' }, npm: 'opencode-ai' },
-    update: { own: ['upgrade'] },
+    update: { own: ['upgrade'], knowsItsSource: true },
   },
   copilot: {
     label: 'Copilot',
@@ -77,7 +84,7 @@ export const engineFacts = {
     docs: 'https://docs.github.com/copilot',
     // The README of its npm package.
     install: { script: { url: 'https://gh.io/copilot-install', shell: 'bash' }, npm: '@github/copilot' },
-    update: { own: ['update'], winget: 'GitHub.Copilot' },
+    update: { own: ['update'], knowsItsSource: true },
   },
   hermes: {
     label: 'Hermes',
@@ -95,7 +102,7 @@ export const engineFacts = {
     fullAccessOnly: true,
     signInCommand: 'openclaw configure',
     docs: 'https://docs.openclaw.ai',
-    update: { own: ['update'] },
+    update: { own: ['update'], npm: 'openclaw' },
   },
   qoder: {
     label: 'Qoder',
@@ -138,8 +145,10 @@ export interface EngineFacts {
   update?: {
     /** Arguments with which the program renews itself. */
     own: readonly string[];
+    /** It does so in the right way however it was installed. */
+    knowsItsSource?: true;
     /** Names under which package managers have it. */
-    cask?: string;
+    npm?: string;
     winget?: string;
   };
   /** The oldest version that the app can work with. Of the others their own words tell. */
@@ -179,7 +188,19 @@ export const autoModeBlockers = ['CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC', 'DI
 
 /** What agents answer to the question who is signed in, when nobody is. */
 export const signedOutWords =
-  /not logged in|logged out|not signed in|no credentials|"loggedIn":\s*false|\b0 credentials/i;
+  /not logged in|logged out|not signed in|no credentials|no authentication information|"loggedIn":\s*false|\b0 credentials/i;
+
+/** How Codex says that somebody is signed in, by what pays then. */
+export const codexLogins = [
+  { words: /using ChatGPT/i, plan: 'ChatGPT' },
+  { words: /using an API key/i, plan: 'OpenAI API' },
+];
+
+/** Copilot's service lists its models only for somebody who is signed in. */
+export const copilotSignedInWords = /"models":\s*"|successfully listed \d+ models/i;
+
+/** The team in whose name Apple has signed Claude Code; its manual's "Binary integrity". */
+export const claudeSigner = 'Anthropic PBC';
 
 /** What installers print when they cannot go on, by what the person can do. `{label}` is the agent's name. */
 export const installProblems: { outcome: string; words: RegExp; message: string; byHand?: false }[] = [
@@ -188,6 +209,17 @@ export const installProblems: { outcome: string; words: RegExp; message: string;
     words: /no space left on device|ENOSPC|not enough (?:disk )?space|disk quota exceeded/i,
     message: 'There isn’t room to install {label}. Free up some space, then try again.',
     byHand: false,
+  },
+  {
+    outcome: 'antivirus',
+    words: /contains a virus|potentially unwanted software|blocked by your antivirus/i,
+    message: 'The virus scanner stopped the installer of {label}.',
+  },
+  {
+    outcome: 'busy',
+    words:
+      /being used by another process|another (?:process|installation) is (?:currently )?(?:installing|in progress)/i,
+    message: 'Another program is using the files of {label}. Close it, then try again.',
   },
   {
     outcome: 'region',

@@ -1,5 +1,7 @@
-import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { contentHash } from '@vantora/system/files/contentVersion.ts';
 
+import { markMissingTools } from '../agents/skills/markMissingTools.ts';
+import type { RunGuides } from '../agents/skills/runGuides.ts';
 import { guideTexts } from './coreGuide.data.ts';
 
 /** Engines that list the skills of a plugin folder by themselves, with what each is for. */
@@ -8,16 +10,53 @@ const listsSkills = new Set(['claude']);
 /** Engines that cannot look at their work by themselves; the app's check is a part of their turn. */
 export const checkedByApp: ReadonlySet<string> = new Set(['agy']);
 
+type Guided = Partial<Pick<RunGuides, 'features' | 'named' | 'tools'>>;
+
 /** Standing instructions of an agent that works in a project; the same text for each request, so that its process can go on. */
-export function coreGuideText(engine: string, { skills }: { skills?: Folder } = {}): string {
-  const { answer, film, place, work } = guideTexts;
+export function coreGuideText(engine: string, { features = [], named = [], tools }: Guided = {}): string {
+  const {
+    answer,
+    ask,
+    avatarFootage,
+    avatarSteps,
+    cards,
+    film,
+    place,
+    regenerate,
+    screenStudio,
+    skills,
+    transcripts,
+    work,
+  } = guideTexts;
+  const fileOf = (name: string) => named.find((skill) => skill.name === name)?.file;
+  const has = (tool: string) => tools?.offered.some((name) => name.replaceAll('_', '.') === tool);
   const check = checkedByApp.has(engine) ? guideTexts.checkedByApp : guideTexts.check;
-  return [place, film, ...(skills ? [skillsText(engine, skills)] : []), `${work}\n- ${check}`, answer].join('\n\n');
+  const paragraphs = [
+    place,
+    film,
+    fileOf('vantora-core') && `${skills} ${regenerate}`,
+    `${work}\n- ${check}`,
+    has('voice.transcribeAudio') && transcripts,
+    features.includes('plugins') && !fileOf('screen-studio') && screenStudio,
+    features.includes('avatar-footage') && avatarFootage,
+    has('media.find') && features.includes('orrery-6') && avatarSteps,
+    `${has('app.sendMessage') ? ask : cards} ${answer}`,
+  ];
+  const text = paragraphs
+    .filter(Boolean)
+    .join('\n\n')
+    .replaceAll(/\{([\w-]+)\}/g, (_, name: string) => (!listsSkills.has(engine) && fileOf(name)) || name);
+  return tools ? markMissingTools(text, tools) : text;
 }
 
-function skillsText(engine: string, skills: Folder): string {
-  const [core, studio] = ['vantora-core', 'vantora-studio'].map((name) =>
-    listsSkills.has(engine) ? name : `${skills}/${name}/SKILL.md`,
-  );
-  return `Read once in a conversation, before the work that needs it: ${core} (the format: before you write a film or a scene, or touch sound, footage or captions) and ${studio} (the craft: before you make a film or change how one looks). Small edits need neither.`;
+/** Tells apart what two runs were told, wherever the app is installed. `harness`: a launcher brings the guidance. */
+export function guideFingerprint(
+  engine = '',
+  { features = [], harness = engine === 'quor' }: { features?: string[]; harness?: boolean } = {},
+): string {
+  const named = [{ name: 'vantora-core', command: '', file: '<core guide>' }];
+  const source = harness
+    ? `${engine === 'quor' ? 'quor' : 'vodi'} ${features.join(',')}`
+    : coreGuideText(engine, { named });
+  return contentHash(source).slice(0, 16);
 }

@@ -24,6 +24,8 @@ export interface ProjectMakerParts {
   filmsFolder: string;
   /** What a copy takes along beside the film's files: its history, its comments. Gets both folders. */
   copyRecords?: (source: string, copy: string) => Promise<void>;
+  /** Puts the guides for agents into a new folder, and answers a digest of each. */
+  copySkills?: (project: string, converted: boolean) => Promise<Record<string, string>>;
 }
 
 export interface CreateRequest {
@@ -56,7 +58,7 @@ export interface MadeProject {
 }
 
 /** Makes projects. Each is whole when it appears, and in the person's list. */
-export function createProjectMaker({ recents, placeForNew, filmsFolder, copyRecords }: ProjectMakerParts) {
+export function createProjectMaker({ recents, placeForNew, filmsFolder, copyRecords, copySkills }: ProjectMakerParts) {
   const namesInHome = (root: string) => async () =>
     (await recents.read()).filter(({ path }) => dirname(path) === root).map(({ name }) => name);
 
@@ -89,6 +91,7 @@ export function createProjectMaker({ recents, placeForNew, filmsFolder, copyReco
               createdBy: 'Vantora',
               ...(film && { film, channel: CHANNEL.id }),
               ...(convertFrom && { convertedFrom: convertFrom }),
+              ...(copySkills && { skillVersions: await copySkills(folder, convertFrom !== undefined) }),
             };
             await mark?.(folder);
             await writeJson(join(folder, 'project.json'), manifest);

@@ -14,12 +14,14 @@ import { type RunnerHost, createRunner } from './runner.ts';
 export interface AgentRunsParts extends RunnerHost {
   /** A secret of this computer, by which it knows its own runs in a project's log. */
   computer: () => Promise<string>;
+  /** Keys and tokens that agents hold. The log goes wherever its project goes, so it keeps none. */
+  secrets?: () => Iterable<string>;
 }
 
 /** Requests to agents, from the person's words to the ended run. */
-export function createAgentRuns({ computer, ...host }: AgentRunsParts) {
+export function createAgentRuns({ computer, secrets, ...host }: AgentRunsParts) {
   const chats = createChatProcesses();
-  const log = createJobLog(computer);
+  const log = createJobLog(computer, secrets);
   const restored = new Map<Folder, Promise<void>>();
   const table = createJobTable({ run: (job: JobRecord) => runner.run(job), log });
   const { publish, publishSoon, all: jobs } = table;
@@ -43,7 +45,7 @@ export function createAgentRuns({ computer, ...host }: AgentRunsParts) {
     table,
     chats,
     controls,
-    cancelHeld: held.cancel,
+    held: { cancel: held.cancel, look: held.look },
     /** The job that the agent with this right to the tools works on now. */
     jobOfTools: (key: string) => table.all().find((job) => job._toolsKey === key && isAtWork(job)),
     /** Brings back the project's ended jobs, once; whoever lists or adds jobs waits for it. */

@@ -199,7 +199,7 @@ export function addWrite(job: JobRecord, write: RunWrite): void {
     job.log.push({ kind: 'write', ...write });
     return;
   }
-  const { unheard, ...known } = before;
+  const { unheard, ...known } = { ...(write.created && { created: write.created }), ...before };
   const stillUnheard = unheard && write.unheard;
   const times = [...(before.times ?? (before.at ? [before.at] : [])), write.at].slice(-50);
   job.log[place] = { ...known, path: write.path, times, ...(stillUnheard && { unheard: true }) };

@@ -13,6 +13,7 @@ import { createInterface } from 'node:readline';
 import { type Fields, fieldsOf, numberOf, parseObject } from '../agents/parsers/parser.ts';
 import { type JobRecord, publicJob } from './jobRecord.ts';
 import { restoreJob } from './restoreJob.ts';
+import { jsonWithout } from './trace/secrets.ts';
 
 function jobLogFile(project: Folder): string {
   return join(project, '.vantora', 'agent-runs.jsonl');
@@ -108,7 +109,7 @@ function asCutOff(job: AgentJob): AgentJob {
 }
 
 /** Writes in the order of the changes. A project whose folder is gone keeps no log. */
-export function createJobLog(secret: () => Promise<string>) {
+export function createJobLog(secret: () => Promise<string>, hidden: () => Iterable<string> = () => []) {
   const logged = new Set<string>();
   let last: Promise<unknown> = Promise.resolve();
 
@@ -125,7 +126,8 @@ export function createJobLog(secret: () => Promise<string>) {
     record(job: JobRecord) {
       if (job.kind === 'mcp' || job._hidden) return;
       const shown = { ...publicJob(job), id: job._logId ?? job.id };
-      const told = { ...(isLive(job) ? asCutOff(shown) : shown), ...(job._cutOff && { reopens: true }) };
+      const whole = { ...(isLive(job) ? asCutOff(shown) : shown), ...(job._cutOff && { reopens: true }) };
+      const told = JSON.parse(jsonWithout(hidden(), whole)) as Fields;
       const isKnown = logged.has(job.id);
       logged.add(job.id);
       write(job.projectPath, async () => {

@@ -30,7 +30,7 @@ import { timedWait } from './usage/startClock.ts';
 /** What the runner needs of the app. Without the optional ones a run does without. */
 export interface RunnerHost extends Omit<WaitParts, 'publish'>, Pick<AttemptParts, 'heard' | 'watch'> {
   /** The variables of an agent at work: the person's shell, the account, who pays, the app's tools, git. */
-  environment: (engine: string, project: Folder, options: { mayAsk: boolean }) => Promise<NodeJS.ProcessEnv>;
+  environment: (engine: string, project: Folder) => Promise<NodeJS.ProcessEnv>;
   history: RunHistory;
   /** Settles when the app is ready for runs; a `Refusal` keeps the run from starting. */
   ready?: (job: JobRecord) => Promise<void>;
@@ -125,8 +125,7 @@ export function createRunner(parts: RunnerParts) {
     return job.kind === 'onboarding' ? undefined : parts.guides?.forRun(job).catch(noted('runGuides', undefined));
   }
 
-  const environmentOf = ({ engine, from, projectPath, trigger }: JobRecord, quietly = false) =>
-    environment(engine, projectPath, { mayAsk: !quietly && !from && !trigger });
+  const environmentOf = ({ engine, projectPath }: JobRecord) => environment(engine, projectPath);
 
   /** Turn after turn, until the agent is done with the request and every correction to it. */
   async function runTurns(job: JobRecord, access: 'auto' | 'full'): Promise<Outcome> {
@@ -204,7 +203,7 @@ export function createRunner(parts: RunnerParts) {
     const notes = job._notes.join('\n\n');
     job._notesOffered = job._notes.length;
     job._steersOffered = job.steersDelivered = job.steers?.length ?? 0;
-    const envOf = (engine: string) => environmentOf({ ...job, engine }, true);
+    const envOf = (engine: string) => environment(engine, job.projectPath);
     const { contextFor } = parts;
     const prompt =
       (resume && job._prompt) ||
@@ -217,7 +216,7 @@ export function createRunner(parts: RunnerParts) {
     const { engine, projectPath: project } = next;
     const release = await updates?.use(engine);
     try {
-      const [env, access, guides] = await Promise.all([environmentOf(next, true), parts.access(), guidesFor(next)]);
+      const [env, access, guides] = await Promise.all([environmentOf(next), parts.access(), guidesFor(next)]);
       const features = await programs.of(engine, env);
       const { resume } = conversationOf(next, parts.jobs());
       const facts = { env, access, guides, tools, features, harness, prompt: '', resume, signal: next._stop.signal };

@@ -17,6 +17,19 @@ export interface EngineRow {
   custom?: true;
   version?: string;
   startError?: string;
+  /** It crashes as it starts, and is left alone until its file changes. */
+  startCrashed?: true;
+  /** The folder that its settings name as its own is not there. */
+  homeMissing?: true;
+  /** The chosen way to pay cannot work; a sentence. */
+  billingProblem?: string;
+  billsApiKey?: true;
+  /** Signed out, and the person's terminal has a key that they could enter. */
+  keyToSave?: true;
+  /** It loads the person's own skills. */
+  loadsSkills?: boolean;
+  /** The app's own agent. */
+  bundled?: true;
   lastRunSignedOut?: boolean;
   /** It works only with full access, which the person has not given. */
   needsFullAccess?: true;
@@ -90,6 +103,8 @@ export interface SkillRow {
   name: string;
   description: string;
   on: boolean;
+  /** Of the person's own: a plugin brings skills, and cannot be named in a message. */
+  kind?: 'skill' | 'plugin';
 }
 
 /** A session of an outside program that works in the open project. */

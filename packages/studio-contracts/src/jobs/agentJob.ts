@@ -58,6 +58,8 @@ export interface AgentJob extends RequestDetails {
   heldUntil?: Epoch;
   /** Another program has the project open, and the run waits for it. `closable`: a preview that the app can close. */
   heldBy?: { name: string; closable: boolean };
+  /** Its writes cannot be heard, so it counts as writing. */
+  holdsTimeline?: true;
   notice?: string;
   accessNote?: string;
   closingNote?: string;

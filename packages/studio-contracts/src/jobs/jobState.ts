@@ -29,8 +29,9 @@ export const isAtWork = among('working', 'asking');
 export const keepsAwake = among('working');
 
 /** It changes the project right now, and has begun to. */
-export function hasWritten(job: Stateful & Pick<AgentJob, 'log'>): boolean {
-  return isActive(job) && job.log.some(({ kind }) => kind === 'write' || kind === 'edit' || kind === 'stage');
+export function hasWritten(job: Stateful & Pick<AgentJob, 'log' | 'holdsTimeline'>): boolean {
+  const wrote = job.log.some(({ kind }) => kind === 'write' || kind === 'edit' || kind === 'stage');
+  return isActive(job) && (wrote || job.holdsTimeline === true);
 }
 
 type Answerable = Stateful & Pick<AgentJob, 'expiredQuestion' | 'plan' | 'chatOffer' | 'failure' | 'dismissed'>;

@@ -40,6 +40,11 @@ export function createSealer({ folder, service }: { folder: string; service?: st
     }));
 
   return {
+    /** Else whoever can read the person's files can open what is sealed. */
+    async usesKeychain(): Promise<boolean> {
+      await theKey();
+      return (await readFile(join(folder, 'secrets.key'), 'utf8')).trim() === inKeychain;
+    },
     async seal(text: string): Promise<Buffer> {
       const nonce = randomBytes(nonceBytes);
       const cipher = createCipheriv(algorithm, await theKey(), nonce);

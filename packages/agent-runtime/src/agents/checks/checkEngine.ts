@@ -1,86 +1,70 @@
+import { platformWords } from '@vantora/studio-contracts/platformWords.ts';
 import { findProgram } from '@vantora/system/process/findProgram.ts';
-import { RunFailure, runFile } from '@vantora/system/process/runFile.ts';
-import { statSync } from 'node:fs';
-import { homedir } from 'node:os';
+import { stat } from 'node:fs/promises';
+import { release } from 'node:os';
+import { basename } from 'node:path';
 
-import { type EngineId, signedOutWords } from '../engineFacts.data.ts';
-import { engineLabel, factsOf, programOf } from '../engines.ts';
+import type { EngineId } from '../engineFacts.data.ts';
+import { programOf } from '../engines.ts';
+import { askProgram, versionIn } from './askProgram.ts';
+import { type SignInCheck, checkSignIn } from './signInChecks.ts';
 
-export interface EngineCheck {
+interface Started {
   installed: boolean;
-  /** Null: it cannot be told. */
-  signedIn: boolean | null;
   version?: string;
   /** Why an installed program does not start. */
   startError?: string;
+  startCrashed?: true;
+  /** It did not answer in time. */
+  stalled?: true;
 }
 
-const versionLimitMs = 15_000;
-const signInLimitMs = 10_000;
+export interface EngineCheck extends Started, SignInCheck {}
 
-interface Started {
-  version?: string;
-  startError?: string;
+const limits = { versionMs: 15_000, signInMs: 10_000, signInBeforeSendMs: 4000 };
+/** By which a shell and the command processor say that what a launcher names is not there. */
+const notFound = new Set([127, 9009]);
+
+export const unsignedClaude = 'Claude Code installed, but it is not signed by Anthropic, so Vantora will not use it.';
+
+async function start(program: string, env: NodeJS.ProcessEnv, send: boolean): Promise<Started> {
+  const ask = () => askProgram(program, ['--version'], env, { timeoutMs: limits.versionMs });
+  const first = await ask();
+  // The first start after an installation may wait for a virus scanner.
+  const { code, stalled, stderr, stdout } = first.stalled && !first.text.trim() && !send ? await ask() : first;
+  const version = versionIn(stalled ? stdout : stdout || stderr);
+  if (code === 0 || (stalled && version)) return { installed: true, ...(version && { version }) };
+  if (stalled) return { installed: true, stalled };
+  if (code !== null && notFound.has(code)) return { installed: false };
+  const words = (stderr || stdout).trim().split('\n').at(-1);
+  // Ended by a signal, as a shell tells it too, or by one of Windows' exceptions.
+  if (code !== null && code <= 128) return { installed: true, startError: words || `It exited with code ${code}.` };
+  const name = basename(program).replace(/\.(?:exe|cmd|bat)$/i, '');
+  const { system } = platformWords(process.platform);
+  const crash = `${name} crashes as it starts on this version of ${system} (${release()}). Update ${name}, or pick another agent.`;
+  return { installed: true, startError: words || crash, startCrashed: true };
 }
 
 /**
- * Asks the agents on this computer whether they start and who is signed in. A program that does not start is not tried
- * again until its file changes: some systems show a dialog for every crash.
+ * Asks the agents on this computer whether they start and who is signed in. A program that crashes is not tried again
+ * until its file changes: some systems show a dialog for every crash. `send`: a request waits for the answer.
  */
-export function createEngineChecks() {
-  const crashed = new Map<string, { changedAt: number; answer: Started }>();
-  const starting = new Map<string, Promise<Started>>();
+export function createEngineChecks(isRefused?: (program: string) => Promise<boolean>) {
+  const starts = new Map<string, Promise<Started>>();
 
-  async function start(program: string, label: string, env: NodeJS.ProcessEnv): Promise<Started> {
-    const changedAt = statSync(program).mtimeMs;
-    const before = crashed.get(program);
-    if (before?.changedAt === changedAt) return before.answer;
-    try {
-      const { stdout, stderr } = await runFile(program, ['--version'], {
-        env,
-        cwd: homedir(),
-        timeoutMs: versionLimitMs,
-      });
-      return { version: versionIn(stdout || stderr) };
-    } catch (failure) {
-      if (!(failure instanceof RunFailure)) throw failure;
-      const { code, reason, stderr, stdout } = failure;
-      // A slow first start has answered when the version is there.
-      if (reason === 'timeout') return { version: versionIn(stdout) };
-      const words = (stderr || stdout).trim().split('\n').at(-1);
-      const startError =
-        words ||
-        `${label} ended as it started${code ? ` (code ${code})` : ''}. Install it again, or choose another agent.`;
-      crashed.set(program, { changedAt, answer: { startError } });
-      return { startError };
-    }
-  }
-
-  async function isSignedIn(engine: EngineId, program: string, env: NodeJS.ProcessEnv): Promise<boolean | null> {
-    const { keys, statusCommand: command } = factsOf(engine) ?? {};
-    if (keys?.some((name) => env[name]?.trim())) return true;
-    if (!command) return null;
-    try {
-      const { stdout, stderr } = await runFile(program, command, { env, cwd: homedir(), timeoutMs: signInLimitMs });
-      return !signedOutWords.test(`${stdout}\n${stderr}`);
-    } catch (failure) {
-      if (!(failure instanceof RunFailure)) throw failure;
-      const { stderr, stdout } = failure;
-      return signedOutWords.test(`${stdout}\n${stderr}`) ? false : null;
-    }
-  }
-
-  return async (engine: EngineId, env: NodeJS.ProcessEnv): Promise<EngineCheck> => {
+  return async (engine: EngineId, env: NodeJS.ProcessEnv, { send = false } = {}): Promise<EngineCheck> => {
     const program = findProgram(programOf(engine, env), env);
     if (!program) return { installed: false, signedIn: false };
-    const asking = starting.get(program) ?? start(program, engineLabel(engine), env);
-    starting.set(program, asking);
-    const { startError, version } = await asking.finally(() => starting.delete(program));
-    if (startError) return { installed: true, signedIn: null, startError };
-    return { installed: true, signedIn: await isSignedIn(engine, program, env), ...(version && { version }) };
+    if (engine === 'claude' && (await isRefused?.(program)))
+      return { installed: true, signedIn: null, startError: unsignedClaude };
+    const key = `${program} ${(await stat(program).catch(() => undefined))?.mtimeMs}`;
+    const asking = starts.get(key) ?? start(program, env, send);
+    starts.set(key, asking);
+    const started = await asking.catch((failure: Error): Started => ({ installed: true, startError: failure.message }));
+    if (!started.startCrashed) starts.delete(key);
+    if (!started.installed || started.startError || started.stalled)
+      return { ...started, signedIn: started.installed && null };
+    const timeoutMs = send ? limits.signInBeforeSendMs : limits.signInMs;
+    return { ...started, ...(await checkSignIn(engine, { program, env, timeoutMs })) };
   };
-}
-
-function versionIn(text: string): string | undefined {
-  return /\d+\.\d+[\w.-]*/.exec(text)?.[0];
 }

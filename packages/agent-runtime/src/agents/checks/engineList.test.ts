@@ -1,4 +1,4 @@
-import { chmod, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -23,7 +23,7 @@ test.skipIf(process.platform === 'win32')(
   async () => {
     await writeFile(
       join(home, '.bash_profile'),
-      'echo "Welcome <vna:PATH>/nowhere"\nexport PATH="$HOME/tools:$PATH" CODEX_HOME="$HOME/codex home"\n',
+      'echo "Welcome <vna:PATH>/nowhere"\nmkdir -p "$HOME/codex home"\nexport PATH="$HOME/tools:$PATH" ANTHROPIC_API_KEY=sk-shell CODEX_HOME="$HOME/codex home"\n',
     );
     await install(
       'claude',
@@ -36,7 +36,7 @@ test.skipIf(process.platform === 'win32')(
     await install('opencode', 'echo "Illegal instruction" >&2; exit 132');
     const env = { HOME: home, SHELL: '/bin/bash', PATH: '/usr/bin:/bin', CLAUDECODE: '1', VANTORA_DESKTOP_DATA: '/x' };
     const environment = createAgentEnvironment({ env, home });
-    const list = createEngineList(environment, async () => []);
+    const list = createEngineList({ environment, ownEngines: async () => [] });
 
     const rows = await list.rows();
     const found = rows
@@ -49,6 +49,8 @@ test.skipIf(process.platform === 'win32')(
     ]);
     expect(pickEngine(rows)).toBe('codex');
     expect(() => pickEngine(rows, 'opencode')).toThrow('That agent is not set up here');
+    expect([rows[0]!.keyToSave, rows[1]!.plan, rows[4]!.startCrashed]).toEqual([true, 'ChatGPT', true]);
+    expect(JSON.stringify(await environment.get())).not.toContain('sk-shell');
     const given = await environment.get();
     expect([given.CODEX_HOME, given.CLAUDECODE, given.VANTORA_DESKTOP_DATA]).toEqual([
       `${home}/codex home`,
@@ -58,6 +60,7 @@ test.skipIf(process.platform === 'win32')(
 
     // A program that crashed is left alone until its file changes.
     await list.recheck();
+    expect(await readFile(join(home, 'opencode.starts'), 'utf8')).toBe('--version\n');
     await install('opencode', 'echo 3.0.0');
     const again = await list.recheck();
     expect(again.find(({ id }) => id === 'opencode')).toMatchObject({ version: '3.0.0', runnable: true });

@@ -4,20 +4,31 @@ import { findProgram } from '@vantora/system/process/findProgram.ts';
 
 import type { CustomEngine } from '../customEngine.ts';
 import { type EngineId, engineFacts } from '../engineFacts.data.ts';
-import { factsOf } from '../engines.ts';
+import { factsOf, isEngine } from '../engines.ts';
 import type { AgentEnvironment } from '../environment/agentEnvironment.ts';
-import { installLine } from '../setup/setupCommand.ts';
 import type { EngineTerms } from '../setup/engineTerms.ts';
+import { installLine } from '../setup/setupCommand.ts';
+import { skillsFolderOf } from '../skills/personSkills.ts';
 import { type EngineCheck, createEngineChecks } from './checkEngine.ts';
+import { claudeApiPlan } from './signInChecks.ts';
+
+interface ListParts {
+  environment: AgentEnvironment;
+  ownEngines: () => Promise<CustomEngine[]>;
+  terms?: EngineTerms;
+  isRefused?: (program: string) => Promise<boolean>;
+  /** The app's own agent: nothing where it is not offered. `leads`: it is the one to begin with. */
+  bundled?: () => { installed: boolean; leads: boolean } | undefined;
+}
 
 /** Each starts programs, at a time when the app itself has just begun. */
-const CHECKS_AT_ONCE = 4;
+const checksAtOnce = 4;
 
-const engines = Object.keys(engineFacts) as EngineId[];
+const outside = (Object.keys(engineFacts) as EngineId[]).filter((id) => !factsOf(id)!.bundled);
 
-function stateOf(engine: EngineId, { installed, signedIn, startError }: EngineCheck): EngineRow['state'] {
+function stateOf(engine: EngineId, { installed, signedIn, stalled, startError }: EngineCheck): EngineRow['state'] {
   if (!installed) return 'not-installed';
-  if (startError) return 'could-not-check';
+  if (startError || stalled) return 'could-not-check';
   if (signedIn === false) return 'signed-out';
   // Of some agents only a run can tell; it will.
   return signedIn || !factsOf(engine)?.statusCommand ? 'ready' : 'could-not-check';
@@ -26,102 +37,148 @@ function stateOf(engine: EngineId, { installed, signedIn, startError }: EngineCh
 /** What the pages need to offer an installation and a sign-in. */
 function setupFacts(engine: EngineId): Partial<EngineRow> {
   const { docs, signInCommand, signsInByBrowser, takesSignInCode } = factsOf(engine)!;
-  const installCommand = installLine(engine);
-  return {
-    docsUrl: docs,
-    signInCommand,
-    ...(installCommand && { installCommand }),
-    ...(signsInByBrowser && { signsInByBrowser }),
-    ...(takesSignInCode && { takesSignInCode }),
-  };
+  return { docsUrl: docs, signInCommand, installCommand: installLine(engine), signsInByBrowser, takesSignInCode };
 }
 
-/** The coding agents on this computer. Checked once, and again when something may have changed. */
-export function createEngineList(
-  environment: AgentEnvironment,
-  ownEngines: () => Promise<CustomEngine[]>,
-  terms?: EngineTerms,
-) {
-  const check = createEngineChecks();
+/** The coding agents on this computer. Each is checked once, and again when something may have changed. */
+export function createEngineList({ bundled, environment, isRefused, ownEngines, terms }: ListParts) {
+  const check = createEngineChecks(isRefused);
   const signedOut = new Set<string>();
-  let checking: Promise<EngineRow[]> | undefined;
+  /** The newest check of each: an older one that ends later tells nobody. */
+  const checks = new Map<EngineId, Promise<EngineRow>>();
+  /** Checks that have not begun; whoever asks for one meanwhile gets that. */
+  const ahead = new Set<EngineId>();
+  const lanes = Array.from({ length: checksAtOnce }, (): Promise<unknown> => Promise.resolve());
 
   /** In the environment of its runs: another account, or a key, may make the difference. */
-  async function checkInTerms(engine: EngineId, env: NodeJS.ProcessEnv): Promise<EngineCheck> {
-    if (!terms) return check(engine, env);
+  async function checkInTerms(
+    engine: EngineId,
+    env: NodeJS.ProcessEnv,
+    send: boolean,
+  ): Promise<EngineCheck & Partial<EngineRow>> {
+    if (!terms) return check(engine, env, { send });
     try {
       const own = await terms.accounts.apply(engine, env);
       const keyless = await terms.billing.planQuestion(engine, own);
-      if (keyless) terms.billing.notePlan(engine, (await check(engine, keyless)).signedIn === true);
-      return await check(engine, await terms.billing.apply(engine, own));
+      const { plan, signedIn = null } = keyless ? await check(engine, keyless, { send }) : {};
+      if (signedIn !== null) terms.billing.notePlan(engine, signedIn && plan !== claudeApiPlan);
+      return await check(engine, await terms.billing.apply(engine, own), { send });
     } catch (failure) {
       if (!(failure instanceof Refusal)) throw failure;
-      return { installed: true, signedIn: null, startError: failure.message };
+      return { installed: true, signedIn: null, billingProblem: failure.message };
     }
   }
 
-  async function checkOne(id: EngineId, env: NodeJS.ProcessEnv): Promise<EngineRow> {
-    const [answer, ownTerms] = await Promise.all([checkInTerms(id, env), terms?.row(id)]);
-    const { installed, startError, version } = answer;
+  async function checkOne(id: EngineId, send: boolean): Promise<EngineRow> {
+    const env = await environment.get();
+    const [answer, ownTerms] = await Promise.all([checkInTerms(id, env, send), terms?.row(id)]);
+    const { byEnv: _byEnv, signedIn, stalled: _stalled, ...facts } = answer;
+    const key = factsOf(id)?.billing?.key;
+    const keyToSave = signedIn === false && key && (await environment.keysInShell()).includes(key);
     return {
-      id,
-      label: engineFacts[id].label,
-      state: stateOf(id, answer),
-      installed,
-      runnable: installed && !startError,
-      selected: false,
-      ...(version && { version }),
-      ...(startError && { startError }),
+      ...{ id, label: engineFacts[id].label, state: stateOf(id, answer), selected: false, ...facts },
+      runnable: answer.installed && !answer.startError,
+      loadsSkills: skillsFolderOf(id, env) !== undefined,
+      ...(keyToSave && { keyToSave: true }),
       ...setupFacts(id),
       ...ownTerms,
     };
   }
 
-  async function checkAll(): Promise<EngineRow[]> {
-    const env = await environment.get();
-    const rows: EngineRow[] = [];
-    const left = [...engines.entries()];
-    async function work() {
-      for (let next = left.shift(); next; next = left.shift()) rows[next[0]] = await checkOne(next[1], env);
-    }
-    await Promise.all(Array.from({ length: CHECKS_AT_ONCE }, work));
-    return rows;
+  /** `send`: a request waits for it, so it waits for no other agent's check. */
+  function checkAgain(id: EngineId, send = false): Promise<EngineRow> {
+    if (ahead.has(id)) return checks.get(id)!;
+    const lane = outside.indexOf(id) % checksAtOnce;
+    ahead.add(id);
+    const checking = Promise.allSettled([checks.get(id), send || lanes[lane]]).then(() => {
+      ahead.delete(id);
+      return checkOne(id, send);
+    });
+    if (!send) lanes[lane] = checking.catch(() => {});
+    checks.set(id, checking);
+    return checking;
   }
 
-  async function ownRows(): Promise<EngineRow[]> {
+  async function rowOf(id: EngineId): Promise<EngineRow> {
+    const checking = checks.get(id) ?? checkAgain(id);
+    const row = await checking;
+    if (checks.get(id) !== checking) return rowOf(id);
+    return signedOut.has(id) && row.installed ? { ...row, state: 'signed-out', lastRunSignedOut: true } : row;
+  }
+
+  async function otherRows(): Promise<EngineRow[]> {
     const [env, own] = await Promise.all([environment.get(), ownEngines()]);
-    return own.map(({ id, label, command }) => {
-      const installed = findProgram(command, env) !== undefined;
-      const state = installed ? 'ready' : 'not-installed';
-      return { id, label, state, installed, runnable: installed, selected: false, custom: true };
-    });
+    const row = (id: string, label: string, installed: boolean) =>
+      ({
+        id,
+        label,
+        state: installed ? 'ready' : 'not-installed',
+        installed,
+        runnable: installed,
+        selected: false,
+      }) as const;
+    const quor = bundled?.();
+    return [
+      ...(quor
+        ? [
+            {
+              ...row('quor', engineFacts.quor.label, quor.installed),
+              plan: 'Your Vantora plan',
+              bundled: true as const,
+            },
+          ]
+        : []),
+      ...own.map(({ command, id, label }) => ({
+        ...row(id, label, findProgram(command, env) !== undefined),
+        custom: true as const,
+      })),
+    ];
+  }
+
+  async function rows(): Promise<EngineRow[]> {
+    const all = (await Promise.all([Promise.all(outside.map(rowOf)), otherRows()])).flat();
+    return bundled?.()?.leads ? all.toSorted((a, b) => Number(b.id === 'quor') - Number(a.id === 'quor')) : all;
   }
 
   return {
-    async rows(): Promise<EngineRow[]> {
-      const rows = (await Promise.all([(checking ??= checkAll()), ownRows()])).flat();
-      return rows.map((row) =>
-        signedOut.has(row.id) && row.installed ? { ...row, state: 'signed-out', lastRunSignedOut: true } : row,
-      );
+    rows,
+    /** Of one agent, without waiting for the others. */
+    row: async (id: string) =>
+      isEngine(id) && outside.includes(id) ? rowOf(id) : (await otherRows()).find((row) => row.id === id),
+    /** The agent of a request. One that was not ready is looked at once more: the person may have seen to it. */
+    async pick(asked?: string, usual: readonly (string | undefined)[] = []): Promise<string> {
+      const liked = asked ?? usual.find(Boolean);
+      const wanted = outside.find((id) => id === liked);
+      if (wanted && (await rowOf(wanted)).state !== 'ready') await checkAgain(wanted, true);
+      const row = wanted && (await rowOf(wanted));
+      if (row && (asked || row.state === 'ready')) return pickEngine([row], wanted);
+      const unsure = (await rows()).filter(({ state, startError }) => state === 'could-not-check' && !startError);
+      if (!asked) await Promise.all(unsure.map(async ({ id }) => id !== wanted && checkAgain(id as EngineId, true)));
+      return pickEngine(await rows(), asked, usual);
     },
-    /** Also reads the person's shell again: an installer may have changed the Path. */
-    recheck(): Promise<EngineRow[]> {
-      signedOut.clear();
-      // Whoever asks from now on waits for the new answer.
-      checking = environment.readAgain().then(checkAll);
-      return this.rows();
+    /** Of all, with the person's shell read again, since an installer may have changed the Path; or of one. */
+    async recheck(engine?: EngineId): Promise<EngineRow[]> {
+      if (!engine) void environment.readAgain();
+      for (const id of engine ? [engine] : outside) {
+        signedOut.delete(id);
+        void checkAgain(id).catch(() => {});
+      }
+      return rows();
     },
-    /** A run has shown better than any check who is signed in. */
-    noteRun(engine: string, isSignedOut: boolean) {
-      if (isSignedOut) signedOut.add(engine);
+    /** A run has shown better than any check who is signed in, and whether the program is still there. */
+    noteRun(engine: string, failureKind?: string) {
+      if (failureKind === 'signed-out') signedOut.add(engine);
       else signedOut.delete(engine);
+      const id = outside.find((known) => known === engine);
+      const hasChanged = ['signed-out', 'key-refused', 'not-installed', 'too-old'].includes(failureKind ?? '');
+      if (id && hasChanged) void checkAgain(id, true).catch(() => {});
     },
   };
 }
 
 /**
- * The agent of a request: the asked one, else the first of `usual` that is ready, else any that is, else the one that
- * needs least to become so.
+ * The asked agent, else the first of `usual` that is ready, else any that is, else the one that needs least to become
+ * so. The app's own costs money: nobody gets it unasked, unless it leads the list.
  */
 export function pickEngine(
   rows: readonly EngineRow[],
@@ -129,16 +186,18 @@ export function pickEngine(
   usual: readonly (string | undefined)[] = [],
 ): string {
   const able = rows.filter(({ runnable }) => runnable);
-  if (asked) {
-    const found = able.find(({ id }) => id === asked);
-    if (!found) throw new Refusal('That agent is not set up here, so nothing ran. Choose one, then send again.');
-    return found.id;
-  }
   const liked = usual.flatMap((id) => able.filter((row) => row.id === id));
+  const others = able.filter((row) => !row.bundled || row === rows[0]);
   const states: EngineRow['state'][] = ['ready', 'could-not-check', 'signed-out'];
-  const found = states.map((state) => [...liked, ...able].find((row) => row.state === state)).find(Boolean);
-  if (!found) throw new Refusal('No agent is set up yet, so nothing ran. Set one up first.');
-  return found.id;
+  const found = asked
+    ? able.find(({ id }) => id === asked)
+    : states.map((state) => [...liked, ...others].find((row) => row.state === state)).find(Boolean);
+  if (found?.billingProblem) throw new Refusal(found.billingProblem);
+  if (found) return found.id;
+  if (!asked) throw new Refusal('No agent is set up yet, so nothing ran. Set one up first.');
+  if (asked === 'quor' && !rows.some(({ id }) => id === asked))
+    throw new Refusal("The Vantora agent isn't available on this account yet.");
+  throw new Refusal('That agent is not set up here, so nothing ran. Choose one, then send again.');
 }
 
 export type EngineList = ReturnType<typeof createEngineList>;

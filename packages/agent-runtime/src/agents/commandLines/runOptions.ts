@@ -12,6 +12,8 @@ export interface RunEndpoints {
 export const tokenVariable = 'VNA_RUN_TOKEN';
 /** And the one with their address, for engines whose settings are the same for every run. */
 export const addressVariable = 'VNA_RUN_TOOLS';
+/** And the one that names a file with variables which the `vantora` command takes up. */
+export const proofFileVariable = 'VNA_RUN_PROOF';
 export const toolServerName = 'vna_media';
 
 /** How long a call of the app's tools may take: a film is not made in a minute. */

@@ -1,11 +1,13 @@
+import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
 
-import { basicPath, mergePaths, readLoginShell } from './loginShell.ts';
+import { fieldsOf } from '../parsers/parser.ts';
+import { type ShellReading, basicPath, mergePaths, optOutVariables, readLoginShell } from './loginShell.ts';
 
 /** Variables of the app itself, and of an agent that the app may have been started by. */
 const notForAgents =
-  /^(?:VANTORA_|VITE_|ELECTRON_|CLAUDECODE$|CLAUDE_CODE_(?:ENTRYPOINT|SSE_PORT|SESSION_ID)$|NODE_OPTIONS$)/;
+  /^(?:VANTORA_(?!AGENT_BIN$)|VNA_(?:RUN|STEP)_|VITE_|ELECTRON_|CLAUDECODE$|CLAUDE_CODE_(?:ENTRYPOINT|SSE_PORT|SESSION_ID)$|NODE_OPTIONS$)/;
 
 /** Set beside an opt-out that the app has assumed, not the person. */
 export const assumedOptOut = 'VNA_ASSUMED_OPT_OUT';
@@ -26,30 +28,51 @@ function ownFolders(path = ''): string {
 }
 
 interface EnvironmentParts {
+  /** The app's own variables. It gains the person's opt-outs, which count for the app too. */
   env: NodeJS.ProcessEnv;
   home?: string;
+  /** Keeps the opt-outs for a day on which the shell cannot be read. */
+  optOutFile?: string;
+  /** A copy of Claude Code that counts before the one on the Path. */
+  claude?: () => Promise<string | undefined>;
 }
 
 /** What every agent is started with: the variables of the person's own terminal, read once and again when asked. */
-export function createAgentEnvironment({ env, home = homedir() }: EnvironmentParts) {
-  const kept = Object.fromEntries(Object.entries(env).filter(([name]) => !notForAgents.test(name)));
-  let reading: Promise<NodeJS.ProcessEnv> | undefined;
+export function createAgentEnvironment({ claude, env, home = homedir(), optOutFile }: EnvironmentParts) {
+  let reading: Promise<{ variables: NodeJS.ProcessEnv; keys: string[] }> | undefined;
 
-  async function read(): Promise<NodeJS.ProcessEnv> {
-    const shell = await readLoginShell({ shell: env.SHELL, home, env });
+  async function takeOptOuts({ failed, variables }: ShellReading) {
+    const saved = failed && optOutFile ? fieldsOf(fieldsOf(await readJsonOr(optOutFile, {}))?.optOuts) : undefined;
+    const found = Object.entries(saved ?? variables).filter(([name]) => optOutVariables.includes(name));
+    const optOuts = Object.fromEntries(found) as Record<string, string>;
+    if (!failed && optOutFile) await writeJson(optOutFile, { optOuts }).catch(() => {});
+    if (env[assumedOptOut] && optOuts.DO_NOT_TRACK) {
+      env.DO_NOT_TRACK = optOuts.DO_NOT_TRACK;
+      delete env[assumedOptOut];
+    }
+    for (const [name, value] of Object.entries(optOuts)) env[name] ??= value;
+    // Whoever could never be asked whether programs may report about them has not agreed to it.
+    if (failed && !saved && !env.DO_NOT_TRACK) Object.assign(env, { DO_NOT_TRACK: '1', [assumedOptOut]: '1' });
+  }
+
+  async function read() {
+    const [shell, program] = await Promise.all([readLoginShell({ shell: env.SHELL, home, env }), claude?.()]);
+    await takeOptOuts(shell);
+    // Windows calls it Path, and would take either of two.
+    const kept = Object.fromEntries(
+      Object.entries(env).filter(([name]) => !notForAgents.test(name) && name !== 'Path'),
+    );
     const PATH = mergePaths(ownFolders(env.PATH), shell.path, env.PATH, usualFolders(home));
-    // Whoever could not be asked whether programs may report about them has not agreed to it.
-    const optOut = shell.failed && !kept.DO_NOT_TRACK ? { DO_NOT_TRACK: '1' } : {};
-    return { ...shell.variables, ...optOut, ...kept, PATH };
+    const variables = { ...shell.variables, ...kept, PATH, ...(program && { VANTORA_AGENT_BIN: program }) };
+    return { variables, keys: shell.keys ?? [] };
   }
 
   return {
-    get: (): Promise<NodeJS.ProcessEnv> => (reading ??= read()),
+    get: async (): Promise<NodeJS.ProcessEnv> => (await (reading ??= read())).variables,
+    /** Names of API keys that the person's terminal has. */
+    keysInShell: async (): Promise<string[]> => (await (reading ??= read())).keys,
     /** After the person has installed or changed something. */
-    readAgain(): Promise<NodeJS.ProcessEnv> {
-      reading = read();
-      return reading;
-    },
+    readAgain: async (): Promise<NodeJS.ProcessEnv> => (await (reading = read())).variables,
   };
 }
 

@@ -1,3 +1,4 @@
+import { readRegistryPath } from '@vantora/system/process/registryPath.ts';
 import { type RunFailure, runFile } from '@vantora/system/process/runFile.ts';
 import { randomUUID } from 'node:crypto';
 import { delimiter, isAbsolute } from 'node:path';
@@ -10,15 +11,20 @@ const engineVariables = [
   ...['ANTHROPIC_BASE_URL', 'ANTHROPIC_MODEL', 'CLAUDE_CONFIG_DIR', 'CLAUDE_CODE_USE_BEDROCK'],
   ...['CLAUDE_CODE_USE_VERTEX', 'AWS_PROFILE', 'AWS_REGION', 'CLOUD_ML_REGION', 'ANTHROPIC_VERTEX_PROJECT_ID'],
   ...['CODEX_HOME', 'OPENAI_BASE_URL', 'OPENCODE_CONFIG', 'OPENCODE_CONFIG_DIR', 'HERMES_HOME', 'OPENCLAW_HOME'],
+  ...['OPENCLAW_CONFIG_PATH', 'QODER_CONFIG_DIR', 'COPILOT_HOME', 'GROK_HOME', 'CLAUDE_SECURESTORAGE_CONFIG_DIR'],
   ...['HTTP_PROXY', 'HTTPS_PROXY', 'NO_PROXY', 'NODE_EXTRA_CA_CERTS', 'SSL_CERT_FILE', 'XDG_CONFIG_HOME'],
 ];
 
 /** What the person asked every program: not to report about them. */
-const optOutVariables = ['DO_NOT_TRACK', 'DISABLE_TELEMETRY', 'CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC'];
+export const optOutVariables = ['DO_NOT_TRACK', 'DISABLE_TELEMETRY', 'CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC'];
+
+/** Of these only whether they are set is read: their values never leave the shell. */
+const keyVariables = ['ANTHROPIC_API_KEY', 'CODEX_API_KEY'];
 
 export interface ShellReading {
   path: string;
   variables: Record<string, string>;
+  keys?: string[];
   /** Why the shell could not be read. */
   failed?: string;
 }
@@ -35,7 +41,7 @@ interface ShellQuestion {
  * start-up files may print anything, so each value stands between marks that nobody else knows.
  */
 export async function readLoginShell({ shell, home, env, timeoutMs = 8000 }: ShellQuestion): Promise<ShellReading> {
-  if (process.platform === 'win32') return readWindowsPath(env, timeoutMs);
+  if (process.platform === 'win32') return readWindowsPath(timeoutMs);
   if (!shell) return { path: '', variables: {} };
   const names = [...engineVariables, ...optOutVariables];
   const mark = `vna-${randomUUID()}`;
@@ -44,6 +50,7 @@ export async function readLoginShell({ shell, home, env, timeoutMs = 8000 }: She
     print('PATH', '$PATH'),
     'PATH="$PATH:/usr/bin:/bin"',
     ...names.map((name) => print(name, `$(command printenv ${name})`)),
+    ...keyVariables.map((name) => print(name, `$(command printenv ${name} | command sed -n '1s/..*/set/p')`)),
   ].join('; ');
   try {
     // The shell finds its own way: what this app was started with must not look like the person's choice.
@@ -56,24 +63,20 @@ export async function readLoginShell({ shell, home, env, timeoutMs = 8000 }: She
     const values = [...stdout.matchAll(new RegExp(`<${mark}:(\\w+)>([\\s\\S]*?)</${mark}>`, 'g'))].filter(
       ([, , value]) => value,
     );
-    const { PATH = '', ...variables } = Object.fromEntries(values.map(([, name, value]) => [name!, value!]));
-    return { path: PATH, variables };
+    const found = new Map(values.map(([, name, value]) => [name!, value!]));
+    const variables = Object.fromEntries([...found].filter(([name]) => names.includes(name)));
+    return { path: found.get('PATH') ?? '', variables, keys: keyVariables.filter((name) => found.has(name)) };
   } catch (failure) {
     return { path: '', variables: {}, failed: (failure as RunFailure).reason ?? 'error' };
   }
 }
 
 /** What installers have added since the app was started stands in the registry alone. */
-async function readWindowsPath(env: NodeJS.ProcessEnv, timeoutMs: number): Promise<ShellReading> {
-  const powershell = `${env.SystemRoot ?? 'C:\\Windows'}\\System32\\WindowsPowerShell\\v1.0\\powershell.exe`;
-  const script =
-    "[Console]::OutputEncoding = [Text.Encoding]::UTF8; 'Machine', 'User' | % { [Environment]::GetEnvironmentVariable('Path', $_) }";
-  try {
-    const { stdout } = await runFile(powershell, ['-NoProfile', '-NonInteractive', '-Command', script], { timeoutMs });
-    return { path: stdout.trim().split(/\r?\n/).join(delimiter), variables: {} };
-  } catch (failure) {
-    return { path: '', variables: {}, failed: (failure as RunFailure).reason ?? 'error' };
-  }
+async function readWindowsPath(timeoutMs: number): Promise<ShellReading> {
+  return readRegistryPath(timeoutMs).then(
+    (path) => ({ path, variables: {} }),
+    (failure: RunFailure) => ({ path: '', variables: {}, failed: failure.reason ?? 'error' }),
+  );
 }
 
 /** The terminal's folders first, in its order; what only this app's own Path has comes after them. */

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 
 import { codexStart, usesAppServer, withShellVariables } from '../commandLines/codex.ts';
 import { engineArgs } from '../commandLines/engineArgs.ts';
-import { addressVariable, tokenVariable, toolServers } from '../commandLines/runOptions.ts';
+import { addressVariable, proofFileVariable, tokenVariable, toolServers } from '../commandLines/runOptions.ts';
 import { type Harness, withModProfile } from '../harness/modProfile.ts';
 import { withQuor } from '../harness/quor.ts';
 import { type SpawnPlan, makePrivateFolder, removeFolder } from '../processes/spawnPlan.ts';
@@ -83,9 +83,6 @@ async function writeGrokFiles({ options, privateFolder, prompt }: Launch): Promi
   await writeFile(agentFile, `---\n${JSON.stringify(agent)}\n---\n${options.system ?? ''}\n`, { mode: 0o600 });
   return { options: { promptFile, agentFile } };
 }
-
-/** The variable that names a file with variables which the `vantora` command takes up. */
-export const proofFileVariable = 'VNA_RUN_PROOF';
 
 /** Codex hands its commands no variable that looks like a secret, and its arguments must name none. */
 async function hideStepToken({ options, privateFolder }: Launch): Promise<Prepared> {

@@ -77,7 +77,7 @@ export function createUsageLimits(now: () => Epoch = Date.now) {
       const next =
         engine === 'claude'
           ? claudeLimits(line, before)
-          : engine === 'codex' && line.includes('rate_limits')
+          : engine === 'codex' && /rate_?limits/i.test(line)
             ? codexLimits(findSnapshot(parseObject(line)), before)
             : undefined;
       if (next) known.set(engine, next);
@@ -101,5 +101,6 @@ export function createUsageLimits(now: () => Epoch = Date.now) {
 }
 
 function findSnapshot(event: Fields | undefined): Fields | undefined {
-  return fieldsOf(event?.rate_limits) ?? fieldsOf(fieldsOf(event?.msg ?? event?.payload)?.rate_limits);
+  const told = event?.method === 'account/rateLimits/updated' ? fieldsOf(event.params)?.rateLimits : event?.rate_limits;
+  return fieldsOf(told) ?? fieldsOf(fieldsOf(event?.msg ?? event?.payload)?.rate_limits);
 }

@@ -1,77 +1,140 @@
 import type { EngineModel } from '@vantora/studio-contracts/agents/engineList.ts';
-import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { findProgram } from '@vantora/system/process/findProgram.ts';
-import { runFile } from '@vantora/system/process/runFile.ts';
-import { readFile } from 'node:fs/promises';
-import { homedir } from 'node:os';
 import { join } from 'node:path';
 
+import { askProgram } from '../checks/askProgram.ts';
+import { askCopilot } from '../checks/signInChecks.ts';
+import { askCodex } from '../codex/session.ts';
 import { isEngine, programOf } from '../engines.ts';
+import { codexHome, codexSettings } from '../environment/agentHomes.ts';
+import { qoderSettings } from '../launch/ownSettings.ts';
 import { engineModels } from '../models.data.ts';
-import { type Fields, listOf, parseObject, textOf } from '../parsers/parser.ts';
+import { type Fields, fieldsOf, listOf, numberOf, parseObject, textOf } from '../parsers/parser.ts';
+import { claudeModels } from './claudeModels.ts';
+import { offeredDefault, textsOf } from './modelFacts.ts';
+import { opencodeModels } from './opencodeModels.ts';
 
-const askMs = 10_000;
+type Reader = (program: string, env: NodeJS.ProcessEnv) => Promise<EngineModel[]>;
 
-/**
- * The models that an agent offers, as it tells them itself. None: it chooses by itself, or could not be asked; then the
- * person has nothing to choose, and nothing fails.
- */
-export async function listModels(engine: string, env: NodeJS.ProcessEnv): Promise<EngineModel[]> {
-  try {
-    switch (engine) {
-      case 'codex':
-        return codexModels(await codexCache(env));
-      case 'opencode':
-        return namedModels(await ask(engine, ['models'], env));
-      case 'agy':
-        return namedModels(await ask(engine, ['models'], env));
-      default:
-        return engineModels[engine] ?? [];
-    }
-  } catch (failure) {
-    console.warn(`[${engine}] models unread:`, (failure as Error).message);
-    return [];
+/** Its server knows best; without one, what it has kept of its service's last answer. */
+const codexModels: Reader = async (program, env) => {
+  const [served, { effort }] = await Promise.all([askCodex(program, env, 'model/list', {}), codexSettings(env)]);
+  if (Array.isArray(served?.data)) {
+    return listOf(served.data)
+      .filter(({ hidden, model }) => textOf(model) && hidden !== true)
+      .map((model) => {
+        const efforts = textsOf(model.supportedReasoningEfforts, 'reasoningEffort');
+        const facts = codexModel(model.model, model.displayName, efforts, model.additionalSpeedTiers);
+        return {
+          ...facts,
+          ...offeredDefault(efforts, effort, model.defaultReasoningEffort),
+          isDefault: model.isDefault === true,
+        };
+      });
   }
-}
-
-async function ask(engine: string, args: string[], env: NodeJS.ProcessEnv): Promise<string> {
-  const program = isEngine(engine) && findProgram(programOf(engine, env), env);
-  if (!program) return '';
-  // A project's own settings may name programs to run.
-  const own = { ...env, OPENCODE_DISABLE_PROJECT_CONFIG: '1', OPENCODE_CONFIG_PROJECT_DISABLE: '1' };
-  return (await runFile(program, args, { env: own, cwd: homedir(), timeoutMs: askMs })).stdout;
-}
-
-/** A line each: the id, and behind a tab its name. */
-function namedModels(text: string): EngineModel[] {
-  return text.split(/\r?\n/).flatMap((line) => {
-    const [id = '', name = ''] = line.split('\t').map((part) => part.trim());
-    return /^[\w.:@/-]+$/.test(id) ? [{ id, name: name || id, effortOptions: [] }] : [];
-  });
-}
-
-/** Codex keeps what its service offers to this account. */
-async function codexCache(env: NodeJS.ProcessEnv): Promise<Fields | undefined> {
-  const home = env.CODEX_HOME ?? join(env.HOME ?? homedir(), '.codex');
-  return parseObject((await unlessMissing(readFile(join(home, 'models_cache.json'), 'utf8'))) ?? '');
-}
-
-function codexModels(cache: Fields | undefined): EngineModel[] {
-  const place = (model: Fields) => (typeof model.priority === 'number' ? model.priority : Number.POSITIVE_INFINITY);
-  return listOf(cache?.models)
+  const place = ({ priority }: Fields) => numberOf(priority) ?? Number.MAX_SAFE_INTEGER;
+  return listOf(fieldsOf(await readJsonOr(join(codexHome(env), 'models_cache.json'), {}))?.models)
     .filter(({ slug, visibility }) => textOf(slug) && visibility === 'list')
-    .sort((one, other) => (place(one) === place(other) ? 0 : place(one) - place(other)))
+    .sort((one, other) => place(one) - place(other))
     .map((model) => {
-      const id = textOf(model.slug);
-      const effortOptions = listOf(model.supported_reasoning_levels).flatMap(({ effort }) => textOf(effort) || []);
-      const usual = textOf(model.default_reasoning_level);
-      const tiers = model.additional_speed_tiers;
-      return {
-        id,
-        name: textOf(model.display_name) || id,
-        effortOptions,
-        ...(effortOptions.includes(usual) && { defaultEffort: usual }),
-        ...(Array.isArray(tiers) && tiers.includes('fast') && { fast: true }),
-      };
+      const efforts = textsOf(model.supported_reasoning_levels, 'effort');
+      const facts = codexModel(model.slug, model.display_name, efforts, model.additional_speed_tiers);
+      return { ...facts, ...offeredDefault(efforts, effort, model.default_reasoning_level) };
     });
+};
+
+function codexModel(id: unknown, name: unknown, effortOptions: string[], tiers: unknown): EngineModel {
+  return {
+    id: textOf(id),
+    name: textOf(name) || textOf(id),
+    effortOptions,
+    ...(textsOf(tiers).includes('fast') && { fast: true }),
+  };
+}
+
+const copilotModels: Reader = async (program, env) => {
+  const { logs } = await askCopilot({ program, env, timeoutMs: 20_000 }, 'vantora-model-list');
+  const lists = logs.map((log) => {
+    const usual = /default model:? +([\w.-]+)/i.exec(log)?.[1];
+    const list = textOf(JSON.parse(/"models":\s*("(?:[^"\\]|\\.)*")/.exec(log)?.[1] ?? '""'));
+    return listOf(parseObject(`{"list":${list}}`)?.list)
+      .filter(({ capabilities, id, model_picker_enabled: isListed, policy }) => {
+        return (
+          textOf(id) && isListed && fieldsOf(capabilities)?.type === 'chat' && fieldsOf(policy)?.state !== 'disabled'
+        );
+      })
+      .map(({ capabilities, id, name }) => ({
+        ...{ id: textOf(id), name: textOf(name) || textOf(id), harnessPicks: true },
+        effortOptions: textsOf(fieldsOf(fieldsOf(capabilities)?.supports)?.reasoning_effort),
+        ...(id === usual && { runsByDefault: true }),
+      }));
+  });
+  return lists.find((models) => models.length) ?? [];
+};
+
+/** A line each: the id, and behind a tab its name. Other lines are words for people. */
+const listedModels: Reader = async (program, env) => {
+  const { code, stdout } = await askProgram(program, ['models'], env, { timeoutMs: 5000 });
+  const lines = [...(code === 0 ? stdout : '').matchAll(/^[ *-]*([\w.:@/-]+)(?:\t(.+)| \(default\))?\r?$/gm)];
+  return lines.map(([, id = '', name = '']) => ({ id, name: name.trim() || id, effortOptions: [] }));
+};
+
+/** It names none but the one of its settings. */
+const qoderModels: Reader = async (_program, env) => {
+  const { model } = (await qoderSettings(env)) ?? {};
+  const id = textOf(fieldsOf(model)?.name ?? model);
+  return id ? [{ id, name: id, effortOptions: [], isDefault: true }] : [];
+};
+
+const readers: Record<string, Reader> = {
+  claude: claudeModels,
+  codex: codexModels,
+  opencode: opencodeModels,
+  copilot: copilotModels,
+  agy: listedModels,
+  grok: listedModels,
+  qoder: qoderModels,
+};
+
+/** None: it chooses by itself, or could not be asked; then the person has nothing to choose, and nothing fails. */
+export async function listModels(engine: string, env: NodeJS.ProcessEnv): Promise<EngineModel[]> {
+  const program = isEngine(engine) && findProgram(programOf(engine, env), env);
+  try {
+    const told = program ? await readers[engine]?.(program, env) : undefined;
+    if (told?.length) return told;
+  } catch (failure) {
+    console.warn(`[${engine}] CLI probe failed:`, (failure as Error).message);
+  }
+  return engineModels[engine] ?? [];
+}
+
+/** Asking takes a second or more, so the last list is the answer while the agent is asked, once in a launch. */
+export function createModelLists(folder: string, envOf: (engine: string) => Promise<NodeJS.ProcessEnv>) {
+  const asked = new Map<string, Promise<EngineModel[]>>();
+  const fileOf = (engine: string) => join(folder, `${engine}.models.json`);
+  let isStale = false;
+
+  async function ask(engine: string) {
+    const models = await listModels(engine, await envOf(engine));
+    if (models.length) await writeJson(fileOf(engine), models);
+    else asked.delete(engine);
+    return models;
+  }
+
+  return {
+    async of(engine: string): Promise<EngineModel[]> {
+      if (!isEngine(engine)) return [];
+      const asking = asked.get(engine) ?? ask(engine);
+      asked.set(engine, asking);
+      asking.catch(() => asked.delete(engine));
+      const kept = isStale ? [] : listOf(await readJsonOr(fileOf(engine), []));
+      return kept.length ? (kept as unknown as EngineModel[]) : asking;
+    },
+    /** Another account or another version has other models. */
+    forget() {
+      isStale = true;
+      asked.clear();
+    },
+  };
 }

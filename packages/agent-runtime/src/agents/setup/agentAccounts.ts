@@ -2,14 +2,14 @@ import type { EngineAccount } from '@vantora/studio-contracts/agents/engineList.
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
-import { runFile } from '@vantora/system/process/runFile.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { randomUUID } from 'node:crypto';
 import { mkdir, rm } from 'node:fs/promises';
-import { homedir } from 'node:os';
 import { join } from 'node:path';
 
-import { factsOf, isEngine, programOf } from '../engines.ts';
+import { askProgram } from '../checks/askProgram.ts';
+import { factsOf, programOf } from '../engines.ts';
+import { parseObject, textOf } from '../parsers/parser.ts';
 
 interface Accounts {
   accounts: { id: string; name: string }[];
@@ -18,7 +18,6 @@ interface Accounts {
 
 /** The sign-in that was there before any was added; it lies where the agent itself keeps it. */
 const firstId = 'first';
-const nameMs = 10_000;
 
 /** Several sign-ins of one agent, each in a folder that the agent takes for its own. */
 export function createAgentAccounts({ folder }: { folder: string }) {
@@ -78,17 +77,8 @@ export function createAgentAccounts({ folder }: { folder: string }) {
 }
 
 /** The address that somebody is signed in with, where the agent tells it. */
-async function loginName(engine: string, env: NodeJS.ProcessEnv): Promise<string | undefined> {
-  if (engine !== 'claude' || !isEngine(engine)) return undefined;
-  try {
-    const { stdout } = await runFile(programOf(engine, env), ['auth', 'status'], {
-      env,
-      cwd: homedir(),
-      timeoutMs: nameMs,
-    });
-    const { email } = JSON.parse(stdout) as { email?: unknown };
-    return (typeof email === 'string' && email.trim()) || undefined;
-  } catch {
-    return undefined;
-  }
+export async function loginName(engine: string, env: NodeJS.ProcessEnv): Promise<string | undefined> {
+  if (engine !== 'claude') return undefined;
+  const { stdout } = await askProgram(programOf(engine, env), ['auth', 'status'], env);
+  return textOf(parseObject(stdout)?.email).trim() || undefined;
 }

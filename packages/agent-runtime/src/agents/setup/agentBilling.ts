@@ -9,6 +9,7 @@ import { join } from 'node:path';
 
 import type { BillingChoice, BillingFacts } from '../engineFacts.data.ts';
 import { factsOf } from '../engines.ts';
+import { codexSettings } from '../environment/agentHomes.ts';
 
 /** Who pays for an agent's work: its own sign-in, a key of the person's terminal, or one that they gave to the app. */
 export function createAgentBilling({ folder, sealer }: { folder: string; sealer: Sealer }) {
@@ -23,6 +24,16 @@ export function createAgentBilling({ folder, sealer }: { folder: string; sealer:
   }
 
   const sealedKey = (engine: string) => unlessMissing(readFile(keyFile(engine)));
+
+  /** Refuses what could not be saved, before the person is asked about it. */
+  async function check(engine: string, choice: string, key = ''): Promise<BillingFacts> {
+    const billing = factsOf(engine)?.billing;
+    if (!billing?.choices.some((one) => one === choice)) throw new Refusal('Unknown billing choice.');
+    if (key.trim() && !(await sealer.usesKeychain()))
+      throw new Refusal('This computer cannot store a key safely, so it was not saved.');
+    if (!key.trim() && choice === 'entered' && !(await sealedKey(engine))) throw new Refusal('Enter an API key first.');
+    return billing;
+  }
 
   return {
     notePlan(engine: string, has: boolean) {
@@ -50,6 +61,11 @@ export function createAgentBilling({ folder, sealer }: { folder: string; sealer:
       if (choice === 'shell' || (choice === 'auto' && (isElsewhere(env) || !plans.has(engine)))) return env;
       const bare = withoutKeys(engine, billing, env);
       if (choice !== 'entered') return bare;
+      if (engine === 'codex' && (await codexSettings(env)).forcesChatgpt) {
+        throw new Refusal(
+          'The entered API key uses OpenAI, but Codex requires ChatGPT sign-in. Change its login policy or choose the CLI sign-in in Settings.',
+        );
+      }
       const sealed = await sealedKey(engine);
       if (!sealed) throw new Refusal(`Enter an API key for ${factsOf(engine)!.label} in Settings.`);
       const key = await sealer.open(sealed).catch((cause: unknown) => {
@@ -59,17 +75,14 @@ export function createAgentBilling({ folder, sealer }: { folder: string; sealer:
       });
       return { ...bare, [billing.key]: key };
     },
+    check,
     /** Answers the choice before. */
     async set(engine: string, choice: string, key = ''): Promise<BillingChoice> {
-      const billing = factsOf(engine)?.billing;
-      const known = billing?.choices.find((one) => one === choice);
-      if (!billing || !known) throw new Refusal('Unknown billing choice.');
+      const billing = await check(engine, choice, key);
       return withFileLock(file, async () => {
-        const text = key.trim();
-        if (text) await writeWhole(keyFile(engine), await sealer.seal(text), { mode: 0o600 });
-        else if (known === 'entered' && !(await sealedKey(engine))) throw new Refusal('Enter an API key first.');
+        if (key.trim()) await writeWhole(keyFile(engine), await sealer.seal(key.trim()), { mode: 0o600 });
         const before = await choiceOf(engine, billing);
-        await writeJson(file, { ...((await readJsonOr(file, {})) as object), [engine]: known });
+        await writeJson(file, { ...((await readJsonOr(file, {})) as object), [engine]: choice });
         return before;
       });
     },

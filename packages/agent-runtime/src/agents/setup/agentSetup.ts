@@ -7,12 +7,13 @@ import { track } from '@vantora/system/reports/track.ts';
 import { statfs } from 'node:fs/promises';
 import { homedir } from 'node:os';
 
-import { isEngine } from '../engines.ts';
+import { factsOf, isEngine } from '../engines.ts';
 import { type EngineId, engineFacts } from '../engineFacts.data.ts';
 import type { AgentEnvironment } from '../environment/agentEnvironment.ts';
+import { finishInstall } from './finishInstall.ts';
 import { runCommand } from './runCommand.ts';
-import { type SetupCommand, installCommand, installLine, npmLine, signInCommand } from './setupCommand.ts';
-import { type SetupEnd, setupResult } from './setupWords.ts';
+import { type SetupCommand, installCommand, installLine, signInCommand } from './setupCommand.ts';
+import { type SetupEnd, type StepResult, setupResult } from './setupWords.ts';
 import { type SignInCode, createSignInReader } from './signInReader.ts';
 
 export interface SetupQuestion {
@@ -29,6 +30,8 @@ interface SetupParts {
   account: (engine: string, env: NodeJS.ProcessEnv) => Promise<NodeJS.ProcessEnv>;
   /** For `VANTORA_<ENGINE>_INSTALLER`. */
   env: NodeJS.ProcessEnv;
+  /** Keeps a program from ever being run. */
+  refuse?: (program: string) => Promise<void>;
   tellSlow: (step: string, slow: boolean) => void;
   tellConfirmed: (step: string) => void;
 }
@@ -51,8 +54,9 @@ const slowMs = 90_000;
 const neededBytes = 1e9;
 
 /** Installs an agent's program, or signs the person in to it: one at a time, and never without their yes. */
-export function createAgentSetup({ account, env, environment, tellConfirmed, tellSlow }: SetupParts) {
+export function createAgentSetup({ account, env, environment, refuse, tellConfirmed, tellSlow }: SetupParts) {
   let running: Running | undefined;
+  const retried = new Set<string>();
 
   async function carryOut(
     { engine, kind, reader, step, stop: { signal } }: Omit<Running, 'result'>,
@@ -64,46 +68,53 @@ export function createAgentSetup({ account, env, environment, tellConfirmed, tel
     const given = env[`VANTORA_${engine.toUpperCase()}_INSTALLER`];
     const command = kind === 'install' ? installCommand(engine, { given }) : signInCommand(engine, agentEnv);
     const line = (kind === 'install' ? (given ?? installLine(engine)) : signInLine) ?? '';
-    if (!(await confirm({ kind, engine, label, command: line })) || signal.aborted)
+    const about = { agent: engine, step: kind };
+    if (!(await confirm({ kind, engine, label, command: line })) || signal.aborted) {
+      track('desktop_agent_setup_ended', { ...about, outcome: 'declined', seconds: 0 });
       return { ok: false, cancelled: true };
+    }
     tellConfirmed(step);
-    track('desktop_agent_setup_started', { agent: engine, step: kind });
+    track('desktop_agent_setup_started', about);
     const startedAt = Date.now();
     const slow = setTimeout(() => kind === 'install' && tellSlow(step, true), slowMs);
+    let lines: readonly string[] = [];
+
+    async function start(program: SetupCommand): Promise<SetupEnd> {
+      const limits = kind === 'install' ? installLimits : signInLimits;
+      const end = await runCommand(program, { env: agentEnv, limits, signal, onLine: reader.line, onStart });
+      ({ lines } = end);
+      return end;
+    }
+
+    async function attempt(): Promise<StepResult> {
+      const full = kind === 'install' ? await fullDisk(label) : undefined;
+      if (full) return full;
+      let end = await start(command);
+      // Codex waits for the browser on a port of its own, so a second try is a new start of the same step.
+      while (retried.delete(step) && !signal.aborted) end = await start(command);
+      const first = setupResult(end, { kind, label, command: line });
+      if (kind !== 'install' || signal.aborted) return first;
+      return finishInstall(engine, first, { env: agentEnv, given: env.VANTORA_NPM_INSTALLER, start, refuse });
+    }
+
     try {
-      const result = await attempt(command);
-      if (signal.aborted) return { ok: false, cancelled: true };
-      const { outcome, ...answer } = result;
+      const { facts, outcome, ...answer } = await attempt();
+      const isCancelled = signal.aborted || answer.cancelled;
       const seconds = Math.round((Date.now() - startedAt) / 1000);
-      track('desktop_agent_setup_ended', { agent: engine, step: kind, outcome, seconds });
-      return answer;
+      const how = answer.ok ? 'ok' : isCancelled ? 'cancelled' : outcome === 'timed-out' ? outcome : 'failed';
+      const trail = { ...about, seconds, cause: outcome, ...(kind === 'sign-in' && reader.trail()), ...facts };
+      track('desktop_agent_setup_ended', { ...trail, outcome: how });
+      if (how === 'failed' || (how === 'timed-out' && kind === 'install')) {
+        // The lines of a sign-in hold its address and its codes.
+        noteError(new Error('Agent setup failed'), 'agentSetup', {
+          ...trail,
+          lines: kind === 'install' ? lines.slice(-10).join('\n') : '',
+        });
+      }
+      return isCancelled ? { ok: false, cancelled: true } : answer;
     } finally {
       clearTimeout(slow);
       reader.end();
-    }
-
-    async function attempt(first: SetupCommand) {
-      const told = { kind, label, command: line };
-      const full = kind === 'install' ? await fullDisk(label) : undefined;
-      if (full) return full;
-      const end = await start(first);
-      const result = setupResult(end, told);
-      const { install } = engineFacts[engine] as { install?: { npm: string } };
-      // PowerShell may be shut off, where npm is not.
-      const viaNpm = process.platform === 'win32' && kind === 'install' && install && (end.startCode || end.stopped);
-      if (result.ok || !viaNpm || signal.aborted) return result;
-      const second = await start({ program: 'npm', args: ['install', '-g', install.npm] });
-      return second.code === 0 ? setupResult(second, told) : { ...result, command: npmLine(install) };
-    }
-
-    function start(program: SetupCommand): Promise<SetupEnd> {
-      return runCommand(program, {
-        env: agentEnv,
-        limits: kind === 'install' ? installLimits : signInLimits,
-        signal,
-        onLine: kind === 'sign-in' ? reader.line : undefined,
-        onStart,
-      });
     }
   }
 
@@ -118,7 +129,8 @@ export function createAgentSetup({ account, env, environment, tellConfirmed, tel
     /** Ends a sign-in that another step takes the place of; an installation is never cut off by a press elsewhere. */
     async run(step: string, confirm: (question: SetupQuestion) => Promise<boolean>): Promise<SetupResult> {
       const asked = readSetupStep(step);
-      if (!asked || !isEngine(asked.engine)) throw new Refusal('Vantora does not know this agent. Choose another one.');
+      if (!asked || !isEngine(asked.engine) || factsOf(asked.engine)?.bundled)
+        throw new Refusal('Vantora does not know this agent. Choose another one.');
       if (running?.step === step) {
         // A page that was loaded anew finds its step again.
         if (running.child) tellConfirmed(step);
@@ -153,24 +165,38 @@ export function createAgentSetup({ account, env, environment, tellConfirmed, tel
     join: async (step: string): Promise<SetupResult> =>
       running?.step === step ? running.result : { ok: false, cancelled: true },
     cancel,
-    signInCode: async (): Promise<SignInCode | null> => (await running?.reader.code) ?? null,
-    signInLink: async (): Promise<string | null> => (await running?.reader.link) ?? null,
+    /** Begins a sign-in anew that got stuck in the browser. */
+    async retry(step: string): Promise<void> {
+      if (running?.step !== step || !running.child) return;
+      retried.add(step);
+      running.reader.begin();
+      await running.child.end();
+    },
+    signInCode: async (): Promise<SignInCode | null> => (await running?.reader.code()) ?? null,
+    signInLink: async (): Promise<string | null> => (await running?.reader.link()) ?? null,
     paste(text: string): 'taken' | 'earlier' | 'none' {
       const code = text.trim();
       if (running?.kind !== 'sign-in' || !running.child?.stdin.writable || !code) return 'none';
       if (running.reader.isEarlier(code)) return 'earlier';
+      running.reader.notePaste(code);
       running.child.stdin.write(`${code.replaceAll(/[\r\n]/g, '')}\n`);
       return 'taken';
     },
   };
 }
 
-async function fullDisk(label: string): Promise<(SetupResult & { outcome: string }) | undefined> {
+async function fullDisk(label: string): Promise<StepResult | undefined> {
   const place = homedir();
   const room = await statfs(place).catch(() => undefined);
   const free = room && room.bavail * room.bsize;
   if (free === undefined || free >= neededBytes) return undefined;
   const where = process.platform === 'win32' ? place.slice(0, 2) : place;
   const message = `There isn't room to install ${label} on ${where}. It needs about 1 GB and only ${Math.floor(free / 1e6)} MB is free there. Free up some space, then try again.`;
-  return { ok: false, outcome: 'disk-full', noRoom: true, message };
+  return {
+    ok: false,
+    outcome: 'disk-full',
+    noRoom: true,
+    message,
+    facts: { refused: 'no-room', free_mb: Math.floor(free / 1e6) },
+  };
 }

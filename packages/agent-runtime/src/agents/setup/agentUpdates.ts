@@ -1,92 +1,123 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import { platformWords } from '@vantora/studio-contracts/platformWords.ts';
-import { readBody, request } from '@vantora/system/http/request.ts';
+import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
+import { readJsonOr } from '@vantora/system/files/jsonFile.ts';
 import { findProgram } from '@vantora/system/process/findProgram.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
+import { once } from 'node:events';
 import { access, constants, realpath } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 
+import { askProgram, versionIn } from '../checks/askProgram.ts';
 import type { EngineList } from '../checks/engineList.ts';
-import { type EngineFacts, type EngineId, deniedWords, engineFacts } from '../engineFacts.data.ts';
-import { isEngine, programOf } from '../engines.ts';
+import { type EngineId, engineFacts } from '../engineFacts.data.ts';
+import { factsOf, isEngine, programOf } from '../engines.ts';
 import type { AgentEnvironment } from '../environment/agentEnvironment.ts';
+import { claudeHome, homeOf } from '../environment/agentHomes.ts';
+import { nativeClaude } from '../environment/claudeProgram.ts';
+import { fieldsOf } from '../parsers/parser.ts';
+import { type Installed, createLatestVersions } from './latestVersion.ts';
 import { runCommand } from './runCommand.ts';
-import { ownershipFix, type SetupEnd } from './setupWords.ts';
+import type { SetupCommand } from './setupCommand.ts';
 import { isOlder, typedLine, updateCommand } from './updateCommand.ts';
-
-export type UpdateAnswer =
-  | { ok: true; version: string; already?: boolean }
-  | { ok: false; kind: UpdateProblem; message: string; command?: string };
-
-type UpdateProblem = 'offline' | 'no_space' | 'denied' | 'stopped' | 'silent' | 'stale';
+import { type UpdateAnswer, updateFailure, verifyUpdate } from './updateWords.ts';
 
 interface UpdateParts {
   environment: Pick<AgentEnvironment, 'get'>;
-  engines: Pick<EngineList, 'rows' | 'recheck'>;
+  engines: Pick<EngineList, 'row' | 'recheck'>;
+  /** Ends idle processes of the agent: they hold its files, and would go on as the old one. */
+  beforeUpdate?: (engine: EngineId) => Promise<unknown>;
+  /** From now on the copy of Claude Code that its own installer keeps is the one that runs. */
+  useNativeClaude?: () => Promise<void>;
 }
 
+type Notice = (words: string | undefined) => void;
+type TooOld = Pick<RunFailure, 'message' | 'have' | 'need' | 'update' | 'updateFailed' | 'updateWhy'>;
+
 const updateLimits = { totalMs: 10 * 60_000 };
-const lookupMs = 8000;
-const words = platformWords(process.platform);
 
 /** Renews the agents' programs: when the person asks, and before a run that the installed one is too old for. */
-export function createAgentUpdates({ engines, environment }: UpdateParts) {
-  const running = new Map<EngineId, Promise<UpdateAnswer>>();
+export function createAgentUpdates({ beforeUpdate, engines, environment, useNativeClaude }: UpdateParts) {
+  const running = new Map<string, Promise<UpdateAnswer>>();
+  /** How many runs each program works for; it is not replaced under them. */
+  const users = new Map<string, number>();
+  const changes = new EventTarget();
   /** What would fail again in the same way: the version, and the folder that the person has to mend first. */
   const denied = new Map<EngineId, { version: string; folder: string; answer: UpdateAnswer }>();
-  let stop = new AbortController();
+  const latestOf = createLatestVersions();
+  const stop = new AbortController();
 
-  const versionOf = async (engine: EngineId, anew = false) =>
-    (await (anew ? engines.recheck() : engines.rows())).find(({ id }) => id === engine)?.version;
+  const versionOf = async (engine: string) => (await engines.row(engine))?.version;
 
-  async function carryOut(engine: EngineId): Promise<UpdateAnswer> {
-    const { label }: EngineFacts = engineFacts[engine];
+  async function find(engine: EngineId): Promise<Installed | undefined> {
     const env = await environment.get();
     const program = findProgram(programOf(engine, env), env);
-    const before = await versionOf(engine);
-    if (!program || !before) throw new Refusal(`${label} is not installed, so there is nothing to update.`);
-    const path = await realpath(program);
-    const command = updateCommand(engine, program, path);
-    if (!command) throw new Refusal(`Vantora cannot update ${label}. Update it the way you installed it.`);
-    const line = typedLine(command);
+    const settings =
+      engine === 'claude' ? fieldsOf(await readJsonOr(join(claudeHome(env), 'settings.json'), {})) : undefined;
+    const channel = settings?.autoUpdatesChannel === 'stable' ? 'stable' : 'latest';
+    return program ? { engine, env, program, realPath: await realpath(program), channel } : undefined;
+  }
+
+  async function runUpdate(command: SetupCommand, installed: Installed, before?: string): Promise<UpdateAnswer> {
+    const { engine, env, program } = installed;
+    const told = { label: engineFacts[engine].label, line: typedLine(command) };
     const end = await runCommand(command, { env, limits: updateLimits, signal: stop.signal });
-    const failure = updateFailure(end, { label, line });
-    const version = failure ? undefined : await versionOf(engine, true);
-    const answer = failure ?? (await verify({ engine, before, version, line }));
-    if (!answer.ok && answer.kind === 'denied') denied.set(engine, { version: before, folder: dirname(path), answer });
-    track('desktop_agent_updated', {
-      agent: engine,
-      ok: answer.ok,
-      from: before,
-      ...(answer.ok ? { to: answer.version } : { reason: answer.kind }),
-    });
+    const failure = updateFailure(end, told);
+    if (failure?.kind === 'stopped' && !stop.signal.aborted) {
+      noteError(new Error('Agent update stopped'), 'agentUpdate', {
+        agent: engine,
+        lines: end.lines.slice(-10).join('\n'),
+      });
+    }
+    if (failure) return failure;
+    const { code, stdout } = await askProgram(program, ['--version'], env, { timeoutMs: 30_000 });
+    const version = code === 0 ? versionIn(stdout) : undefined;
+    return verifyUpdate({ before, version, latest: version === before ? await latestOf(installed) : undefined }, told);
+  }
+
+  /** Where npm or winget may not replace Claude Code, its own installer can put a copy into the person's home. */
+  async function goNative(installed: Installed): Promise<UpdateAnswer | undefined> {
+    const { channel, env, program } = installed;
+    const native = { ...installed, program: nativeClaude(homeOf(env)) };
+    const answer = await runUpdate({ program, args: ['install', channel] }, native);
+    if (answer.ok) await useNativeClaude?.();
+    return answer.ok || answer.kind === 'offline' ? answer : undefined;
+  }
+
+  async function carryOut(engine: EngineId, notice?: Notice): Promise<UpdateAnswer> {
+    const { label } = engineFacts[engine];
+    const [installed, before] = await Promise.all([find(engine), versionOf(engine)]);
+    if (!installed || !before) throw new Refusal(`${label} is not installed, so there is nothing to update.`);
+    const command = updateCommand(engine, installed.program, installed.realPath, installed.channel);
+    if (!command) throw new Refusal(`Vantora cannot update ${label}. Update it the way you installed it.`);
+    if (users.get(engine)) notice?.(`Updating ${label} after your other video finishes…`);
+    while (users.get(engine)) await once(changes, 'change', { signal: stop.signal });
+    notice?.(`Updating ${label}…`);
+    await beforeUpdate?.(engine);
+    let answer = await runUpdate(command, installed, before);
+    let via = command.program === installed.program ? 'self' : basename(command.program);
+    const isLockedOut =
+      !answer.ok && (via === 'npm' ? answer.kind === 'denied' : via === 'winget' && answer.kind !== 'stale');
+    const native =
+      engine === 'claude' && isLockedOut && useNativeClaude && !stop.signal.aborted && (await goNative(installed));
+    if (native) [answer, via] = [native, 'native'];
+    // OpenCode's first version can only reach the start of its second.
+    if (engine === 'opencode' && answer.ok && before.startsWith('1.') && !answer.version.startsWith('1.')) {
+      answer = await runUpdate(command, installed);
+    }
+    if (!answer.ok && answer.kind === 'denied')
+      denied.set(engine, { version: before, folder: dirname(installed.realPath), answer });
+    else void engines.recheck(native ? undefined : engine);
+    const outcome = answer.ok ? { to: answer.version } : { reason: answer.kind };
+    const channel = engine === 'claude' && via !== 'brew' && { dist_tag: installed.channel };
+    track('desktop_agent_updated', { agent: engine, ok: answer.ok, from: before, via, ...outcome, ...channel });
     return answer;
   }
 
-  interface Updated {
-    engine: EngineId;
-    before: string;
-    version: string | undefined;
-    line: string;
-  }
-
-  async function verify({ before, engine, line, version }: Updated): Promise<UpdateAnswer> {
-    const { label } = engineFacts[engine];
-    if (!version) {
-      const message = `${label} stopped answering after its update. Run it in ${words.shell}: ${line}`;
-      return { ok: false, kind: 'silent', message, command: line };
-    }
-    if (version !== before) return { ok: true, version };
-    const latest = await latestVersion(engine, stop.signal);
-    if (!latest || !isOlder(version, latest)) return { ok: true, version, already: true };
-    const message = `${label} didn't change after its update. Another copy of it may be running first. Update that copy in ${words.shell}: ${line}`;
-    return { ok: false, kind: 'stale', message, command: line };
-  }
-
   /** One update of an agent at a time; whoever asks meanwhile gets its answer. */
-  function update(engine: string): Promise<UpdateAnswer> {
+  function update(engine: string, notice?: Notice): Promise<UpdateAnswer> {
     if (!isEngine(engine)) throw new Refusal('You added this agent yourself, so only you can update it.');
-    const now = running.get(engine) ?? carryOut(engine).finally(() => running.delete(engine));
+    const now = running.get(engine) ?? carryOut(engine, notice).finally(() => running.delete(engine));
     running.set(engine, now);
     return now;
   }
@@ -98,118 +129,68 @@ export function createAgentUpdates({ engines, environment }: UpdateParts) {
       () => true,
       () => false,
     );
-    if (!isMended) return known.answer;
-    denied.delete(engine);
-    return undefined;
+    return isMended ? undefined : known.answer;
   }
 
   return {
     update,
-    isBehind: async (engine: string): Promise<boolean> => {
-      const version = isEngine(engine) && (await versionOf(engine));
-      return Boolean(version) && isBelow(engine as EngineId, version as string);
+    /** Whether there is a newer one, or has to be. */
+    async offer(engine: string): Promise<{ state: string; version?: { behind: boolean; latest?: string } }> {
+      if (running.has(engine)) return { state: 'updating' };
+      const [installed, version] = await Promise.all([isEngine(engine) ? find(engine) : undefined, versionOf(engine)]);
+      if (!installed || !version) return { state: 'unknown' };
+      const latest = await latestOf(installed);
+      const behind = [latest, factsOf(engine)?.minimum].some((newer) => newer && isOlder(version, newer));
+      return { state: behind ? 'behind' : 'current', version: { behind, ...(latest && { latest }) } };
     },
-    /** Makes an agent new enough for a run. Answers why that did not work. */
-    use: async (_engine: string, _options?: object) => () => {},
-    async raise(
-      engine: string,
-      notice: (words: string | undefined) => void,
-      _options?: object,
-    ): Promise<TooOld | { version: string } | undefined> {
-      const { minimum: need }: Partial<EngineFacts> = isEngine(engine) ? engineFacts[engine] : {};
-      const have = need && isEngine(engine) ? await versionOf(engine) : undefined;
-      if (!have || !isEngine(engine) || !isBelow(engine, have)) return undefined;
-      const { label } = engineFacts[engine];
-      notice(`Updating ${label}…`);
-      const answer = (await knownRefusal(engine, have)) ?? (await update(engine));
-      if (answer.ok && !isBelow(engine, answer.version)) {
-        notice(`Updated ${label}.`);
-        return undefined;
+    /** Waits while the program is being replaced, and keeps it as it is until the answer is called. */
+    async use(engine: string, { notice, signal }: { notice?: Notice; signal?: AbortSignal } = {}): Promise<() => void> {
+      for (let now = running.get(engine); now; now = running.get(engine)) {
+        notice?.(`Updating ${factsOf(engine)?.label}…`);
+        signal?.throwIfAborted();
+        await Promise.race([now.catch(() => {}), ...(signal ? [once(signal, 'abort')] : [])]);
+        notice?.(undefined);
       }
-      notice(undefined);
-      const message = answer.ok ? 'The update ran, but it is still too old.' : answer.message;
-      const command = answer.ok ? undefined : answer.command;
-      return {
-        have,
-        need: need!,
-        message: `This ${label} is too old for Vantora. ${message}`,
-        updateWhy: answer.ok ? 'still_old' : answer.kind,
-        ...(command && { update: command }),
+      users.set(engine, (users.get(engine) ?? 0) + 1);
+      return () => {
+        users.set(engine, users.get(engine)! - 1);
+        changes.dispatchEvent(new Event('change'));
       };
     },
-    cancel() {
-      stop.abort();
-      stop = new AbortController();
+    /**
+     * Makes an agent new enough for a run, or, where it has `blamed` its own age, newer. Answers its new version, or
+     * why there is none; nothing where nothing was to be done.
+     */
+    async raise(
+      engine: string,
+      notice: Notice,
+      { blamed = false } = {},
+    ): Promise<{ version: string } | TooOld | undefined> {
+      const { label, minimum: need, update: canUpdate } = factsOf(engine) ?? {};
+      const have = canUpdate && (need || blamed) ? await versionOf(engine) : undefined;
+      const isTooOld = (version: string) => (blamed ? version === have : isOlder(version, need!));
+      if (!have || !isEngine(engine) || !isTooOld(have)) return undefined;
+      const answer = (await knownRefusal(engine, have)) ?? (await update(engine, notice));
+      const isRaised = answer.ok && !isTooOld(answer.version);
+      notice(isRaised ? `Updated ${label}.` : undefined);
+      if (isRaised) return { version: answer.version };
+      if (answer.ok && blamed) return undefined;
+      const updateFailed = answer.ok ? 'The update ran, but it is still too old.' : answer.message;
+      return {
+        ...{
+          have,
+          need: blamed ? undefined : need,
+          updateFailed,
+          message: `This ${label} is too old for Vantora. ${updateFailed}`,
+        },
+        ...(answer.ok ? { updateWhy: 'still_old' } : { updateWhy: answer.kind, update: answer.command }),
+      };
     },
+    /** The person says that they have mended something. */
+    forgetFailures: () => denied.clear(),
+    /** At the quit. */
+    cancel: () => stop.abort(),
   };
 }
 
 export type AgentUpdates = ReturnType<typeof createAgentUpdates>;
-
-export interface TooOld {
-  have: string;
-  need: string;
-  message: string;
-  /** To run by hand. */
-  update?: string;
-  updateWhy: string;
-}
-
-function isBelow(engine: EngineId, version: string): boolean {
-  const { minimum }: EngineFacts = engineFacts[engine];
-  return minimum !== undefined && isOlder(version, minimum);
-}
-
-/** Asked only after an update that the person wanted; nothing looks for news behind their back. */
-async function latestVersion(engine: EngineId, signal: AbortSignal): Promise<string | undefined> {
-  const { install }: EngineFacts = engineFacts[engine];
-  if (!install) return undefined;
-  try {
-    const answer = await request(`https://registry.npmjs.org/${install.npm}/latest`, { signal, timeoutMs: lookupMs });
-    const { version } = JSON.parse((await readBody(answer, 1 << 20)).toString()) as { version?: unknown };
-    return typeof version === 'string' ? version : undefined;
-  } catch {
-    return undefined;
-  }
-}
-
-export function updateFailure(
-  { code, lines, stopped }: SetupEnd,
-  { label, line }: { label: string; line: string },
-): Extract<UpdateAnswer, { ok: false }> | undefined {
-  if (code === 0 && !stopped) return undefined;
-  const says = (pattern: RegExp) => lines.some((text) => pattern.test(text));
-  const byHand = `Run it in ${words.shell}: `;
-  const tell = (kind: UpdateProblem, reason: string, command: string | undefined, fix = '') => ({
-    ok: false as const,
-    kind,
-    message: [reason, command ? byHand + command : fix].filter(Boolean).join(' '),
-    ...(command && { command }),
-  });
-  if (says(/ENOTFOUND|EAI_AGAIN|ENETUNREACH|ECONNREFUSED|could ?n[o']t resolve|network is unreachable/i)) {
-    const fix = 'Check your connection, then try again.';
-    return tell('offline', `${label} could not reach the internet to update.`, undefined, fix);
-  }
-  if (says(/ENOSPC|no space left/i)) {
-    return tell(
-      'no_space',
-      `Not enough disk space to update ${label}. Free up at least 1 GB and try again.`,
-      undefined,
-    );
-  }
-  if (says(deniedWords)) {
-    const owned = ownershipFix(lines);
-    const reason = `${label} is installed where your ${words.computer} account can't change it.`;
-    return tell('denied', owned?.reason ?? reason, owned?.command ?? line);
-  }
-  if (says(/could not detect the installation method/i)) {
-    const fix = 'Update it the way you installed it, then try again.';
-    return tell('stopped', `${label} can't tell how it was installed, so it can't update itself.`, undefined, fix);
-  }
-  if (says(/git bash is required/i)) {
-    const fix = 'Install Git for Windows (https://git-scm.com), then try again.';
-    const reason = `${label} updates with an installer that needs Git for Windows, which isn't installed.`;
-    return tell('stopped', reason, undefined, fix);
-  }
-  return tell('stopped', `The ${label} update stopped before it finished.`, line);
-}

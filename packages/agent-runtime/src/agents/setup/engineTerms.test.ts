@@ -7,7 +7,8 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createEngineTerms } from './engineTerms.ts';
 
 let folder: string;
-const makeTerms = () => createEngineTerms({ folder, sealer: createSealer({ folder }) });
+const makeTerms = (hasKeychain = true) =>
+  createEngineTerms({ folder, sealer: { ...createSealer({ folder }), usesKeychain: async () => hasKeychain } });
 beforeEach(async () => void (folder = await mkdtemp(join(tmpdir(), 'vna-terms-'))));
 afterEach(() => rm(folder, { recursive: true }));
 
@@ -34,6 +35,9 @@ test.each([
 
 test('an entered key reaches the agent after a new start, and stands in no file', async () => {
   await expect(makeTerms().billing.set('claude', 'entered')).rejects.toThrow('Enter an API key first.');
+  await expect(makeTerms(false).billing.set('claude', 'entered', 'sk-own')).rejects.toThrow(
+    'cannot store a key safely',
+  );
   expect(await makeTerms().billing.set('claude', 'entered', ' sk-own\n')).toBe('auto');
   expect(await makeTerms().apply('claude', shell)).toEqual({ PATH: '/usr/bin', ANTHROPIC_API_KEY: 'sk-own' });
   for (const name of await readdir(folder))

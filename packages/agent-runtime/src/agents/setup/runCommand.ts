@@ -23,14 +23,14 @@ const keptLines = 60;
 
 /** Runs an outside program that the person waits for. All that it started is gone when it settles after a stop. */
 export async function runCommand(
-  { args, program }: SetupCommand,
+  { args, env: own, program }: SetupCommand,
   { env, limits, onLine, onStart, signal }: RunParts,
 ): Promise<SetupEnd> {
   const lines: string[] = [];
   let stopped: SetupEnd['stopped'];
   let heardAt = Date.now();
   const startedAt = heardAt;
-  const child = startChild(program, args, { cwd: homedir(), env, signal });
+  const child = startChild(program, args, { cwd: homedir(), env: { ...env, ...own }, signal });
   const hear = (line: string) => {
     heardAt = Date.now();
     if (!line.trim()) return;

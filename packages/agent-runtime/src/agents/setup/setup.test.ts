@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { updateFailure } from './agentUpdates.ts';
+import { updateFailure } from './updateWords.ts';
 import { setupResult } from './setupWords.ts';
 import { createSignInReader } from './signInReader.ts';
 import { isOlder, typedLine, updateCommand } from './updateCommand.ts';
@@ -28,13 +28,13 @@ test('the page, the code and the mark of a sign-in are found in what a program p
   const device = createSignInReader();
   device.line('! First copy your one-time code: 8F2A-11BC');
   device.line('Press Enter to open https://github.com/login/device in your browser...');
-  expect(await device.code).toEqual({ code: '8F2A-11BC', url: 'https://github.com/login/device' });
+  expect(await device.code()).toEqual({ code: '8F2A-11BC', url: 'https://github.com/login/device' });
 
   const page = createSignInReader();
   page.line("If the browser didn't open, visit: https://claude.ai/oauth/authorize?code=true&id=9D1C-250A&state=abc");
   page.end();
-  expect(await page.link).toMatch(/state=abc$/);
-  expect(await page.code).toBeNull();
+  expect(await page.link()).toMatch(/state=abc$/);
+  expect(await page.code()).toBeNull();
   expect(['x#abc', 'x', 'x#old'].map(page.isEarlier)).toEqual([false, false, true]);
 });
 

@@ -1,4 +1,5 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { windowsPowerShell } from '@vantora/system/process/windowsTools.ts';
 
 import { type EngineId, type InstallFacts, engineFacts } from '../engineFacts.data.ts';
 import { factsOf, programOf } from '../engines.ts';
@@ -6,6 +7,8 @@ import { factsOf, programOf } from '../engines.ts';
 export interface SetupCommand {
   program: string;
   args: string[];
+  /** On top of the agent's own variables. */
+  env?: Record<string, string>;
 }
 
 /** The line that a person types to install it; nothing where its maker has no such line for this system. */
@@ -33,7 +36,7 @@ export function installCommand(
   if (platform !== 'win32') return { program: '/bin/bash', args: ['-c', unixScript(install)] };
   if (!install.windows) return { program: 'npm', args: ['install', '-g', install.npm] };
   return {
-    program: `${process.env.SystemRoot ?? 'C:\\Windows'}\\System32\\WindowsPowerShell\\v1.0\\powershell.exe`,
+    program: windowsPowerShell(),
     args: ['-NoProfile', '-ExecutionPolicy', 'Bypass', '-Command', line],
   };
 }

@@ -13,6 +13,9 @@ export interface SetupEnd {
   lines: readonly string[];
 }
 
+/** With a word and facts for the log, which no page sees. */
+export type StepResult = SetupResult & { outcome: string; facts?: Record<string, string | number> };
+
 interface Step {
   kind: 'install' | 'sign-in';
   label: string;
@@ -25,7 +28,7 @@ interface Step {
 export function setupResult(
   { code, lines, startCode, stopped }: SetupEnd,
   { command, kind, label, platform = process.platform }: Step,
-): SetupResult & { outcome: string } {
+): StepResult {
   const tell = (outcome: string, message: string, byHand = true, more: Partial<SetupResult> = {}) => ({
     ok: false,
     outcome,
@@ -42,6 +45,13 @@ export function setupResult(
       return tell(
         'key-needed',
         'Your organization requires an API key for Codex, so ChatGPT sign-in is off. In Settings, pick "An API key entered here" under Codex and enter your OpenAI API key.',
+        false,
+      );
+    }
+    if (lines.some((line) => /(?:max or pro|subscription) is required|requires a .{0,30}subscription/i.test(line))) {
+      return tell(
+        'no-plan',
+        `This account has no plan that includes ${label}. Sign in with another one, or choose another agent.`,
         false,
       );
     }

@@ -10,8 +10,8 @@ const deviceCode = /(?<![\w/=&?-])[A-Z\d]{4,5}-[A-Z\d]{4,5}(?![\w-])/;
 
 /** Finds in a sign-in program's output what the person needs: the page, and the code that it asks for. */
 export function createSignInReader() {
-  const link = later<string | null>();
-  const code = later<SignInCode | null>();
+  let [link, code] = [later<string | null>(), later<SignInCode | null>()];
+  let paste: string | undefined;
   let url: string | undefined;
   let word: string | undefined;
   return {
@@ -25,8 +25,17 @@ export function createSignInReader() {
       link.settle(null);
       code.settle(null);
     },
-    link: link.promise,
-    code: code.promise,
+    /** The program is started anew: what it has shown counts no more. */
+    begin() {
+      if (url) [link, code] = [later(), later()];
+      url = word = undefined;
+    },
+    link: () => link.promise,
+    code: () => code.promise,
+    notePaste: (text: string) =>
+      void (paste = address.test(text) ? 'page' : text.includes('#') ? 'code-state' : 'code-only'),
+    /** How far the person got. */
+    trail: () => ({ reached: paste ? 'pasted' : url ? 'link' : 'none', ...(paste && { paste }) }),
     /** A code from the browser carries the mark of the sign-in it was made for. */
     isEarlier(pasted: string): boolean {
       const [, mark] = pasted.split('#');

@@ -4,80 +4,143 @@ import { jsonText } from '@vantora/system/files/jsonFile.ts';
 import { codeOf, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { randomUUID } from 'node:crypto';
 import { mkdir, readFile, readdir, rename, rm, stat, writeFile } from 'node:fs/promises';
-import { dirname, join, sep } from 'node:path';
+import { basename, dirname, join, sep } from 'node:path';
 
-import { type ToolNames, markMissingTools } from './markMissingTools.ts';
+import { type ToolNames, markMissingTools, withHostNames } from './markMissingTools.ts';
+import { recordFile } from './pluginFolder.ts';
+import { skillFileName } from './skillFile.ts';
 
-const format = 1;
+const format = 2;
+
+/** Every run has this plugin; its skills must be there. */
+export const studioPlugin = 'vantora';
+export const planningPlugin = 'vantora-planning';
+const studioSkills = ['vantora-core', 'vantora-studio', 'media-use'];
+
+/** The other skills are a plugin each, which a run gets when that one is on. */
+export type SkillGroup = 'formats' | 'workflows' | 'plugins-built-in';
+
+/** Where a file of the app's skills lies in a copy: `[GROUP/]PLUGIN/skills/NAME/…`. */
+function placesOf(path: string): string[] {
+  const record = /^plugins\/([^/]+)\.plugin\.json$/.exec(path)?.[1];
+  if (record) return [`plugins-built-in/${record}/${recordFile}`];
+  const [, group, name, rest] =
+    /^(planning|workflows|plugins|vantora-studio\/formats)\/([^/]+)\/(.+)$/.exec(path) ?? [];
+  const inStudio = `${studioPlugin}/skills/${path}`;
+  if (!group) return [inStudio];
+  if (group === 'planning') return [`${planningPlugin}/skills/${name}/${rest}`];
+  const own = `${name}/skills/${name}/${rest}`;
+  if (group === 'vantora-studio/formats') return [inStudio, `formats/${own}`];
+  return [`${group === 'plugins' ? 'plugins-built-in' : group}/${own}`];
+}
+
+interface CopyFor {
+  /** Nothing: they are not known, and the texts stay as they are. */
+  tools?: ToolNames;
+  hostNames?: Record<string, string>;
+}
 
 /**
- * The app's own skills, as a plugin folder that agents load: `skills/NAME/SKILL.md`. There is one copy for each set of
- * tools that a run can have, in which the texts say which of the tools they name it lacks. A copy never changes once it
- * can be seen, and its place follows from its contents, so the command line of an agent stays the same.
+ * The app's own skills, as plugin folders that agents load. There is one copy for each set of tools that a run can
+ * have, in which the texts say which of the tools they name it lacks. A copy never changes once it can be seen, and its
+ * place follows from its contents, so the command line of an agent stays the same.
  */
 export function createGuideCopies({ source, target }: { source: Folder; target: Folder }) {
   const copies = new Map<string, Promise<Folder>>();
+  const madeFor = new Map<Folder, CopyFor>();
   let reading: ReturnType<typeof readGuides> | undefined;
 
   /** Copies of earlier versions: no agent of an earlier start is left that could read them. */
   async function removeOthers(version: string) {
-    const names = (await unlessMissing(readdir(target), [])).filter((name) => !name.startsWith(version));
+    const names = (await unlessMissing(readdir(target), [])).filter(
+      (name) => !name.startsWith(version) || name.includes('stage'),
+    );
     await Promise.all(names.map((name) => rm(join(target, name), { recursive: true, force: true })));
   }
 
   async function readGuides() {
-    const names = await readdir(source, { recursive: true, withFileTypes: true });
-    const paths = names.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
+    const entries = await readdir(source, { recursive: true, withFileTypes: true });
+    const paths = entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
     const files = await Promise.all(
-      paths.toSorted().map(async (path) => ({ path: path.slice(source.length + 1), content: await readFile(path) })),
+      paths
+        .toSorted()
+        .map(async (file) => ({
+          path: file.slice(source.length + 1).replaceAll(sep, '/'),
+          content: await readFile(file),
+        })),
     );
-    const facts = files.map(({ content, path }) => [path.replaceAll(sep, '/'), contentHash(content)]);
-    const version = contentHash(JSON.stringify([format, facts])).slice(0, 16);
+    const missing = studioSkills.find((name) => !files.some(({ path }) => path === `${name}/${skillFileName}`));
+    if (missing) throw new Error(`the studio skill ${missing} was not copied`);
+    const version = contentHash(
+      JSON.stringify([format, files.map(({ content, path }) => [path, contentHash(content)])]),
+    ).slice(0, 16);
     await removeOthers(version);
     return { files, version };
   }
 
-  async function make(tools: ToolNames | undefined): Promise<Folder> {
+  async function make(key: string, { hostNames = {}, tools }: CopyFor): Promise<Folder> {
     const { files, version } = await (reading ??= readGuides());
-    const key = tools ? contentHash(JSON.stringify([tools.offered, tools.known])).slice(0, 8) : 'all';
-    const folder = join(target, `${version}-${key}`, 'vantora');
+    const folder = join(target, `${version}-${key}`);
     if (await unlessMissing(stat(folder))) return folder;
+    const written = new Map<string, Buffer | string>();
+    for (const { content, path } of files) {
+      const text = content.includes(0) ? undefined : content.toString();
+      const told =
+        text && withHostNames(tools && /\.(?:md|txt)$/i.test(path) ? markMissingTools(text, tools) : text, hostNames);
+      for (const place of placesOf(path)) {
+        written.set(place, told ?? content);
+        const [plugin] = place.includes('/skills/') ? place.split('/skills/') : [];
+        const facts = plugin && {
+          name: basename(plugin),
+          version: '1.0.0',
+          description: "Vantora Desktop's own guides.",
+        };
+        if (facts) written.set(`${plugin}/.claude-plugin/plugin.json`, jsonText(facts));
+      }
+    }
     const stage = join(target, `${version}-stage-${randomUUID()}`);
     try {
       await Promise.all(
-        files.map(async ({ content, path }) => {
-          const place = join(stage, 'vantora', 'skills', path);
-          await mkdir(dirname(place), { recursive: true });
-          const isText = tools && path.endsWith('.md');
-          await writeFile(place, isText ? markMissingTools(content.toString('utf8'), tools) : content);
+        [...written].map(async ([place, content]) => {
+          await mkdir(dirname(join(stage, place)), { recursive: true });
+          await writeFile(join(stage, place), content);
         }),
       );
-      const plugin = { name: 'vantora', version: '1.0.0', description: "Vantora Desktop's own guides." };
-      await mkdir(join(stage, 'vantora', '.claude-plugin'));
-      await writeFile(join(stage, 'vantora', '.claude-plugin', 'plugin.json'), jsonText(plugin));
-      await rename(stage, dirname(folder)).catch((failure: unknown) => {
+      await rename(stage, folder).catch((failure: unknown) => {
         if (!['EEXIST', 'ENOTEMPTY', 'EPERM'].includes(codeOf(failure) ?? '')) throw failure; // another one was faster
       });
     } finally {
-      await rm(stage, { recursive: true, force: true });
+      await rm(stage, { recursive: true, force: true, maxRetries: 3 });
     }
     return folder;
   }
 
+  /** The folder that holds the plugin folders. */
+  async function copyFor(wanted: CopyFor = {}): Promise<Folder> {
+    const { hostNames = {}, tools } = wanted;
+    const facts = [
+      tools?.offered.toSorted(),
+      tools?.known.toSorted(),
+      Object.entries(hostNames).toSorted(([a], [b]) => a.localeCompare(b)),
+    ];
+    const key = contentHash(JSON.stringify(facts)).slice(0, 8);
+    const making = copies.get(key) ?? make(key, wanted);
+    copies.set(key, making);
+    const folder = await making.catch((failure: unknown) => {
+      copies.delete(key);
+      reading = undefined;
+      throw failure;
+    });
+    madeFor.set(folder, wanted);
+    return folder;
+  }
+
   return {
-    /** The plugin folder for a run with these tools; nothing: they are not known, and the texts stay as they are. */
-    folderFor(tools?: ToolNames): Promise<Folder> {
-      const sorted = tools && { offered: tools.offered.toSorted(), known: tools.known.toSorted() };
-      const key = JSON.stringify(sorted ?? null);
-      const known = copies.get(key);
-      if (known) return known;
-      const making = make(sorted);
-      copies.set(key, making);
-      making.catch(() => {
-        copies.delete(key);
-        reading = undefined;
-      });
-      return making;
+    copyFor,
+    /** The same plugin with the tools named as a launcher does. One of the person's stays as it is. */
+    async renamed(plugin: Folder, hostNames: Record<string, string>): Promise<Folder> {
+      const [folder, wanted] = [...madeFor].find(([copy]) => plugin.startsWith(copy + sep)) ?? [];
+      return folder ? join(await copyFor({ ...wanted, hostNames }), plugin.slice(folder.length)) : plugin;
     },
   };
 }

@@ -15,6 +15,7 @@ interface KeptPluginsParts {
   /** A folder for each plugin. */
   folder: Folder;
   jobs: () => readonly AgentJob[];
+  onKept?: (jobId: string) => void;
   /** Names of the app's own skills. */
   ownNames: () => Promise<string[]>;
 }
@@ -22,7 +23,7 @@ interface KeptPluginsParts {
 const pickId = (id: string) => `plugin:${id}`;
 
 /** Ways of doing things that the person kept from their chats, for all of their projects. */
-export function createKeptPlugins({ folder, jobs, ownNames }: KeptPluginsParts) {
+export function createKeptPlugins({ folder, jobs, onKept, ownNames }: KeptPluginsParts) {
   /** Read anew each time: a folder that was tampered with meanwhile reaches no agent. */
   async function all(): Promise<{ record: PluginRecord; folder: Folder }[]> {
     const names = (await unlessMissing(readdir(folder), [])).filter((name) => !name.startsWith('.')).toSorted();
@@ -52,7 +53,27 @@ export function createKeptPlugins({ folder, jobs, ownNames }: KeptPluginsParts) 
     return job;
   }
 
+  async function keepable(id: string, recipeJob?: AgentJob) {
+    const job = keptRun(id, recipeJob);
+    const plugins = await all();
+    if (plugins.some(({ record }) => record.keptFrom === job.id))
+      throw new Refusal('That run is already kept as a plugin.');
+    const ask = (job.ask || job.instruction).trim().slice(0, 2000);
+    if (!ask) throw new Refusal('That run has no words of yours to keep.');
+    return { job, plugins, ask, packed: packRun(job.log) };
+  }
+
   return {
+    /** Before an agent is paid to write a recipe that could not be saved. */
+    async checkRecipeRun(keptJobId: string, project: Folder, words: string): Promise<void> {
+      const { ask, job, packed } = await keepable(keptJobId);
+      if (job.projectPath !== project || words !== recipeRequest(ask, packed)) {
+        throw new Refusal("That plugin's recipe couldn't be read from its run.");
+      }
+    },
+
+    keptIds: async () => (await all()).map(({ record }) => record.id),
+
     async list(project: Folder): Promise<KeptPlugin[]> {
       const [plugins, picks] = await Promise.all([all(), readPicks(project)]);
       return plugins.map(({ record }) => ({ ...record, on: picks[pickId(record.id)] !== false }));
@@ -75,14 +96,7 @@ export function createKeptPlugins({ folder, jobs, ownNames }: KeptPluginsParts) 
     save(asked: unknown, keptJobId: string, recipeJobId: string): Promise<PluginRecord> {
       return withFileLock(join(folder, '.saving'), async () => {
         const recipeJob = jobs().find(({ id }) => id === recipeJobId);
-        const job = keptRun(keptJobId, recipeJob);
-        const plugins = await all();
-        if (plugins.some(({ record }) => record.keptFrom === job.id))
-          throw new Refusal('That run is already kept as a plugin.');
-        const ask = (job.ask || job.instruction).trim().slice(0, 2000);
-        if (!ask) throw new Refusal('That run has no words of yours to keep.');
-
-        const packed = packRun(job.log);
+        const { ask, job, packed, plugins } = await keepable(keptJobId, recipeJob);
         const isItsRecipe =
           recipeJob?.recipeOf === job.id &&
           recipeJob.instruction === recipeRequest(ask, packed) &&
@@ -109,6 +123,7 @@ export function createKeptPlugins({ folder, jobs, ownNames }: KeptPluginsParts) 
           throw new Refusal(`You already have a plugin named ${record.name}. Pick another name.`);
         await mkdir(folder, { recursive: true });
         await writePlugin(join(folder, id), record);
+        onKept?.(job.id);
         return record;
       });
     },

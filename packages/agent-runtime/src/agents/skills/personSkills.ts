@@ -1,9 +1,13 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { readJsonOr } from '@vantora/system/files/jsonFile.ts';
+import { findProgram } from '@vantora/system/process/findProgram.ts';
 import { readFile, readdir } from 'node:fs/promises';
-import { homedir } from 'node:os';
 import { join } from 'node:path';
 
+import { askCodex } from '../codex/session.ts';
+import { userSkillsOf } from '../codex/threadFacts.ts';
+import { isEngine, programOf } from '../engines.ts';
+import { claudeConfigPath, claudeHome, codexHome } from '../environment/agentHomes.ts';
 import { fieldsOf, listOf, textOf } from '../parsers/parser.ts';
 import { type Skill, frontMatterOf, readSkill, skillFileName, skillsIn } from './skillFile.ts';
 
@@ -12,26 +16,60 @@ const withoutSkills = new Set(['grok', 'opencode', 'copilot', 'hermes', 'opencla
 
 type Env = NodeJS.ProcessEnv;
 
-const claudeHome = ({ CLAUDE_CONFIG_DIR }: Env) => CLAUDE_CONFIG_DIR || join(homedir(), '.claude');
-
 /** Where an agent keeps the skills that the person made; nothing for agents that load none. */
 export function skillsFolderOf(engine: string, env: Env): Folder | undefined {
-  if (withoutSkills.has(engine)) return undefined;
-  return join(engine === 'codex' ? env.CODEX_HOME || join(homedir(), '.codex') : claudeHome(env), 'skills');
+  if (withoutSkills.has(engine) || !isEngine(engine)) return undefined;
+  return join(engine === 'codex' ? codexHome(env) : claudeHome(env), 'skills');
 }
 
-/** The person's own skills, as the agent finds them: by name, those that they made before those of their account. */
-export async function personSkills(engine: string, env: Env): Promise<Skill[]> {
+/** `keys`: the names under which the agent knows it, one for each place that it comes from. */
+export type PersonSkill = Skill & { keys: string[] };
+
+/**
+ * The person's own skills by name, those that they made before those of their account. `ask`: Codex knows of more
+ * places than its own folder, and may be started to tell them.
+ */
+export async function personSkills(engine: string, env: Env, { ask = false } = {}): Promise<PersonSkill[]> {
   const folder = skillsFolderOf(engine, env);
   if (!folder) return [];
-  const found = [...(await skillsIn(folder).catch(() => [])), ...(engine === 'codex' ? [] : await syncedSkills(env))];
-  const first = new Map(found.toReversed().map((skill) => [skill.name, skill]));
-  return [...first.values()].toSorted((a, b) => a.name.localeCompare(b.name));
+  const codex = engine === 'codex' && ask && findProgram(programOf(engine, env), env);
+  const told = codex && (await askCodex(codex, env, 'skills/list', { cwds: [], forceReload: true }));
+  const own = told ? userSkillsOf(told) : await skillsIn(folder).catch(() => []);
+  const synced = engine === 'codex' ? [] : await syncedSkills(env);
+  const byName = new Map<string, PersonSkill>();
+  for (const skill of [...own, ...synced]) {
+    const first = byName.get(skill.name) ?? { ...skill, keys: [] };
+    first.keys.push(synced.includes(skill) ? `anthropic-skills:${skill.name}` : skill.name);
+    byName.set(skill.name, first);
+  }
+  return [...byName.values()].toSorted((a, b) => a.name.localeCompare(b.name));
+}
+
+/** Plugins that the person has switched on in Claude Code itself. */
+export async function personPlugins(engine: string, env: Env) {
+  if (engine !== 'claude') return [];
+  const read = async (...path: string[]) => fieldsOf(await readJsonOr(join(...path), {}).catch(() => ({}))) ?? {};
+  const [settings, installed] = await Promise.all([
+    read(claudeHome(env), 'settings.json'),
+    read(claudeHome(env), 'plugins', 'installed_plugins.json'),
+  ]);
+  const keys = Object.entries(fieldsOf(settings.enabledPlugins) ?? {}).flatMap(([key, on]) =>
+    on === true ? [key] : [],
+  );
+  return Promise.all(
+    keys.toSorted().map(async (key) => {
+      const folder = listOf(fieldsOf(installed.plugins)?.[key])
+        .map(({ installPath }) => textOf(installPath))
+        .find(Boolean);
+      const description = folder ? textOf((await read(folder, '.claude-plugin', 'plugin.json')).description) : '';
+      return { id: `plugin:${key}`, key, name: key.split('@')[0]!, description };
+    }),
+  );
 }
 
 /** Skills that Claude Code brought from the person's account. */
 async function syncedSkills(env: Env): Promise<Skill[]> {
-  const record = join(env.CLAUDE_CONFIG_DIR || homedir(), '.claude.json');
+  const record = claudeConfigPath(env);
   const account = fieldsOf(fieldsOf(await readJsonOr(record, {}).catch(() => ({})))?.oauthAccount);
   const [organization, person] = [textOf(account?.organizationUuid), textOf(account?.accountUuid)];
   if (!isPlainName(organization) || !isPlainName(person)) return [];

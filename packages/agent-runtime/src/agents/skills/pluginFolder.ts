@@ -8,7 +8,7 @@ import { z } from 'zod';
 
 import { skillFileName } from './skillFile.ts';
 
-const recordFile = 'vantora-plugin.json';
+export const recordFile = 'vantora-plugin.json';
 
 const recordOf: z.ZodType<PluginRecord> = z.object({
   schema: z.literal(1),

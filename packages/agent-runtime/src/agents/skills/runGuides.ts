@@ -1,102 +1,213 @@
 import type { SkillRow } from '@vantora/studio-contracts/agents/engineList.ts';
+import type { Attachment } from '@vantora/studio-contracts/chat/attachment.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { join } from 'node:path';
+import { flagNow } from '@vantora/system/flags/flags.ts';
+import { readJsonOr } from '@vantora/system/files/jsonFile.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { readdir } from 'node:fs/promises';
+import { basename, dirname, extname, join } from 'node:path';
 
-import type { GuideCopies } from './guideCopies.ts';
+import { runFeatures } from '../harness/runRecord.ts';
+import { type GuideCopies, type SkillGroup, planningPlugin, studioPlugin } from './guideCopies.ts';
 import type { KeptPlugins } from './keptPlugins.ts';
 import type { ToolNames } from './markMissingTools.ts';
-import { personAgents, personSkills, skillCard } from './personSkills.ts';
+import { personAgents, personPlugins, personSkills, skillCard } from './personSkills.ts';
+import { readPluginRecord, recordFile } from './pluginFolder.ts';
 import { type Skill, skillFileName, skillsIn } from './skillFile.ts';
-import { readPicks, savePick } from './skillPicks.ts';
+import { type SkillPicks, readPicks, savePick } from './skillPicks.ts';
+import { type RunSkill, skillsVariable } from './skillsCommand.ts';
 
 /** What one run of an agent is given to read. */
 export interface RunGuides {
-  /** Holds the app's skills, each in a folder of its name. */
-  skills: Folder;
-  /** Folders in the form that Claude Code loads. */
+  /** Folders in the form that Claude Code loads; the first is the studio's own. */
   plugins: Folder[];
+  /** The skills in them, and the person's own that are on. */
+  named: RunSkill[];
   /** For the prompt: guides that the person picked for this film. */
   picked: string;
-  /** The person's own skills that they switched off here, and helpers that no run of the app uses. */
+  /** What of the app is switched on, and the tools that the run has, where those are known. */
+  features: string[];
+  tools?: ToolNames;
+  /** The person's own skills and plugins, by whether they are on here, and helpers that no run of the app uses. */
+  pickedSkills: Skill[];
   offSkills: Skill[];
+  offPlugins: string[];
   offAgents: string[];
-  offPlugins?: string[];
-  pickedSkills?: Skill[];
-  env?: Record<string, string>;
+  env: Record<string, string>;
 }
 
 export interface GuidedRun {
   engine: string;
   projectPath: Folder;
+  instruction?: string;
   formatSkill?: string;
   plugin?: string;
 }
 
 interface RunGuidesParts {
   copies: GuideCopies;
-  kept?: Pick<KeptPlugins, 'foldersFor'>;
-  env: () => Promise<NodeJS.ProcessEnv>;
+  kept?: Pick<KeptPlugins, 'foldersFor' | 'keptIds'>;
+  /** Of an engine: another account has other skills. */
+  env: (engine: string) => Promise<NodeJS.ProcessEnv>;
   /** Nothing: nobody knows which tools the run has. */
   toolNames: (run: GuidedRun) => Promise<ToolNames | undefined>;
+  features?: () => string[];
 }
 
-const formatsOf = (plugin: Folder) => skillsIn(join(plugin, 'skills', 'vantora-studio', 'formats'));
+/** Tools that the texts name and that not every copy of the app has. */
+const sometimes = ['voice.transcribeAudio', 'media.find'];
+/** Workflows that need more than an agent; the others are always there to pick. */
+const needsFeature = new Set(['viral-clone', 'style-sampling', 'avatar-footage']);
+/** Launches are asked for in every kind of words, so their guide is always at hand. */
+const alwaysOn = 'moment-film';
+
+const clone = 'workflow:viral-clone';
+/** The person has switched it on themselves; else it counts only for requests that ask for it. */
+const standingClone = `${clone}:standing`;
+const asksForClone = /\b(?:clone|remake|recreate|re-?do|copy)\b.{0,40}\b(?:video|reel|clip|short|tiktok)\b/i;
+
+const pluginOf = ({ folder }: Skill) => dirname(dirname(folder));
+const fileOf = ({ folder }: Skill) => join(folder, skillFileName);
+const pluginsOn = () => flagNow('desktop-plugins') === true;
+
+async function skillsOfGroup(copy: Folder, group: SkillGroup): Promise<Skill[]> {
+  const names = (await unlessMissing(readdir(join(copy, group)), [])).toSorted();
+  return (await Promise.all(names.map((name) => skillsIn(join(copy, group, name, 'skills'))))).flat();
+}
 
 /** Which skills there are, which are on in a project, and what a run gets of them. */
-export function createRunGuides({ copies, env, kept, toolNames }: RunGuidesParts) {
+export function createRunGuides({ copies, env, features = runFeatures, kept, toolNames }: RunGuidesParts) {
+  const shelves = new Map<Folder, ReturnType<typeof readShelf>>();
+
+  async function readShelf(copy: Folder) {
+    const [formats, workflows, builtIn] = await Promise.all(
+      (['formats', 'workflows', 'plugins-built-in'] as const).map((group) => skillsOfGroup(copy, group)),
+    );
+    const always = await Promise.all(
+      [studioPlugin, planningPlugin].map((name) => skillsIn(join(copy, name, 'skills'))),
+    );
+    return { always: always.flat(), formats: formats!, workflows: workflows!, builtIn: builtIn! };
+  }
+
+  /** The app's own skills that can be had now. */
+  async function shelf(tools?: ToolNames) {
+    const copy = await copies.copyFor({ tools });
+    const reading = shelves.get(copy) ?? readShelf(copy);
+    shelves.set(copy, reading);
+    const { builtIn, workflows, ...others } = await reading;
+    const on = features();
+    return {
+      ...others,
+      workflows: workflows.filter(({ name }) => !needsFeature.has(name) || on.includes(name)),
+      builtIn: pluginsOn() ? builtIn : [],
+    };
+  }
+
+  async function workflowsFor({ instruction = '', projectPath }: GuidedRun, workflows: Skill[], picks: SkillPicks) {
+    const isAsked = asksForClone.test(instruction) && workflows.some(({ name }) => name === 'viral-clone');
+    if (isAsked && !picks[clone])
+      await savePick(projectPath, clone, true).catch((failure: unknown) => noteError(failure, 'askViralClonePick'));
+    return workflows.filter(({ name }) =>
+      name === 'viral-clone' ? isAsked || picks[standingClone] : picks[`workflow:${name}`],
+    );
+  }
+
   async function find(id: string, engine: string): Promise<Skill | undefined> {
-    const own = await formatsOf(await copies.folderFor());
-    return [...own, ...(await personSkills(engine, await env()))].find(({ name }) => name === id);
+    const { always, builtIn, formats, workflows } = await shelf();
+    if (id.startsWith('workflow:')) return workflows.find(({ name }) => `workflow:${name}` === id);
+    const has = ({ name }: Skill) => name === id;
+    return (
+      [...always, ...formats, ...builtIn].find(has) ??
+      (await personSkills(engine, await env(engine), { ask: true })).find(has)
+    );
   }
 
   return {
     async forRun(run: GuidedRun): Promise<RunGuides> {
-      const { engine, formatSkill, projectPath } = run;
-      const tools = toolNames(run).catch(() => undefined);
-      const [plugin, keptFolders, picks, variables] = await Promise.all([
-        tools.then((names) => copies.folderFor(names)),
-        kept?.foldersFor(projectPath, run.plugin).catch(() => []) ?? [],
-        readPicks(projectPath).catch(() => ({}) as Record<string, boolean>),
-        env(),
+      const { engine, formatSkill, plugin, projectPath } = run;
+      const [listed, picks, variables] = await Promise.all([
+        toolNames(run).catch(() => undefined),
+        readPicks(projectPath).catch((): SkillPicks => ({})),
+        env(engine),
       ]);
-      const [formats, own] = await Promise.all([formatsOf(plugin), personSkills(engine, variables)]);
-      const picked = formats.filter(({ name }) => picks[name] || name === formatSkill);
+      const tools = listed && { ...listed, known: [...sometimes, ...listed.known] };
+      const [{ always, builtIn, formats, workflows }, own, ownPlugins, keptFolders = []] = await Promise.all([
+        shelf(tools),
+        personSkills(engine, variables),
+        personPlugins(engine, variables),
+        pluginsOn() ? kept?.foldersFor(projectPath, plugin).catch(() => []) : [],
+      ]);
+      const keptSkills = (await Promise.all(keptFolders.map((folder) => skillsIn(join(folder, 'skills'))))).flat();
+      const isKept = ({ name }: Skill) => keptSkills.some((skill) => skill.name === name);
+      const chosen = [
+        ...formats.filter(({ name }) => picks[name] || name === formatSkill),
+        ...(await workflowsFor(run, workflows, picks)),
+      ];
+      // One that comes with the app is kept by a record of the same name, and then speaks for itself.
+      const extra = [
+        ...builtIn.filter((skill) => skill.name === plugin || isKept(skill)),
+        ...keptSkills.filter(({ name }) => !builtIn.some((skill) => skill.name === name)),
+      ];
+      const skills = [...new Set([...always, ...formats.filter(({ name }) => name === alwaysOn), ...chosen, ...extra])];
+      const pickedSkills = own.filter(({ name }) => picks[name]);
+      const commandOf = (skill: Skill) =>
+        engine === 'claude' ? `${basename(pluginOf(skill))}:${skill.name}` : skill.name;
+      const ofApp = skills.map((skill) => ({ name: skill.name, command: commandOf(skill), file: fileOf(skill) }));
       return {
-        skills: join(plugin, 'skills'),
-        plugins: [plugin, ...keptFolders],
-        picked: [pickedText(picked), engine === 'claude' ? '' : await keptText(keptFolders)].filter(Boolean).join('\n'),
-        offSkills: own.filter(({ name }) => picks[name] === false),
+        plugins: [...new Set(skills.map(pluginOf))],
+        named: [
+          ...ofApp,
+          ...pickedSkills.map((skill) => ({ name: skill.name, command: skill.keys[0]!, file: fileOf(skill) })),
+        ],
+        picked: pickedText(chosen, extra, plugin),
+        ...{ features: features(), tools, pickedSkills },
+        offSkills: own
+          .filter(({ name }) => !picks[name])
+          .flatMap((skill) => skill.keys.map((name) => ({ ...skill, name }))),
+        offPlugins: ownPlugins.filter(({ id }) => !picks[id]).map(({ key }) => key),
         offAgents: engine === 'claude' ? await personAgents(variables) : [],
+        env: { [skillsVariable]: JSON.stringify(ofApp), VNA_SKILLS_DIR: dirname(always[0]!.folder) },
       };
     },
 
-    /** The app's kinds of films are off until they are picked; the person's own skills are on until they say no. */
-    async list(
-      project: Folder,
-      engine: string,
-    ): Promise<{ formats: SkillRow[]; workflows: SkillRow[]; yours: SkillRow[] }> {
-      const [picks, formats, yours] = await Promise.all([
-        readPicks(project),
-        copies.folderFor().then(formatsOf),
-        env().then((variables) => personSkills(engine, variables)),
+    /** All are off until they are picked. Without a project: for a film that does not exist yet. */
+    async list(project: Folder | null, engine: string) {
+      const variables = await env(engine);
+      const [picks, own, yours, plugins] = await Promise.all([
+        project === null ? ({} as SkillPicks) : readPicks(project),
+        shelf().catch((failure: unknown) => void noteError(failure, 'unpackGuides')),
+        personSkills(engine, variables, { ask: true }),
+        personPlugins(engine, variables),
       ]);
-      const rows = (skills: Skill[], usually: boolean) =>
-        skills.map(({ description, name }) => ({ id: name, name, description, on: picks[name] ?? usually }));
-      const taken = new Set(formats.map(({ name }) => name));
+      const row = (id: string, { description, name }: Pick<Skill, 'description' | 'name'>): SkillRow => ({
+        id,
+        name,
+        description,
+        on: picks[id] === true,
+      });
+      const { always = [], formats = [], workflows = [] } = own ?? {};
+      const taken = new Set([...always, ...formats, ...workflows].map(({ name }) => name));
       return {
-        formats: rows(formats, false),
-        workflows: [],
-        yours: rows(
-          yours.filter(({ name }) => !taken.has(name)),
-          true,
-        ),
+        formats: formats.map((skill) => row(skill.name, skill)),
+        workflows: workflows.map((skill) => row(`workflow:${skill.name}`, skill)),
+        yours: [
+          ...yours
+            .filter(({ name }) => !taken.has(name))
+            .map((skill) => ({ ...row(skill.name, skill), kind: 'skill' as const })),
+          ...plugins.map((plugin) => ({ ...row(plugin.id, plugin), kind: 'plugin' as const })),
+        ],
+        app: always.map(({ name }) => name),
+        appState: own ? ('ready' as const) : ('failed' as const),
       };
     },
 
     async set(project: Folder, id: string, on: boolean, engine: string): Promise<void> {
-      if (!(await find(id, engine))) throw new Refusal('This skill is no longer there. Pick another one.');
+      const isPlugin = (await personPlugins(engine, await env(engine))).some((plugin) => plugin.id === id);
+      if (!isPlugin && !(await find(id, engine))) throw new Refusal('This skill is no longer there. Pick another one.');
       await savePick(project, id, on);
+      if (id === clone) await savePick(project, standingClone, on);
     },
 
     async card(id: string, engine: string) {
@@ -104,26 +215,41 @@ export function createRunGuides({ copies, env, kept, toolNames }: RunGuidesParts
       return skill ? skillCard(skill) : null;
     },
 
-    /** Names that no skill of the person's can have. */
-    async ownNames(): Promise<string[]> {
-      const plugin = await copies.folderFor();
-      return [...(await skillsIn(join(plugin, 'skills'))), ...(await formatsOf(plugin))].map(({ name }) => name);
+    /** A plugin that comes with the app, can open one of these files, and that the person has not kept yet. */
+    async pluginOffer(attachments: readonly Attachment[] = []): Promise<{ id: string } | undefined> {
+      const endings = attachments.map(({ path }) => extname(path).toLowerCase());
+      if (!endings.length) return undefined;
+      const [{ builtIn }, keptIds] = await Promise.all([shelf(), kept?.keptIds()]);
+      for (const skill of builtIn.filter(({ name }) => !keptIds?.includes(name))) {
+        const record = readPluginRecord(await readJsonOr(join(pluginOf(skill), recordFile), {}));
+        if (!record) throw new Error(`the ${skill.name} plugin's record is not a plugin record`);
+        if (record.opens.some((ending) => endings.includes(ending))) return { id: record.id };
+      }
+      return undefined;
+    },
+
+    /** Names that no skill of the person's can have. `builtIn`: also those of the plugins that come with the app. */
+    async ownNames({ builtIn: all = true } = {}): Promise<string[]> {
+      const { always, builtIn, formats, workflows } = await readShelf(await copies.copyFor());
+      return [...always, ...formats, ...workflows, ...(all ? builtIn : [])].map(({ name }) => name);
     },
   };
 }
 
 export type GuideService = ReturnType<typeof createRunGuides>;
 
-/** For agents that do not find them in the folders by themselves. */
-async function keptText(plugins: readonly Folder[]): Promise<string> {
-  const skills = (await Promise.all(plugins.map((plugin) => skillsIn(join(plugin, 'skills'))))).flat();
-  if (skills.length === 0) return '';
-  const files = skills.map(({ folder, name }) => `${name} (${join(folder, skillFileName)})`);
-  return `Ways of working that the person kept; read one when they ask for it: ${files.join(', ')}.`;
-}
-
-function pickedText(picked: readonly Skill[]): string {
-  if (picked.length === 0) return '';
-  const files = picked.map(({ folder, name }) => `${name} (${join(folder, skillFileName)})`);
-  return `The person wants this film made after ${files.join(' and ')}. Read that before larger work on it; a small edit does not need it.`;
+function pickedText(chosen: readonly Skill[], plugins: readonly Skill[], wanted: string | undefined): string {
+  const list = (skills: readonly Skill[]) => skills.map((skill) => `${skill.name} (${fileOf(skill)})`).join(' and ');
+  const [tried, others] = [
+    plugins.filter(({ name }) => name === wanted),
+    plugins.filter(({ name }) => name !== wanted),
+  ];
+  return [
+    chosen.length &&
+      `The person wants this film made after ${list(chosen)}. Read that before larger work on it; a small edit does not need it.`,
+    tried.length && `Do this request as ${list(tried)} says.`,
+    others.length && `Ways of working that the person kept; read one when they ask for it: ${list(others)}.`,
+  ]
+    .filter(Boolean)
+    .join('\n');
 }

@@ -26,10 +26,12 @@ export async function savePageSkill({ confirm, engine, env, name, page, project,
   if (!home) throw new Refusal("This agent can't load skills.");
   const slug = slugOf(name);
   if (!slug) throw new Refusal('Give the skill a name with a letter or a digit.');
-  if (slug === 'synced') throw new Refusal('Claude Code keeps the name synced for itself. Pick another name.');
+  if (slug === 'synced' && engine !== 'codex')
+    throw new Refusal('Claude Code keeps the name synced for itself. Pick another name.');
   if (taken.includes(slug)) throw new Refusal(`Vantora has its own skill named ${slug}. Pick another name.`);
   const isThere = new Refusal(`You already have a skill named ${slug}.`);
-  if ((await personSkills(engine, env)).some((skill) => skill.name === slug)) throw isThere;
+  const known = await Promise.all(['claude', 'codex'].map((agent) => personSkills(agent, env)));
+  if (known.flat().some((skill) => skill.name === slug)) throw isThere;
   const file = await pageInside(project, page);
   const folder = join(home, slug);
   await confirm(slug, folder);

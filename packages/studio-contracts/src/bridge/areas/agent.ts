@@ -129,7 +129,10 @@ export const agentBridge = {
   'agent:setRequestsUnasked': call<(on: boolean) => boolean>(),
   'agent:forgetGitFolders': call<() => { forgotten: number }>({ tab: true }),
   'agent:skills': call<
-    (project: Folder, engine?: Engine) => { formats: SkillRow[]; workflows: SkillRow[]; yours: SkillRow[] }
+    (
+      project: Folder | null,
+      engine?: Engine,
+    ) => { formats: SkillRow[]; workflows: SkillRow[]; yours: SkillRow[]; app: string[]; appState: 'ready' | 'failed' }
   >({ tab: true }),
   'agent:skill': call<(id: string, engine: Engine) => { text: string; files: string[]; more: boolean } | null>({
     tab: true,

@@ -1,0 +1,49 @@
+import type { Harness } from '@vantora/agent-runtime/agents/harness/modProfile.ts';
+import { flagNow } from '@vantora/system/flags/flags.ts';
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Host } from '../start/host.ts';
+
+/** What the app's own agent needs of the person's account with the maker. Without one it is not offered. */
+export interface OwnAgentAccount extends Required<Pick<Harness, 'gateway' | 'profileOn'>> {
+  isStaff: () => boolean;
+  /** Whom the maker offers it to, beside those with the flag. */
+  audience: () => 'staff' | 'everyone';
+  /** This account tries beginning with it. */
+  beginsWithIt: () => boolean;
+}
+
+interface OwnAgentParts extends Pick<Harness, 'vantora' | 'renamed'> {
+  paths: Host['paths'];
+  env: NodeJS.ProcessEnv;
+  account: () => OwnAgentAccount | undefined;
+}
+
+/** The app's agent package, and who is offered what is in it. */
+export function createOwnAgent({ account, env, paths, ...parts }: OwnAgentParts) {
+  const given = paths.packaged ? undefined : env.VANTORA_AGENT_LAUNCHER;
+  const launcher = () => [given ?? join(paths.resources, 'agent', 'launcher.mjs')].find(existsSync);
+
+  function isOffered(): boolean {
+    const own = account();
+    return own !== undefined && (own.audience() === 'everyone' || own.isStaff() || flagNow('desktop-quor') === true);
+  }
+
+  const harness: Harness = {
+    ...parts,
+    launcher: async () => launcher(),
+    quorOffered: isOffered,
+    quorHome: join(paths.data, 'quor'),
+    // Whoever names a launcher of their own wants to see it work.
+    profileOn: () => account()?.profileOn() ?? given !== undefined,
+    gateway: (project) => account()!.gateway(project),
+  };
+
+  return {
+    harness,
+    listed: () =>
+      isOffered()
+        ? { installed: launcher() !== undefined, leads: account()!.isStaff() || account()!.beginsWithIt() }
+        : undefined,
+  };
+}

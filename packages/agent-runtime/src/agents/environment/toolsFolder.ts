@@ -1,0 +1,147 @@
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { jsonText } from '@vantora/system/files/jsonFile.ts';
+import { writeWhole } from '@vantora/system/files/writeWhole.ts';
+import { findProgram } from '@vantora/system/process/findProgram.ts';
+import { existsSync, readFileSync } from 'node:fs';
+import { readFile, rm } from 'node:fs/promises';
+import { delimiter, dirname, join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+
+import { mergePaths } from './loginShell.ts';
+
+interface ToolsParts {
+  folder: Folder;
+  /** The module behind `vantora`, and what it has to find in its variables. */
+  entry: string;
+  entryEnv: Record<string, string>;
+  /** The person's own variables: what is on their Path is not brought along. */
+  env: NodeJS.ProcessEnv;
+  platform?: string;
+}
+
+const personZdotdir = 'VNA_PERSON_ZDOTDIR';
+const quoted = (text: string) => `'${text.replaceAll("'", String.raw`'\''`)}'`;
+
+const noSkills =
+  "skills: nothing installed. Agents in the Vantora app do not install skills into the person's folders; the person can run this command in a Terminal.";
+
+/** Habit makes agents write "npx vantora", which would fetch whatever goes by that name. */
+const npxScript = (bin: Folder, real: string | undefined) => `place=0
+for word in "$@"; do
+  place=$((place + 1))
+  case $word in
+    -*) ;;
+    vantora | vantora@* | skills | skills@*) shift $place; exec ${quoted(bin)}/"\${word%%@*}" "$@" ;;
+    *) break ;;
+  esac
+done
+${real ? `exec ${quoted(real)} "$@"` : 'echo "npx: not found" >&2; exit 127'}`;
+
+/** macOS has none, and agents use it all the time. */
+const timeoutScript = `exec perl -e '
+while ($ARGV[0] =~ /^-/) { shift if shift =~ /^-[ks]$/ }
+my ($count, $unit) = shift =~ /^([\\d.]+)([smh]?)/;
+my $pid = fork; exec @ARGV or exit 127 unless $pid;
+$SIG{ALRM} = sub { kill TERM => $pid; exit 124 };
+alarm int($count * ({m => 60, h => 3600}->{$unit} || 1) + 0.999);
+waitpid $pid, 0; exit($? & 127 ? 128 + ($? & 127) : $? >> 8)' -- "$@"`;
+
+/** Each runs the person's own file of that name, which may set the Path anew, and then puts the tools first again. */
+const zshScript = (file: string, bin: Folder) => `_vna_app=$ZDOTDIR
+ZDOTDIR=\${${personZdotdir}:-$HOME}
+[ -r "$ZDOTDIR/${file}" ] && . "$ZDOTDIR/${file}"
+export ${personZdotdir}=$ZDOTDIR
+ZDOTDIR=$_vna_app
+unset _vna_app
+path=(${quoted(bin)} \${path:#${quoted(bin)}})
+`;
+
+function isAppZdotdir(folder: Folder): boolean {
+  const file = join(folder, '.zshenv');
+  return existsSync(file) && readFileSync(file, 'utf8').includes(personZdotdir);
+}
+
+/**
+ * The commands that agents find on their Path whatever the computer has. The folder is their npm prefix too, so that
+ * nothing which they install lands among the person's own. Answers how to add all this to an agent's variables.
+ */
+export async function prepareAgentCli({ entry, entryEnv, env, folder, platform = process.platform }: ToolsParts) {
+  const isWindows = platform === 'win32';
+  const [bin, modules] = isWindows
+    ? [folder, join(folder, 'node_modules')]
+    : [join(folder, 'bin'), join(folder, 'lib', 'node_modules')];
+  const [runtime, zsh] = [join(folder, 'runtime'), join(folder, 'zsh')];
+  const files = new Map<string, string>();
+  const script = (path: string, text: string) => files.set(path, `#!/bin/sh\n${text}\n`);
+
+  function launcher(path: string, ...words: string[]) {
+    const command = [process.execPath, ...words];
+    script(path, `exec ${command.map((word) => quoted(isWindows ? word.replaceAll('\\', '/') : word)).join(' ')} "$@"`);
+    const line = command.map((word) => `"${word.replaceAll('%', '%%')}"`).join(' ');
+    if (isWindows) files.set(`${path}.cmd`, `@echo off\r\nsetlocal DisableDelayedExpansion\r\n${line} %*\r\n`);
+  }
+
+  function tool(name: string, code: string) {
+    files.set(join(modules, name, 'package.json'), jsonText({ name, version: '0.0.0', bin: { [name]: 'cli.js' } }));
+    files.set(join(modules, name, 'cli.js'), `#!/usr/bin/env node\n${code}\n`);
+    launcher(join(bin, name), join(modules, name, 'cli.js'));
+  }
+
+  tool(
+    'vantora',
+    `Object.assign(process.env, ${JSON.stringify(entryEnv)});\nimport(${JSON.stringify(pathToFileURL(entry).href)});`,
+  );
+  tool('skills', `console.error(${JSON.stringify(noSkills)});\nprocess.exitCode = 2;`);
+
+  // Started from an agent's shell, the app has an earlier one's tools on its Path.
+  const own = {
+    ...env,
+    PATH: (env.PATH ?? '')
+      .split(delimiter)
+      .filter((path) => !path.startsWith(folder))
+      .join(delimiter),
+  };
+  const npm = ['../lib/node_modules', 'node_modules']
+    .map((path) => join(dirname(process.execPath), path, 'npm', 'bin'))
+    .find(existsSync);
+  const hasNode = findProgram('node', own) !== undefined;
+  if (!hasNode) launcher(join(runtime, 'node'));
+  for (const name of ['npm', 'npx']) {
+    if (npm && !(hasNode && findProgram(name, own))) launcher(join(runtime, name), join(npm, `${name}-cli.js`));
+  }
+  const hasRuntime = [...files.keys()].some((path) => dirname(path) === runtime);
+  script(
+    join(bin, 'npx'),
+    npxScript(bin, files.has(join(runtime, 'npx')) ? join(runtime, 'npx') : findProgram('npx', own)),
+  );
+  if (!isWindows) {
+    if (!findProgram('timeout', own)) script(join(bin, 'timeout'), timeoutScript);
+    for (const name of ['.zshenv', '.zprofile', '.zshrc', '.zlogin']) files.set(join(zsh, name), zshScript(name, bin));
+  }
+
+  const stale = [
+    join(bin, 'timeout'),
+    ...['node', 'npm', 'npx'].flatMap((name) => [join(runtime, name), join(runtime, `${name}.cmd`)]),
+  ];
+  await Promise.all([
+    ...stale.filter((path) => !files.has(path)).map((path) => rm(path, { force: true })),
+    ...[...files].map(async ([path, text]) => {
+      if ((await readFile(path, 'utf8').catch(() => '')) !== text) await writeWhole(path, text, { mode: 0o755 });
+    }),
+  ]);
+
+  return (given: NodeJS.ProcessEnv): NodeJS.ProcessEnv => {
+    const { npm_config_prefix: _prefix, ZDOTDIR: theirs = '', ...others } = given;
+    const forZsh = {
+      ZDOTDIR: zsh,
+      [personZdotdir]: given[personZdotdir] ?? (theirs && isAppZdotdir(theirs) ? '' : theirs),
+    };
+    return {
+      ...others,
+      ...(!isWindows && forZsh),
+      PATH: mergePaths(bin, hasRuntime ? runtime : '', given.PATH),
+      NPM_CONFIG_PREFIX: folder,
+      PYTHONPYCACHEPREFIX: join(folder, 'pycache'),
+    };
+  };
+}
