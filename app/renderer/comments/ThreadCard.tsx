@@ -99,6 +99,7 @@ export function ThreadCard({ mark, onDone }: { mark: CommentMark; onDone: () => 
       )}
       {row ? (
         <SmallComposer
+          autoFocus
           label="Comment"
           placeholder="Your comment"
           value={typed}
@@ -114,6 +115,7 @@ export function ThreadCard({ mark, onDone }: { mark: CommentMark; onDone: () => 
       {thread?.reply && <p className="px-1.5 break-words text-ink-2 select-text">{thread.reply}</p>}
       {isIdle && (
         <Field
+          autoFocus
           aria-label="Reply"
           placeholder="Reply to Zibbo"
           autoComplete="off"

@@ -66,7 +66,9 @@ export function AgentPicker({ children, project }: { project: Folder | null; chi
         trigger={
           <HeadChip aria-label={`Agent: ${name}`} className={`text-ink! ${size}`}>
             <Icon name="terminal" size={15} />
-            <span className="max-w-32 truncate in-data-[folded~=agent]:hidden">{name}</span>
+            <span className="max-w-32 truncate in-data-[folded~=agent]:hidden">
+              {name.replace(/ (?:Code|CLI)$/, '')}
+            </span>
             <Icon name="chevronDown" size={12} />
           </HeadChip>
         }

@@ -114,7 +114,12 @@ export function QuestionStep({ form }: { form: QuestionForm }) {
                   placeholder={options.length > 0 ? 'Something else…' : 'Type your answer…'}
                   value={words}
                   onChange={({ target: { value } }) => change(multiple || !value.trim() ? values : [], value)}
-                  onKeyDown={({ key, nativeEvent }) => key === 'Enter' && !nativeEvent.isComposing && go()}
+                  onKeyDown={(event) => {
+                    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+                    // The focus moves on, and the key must not be typed there.
+                    event.preventDefault();
+                    go();
+                  }}
                   className="mt-1"
                   suffix={
                     options.length > 0 && (

@@ -112,7 +112,7 @@ export function MentionMenu({ firstScope, parts, tools, words }: MentionMenuProp
         <div
           key={scope}
           data-mention-scroll
-          className={`${menuListLook} h-[312px]`}
+          className={menuListLook}
           onScroll={({ currentTarget: { clientHeight, scrollHeight, scrollTop } }) => {
             if (scrollHeight - scrollTop < clientHeight * 2 && drawn < items.length) setScrolledTo(drawn);
           }}

@@ -51,8 +51,18 @@ export function MentionTile({ place, query, row, ...option }: MentionOptionProps
 }
 
 function RowPicture({ className, place, row }: { row: MentionRow; place: PromptPlace; className: string }) {
-  const { icon, picture } = rowLook(row, place);
+  const { icon, picture, video } = rowLook(row, place);
   const [failed, setFailed] = useState<string>();
+  // The app has small pictures only of what is in a project.
+  if (!picture && video)
+    return (
+      <video
+        muted
+        preload="metadata"
+        src={`${video}#t=0.5`}
+        className={`block flex-none bg-chosen object-cover ${className}`}
+      />
+    );
   if (!picture || picture === failed) {
     return (
       <span className={`grid flex-none place-items-center text-ink-2 ${className}`}>

@@ -49,11 +49,18 @@ const actionIcons = { mac: 'upload', repo: 'folder', projects: 'grid', import: '
 const thingIcons: Partial<Record<ThingKind, IconName>> = { template: 'catalog', voice: 'wave', avatar: 'person' };
 
 /** Pictures are looked for only when a row is drawn: a menu knows thousands. */
-export function rowLook(row: MentionRow, place: PromptPlace): { icon: IconName; picture?: string | undefined } {
+export function rowLook(
+  row: MentionRow,
+  place: PromptPlace,
+): { icon: IconName; picture?: string | undefined; video?: string | undefined } {
   if (row.kind === 'tool') return { icon: row.tool.icon };
   if (row.kind === 'action') return { icon: actionIcons[row.action] };
   const { file, picture } = pillFace(row.reference, place);
-  return { picture, icon: file ? kindIcons[file.kind] : (thingIcons[row.kind] ?? 'film') };
+  return {
+    picture,
+    video: file?.kind === 'video' ? file.src : undefined,
+    icon: file ? kindIcons[file.kind] : (thingIcons[row.kind] ?? 'film'),
+  };
 }
 
 export function mentionPeek(row: MentionRow | undefined, place: PromptPlace): Peek | undefined {
@@ -68,7 +75,6 @@ export function mentionPeek(row: MentionRow | undefined, place: PromptPlace): Pe
   return {
     ...peek,
     line: reference.t === 'library' ? 'In your Library' : (path ?? ''),
-    video: kind === 'video' ? src : undefined,
     // The preview's address answers a page with what plays it, not with what was written.
     text: isReadable(row.name) && !/\.html?$/i.test(row.name) ? src : undefined,
     sound: kind === 'audio' && place.project && path ? { projectId: place.project.id, path } : undefined,

@@ -32,6 +32,7 @@ export function PillPopover({ box, children, label, mark, onClose, takesFocus = 
       align="start"
       aria-label={label}
       initialFocus={takesFocus}
+      finalFocus={false}
       className="w-[272px]"
       onOpenChange={(_open, { reason }) => {
         onClose(reason === 'escape-key');

@@ -192,6 +192,8 @@ export function PromptBox({ ref, ...props }: PromptBoxProps) {
       ref={element}
       data-prompt-box
       className="h-full min-h-0 select-text"
+      // A field that lost the focus now would change the words under the pointer before the press is over.
+      onMouseDown={(event) => (event.target as HTMLElement).closest('[role=button]') && event.preventDefault()}
       onClick={press}
       onKeyDown={(event) => (event.key === 'Enter' || event.key === ' ') && press(event)}
     />

@@ -47,6 +47,13 @@ export function PromptWords({ moments = false, text }: { text: string; moments?:
       );
     }
     const { lead, name, picture, title } = pillFace(reference, place);
+    // A line that is cut off at its end would lose a pill whole.
+    if (!moments)
+      return (
+        <span key={at} className="rounded-[5px] bg-chosen px-1 py-px font-medium">
+          {name}
+        </span>
+      );
     return (
       <span key={at} title={title} data-sent-pill={reference.t} className={pillLook}>
         {picture && <img alt="" src={picture} className={pillPictureLook} />}

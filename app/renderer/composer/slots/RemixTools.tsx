@@ -42,7 +42,7 @@ export function RemixTools({ box, onOpen, open, slots }: RemixToolsProps) {
     open: open === name,
     onOpenChange: (next: boolean) => (next || open === name) && onOpen(next ? name : undefined),
     onOpenChangeComplete(next: boolean) {
-      if (!next) chosen.current?.();
+      if (!next && chosen.current) requestAnimationFrame(chosen.current);
       chosen.current = undefined;
     },
   });

@@ -24,6 +24,7 @@ interface PopoverProps extends Omit<ComponentProps<typeof BasePopover.Root>, 'ch
   container?: HTMLElement | null | undefined;
   className?: string | undefined;
   initialFocus?: ComponentProps<typeof BasePopover.Popup>['initialFocus'];
+  finalFocus?: ComponentProps<typeof BasePopover.Popup>['finalFocus'];
   'aria-label'?: string | undefined;
   'aria-describedby'?: string | undefined;
 }
@@ -41,6 +42,7 @@ export function Popover({
   container,
   className,
   initialFocus,
+  finalFocus,
   'aria-label': label,
   'aria-describedby': describedBy,
   'data-preview-state': previewState,
@@ -67,6 +69,7 @@ export function Popover({
           <BasePopover.Popup
             aria-label={label}
             initialFocus={initialFocus}
+            finalFocus={finalFocus}
             data-preview-state={previewState}
             className={classNames(popupSurface, 'p-3 text-tool duration-(--time-quick)', popupMotion, className)}
           >
