@@ -1,8 +1,9 @@
-import { chromium, type Browser } from 'playwright-core';
+import { readFileSync } from 'node:fs';
+import { chromium, type Browser, type Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { smallFilms } from './compositions.data.ts';
 import { serveFilm } from './filmServer.testkit.ts';
-import { compileSmall, difference, openSmall, pictureAt, sharedFiles } from './smallFilm.testkit.ts';
+import { compileSmall, compileWritten, difference, openSmall, pictureAt, sharedFiles } from './smallFilm.testkit.ts';
 
 let browser: Browser;
 let server: Awaited<ReturnType<typeof serveFilm>>;
@@ -34,16 +35,33 @@ afterAll(async () => {
 const moments = Array.from({ length: 10 }, (_, at) => ((at * 73) % 120) / 30);
 const seeks = [...moments, ...moments.map((_, at) => moments[(at * 7 + 3) % moments.length]!)];
 
-test.concurrent.each(smallFilms)('$name: a moment looks the same from wherever it is reached', async ({ name }) => {
-  const tab = await openSmall(browser, server.address + addressOf(name));
+async function changedMoments(tab: Page, stretch = 1): Promise<number[]> {
   const pictures = new Map<number, Buffer>();
   const changed: number[] = [];
   for (const moment of seeks) {
-    const picture = await pictureAt(tab, moment);
+    const picture = await pictureAt(tab, moment * stretch);
     if ((await difference(pictures.get(moment) ?? picture, picture)) > 0.001) changed.push(moment);
     pictures.set(moment, picture);
   }
   await tab.close();
+  return changed;
+}
+
+test.concurrent.each(smallFilms)('$name: a moment looks the same from wherever it is reached', async ({ name }) => {
+  expect(await changedMoments(await openSmall(browser, server.address + addressOf(name)))).toEqual([]);
+});
+
+test.concurrent('so does a moment of the launch film', async () => {
+  const read = (path: string) =>
+    readFileSync(`dev/films/launch/${path}`, 'utf8').replace(/https:[^"]+gsap\.min\.js/, '/gsap.js');
+  const scene = 'compositions/timetable.html';
+  const page = await compileWritten(read('index.html'), { [scene]: read(scene) });
+  const launch = await serveFilm('dev/films/launch', { '/': page });
+  const changed = await changedMoments(
+    await openSmall(browser, `${launch.address}/`, { width: 1920, height: 1080 }),
+    5,
+  );
+  await launch.close();
   expect(changed).toEqual([]);
 });
 

@@ -1,6 +1,13 @@
 /** Two pages that are written differently and have to show the same. */
 import { cutElement } from '@vantora/core/source/cutElement.ts';
 import { generateVantoraHtml } from '@vantora/core/generate/generatePage.ts';
+import { bakeVnaColorGradingCube } from '@vantora/core/grading/bakeCube.ts';
+import { findTool } from '@vantora/ffmpeg/findTool.ts';
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import sharp from 'sharp';
 import { chromium, type Browser } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { serveFilm } from './filmServer.testkit.ts';
@@ -111,4 +118,33 @@ test.concurrent('a generated page plays as its elements and keyframes say', asyn
   });
   const offline = generated.replaceAll(/<link .*/g, '').replace(/https:[^"]+gsap\.min\.js/, '/gsap.js');
   await expectSamePictures(await compileWritten(written), await compileWritten(offline));
+});
+
+test.concurrent('graded footage has the colours that FFmpeg makes with the baked table', async () => {
+  const grade = {
+    adjust: { exposure: 0.3, contrast: 0.2, temperature: 0.4, saturation: -0.3 },
+    wheels: { shadows: { hue: 220, amount: 0.4 } },
+  };
+  const page = (attribute: string) =>
+    compileWritten(
+      pageOfSmall({
+        name: 'footage',
+        body: `<video src="/numbered.mp4" muted data-start="0" data-duration="4" ${attribute} style="display:block;width:320px;height:180px"></video>`,
+      }),
+    );
+  const server = await serveFilm('dev/films/frames/assets', {
+    '/plain': await page(`data-color-grading='{"adjust":{"contrast":0.001}}'`), // scaled down in the same way
+    '/graded': await page(`data-color-grading='${JSON.stringify(grade)}'`),
+  });
+  const [plain, graded] = await Promise.all(
+    ['/plain', '/graded'].map(async (path) => pictureAt(await openSmall(browser, server.address + path), 2.5)),
+  );
+  await server.close();
+  const cwd = mkdtempSync(join(tmpdir(), 'grade-'));
+  writeFileSync(join(cwd, 'look.cube'), bakeVnaColorGradingCube(grade));
+  const filter = ['-vf', 'format=rgb24,lut3d=look.cube', '-f', 'rawvideo', '-'];
+  const expected = execFileSync(findTool('ffmpeg'), ['-v', 'error', '-i', '-', ...filter], { cwd, input: plain });
+  rmSync(cwd, { recursive: true });
+  const shown = await sharp(graded).removeAlpha().raw().toBuffer();
+  expect(shown.reduce((most, value, at) => Math.max(most, Math.abs(value - expected[at]!)), 0)).toBeLessThanOrEqual(2);
 });

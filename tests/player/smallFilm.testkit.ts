@@ -81,8 +81,8 @@ export async function compileWritten(
   ).html;
 }
 
-export async function openSmall(browser: Browser, address: string): Promise<Page> {
-  const tab = await browser.newPage({ viewport: SIZE });
+export async function openSmall(browser: Browser, address: string, viewport = SIZE): Promise<Page> {
+  const tab = await browser.newPage({ viewport });
   await tab.goto(address);
   await tab.waitForFunction('window.__renderReady');
   return tab;

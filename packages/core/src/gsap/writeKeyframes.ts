@@ -181,6 +181,9 @@ function moveBehindTweens(script: string, id: string): string {
   return insertTweenStatement(removeTweenFromScript(script, id), () => statement).script;
 }
 
+/** The library sets these for the whole of a tween. */
+const ORIGINS = ['transformOrigin', 'svgOrigin'];
+
 function writeAsKeyframes(script: string, id: string, base: TweenValues, setSeconds: number): string {
   return patchTween(script, id, (patch, { call, animation }) => {
     const { node, varsArg } = call;
@@ -193,6 +196,7 @@ function writeAsKeyframes(script: string, id: string, base: TweenValues, setSeco
     // A "to" begins at what is there; where a "from" leads to has to be written.
     if (unknown.length > 0 && call.method === 'from') return false;
     if (call.method === 'to') for (const name of unknown) delete from[name];
+    for (const name of ORIGINS) if (name in animation.properties) from[name] = to[name] = animation.properties[name]!;
     const ends: GsapKeyframe[] = [
       { percentage: 0, properties: from },
       { percentage: 100, properties: to },
@@ -225,7 +229,7 @@ export function unknownValues({ properties }: Pick<GsapAnimation, 'properties'>,
   const isMeasure = (value: TweenValue) =>
     typeof value === 'number' || /^[+-]?=?[\d.]+(?:px|%|r?em|v[wh]|deg)?$/.test(value);
   return Object.entries(properties).flatMap(([name, value]) =>
-    isMeasure(value) || Object.hasOwn(base, name) ? [] : [name],
+    isMeasure(value) || Object.hasOwn(base, name) || ORIGINS.includes(name) ? [] : [name],
   );
 }
 

@@ -92,3 +92,10 @@ test('tweens move and stretch with their clip, and with what the clip holds', ()
     changed: [false],
   });
 });
+
+test('a comment stays behind its statement when a tween is put in', () => {
+  const script = 'const tl = gsap.timeline() // mine';
+  expect(insertTween(script, { targetSelector: '#a', method: 'set', position: 0, properties: { x: 1 } }).script).toBe(
+    `${script}\ntl.set("#a", { x: 1 }, 0);`,
+  );
+});

@@ -76,16 +76,20 @@ export function insertTweenStatement(
 function insertAfterTweens({ parse, text, script }: ScriptPatch, statement: string): boolean {
   const place = lastTweenStatement(parse) ?? creationStatement(parse);
   if (!place) return false;
-  text.appendLeft(place.end, `\n${indentAt(script, place.start)}${statement}`);
+  text.appendLeft(behindRemark(script, place.end), `\n${indentAt(script, place.start)}${statement}`);
   return true;
 }
+
+/** A comment at the end of a line stays with that line's statement. */
+const behindRemark = (script: string, end: number) => end + (/^[ \t]*\/\/.*/.exec(script.slice(end))?.[0].length ?? 0);
 
 /** What an element is before its first tween, as a `set` right behind the timeline's creation. */
 export function insertBaseSet(script: string, selector: string, position: number, values: TweenValues): string {
   return patchScript(script, (patch) => {
     const statement = `${patch.parse.timelineVar}.set(${textLiteral(selector)}, ${recordText(values)}, ${valueText(position)});`;
     const creation = creationStatement(patch.parse);
-    if (creation) patch.text.appendLeft(creation.end, `\n${indentAt(script, creation.start)}${statement}`);
+    if (creation)
+      patch.text.appendLeft(behindRemark(script, creation.end), `\n${indentAt(script, creation.start)}${statement}`);
     else {
       const first = patch.parse.located[0];
       if (first) return insertBefore(patch, statementOf(first.call.ancestors), statement);

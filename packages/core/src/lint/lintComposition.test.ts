@@ -105,6 +105,11 @@ test.each<Row>([
     html: film('<p data-start="8" data-duration="3"></p>'),
     codes: ['clip_ends_past_root_duration'],
   },
+  {
+    why: 'a clip that follows another past it, in a template',
+    html: `<template>${film('<p id="a" data-start="2" data-duration="5"></p><p data-start="a + 1" data-duration="3"></p>')}</template>`,
+    codes: ['clip_ends_past_root_duration'],
+  },
 ])('timing: $why', async ({ html, codes: expected }) => {
   expect(await codes(html)).toEqual(expected);
 });

@@ -4,6 +4,7 @@ import { resultOf, type LintOptions, type LintResult } from './finding.ts';
 import { runRules, type RuleGroups, type RuleRun } from './rule.ts';
 import { animationRules } from './rules/animationRules.ts';
 import { audioGroupRules } from './rules/audioGroupRules.ts';
+import { conflictRules } from './rules/conflictRules.ts';
 import { gradingRules } from './rules/gradingRules.ts';
 import { layoutRules } from './rules/layoutRules.ts';
 import { mediaRules } from './rules/mediaRules.ts';
@@ -24,6 +25,7 @@ const PAGE_RULES: RuleGroups<LintContext> = {
   styles: styleRules,
   layout: layoutRules,
   animation: animationRules,
+  conflicts: conflictRules,
 };
 
 export async function lintComposition(html: string, options: LintOptions = {}): Promise<LintResult> {

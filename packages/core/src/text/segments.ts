@@ -1,6 +1,6 @@
 /** A text as the pieces between which a browser may end a line. */
 
-export type SegmentKind =
+type SegmentKind =
   | 'text'
   | 'space'
   | 'preserved-space'

@@ -18,6 +18,7 @@ import { openFileHistory, type FileHistory } from '../history/fileHistory.ts';
 import { PERSON } from '../history/steps.ts';
 import { createFrameTokens } from '../preview/frameTokens.ts';
 import { installFileRoutes } from './fileRoutes.ts';
+import { installGsapRoutes } from './gsapRoutes.ts';
 import { installMutationRoutes } from './mutationRoutes.ts';
 import type { StudioParts } from './parts.ts';
 import { createProjectRoutes } from './projectRoutes.ts';
@@ -67,7 +68,8 @@ beforeEach(async () => {
     onError() {},
   };
   routes = createProjectRoutes({ ...parts, signatureOf: createSignatures(), tokens: createFrameTokens() });
-  for (const install of [installWriteRoutes, installFileRoutes, installMutationRoutes]) install(routes, parts);
+  for (const install of [installWriteRoutes, installFileRoutes, installMutationRoutes, installGsapRoutes])
+    install(routes, parts);
 });
 afterEach(async () => {
   await history.close();
@@ -196,4 +198,24 @@ test('a deleted folder comes back byte for byte; a file that is there is never r
     ok: true,
     path: 'notes (2).txt',
   });
+});
+
+test('a script that was laid out by hand changes only in what is asked, and can be put back', async () => {
+  const page = (start: number, middle: string) => `<p id="a"></p><script>
+    const tl=gsap.timeline( {paused:true} ) // mine
+    tl.to( '#a',{ keyframes:{ '0%':{opacity:0}, ${middle}'100%':{opacity:1} },   duration:2 } , ${start} )</script>`;
+  put('index.html', page(1, ''));
+  const { animations } = (await ask('GET', 'gsap-animations/index.html')).body as { animations: { id: string }[] };
+  const mutations = [
+    { type: 'add-keyframe', animationId: animations[0]!.id, percentage: 50, properties: { opacity: 0.2 } },
+    { type: 'shift-positions', targetSelector: '#a', delta: 1 },
+  ];
+  const { before, after } = (await ask('POST', 'gsap-mutations-batch/index.html', { mutations })).body;
+  expect(read('index.html')).toBe(page(2, '"50%": { opacity: 0.2 }, '));
+  const rollBack = () => ask('POST', 'gsap-mutation-rollback/index.html', { expected: after, restore: before });
+  expect([(await rollBack()).body.restored, (await rollBack()).body.conflict, read('index.html')]).toEqual([
+    true,
+    true,
+    page(1, ''),
+  ]);
 });

@@ -1,9 +1,10 @@
 /** How clips lie in time, on tracks and in each other. */
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../../contract/names.ts';
-import { parseNumeric } from '../../contract/startExpression.ts';
+import { parseNumeric, parseStartExpression } from '../../contract/startExpression.ts';
 import { readClipTiming } from '../../timing/clipTiming.ts';
 import { MEDIA_DURATION_CLAMP_EPSILON_SECONDS } from '../../timing/mediaTiming.ts';
+import { createRuntimeStartTimeResolver } from '../../timing/startTimeResolver.ts';
 import { positive, resolveAuthoredTimingWindow } from '../../timing/timingWindow.ts';
 import { keepFor } from '../codeBlocks.ts';
 import type { LintContext } from '../context.ts';
@@ -119,8 +120,8 @@ export const timingRules: Rule<LintContext>[] = [
     severity: 'warning',
     *check(context) {
       for (const { element, parent } of clipsOf(context)) {
-        const clip = windowOf(element);
-        const around = parent && windowOf(parent);
+        const clip = windowOf(context, element);
+        const around = parent && windowOf(context, parent);
         if (!clip || !around || (clip.end > around.start && clip.start < around.end)) continue;
         const [label, holder] = [labelOf(element), labelOf(parent)];
         const shown = `${seconds(around.start)}s to ${seconds(around.end)}s`;
@@ -142,7 +143,7 @@ export const timingRules: Rule<LintContext>[] = [
       const film = rootCompositionId === null ? null : positive(parseNumeric(root!.getAttribute(ATTRIBUTE.duration)));
       if (film === null) return;
       for (const { element } of clipsOf(context)) {
-        const clip = windowOf(element);
+        const clip = windowOf(context, element);
         if (!clip || clip.end <= film + MEDIA_DURATION_CLAMP_EPSILON_SECONDS) continue;
         const label = labelOf(element);
         yield {
@@ -178,10 +179,23 @@ const clipsOf = keepFor(({ root }: LintContext): Clip[] => {
   return clips;
 });
 
-function windowOf(element: HtmlElement): { start: number; end: number } | null {
+const timesOf = keepFor(({ root, page, elements }: LintContext) => {
+  // A page does not look into its template.
+  const within = root ?? page;
+  return createRuntimeStartTimeResolver({
+    documentRef: {
+      getElementById: (id) => elements.find((element) => element.id === id) ?? null,
+      querySelector: (selector) => within.querySelector(selector),
+      querySelectorAll: (selector) => within.querySelectorAll(selector),
+    },
+  });
+});
+
+function windowOf(context: LintContext, element: HtmlElement): { start: number; end: number } | null {
   const text = (name: string) => element.getAttribute(name);
+  const follows = parseStartExpression(text(ATTRIBUTE.start) ?? '')?.kind === 'reference';
   const window = resolveAuthoredTimingWindow({
-    start: text(ATTRIBUTE.start),
+    start: follows ? timesOf(context).resolveStartForElement(element) : text(ATTRIBUTE.start),
     duration: text(ATTRIBUTE.duration),
     authoredDuration: text(ATTRIBUTE.authoredDuration),
     end: text(ATTRIBUTE.derivedEnd),
