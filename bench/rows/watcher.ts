@@ -30,5 +30,5 @@ export const measure: Measure = async (studio) => {
   }
   const reference = Math.max(1, median(seen!));
   const what = 'A file changes outside: the page knows';
-  return [{ what, unit: 'ms', value: median(heard!), reference, beside: 'the system’s own notice' }];
+  return [{ what, unit: 'ms', goal: 300, value: median(heard!), reference, beside: 'the system’s own notice' }];
 };

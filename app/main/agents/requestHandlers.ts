@@ -97,7 +97,7 @@ export function buildRequestHandlers(
     async 'agent:run'(event, projectPath, instruction, engine, pointed, details) {
       const [read, target, sentAt] = [readRequestDetails(details), readTarget(pointed), Date.now()];
       await open(projectPath);
-      await checkAttachments(agents, read.attachments, event);
+      await checkAttachments(agents, projectPath, read.attachments, event);
       const approved = read.approves
         ? await approve(event, projectPath, read.approves, read.ask ?? instruction)
         : undefined;

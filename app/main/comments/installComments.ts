@@ -57,7 +57,7 @@ export function installComments(host: Host): void {
         })
         .parse(sent);
       const { abilities, attachments, behind, effort, model, sent: rows, takesPlaceOf } = readRequestDetails(sent);
-      await checkAttachments(agents, attachments, event);
+      await checkAttachments(agents, project, attachments, event);
       return comments.send(await open(project), {
         ...told,
         abilities,

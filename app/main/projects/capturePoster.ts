@@ -34,7 +34,7 @@ export async function capturePoster(capture: PosterCapture): Promise<PosterOutco
     if (!(seconds > 0)) return { at: 'empty' };
     for (const part of posterMoments) {
       const picture = await page.pictureAt(seconds * part, { quality });
-      if (await isPlain(picture)) continue;
+      if (await isPlainPicture(picture)) continue;
       await writeWhole(posterFile, picture);
       await onPoster({ at: 'made', seconds, hoverFrames: 0 });
       // Without them the poster stands still when the pointer is over it; it is no failure.
@@ -58,7 +58,7 @@ async function takeHoverFrames(page: FilmPage, fileOf: PosterCapture['hoverFile'
 }
 
 /** One colour, or nearly: no picture to know a film by. */
-async function isPlain(picture: Uint8Array): Promise<boolean> {
+export async function isPlainPicture(picture: Uint8Array): Promise<boolean> {
   const { channels } = await sharp(picture).stats();
   return channels.every(({ stdev }) => stdev < 2);
 }

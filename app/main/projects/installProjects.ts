@@ -9,6 +9,7 @@ import { agentsOf } from '../agents/agentService.ts';
 import { rendersOf } from '../render/renderService.ts';
 import type { Host } from '../start/host.ts';
 import { studioOf } from '../studio/studioService.ts';
+import { buildFilmHandlers } from './filmHandlers.ts';
 import { buildFoundHandlers } from './foundHandlers.ts';
 import { buildHomeHandlers } from './homeHandlers.ts';
 import { buildImportHandlers } from './importHandlers.ts';
@@ -59,6 +60,7 @@ export function installProjects(host: Host): void {
   const launch = launchProjects(projects, host);
   handlers.add({
     ...buildHomeHandlers(projects, host, launch),
+    ...buildFilmHandlers(projects, host.paths.resources),
     ...buildFoundHandlers(projects, host),
     ...buildStorageHandlers(projects, host, workInProgress),
     ...buildWorkspaceHandlers(projects, emit),

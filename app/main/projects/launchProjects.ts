@@ -5,6 +5,7 @@ import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
 import { sweepStaleStaging } from '@vantora/agent-runtime/projects/staging.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { stat } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Host } from '../start/host.ts';
@@ -39,13 +40,15 @@ export function launchProjects(projects: ProjectService, { emit, mainWindow }: P
     );
     const old = folder.oldFolder();
     if (old) await step(async () => (movedHere = await moveOldProjects(old, folder.path, mover)));
+    for (const { to } of movedHere) await step(() => adopt(to));
   }
 
   /** A copy is made beside its source, so any folder that holds a project may hold what is left of one. */
   async function sweep() {
     const beside = (await recents.read()).map(({ path }) => dirname(path));
     for (const place of new Set([folder.path, ...beside])) {
-      await step(() => projects.reads.read(place, 'sweep', () => sweepStaleStaging(place, adopt)));
+      const answers = await projects.reads.read(place, 'there', () => stat(place)).catch(() => null);
+      if (answers) await step(() => sweepStaleStaging(place, adopt));
     }
   }
 

@@ -1,4 +1,5 @@
 import { type PosterOutcome, isPosterStale, withPoster } from '@vantora/agent-runtime/home/posterRecord.ts';
+import { walkable } from '@vantora/agent-runtime/home/walkable.ts';
 import { heldAs } from '@vantora/agent-runtime/projects/projectHolds.ts';
 import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
 import { COMPOSITION_ATTRIBUTES } from '@vantora/core/contract/names.ts';
@@ -129,7 +130,9 @@ export function createPosters({ projects, filmPages, whenSeen, addressOf, emit, 
 
 /** A new project shows nothing yet: no browser is needed to see that. */
 async function isUntouched(project: Folder): Promise<boolean> {
-  const page = new HtmlDocument(await readFile(join(project, 'index.html'), 'utf8').catch(() => ''));
+  const text = await readFile(join(project, 'index.html'), 'utf8').catch(() => '');
+  if (!walkable()(text)) return false;
+  const page = new HtmlDocument(text);
   const film = page.querySelector(`[${COMPOSITION_ATTRIBUTES.compositionId}]`);
   return !film || film.querySelector('*') === null;
 }

@@ -1,6 +1,8 @@
+import { copySkillsIntoProject } from '@vantora/agent-runtime/agents/skills/projectCopies.ts';
 import { readFolderFacts } from '@vantora/agent-runtime/home/folderFacts.ts';
 import { createFolderReads } from '@vantora/agent-runtime/home/folderReads.ts';
 import { createImports } from '@vantora/agent-runtime/home/importFolder.ts';
+import { type Lessons, withoutLessonProjects } from '@vantora/agent-runtime/home/lessonProjects.ts';
 import { createHomeList } from '@vantora/agent-runtime/home/listRecents.ts';
 import { createProjectMover } from '@vantora/agent-runtime/home/projectMover.ts';
 import { createRecents } from '@vantora/agent-runtime/home/recents.ts';
@@ -41,7 +43,8 @@ interface ProjectNeighbours {
   account?: () => (WorkspaceSession & SwitchingAccount) | undefined;
   /** Gives a project's copy in the cloud its new name. */
   renameInCloud?: (project: Folder, name: string) => Promise<void>;
-  /** What others add to the list or take off it: lessons, brand kits, pictures of reviews. */
+  lessons?: Lessons;
+  /** What others add to the list: brand kits, pictures of reviews. */
   decorateList?: (list: RecentProject[]) => Promise<RecentProject[]>;
   /** A project is opened, or begins with media: its speech is wanted as words. */
   transcribe?: (project: Folder) => void;
@@ -113,6 +116,8 @@ function createProjectService({ paths, emit }: ServiceHost, env: NodeJS.ProcessE
       return (await workspaces.forNewProject()) ?? { folder: root };
     },
     filmsFolder: join(paths.resources, 'films'),
+    copySkills: (project, converted) =>
+      copySkillsIntoProject({ source: join(paths.resources, 'skills'), project, converted, env: process.env }),
     copyRecords,
   });
   const imports = createImports({
@@ -191,7 +196,8 @@ function createProjectService({ paths, emit }: ServiceHost, env: NodeJS.ProcessE
     bind: (parts: Partial<ProjectNeighbours>) => void Object.assign(neighbours, parts),
 
     async list(): Promise<RecentProject[]> {
-      const all = await home.list();
+      const { lessons } = neighbours;
+      const all = lessons ? await withoutLessonProjects(await home.list(), lessons, reads) : await home.list();
       return (await neighbours.decorateList?.(all)) ?? all;
     },
 

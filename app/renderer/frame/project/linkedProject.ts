@@ -1,5 +1,6 @@
 import { jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
 import { create } from 'zustand';
+import { resend } from '../../composer/send/resend.ts';
 import { noticeChannel } from '../notices/noticeStore.ts';
 import type { ProjectScreenLoader } from '../screens/projectScreen.ts';
 import { openRecent } from './openRecent.ts';
@@ -45,5 +46,5 @@ async function tryAgain(project: string, run: string | null) {
   for (const name of ['retry', 'run']) here.searchParams.delete(name);
   history.replaceState(history.state, '', here);
   const job = (await desktop.agent.jobs(project)).find(({ id }) => id === run);
-  if (job && jobState(job) === 'failed') await (await import('../../composer/send/resend.ts')).resend(job);
+  if (job && jobState(job) === 'failed') await resend(job);
 }

@@ -46,21 +46,22 @@ export function createFolderReads({ atOnce = 24, longestMs = 5000, silenceMs = 3
       next();
       return null;
     }
-    let late = false;
-    const timer = setTimeout(() => {
-      late = true;
-      drive.hanging++;
-      drive.silentUntil = Date.now() + silenceMs;
-      next(); // those who wait behind it get their answer: none
-    }, longestMs);
-    timer.unref();
-    try {
-      return await work();
-    } finally {
-      clearTimeout(timer);
-      if (!late) next();
-      else if (--drive.hanging === 0) drive.silentUntil = 0;
-    }
+    return new Promise((settle, fail) => {
+      let late = false;
+      const timer = setTimeout(() => {
+        late = true;
+        drive.hanging++;
+        drive.silentUntil = Date.now() + silenceMs;
+        next(); // those who wait behind it get their answer: none
+        settle(null);
+      }, longestMs).unref();
+      const end = () => {
+        clearTimeout(timer);
+        if (!late) next();
+        else if (--drive.hanging === 0) drive.silentUntil = 0;
+      };
+      work().finally(end).then(settle, fail);
+    });
   }
 
   return {

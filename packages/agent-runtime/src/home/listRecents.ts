@@ -44,11 +44,22 @@ export function createHomeList({
   let telling: NodeJS.Timeout | undefined;
 
   async function read({ path, posterPath }: RecentRecord): Promise<Read> {
-    const [facts, posterMtime] = await Promise.all([
-      reads.read(path, 'facts', () => readFacts(path)),
-      posterPath ? posterTime(idOf(path)) : undefined,
-    ]);
-    return { facts, ...(posterMtime && { posterMtime }) };
+    const posterMtime = posterPath ? await posterTime(idOf(path)) : undefined;
+    const poster = posterMtime ? { posterMtime } : {};
+    let isGivenUp = false;
+    const facts = await reads.read(path, 'facts', async () => {
+      const found = await readFacts(path);
+      // The drive has woken after all.
+      if (isGivenUp) keep(path, { facts: found, ...poster }, true);
+      return found;
+    });
+    isGivenUp = facts === null;
+    return { facts, ...poster };
+  }
+
+  function keep(path: string, answer: Read, isLate: boolean) {
+    last.set(path, { read: answer, unseen: isLate });
+    if (isLate) telling ??= setTimeout(tellLate, gatherMs).unref();
   }
 
   async function readInTime(record: RecentRecord, deadline: Promise<unknown>): Promise<Read | undefined> {
@@ -62,9 +73,7 @@ export function createHomeList({
     let isLate = false;
     const reading = read(record).then((answer) => {
       inTime = answer;
-      if (!answer.facts) return;
-      last.set(path, { read: answer, unseen: isLate });
-      if (isLate) telling ??= setTimeout(tellLate, gatherMs).unref();
+      if (answer.facts) keep(path, answer, isLate);
     });
     await Promise.race([reading, deadline]);
     isLate = inTime === undefined;

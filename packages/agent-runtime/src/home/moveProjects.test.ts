@@ -3,7 +3,7 @@ import { cp, readdir, readlink, rename, symlink, writeFile } from 'node:fs/promi
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 
-import { copyVerified } from '../projects/copyVerified.ts';
+import { copyVerified, treeStamp } from '../projects/copyVerified.ts';
 import { folderIdentity } from '../projects/findMovedFolder.ts';
 import { pointLink } from '../projects/folderLinks.ts';
 import type { StorageState } from '../projects/storageState.ts';
@@ -106,9 +106,22 @@ test('the next launch ends what a crash left half done, and touches no folder th
     await rename(from, `${from}-aside`);
   }
   await notes.note({ kind: 'remove', from: at('Gone'), to: await project('Stranger'), identity: '1:2:3' });
+  const copy = { path: at('Stranger'), identity: (await folderIdentity(at('Stranger')))! };
+  for (const name of ['Replaced', 'Worked on']) {
+    const from = await project(name);
+    const identity = (await folderIdentity(from))!;
+    await notes.note({
+      kind: 'remove',
+      from,
+      to: `${from}-aside`,
+      identity,
+      copy: { ...copy, stamp: await treeStamp(from) },
+    });
+  }
+  await writeFile(at('Worked on/new.txt'), '');
   await notes.settle((move) => recordMove(recents, move));
   expect(await listed()).toEqual(['Checked', 'Moved-aside']);
-  expect(await readdir(home)).toEqual(['.data', 'Checked', 'Moved-aside', 'Stranger', 'Videos']);
+  expect(await readdir(home)).toEqual(['.data', 'Checked', 'Moved-aside', 'Stranger', 'Videos', 'Worked on']);
 });
 
 test('projects of the old folder move at launch and links follow them; an old folder that is a link stays', async () => {

@@ -1,5 +1,5 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import { versionOfFile } from '@vantora/system/files/contentVersion.ts';
+import { contentHash, versionOfFile } from '@vantora/system/files/contentVersion.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { cp, lstat, open, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -30,6 +30,13 @@ export async function projectTreeEntries(root: string, { hashing = false } = {})
   }
   await visit('');
   return entries;
+}
+
+/** Another text once any file of the tree has changed; nothing is read but names, sizes and times. */
+export async function treeStamp(root: string): Promise<string> {
+  const files = (await projectTreeEntries(root)).filter(({ kind }) => kind === 'file');
+  const times = await Promise.all(files.map(async ({ name }) => (await lstat(join(root, name))).mtimeMs));
+  return contentHash(JSON.stringify([files, times]));
 }
 
 /** Copies a project and proves that the copy is the same, and on the disk: only then may the source go. */

@@ -7,7 +7,7 @@ import { lstat, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
 import { inHomeTurn } from '../home/homeTurn.ts';
-import { copyVerified } from './copyVerified.ts';
+import { copyVerified, treeStamp } from './copyVerified.ts';
 import { folderIdentity } from './findMovedFolder.ts';
 import type { MoveNotes } from './moveNotes.ts';
 import { holdProjects } from './projectHolds.ts';
@@ -62,23 +62,6 @@ export function createFolderMoves({ notes, copyRecords, onOneDrive: isNear = onO
     }
   }
 
-  /** Answers what is left of it. Hidden first: half a project must never stand under its name. */
-  async function removeSource(from: string, identity: string): Promise<string | undefined> {
-    const hidden = join(dirname(from), `.vantora-moved-${randomUUID().slice(0, 8)}`);
-    let left = from;
-    try {
-      const strike = await notes.note({ kind: 'remove', from, to: hidden, identity });
-      await retryWhileBusy(() => rename(from, hidden));
-      left = hidden;
-      await rm(hidden, { recursive: true, maxRetries: 3 });
-      await strike();
-      return undefined;
-    } catch (failure) {
-      noteError(failure, 'folderMove');
-      return left;
-    }
-  }
-
   /**
    * Moves a project's folder, also to another drive. `record` notes the new place; when it fails, the folder goes back and
    * nothing has changed. `leftover` is the old folder, where it could not be removed after a copy.
@@ -117,17 +100,29 @@ export function createFolderMoves({ notes, copyRecords, onOneDrive: isNear = onO
         await strike();
       });
 
+    /** Answers what is left of the source. */
     async function carry(identity: string, lies: (at: string) => void) {
       const staging = await makeStaging(dirname(to));
+      const [copy, hidden] = [
+        join(staging, 'project'),
+        join(dirname(from), `.vantora-moved-${randomUUID().slice(0, 8)}`),
+      ];
       try {
-        const copy = join(staging, 'project');
+        const stamp = await treeStamp(from);
         await copyVerified(from, copy);
         await copyRecords?.(from, copy);
-        await install(copy, await folderIdentity(copy), lies);
+        const copied = { path: to, identity: (await folderIdentity(copy)) ?? '', stamp };
+        const strike = await notes.note({ kind: 'remove', from, to: hidden, identity, copy: copied });
+        await install(copy, copied.identity, lies).catch(async (failure: unknown) => {
+          await strike();
+          throw failure;
+        });
+        const left = await removeSource(from, hidden, stamp);
+        if (left !== hidden) await strike();
+        return left;
       } finally {
         await removeStaging(staging);
       }
-      return removeSource(from, identity);
     }
 
     return holdProjects([from, to], what, async (): Promise<{ leftover?: string }> => {
@@ -155,6 +150,21 @@ export function createFolderMoves({ notes, copyRecords, onOneDrive: isNear = onO
     whileFree,
     move,
   };
+}
+
+/** Answers what is left of it. Hidden first: half a project must never stand under its name. */
+async function removeSource(from: string, hidden: string, stamp: string): Promise<string | undefined> {
+  let left = from;
+  try {
+    if ((await treeStamp(from)) !== stamp) return from; // another program has written there after all
+    await retryWhileBusy(() => rename(from, hidden));
+    left = hidden;
+    await rm(hidden, { recursive: true, maxRetries: 3 });
+    return undefined;
+  } catch (failure) {
+    noteError(failure, 'folderMove');
+    return left;
+  }
 }
 
 export type FolderMoves = ReturnType<typeof createFolderMoves>;

@@ -5,6 +5,7 @@ import { noteError } from '@vantora/system/reports/noteError.ts';
 import { lstat, rename, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 
+import { treeStamp } from './copyVerified.ts';
 import { folderIdentity } from './findMovedFolder.ts';
 import { isRecord } from './projectFolder.ts';
 
@@ -16,6 +17,8 @@ export interface MoveNote {
   to: string;
   /** Of the folder at `to`, once it is there. */
   identity: string;
+  /** For `remove`: the copy that takes its place, and how the folder stood when that was made. */
+  copy?: { path: string; identity: string; stamp: string };
 }
 
 export interface FolderMove {
@@ -49,10 +52,16 @@ export function createMoveNotes(file: string) {
     /** At launch. `record` is told of each folder that has arrived; the answer lists them. */
     async settle(record: (move: FolderMove) => Promise<void>): Promise<FolderMove[]> {
       const arrived: FolderMove[] = [];
-      for (const note of await read()) {
+      const notes = await read();
+      // No folder goes before the list knows its copy.
+      for (const note of [
+        ...notes.filter(({ kind }) => kind !== 'remove'),
+        ...notes.filter(({ kind }) => kind === 'remove'),
+      ]) {
         const { kind, from, to, identity } = note;
         try {
           if (!(await unlessMissing(lstat(dirname(to))))) continue; // its drive is away: the next launch knows more
+          if (await isReplaced(note)) await rename(from, to);
           if (isSameFolder(await folderIdentity(to), identity)) {
             if (kind === 'remove') await rm(to, { recursive: true });
             else if (kind === 'check') await rename(to, from);
@@ -72,6 +81,12 @@ export function createMoveNotes(file: string) {
 }
 
 export type MoveNotes = ReturnType<typeof createMoveNotes>;
+
+/** Its copy is in place, and nobody has worked on in the folder itself. */
+async function isReplaced({ from, identity, copy }: MoveNote): Promise<boolean> {
+  if (!copy || !isSameFolder(await folderIdentity(copy.path), copy.identity)) return false;
+  return isSameFolder(await folderIdentity(from), identity) && (await treeStamp(from).catch(() => '')) === copy.stamp;
+}
 
 /** A drive gets another number each time it is plugged in, so that part does not count across launches. */
 function isSameFolder(found: string | undefined, noted: string): boolean {

@@ -1,9 +1,12 @@
+import { answerFrom } from '@vantora/system/files/notAnswering.ts';
+import { stat } from 'node:fs/promises';
+import { basename } from 'node:path';
+
 import type { Recents } from '../home/recents.ts';
 import { readFolderManifest, type ProjectManifest } from './manifest.ts';
 import { moveNestedFilesUp } from './moveNestedFilesUp.ts';
 import { NotAProject, homeProjectMessage } from './notAProject.ts';
 import { unreadable } from './unreadable.ts';
-import { basename } from 'node:path';
 
 export interface OpenParts {
   recents: Pick<Recents, 'find' | 'touch'>;
@@ -19,10 +22,14 @@ export interface ProjectOpening {
   movedUp?: string;
 }
 
+/** A disk that sleeps takes a while to spin up. */
+const wakesWithinMs = 20_000;
+
 /** Opens a project of the list and puts right what can be put right without asking. */
 export async function openProject(path: string, { recents, isBusy, repair }: OpenParts): Promise<ProjectOpening> {
   const mayMove = async () => !isBusy(path) && (await recents.find(path)) !== undefined;
   try {
+    await answerFrom("project's folder", () => stat(path), wakesWithinMs);
     const opening = await readOrMoveUp(path, mayMove);
     await repair?.(path);
     const known = await recents.find(path);

@@ -1,0 +1,47 @@
+import type { HiddenPages } from '@vantora/shell/types.ts';
+import { isPlainPicture } from '../projects/capturePoster.ts';
+
+const size = { width: 640, height: 360 };
+const turnMs = 30_000;
+
+/** Answers what the page says of itself, once it has said anything and been painted with it. */
+const whenTold = `new Promise((settle) => {
+  const givesUpAt = Date.now() + ${turnMs / 2};
+  const look = () => {
+    const { still } = document.documentElement.dataset;
+    if (!still && Date.now() < givesUpAt) setTimeout(look, 50);
+    else requestAnimationFrame(() => requestAnimationFrame(() => settle(still || 'nothing')));
+  };
+  look();
+})`;
+
+/** A picture of the page that shows a catalogue item at rest. Half an item is no picture of it: every load must have worked. */
+export async function captureStill(hidden: Pick<HiddenPages, 'session'>, url: string, signal: AbortSignal) {
+  const session = await hidden.session();
+  const failed: string[] = [];
+  try {
+    const page = await session.open({
+      url,
+      ...size,
+      timeoutMs: turnMs,
+      signal,
+      onAnswer({ url: address, status, kind }) {
+        // A player breaks off a video's request at every seek, and no page answers for its icon.
+        const isExpected = (status === 0 && kind === 'Media') || address.endsWith('/favicon.ico');
+        if ((status === 0 || status >= 400) && !isExpected)
+          failed.push(`${status || 'no answer'} ${address.split('?')[0]}`);
+      },
+    });
+    const said = await page.run<string>(whenTold);
+    if (said !== 'ready') throw new Error(`the still page said ${said}`);
+    if (failed.length) throw new Error(`${failed.length} load(s) failed, first ${failed[0]}`);
+    const picture = await page.capture({ type: 'png' });
+    if (await isPlainPicture(picture)) throw new Error('the frame is blank');
+    return picture;
+  } catch (failure) {
+    signal.throwIfAborted();
+    throw failure;
+  } finally {
+    await session.close();
+  }
+}

@@ -1,0 +1,54 @@
+import { createRecordingShell } from '@vantora/shell/recordingShell.ts';
+import { mkdir, mkdtemp, realpath, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { delimiter, dirname, join } from 'node:path';
+import { installShell } from '../shell/installShell.ts';
+import type { InstallStep } from '../start/host.ts';
+import { installSteps } from '../start/installSteps.ts';
+import { startApp } from '../start/startApp.ts';
+
+const repository = join(import.meta.dirname, '../../..');
+
+/** The whole main process in a home folder of its own, with an empty page and dialogs that the test answers. */
+export async function startInHome(files: Record<string, string>, more: InstallStep[] = []) {
+  const home = await realpath(await mkdtemp(join(tmpdir(), 'main-home-')));
+  const at = (path: string) => join(home, path);
+  const page = { '.pages/index.html': '<!doctype html><title>Vantora</title>' };
+  for (const [path, text] of Object.entries({ ...page, ...files })) {
+    await mkdir(dirname(at(path)), { recursive: true });
+    await writeFile(at(path), text);
+  }
+  Object.assign(process.env, {
+    HOME: home,
+    VANTORA_DESKTOP_DATA: at('.data'),
+    VANTORA_PROJECTS_ROOT: '',
+    PATH: `${join(repository, 'dev/agent/bin')}${delimiter}${process.env.PATH}`,
+  });
+  let shell!: ReturnType<typeof createRecordingShell>;
+  const { host } = await startApp({
+    paths: { data: at('.data'), pages: at('.pages'), resources: join(repository, 'app/resources') },
+    env: process.env,
+    createShell: (options) => (shell = createRecordingShell(options)),
+    firstSteps: [{ name: 'shell', install: installShell }],
+    steps: async () => [...installSteps, ...more],
+    launch: { args: [], folder: home },
+    say: () => {},
+    exit: () => {},
+  });
+  const run = <Answer>(script: string) => host.mainWindow.current!.run<Answer>(script);
+  return {
+    host,
+    at,
+    recording: shell.recording,
+    run,
+    /** As the page's own code would; a refusal is answered as its sentence. */
+    call: <Answer>(method: string, ...args: unknown[]) =>
+      run<Answer>(`desktop.${method}(...${JSON.stringify(args)}).catch((failure) => failure.message)`),
+    async close() {
+      await host.quit.now();
+      await rm(home, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+}
+
+export type AppInHome = Awaited<ReturnType<typeof startInHome>>;

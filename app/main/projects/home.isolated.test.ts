@@ -1,0 +1,87 @@
+import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { FoundProjects, ImportProgress, MoveStatus } from '@vantora/studio-contracts/projects/projectRecords.ts';
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import { mkdir, readFile, readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { agentsOf } from '../agents/agentService.ts';
+import { type AppInHome, startInHome } from './app.testkit.ts';
+
+let app: AppInHome;
+const until = (check: () => Promise<unknown>) => vi.waitFor(check, { timeout: 45_000, interval: 100 });
+const listed = () => app.call<RecentProject[]>('projects.list');
+const project = (path: string) => ({ [`${path}/index.html`]: '<p>Film</p>', [`${path}/meta.json`]: '{}' });
+const jobsOf = (path: string) => app.call<AgentJob[]>('agent.jobs', path);
+
+beforeAll(async () => {
+  app = await startInHome({
+    ...project('Vantora/Old'),
+    ...project('work/One'),
+    ...project('work/One/in'),
+    ...project('Two'),
+  });
+}, 60_000);
+afterAll(() => app.close(), 60_000);
+
+test('a project of the old folder has moved, and is in the list', async () => {
+  const to = app.at('Videos/Vantora/Old');
+  await until(async () => expect((await listed()).map(({ path }) => path)).toEqual([to]));
+  expect(await app.call('projects.takeMoved')).toEqual([{ from: app.at('Vantora/Old'), to }]);
+  expect(await app.call('projects.takeMoved')).toBeNull();
+});
+
+test('what the search finds is imported only after the person’s yes', async () => {
+  await app.run('void desktop.projects.onFound((found) => (window.found = found))');
+  await app.call('projects.search', {});
+  await until(async () => expect(await app.run('window.found?.looking')).toBe(false));
+  const found = (await app.run<FoundProjects>('window.found')).projects.map(({ sourcePath }) => sourcePath);
+  expect(found).toEqual([app.at('Two'), app.at('work/One')]);
+
+  const importAll = () => app.call<ImportProgress[]>('projects.importFolders', found);
+  expect(await app.call('projects.confirmFound', ['/etc'])).toContain('no longer in the search results');
+  expect(await app.call('projects.confirmFound', found)).toEqual([]);
+  expect((await importAll())[0]!.error).toContain('only opens what you hand to it');
+  app.recording.answer = () => 'Import';
+  expect(await app.call('projects.confirmFound', found)).toEqual(found);
+  const ids = (await importAll()).map(({ result }) => result!.imported[0]!.importId);
+  expect(await app.call('projects.search', { quick: true })).toMatchObject({ projects: [] });
+  expect(await app.call('projects.undoImport', ids)).toEqual({ removed: found, stayed: 0 });
+  expect(await readdir(app.at('Two'))).toEqual(['index.html', 'meta.json']);
+});
+
+test('a plan makes its ticked projects, and sets an agent to work in each', async () => {
+  const { path } = await app.call<RecentProject>('projects.create', 'Planner', { film: 'first-boat-to-holm' });
+  const id = await app.call<string>('agent.run', path, 'red', 'claude', null, {});
+  await until(async () => expect((await jobsOf(path))[0]!.status).toBe('done'));
+  const projects = ['Planner', 'Unticked'].map((name) => ({ name, brief: 'red' }));
+  agentsOf(app.host).table.find(id)!.plan = { title: 'Two more', projects, copy: true };
+  const copy = app.at('Videos/Vantora/Planner 2');
+  expect(await app.call('agent.startPlan', id, path, ['Planner'])).toMatchObject([{ projectPath: copy }]);
+  await until(async () => expect((await jobsOf(copy))[0]).toMatchObject({ status: 'done', ask: 'red' }));
+});
+
+test('projects follow to a newly chosen folder, but for one at work; its name is new at once, its folder afterwards', async () => {
+  const [before, after] = [app.at('Videos/Vantora'), app.at('Drive')];
+  const [planner, busy] = [join(before, 'Planner'), join(before, 'Planner 2')];
+  const id = await app.call<string>('agent.run', busy, 'stubborn', 'claude', null, {});
+  await until(async () => expect((await jobsOf(busy))[0]!.status).toBe('running'));
+  expect(await app.call('projects.rename', busy, 'Ferry')).toMatchObject({ name: 'Ferry', path: busy });
+
+  await mkdir(after);
+  expect(await app.call('projects.setSaveFolder', after)).toContain('once more');
+  app.recording.answer = () => [after];
+  await app.call('projects.setSaveFolder', await app.call('projects.chooseSaveFolder'));
+  expect(await app.call('projects.folder')).toMatchObject({ path: after, left: [{ path: before, count: 3 }] });
+  const film = await readFile(join(planner, 'index.html'), 'utf8');
+  await app.call('projects.moveStart', [before]);
+  await until(async () => expect((await app.call<MoveStatus>('projects.moveStatus')).phase).toBe('done'));
+  expect(await app.call('projects.moveStatus')).toMatchObject({ moved: 2, skipped: [{ path: busy }] });
+
+  // By its old path a page finds it still, with its history.
+  const { path } = await app.call<RecentProject>('projects.open', planner);
+  expect([path, await app.call('agent.undo', (await jobsOf(path))[0]!.id)]).toMatchObject([join(after, 'Planner'), {}]);
+  expect(await readFile(join(path, 'index.html'), 'utf8')).not.toBe(film);
+
+  await app.call('agent.cancel', id);
+  await until(async () => expect(await readdir(before)).toEqual(['Ferry']));
+});
