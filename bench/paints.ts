@@ -5,9 +5,6 @@ interface Watched {
   lastInput: number;
   /** Resolves with the date of the first picture in which the condition holds. */
   painted: (condition: () => unknown) => Promise<number>;
-  /** In a film's frame: the date of its first whole picture. */
-  whole?: Promise<number>;
-  __renderReady?: boolean;
 }
 
 /** Runs in every document before its own scripts. Dates, unlike a document's clock, compare between frames. */
@@ -29,7 +26,6 @@ export function watchPaints() {
     });
     return performance.timeOrigin + performance.now();
   };
-  if (parent !== self) world.whole = world.painted(() => world.__renderReady);
 }
 
 /** Milliseconds from what `act` pressed last to the first picture of `where` in which the script's condition holds. */
@@ -39,3 +35,16 @@ export async function pressToPaint(page: Page, where: Frame | Page, condition: s
   const at = await painted;
   return at - (await page.evaluate<number>('lastInput'));
 }
+
+/** How long the slowest tenth of the frames lasts, of the next 120. */
+export const slowFrames = `new Promise((settle) => {
+  const frames = [];
+  let last = performance.now();
+  const next = (now) => {
+    frames.push(now - last);
+    last = now;
+    if (frames.length < 120) requestAnimationFrame(next);
+    else settle(frames.sort((a, b) => b - a)[12]);
+  };
+  requestAnimationFrame(next);
+})`;

@@ -6,7 +6,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { chromium, type Browser, type Frame, type Page } from 'playwright-core';
-import { watchPaints } from './paints.ts';
+import { pressToPaint, watchPaints } from './paints.ts';
 
 const { DISPLAY: _display, WAYLAND_DISPLAY: _wayland, ...quiet } = process.env;
 const root = join(import.meta.dirname, '..');
@@ -139,20 +139,10 @@ function linkOf(child: Child): Promise<string> {
 
 /** Presses a project's tile; answers the film's own frame, and how long its first whole picture took. */
 export async function openFilm(page: Page, name: string): Promise<{ frame: Frame; paintedMs: number }> {
-  await page.getByRole('main').getByRole('listitem').filter({ hasText: name }).getByRole('button').first().click();
-  const [frame, whole] = await wholeFilm(page);
-  return { frame, paintedMs: whole - (await page.evaluate<number>('lastInput')) };
-}
-
-/** A frame begins with an empty document, and may be replaced by a newer one while it loads. */
-async function wholeFilm(page: Page, tries = 5): Promise<[Frame, number]> {
-  try {
-    const shown = await page.locator('[data-film-box] iframe').last().elementHandle();
-    const frame = (await shown!.contentFrame())!;
-    await frame.waitForFunction('globalThis.__renderReady');
-    return [frame, await frame.evaluate<number>('whole')];
-  } catch (failure) {
-    if (tries === 0) throw failure;
-    return wholeFilm(page, tries - 1);
-  }
+  const tile = page.getByRole('main').getByRole('listitem').filter({ hasText: name }).getByRole('button').first();
+  const paintedMs = await pressToPaint(page, page, "document.querySelector('vantora-player')?.painted", () =>
+    tile.click(),
+  );
+  const shown = await page.locator('[data-film-box] iframe').last().elementHandle();
+  return { frame: (await shown!.contentFrame())!, paintedMs };
 }

@@ -9,6 +9,13 @@ let page: Page;
 const soon = { timeout: 20_000 };
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const clip = (name: RegExp) => page.getByRole('gridcell', { name });
+const tile = () =>
+  page
+    .getByRole('main')
+    .getByRole('listitem')
+    .filter({ hasText: /frames/i })
+    .getByRole('button')
+    .first();
 const seekBar = () => page.getByRole('slider', { name: 'Seek playhead' });
 const time = async () => Number(await seekBar().getAttribute('aria-valuenow'));
 async function seekTo(share: number) {
@@ -19,13 +26,7 @@ async function seekTo(share: number) {
 beforeAll(async () => {
   app = await openAppInTab({ Frames: 'frames' });
   page = app.page();
-  await page
-    .getByRole('main')
-    .getByRole('listitem')
-    .filter({ hasText: /frames/i })
-    .getByRole('button')
-    .first()
-    .click();
+  await tile().click();
   await clip(/^Title/).waitFor();
 });
 afterAll(() => app.close());
@@ -73,6 +74,27 @@ test('a video of the shelf plays in a tab of its own, and the film is back as it
   await button('Tab before').click();
   await page.getByRole('tab', { name: 'numbered.mp4' }).press('Delete');
   await page.getByRole('tab', { name: 'Film', selected: true }).waitFor();
+});
+
+test('a film that was left for a look at Home is the same one again, unless it has changed meanwhile', async () => {
+  const film = () => page.frameLocator('[data-film-box] iframe').last();
+  const home = async () => {
+    await button('Home').click();
+    await tile().waitFor();
+  };
+  await film()
+    .locator('body')
+    .evaluate((body) => body.setAttribute('data-kept', ''));
+  await home();
+  await tile().click();
+  await clip(/^Title/).waitFor();
+  expect([await film().locator('[data-kept]').count(), await time()]).toEqual([1, 0]);
+
+  await home();
+  const file = join(app.projects, 'Frames/index.html');
+  await writeFile(file, (await readFile(file, 'utf8')).replace('data-label="Numbered"', 'data-label="Counted"'));
+  await tile().click();
+  await clip(/^Counted/).waitFor();
 });
 
 test('a folder that is moved away locks the film, and once it is back changes are shown again', async () => {

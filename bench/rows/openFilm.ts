@@ -8,16 +8,16 @@ export const measure: Measure = async (studio) => {
   const names = ['One', 'Two', 'Three'];
   const projects = await studio.films(names);
   const { page } = await studio.openApp();
-  const rounds = [];
-  for (let round = 0; round < 3; round += 1) {
+  async function open(some: string[]) {
     const times = [];
-    for (const name of names) {
+    for (const name of some) {
       times.push((await openFilm(page, name)).paintedMs);
       await page.waitForTimeout(3000);
       await page.getByRole('button', { name: 'Home' }).first().click();
     }
-    rounds.push(median(times));
+    return median(times);
   }
+  const [first, later, again] = [await open(names), await open(names), await open(['Three', 'Three', 'Three'])];
   const bare = await studio.page();
   const film = await readFile(join(projects, 'One/index.html'), 'utf8');
   const { address } = await studio.serve(film.replace(/<script src=[^>]*><\/script>/, ''));
@@ -26,7 +26,8 @@ export const measure: Measure = async (studio) => {
   const reference = (await bare.evaluate<number>('painted(() => true)')) - began;
   const beside = 'its page alone, without its timeline';
   return [
-    { what: 'Open a film for the first time, to its picture', unit: 'ms', value: rounds[0]!, reference, beside },
-    { what: 'Open it again, unchanged', unit: 'ms', goal: 100, value: rounds[2]!, reference, beside },
+    { what: 'Open a film for the first time, to its picture', unit: 'ms', value: first, reference, beside },
+    { what: 'Open a film after another', unit: 'ms', goal: 700, value: later, reference, beside },
+    { what: 'Open it again, unchanged', unit: 'ms', goal: 100, value: again, reference, beside },
   ];
 };

@@ -1,13 +1,19 @@
 import type { PreviewEvent } from '@vantora/studio-contracts/preview/messages.ts';
 import type { FilmEvents } from './filmEvents.ts';
 import { isVideo, type FilmSource } from './filmSource.ts';
+import { parkFilm, tagOfPage, takeParked } from './parkedFilm.ts';
 import { createPreviewLink, type PreviewLink } from './previewLink.ts';
 import { createVideoLink } from './videoLink.ts';
 
 /** A film that answers and is not whole by then is shown as it is. Milliseconds. */
 const LONGEST_PREPARATION = 10_000;
 
+/** What a film says once and that stays true, in the order in which it says it. */
+const LASTING = ['ready', 'size', 'timeline', 'timeline-ready'] as const;
+
 interface Film {
+  source: FilmSource;
+  lasting: Map<string, PreviewEvent>;
   frame: HTMLIFrameElement | HTMLVideoElement;
   link: PreviewLink;
   /** What it has said so far while another film was still on the screen. */
@@ -24,13 +30,15 @@ interface Parts {
   prepare: (link: PreviewLink) => void;
   /** A film has not said a word. The one before it stays on the screen if it still answers. */
   silent: (isCovered: boolean) => void;
+  /** A film that was kept running while it was closed has changed meanwhile. */
+  outdated: (src: string) => void;
 }
 
 /**
  * The frames in which films run. A changed film is made ready behind the one on the screen and takes its place with its
  * first whole picture, so that an edit never shows an empty stage.
  */
-export function createFilmFrames({ on, heard, prepare, silent }: Parts) {
+export function createFilmFrames({ on, heard, prepare, silent, outdated }: Parts) {
   let box: HTMLElement | undefined;
   let shown: Film | undefined;
   let next: Film | undefined;
@@ -57,19 +65,28 @@ export function createFilmFrames({ on, heard, prepare, silent }: Parts) {
   };
 
   const open = (source: FilmSource): Film => {
-    const frame = isVideo(source) ? videoOf(source) : sealedFrameOf(source);
+    const parked = typeof source === 'string' && !shown ? takeParked(source, box!) : undefined;
+    const frame = parked?.frame ?? (isVideo(source) ? videoOf(source) : sealedFrameOf(source));
     Object.assign(frame.style, { position: 'absolute', inset: '0', width: '100%', height: '100%', border: '0' });
-    box!.append(frame);
+    if (!parked) box!.append(frame);
     const tell = (event: PreviewEvent) => hear(film, event);
     const link =
       frame instanceof HTMLVideoElement ? createVideoLink(frame, tell, on) : createPreviewLink(frame, tell, on);
     const film: Film = {
+      source,
+      lasting: new Map(),
       frame,
       link,
       said: [],
       answers: false,
       timer: setTimeout(() => void late(film), LONGEST_PREPARATION),
     };
+    if (parked) {
+      queueMicrotask(() => parked.told.forEach(tell));
+      void Promise.all([parked.tag, tagOfPage(parked.src)]).then(([then, now]) => {
+        if ((then === null || then !== now) && film === shown) outdated(parked.src);
+      });
+    }
     return film;
   };
 
@@ -90,6 +107,7 @@ export function createFilmFrames({ on, heard, prepare, silent }: Parts) {
 
   const hear = (film: Film, event: PreviewEvent) => {
     film.answers ||= event.type === 'ready';
+    if (LASTING.some((type) => type === event.type)) film.lasting.set(event.type, event);
     if (film === shown) return heard(event);
     film.said.push(event);
     if (event.type === 'ready') {
@@ -110,6 +128,16 @@ export function createFilmFrames({ on, heard, prepare, silent }: Parts) {
       remove(shown);
       shown = undefined;
       box = element;
+    },
+    /** Keeps the film on the screen running, at its beginning, for the next player that loads it. */
+    park() {
+      if (!shown || next || typeof shown.source !== 'string' || !(shown.frame instanceof HTMLIFrameElement)) return;
+      const { source: src, frame, link, lasting, timer } = shown;
+      link.send('seek', { timeSeconds: 0, frame: 0 });
+      if (!parkFilm({ src, frame, told: LASTING.flatMap((type) => lasting.get(type) ?? []) })) return;
+      clearTimeout(timer);
+      link.close();
+      shown = undefined;
     },
     /** Answers whether another film stays on the screen meanwhile. */
     load(source: FilmSource): boolean {

@@ -184,9 +184,17 @@ export function createPlayer() {
       bringUpToDate(link);
       link.send('seek', seekFields(playhead.time()));
     },
+    outdated: (src) => load(src),
     silent: (isCovered) =>
       store.setState({ failures: [NO_ANSWER], ...(!isCovered && { at: 'empty', playing: false }) }),
   });
+
+  /** A changed film takes the place of the shown one with its first whole picture, at the same moment. */
+  function load(source: FilmSource) {
+    for (const listener of loads) listener();
+    const isCovered = frames.load(source);
+    store.setState({ failures: [], copies: atRest.copies, ...(!isCovered && { at: 'loading' }) });
+  }
 
   return {
     store,
@@ -217,11 +225,11 @@ export function createPlayer() {
         store.setState({ at: 'empty', playing: false, waiting: false });
       };
     },
-    /** A changed film takes the place of the shown one with its first whole picture, at the same moment. */
-    load(source: FilmSource) {
-      for (const listener of loads) listener();
-      const isCovered = frames.load(source);
-      store.setState({ failures: [], copies: atRest.copies, ...(!isCovered && { at: 'loading' }) });
+    load,
+    /** Before its element leaves the page: a film that is whole and sound waits a while for its next player. */
+    park() {
+      const { at, failures, quality } = state();
+      if (at === 'painted' && failures.length === 0 && quality === 1) frames.park();
     },
 
     setRate(rate: number) {

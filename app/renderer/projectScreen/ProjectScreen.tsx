@@ -1,9 +1,10 @@
-import { useEffect, useState } from 'react';
+import { useDeferredValue, useEffect, useLayoutEffect, useState } from 'react';
 import type { ProjectScreenProps } from '../frame/screens/projectScreen.ts';
 import { PanelBoundary } from '../frame/screens/PanelBoundary.tsx';
 import { PreviewStage } from '../stage/PreviewStage.tsx';
 import { createFilm } from '../studio/film.ts';
 import { FilmContext, useFilmState } from '../studio/FilmContext.ts';
+import { useFilmAddress } from '../studio/frameToken.ts';
 import { TimelineDock } from '../timeline/view/TimelineDock.tsx';
 import { ConflictBanner } from './ConflictBanner.tsx';
 import { ChatSlot } from './ChatSlot.tsx';
@@ -27,7 +28,10 @@ import { useWindowHeight } from './windowSize.ts';
 /** One open project: its chat, the film in its dark room, what it is made of, and its timeline. */
 export function ProjectScreen({ project, onBack }: ProjectScreenProps) {
   const [film] = useState(() => createFilm(project));
-  useEffect(() => followFilm(film), [film]);
+  useLayoutEffect(() => followFilm(film), [film]);
+  // The film's frame is on its way before the panels around it are drawn.
+  const { src, failed } = useFilmAddress(film.id);
+  const hasPanels = useDeferredValue(src !== undefined || failed === true, false);
   useScreenKeys(film);
   const { chat: ChatColumn } = projectParts;
   useEffect(() => closeSideColumn, []);
@@ -42,7 +46,7 @@ export function ProjectScreen({ project, onBack }: ProjectScreenProps) {
           {ChatColumn && (
             <ChatSlot>
               <ExternalSessionBanner />
-              <ChatColumn project={project} />
+              {hasPanels && <ChatColumn project={project} />}
             </ChatSlot>
           )}
           <div className={`flex min-w-0 flex-1 flex-col ${ChatColumn ? '' : 'pl-1'}`}>
@@ -50,9 +54,9 @@ export function ProjectScreen({ project, onBack }: ProjectScreenProps) {
               <PanelBoundary name="stage">
                 <Stage />
               </PanelBoundary>
-              <SideSlot project={project} />
+              <SideSlot project={project} filled={hasPanels} />
             </div>
-            <Dock />
+            <Dock filled={hasPanels} />
           </div>
         </main>
       </div>
@@ -66,14 +70,14 @@ function Stage() {
 }
 
 /** A panel that was chosen gives way to the media while nothing may be written, and is back afterwards. */
-function SideSlot({ project }: Pick<ProjectScreenProps, 'project'>) {
+function SideSlot({ project, filled }: Pick<ProjectScreenProps, 'project'> & { filled: boolean }) {
   const side = useSideColumn(({ open }) => open);
   const isLocked = useFilmState(({ locks }) => locks.writeLocked);
   const Panel = side === null || isLocked ? undefined : projectParts.columns[side];
   if (!Panel) {
     return (
       <PanelBoundary name="media">
-        <ShelfSlot project={project} />
+        <ShelfSlot project={project} filled={filled} />
       </PanelBoundary>
     );
   }
@@ -86,9 +90,10 @@ function SideSlot({ project }: Pick<ProjectScreenProps, 'project'>) {
   );
 }
 
-function Dock() {
+function Dock({ filled }: { filled: boolean }) {
   const dock = useTimelineDock();
   const height = dockHeight(dock, useWindowHeight());
+  if (!filled) return <div className="h-9 flex-none" style={dock.open ? { height } : undefined} />;
   return (
     <>
       {dock.open && <Edge label="Height of the timeline" panel="below" size={height} onSize={setDockHeight} />}

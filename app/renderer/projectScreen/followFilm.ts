@@ -37,6 +37,8 @@ export function followFilm(film: Film): () => void {
     reportHealth(film.player, film.path),
   ];
   return () => {
+    const { scene, atWork, gone } = film.store.getState();
+    if (!scene && !atWork && gone === null) film.player.park();
     for (const stop of stops) stop();
     // The next film must not begin with these clips.
     resetStudio();

@@ -1,14 +1,18 @@
 import { previewAddress, previewBase } from '@vantora/studio-contracts/preview/previewAddress.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { useEffect, useState } from 'react';
+import { useLayoutEffect, useState } from 'react';
 
 const tokens = new Map<string, Promise<string>>();
+const arrived = new Map<string, string>();
 
 /** Lets frames, pictures and sounds reach one project's files: they carry no proof, so their address does. */
 export function frameToken(projectId: string): Promise<string> {
   const known = tokens.get(projectId) ?? ask(projectId);
   tokens.set(projectId, known);
-  known.catch(() => tokens.delete(projectId));
+  known.then(
+    (token) => arrived.set(projectId, token),
+    () => tokens.delete(projectId),
+  );
   return known;
 }
 
@@ -22,7 +26,9 @@ type TokenState = { token?: string; failed?: true };
 
 function useFrameToken(projectId: string): TokenState {
   const [state, setState] = useState<TokenState>({});
-  useEffect(() => {
+  const token = arrived.get(projectId);
+  useLayoutEffect(() => {
+    if (token) return;
     let late = false;
     const settle = (next: TokenState) => !late && setState(next);
     frameToken(projectId).then(
@@ -35,8 +41,8 @@ function useFrameToken(projectId: string): TokenState {
     return () => {
       late = true;
     };
-  }, [projectId]);
-  return state;
+  }, [projectId, token]);
+  return token ? { token } : state;
 }
 
 /** Where the sealed frame loads the film, or one scene of it. */

@@ -8,7 +8,7 @@ import { useWindowWidth } from '../windowSize.ts';
 import { MediaShelf } from './MediaShelf.tsx';
 
 /** The shelf beside the film. In a crowded window it is a rail, and opens over the stage: the film keeps its size. */
-export function ShelfSlot({ project }: { project: RecentProject }) {
+export function ShelfSlot({ project, filled }: { project: RecentProject; filled: boolean }) {
   const layout = useLayout();
   const { media, mediaCrowded } = fitColumns(layout, useWindowWidth());
   const { width, ...limits } = media;
@@ -35,7 +35,7 @@ export function ShelfSlot({ project }: { project: RecentProject }) {
           data-over={mediaCrowded ? '' : undefined}
           style={{ width }}
         >
-          <MediaShelf project={project} onFold={toggle} />
+          {filled && <MediaShelf project={project} onFold={toggle} />}
         </div>
       )}
       {(mediaCrowded || !open) && (

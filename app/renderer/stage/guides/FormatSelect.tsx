@@ -15,7 +15,7 @@ const wordOf = (aspect: Aspect | 'other') => (aspect === 'other' ? aspect : word
 
 /** Another format is another layout, and that is an agent's work. Without one, or with nothing to lay out, the app changes the size itself. */
 export function FormatSelect({ onPicked }: { onPicked: () => void }) {
-  const { path, edits } = useFilm();
+  const { path, edits, aspect: shape } = useFilm();
   const size = usePlayer((player) => player.size);
   const hasAgent = useAgentChoice((choice) => engineInUse(choice, path)?.state === 'ready');
   const byAgent = useStudio(({ elements }) => elements.length > 0) && hasAgent;
@@ -48,7 +48,7 @@ export function FormatSelect({ onPicked }: { onPicked: () => void }) {
       label: 'Undo',
       async run(dismiss) {
         dismiss();
-        if ((await edits.aspect.restore(change)).status === 'saved') report('toggle', aspect, now);
+        if ((await shape.restore(change)).status === 'saved') report('toggle', aspect, now);
       },
     });
   }
