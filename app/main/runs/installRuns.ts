@@ -25,7 +25,7 @@ export function installRuns(host: Host): void {
   const { cleanup, handlers, paths, quit, shell } = host;
   const agents = agentsOf(host);
   const { table } = agents;
-  const { envOf, telemetry, traces, watch } = runRecordsOf(host);
+  const { envOf, secrets, telemetry, traces, watch } = runRecordsOf(host);
   const context = createPromptContext(host);
   const received = createReceivedRuns({
     rootsOf: studioOf(host).received.roots,
@@ -38,7 +38,11 @@ export function installRuns(host: Host): void {
     table,
   });
 
-  agents.bind({ watch, contextFor: async (job) => (await Promise.all([context(job), received.before(job)]))[0] });
+  agents.bind({
+    watch,
+    secrets,
+    contextFor: async (job) => (await Promise.all([context(job), received.before(job)]))[0],
+  });
 
   function keepHandOver({ id, status, projectPath }: AgentJob) {
     const job = status === 'done' ? table.find(id) : undefined;

@@ -9,7 +9,7 @@ import { join } from 'node:path';
 import { runRecordsOf } from '../runs/runRecords.ts';
 import type { Host } from '../start/host.ts';
 import { installRequestFrames } from './frames/installRequestFrames.ts';
-import { launcherPath } from './launcherPath.ts';
+import { launcherPath, writeLauncher } from './launcher.ts';
 import { createConnections } from './outside/connectHandlers.ts';
 import { createEndpointKey } from './outside/endpointKey.ts';
 import { installOutsideRoute, type OutsideState } from './outside/outsideRoute.ts';
@@ -32,7 +32,7 @@ export function installTools(host: Host): void {
   const families = [...shared, ...buildRunFamilies(parts)];
 
   const rights = createRunRights(() => server.baseUrl);
-  const steps = createAgentSteps(parts);
+  const steps = createAgentSteps(host, parts);
   async function tellAntigravity() {
     const file = join((await envOf('agy')).HOME ?? homedir(), '.gemini', 'config', 'mcp_config.json');
     const marker = join(host.paths.data, 'agy-mcp-entry.json');
@@ -66,6 +66,7 @@ export function installTools(host: Host): void {
     },
   });
 
+  void writeLauncher(host.paths).catch((failure: unknown) => noteError(failure, 'launcher'));
   const key = createEndpointKey(host.paths.data);
   const state: OutsideState = { lastUsedAt: null, seen: new Map() };
   const outside = buildOutsideTools(host, parts, shared);

@@ -4,12 +4,14 @@ import type { Gateway } from '@vantora/agent-runtime/tools/vision/askModel.ts';
 import { request } from '@vantora/system/http/request.ts';
 import type { Host } from '../start/host.ts';
 import type { KitAssistant } from './families/kitTools.ts';
+import type { StepNeighbours } from './steps/stepNeighbours.ts';
 
 /** What tools need of concerns that the app can do without. Each is bound by its owner while installing. */
 export interface ToolNeighbours {
   /** Another value when somebody else is signed in, or pays. */
   payer: () => unknown;
   gateway?: Gateway;
+  steps?: Omit<StepNeighbours, 'open'>;
   library?: () => Promise<{ api: string; token: string } | undefined>;
   bundles?: MomentBundles;
   kitAssistant?: KitAssistant;

@@ -1,11 +1,11 @@
 import { parseObject } from '@vantora/agent-runtime/agents/parsers/parser.ts';
 import { captureSite, type CommandEnd, sweepCaptures } from '@vantora/agent-runtime/tools/check/captureSite.ts';
 import { createSharedRuns } from '@vantora/agent-runtime/tools/check/sharedRuns.ts';
+import { type CommandRun, runCommand } from '@vantora/agent-runtime/tools/steps/runCommand.ts';
 import { createSlots } from '@vantora/agent-runtime/tools/slots.ts';
 import type { CheckReport } from '@vantora/agent-runtime/tools/check/findings.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { RunFailure, runFile } from '@vantora/system/process/runFile.ts';
 import { track } from '@vantora/system/reports/track.ts';
 
 interface CommandParts {
@@ -14,7 +14,7 @@ interface CommandParts {
   captures: Folder;
 }
 
-interface CommandOptions {
+interface CommandOptions extends Pick<CommandRun, 'onProgress' | 'onStage'> {
   /** For the wait and the run together. */
   budgetMs?: number;
   env?: NodeJS.ProcessEnv;
@@ -23,6 +23,7 @@ interface CommandOptions {
 }
 
 const slotWaitMs = 2 * 60_000;
+const quietMs = 5 * 60_000;
 const usualBudgetMs = 5 * 60_000;
 /** They open no browser. */
 const withoutSlot = new Set(['lint', 'history', 'init']);
@@ -40,20 +41,12 @@ export function createCommandRuns({ command, signatureOf, captures }: CommandPar
     const until = Date.now() + budgetMs;
     const tooLong = () =>
       new Refusal(`vantora ${subcommand} ran past its ${Math.round(budgetMs / 1000)} seconds and was stopped.`);
-    async function start(): Promise<CommandEnd> {
-      const { program, args, env } = command(given);
-      const timeoutMs = until - Date.now();
-      if (timeoutMs <= 0) throw tooLong();
-      try {
-        return {
-          ...(await runFile(program, args, { ...rest, env: { ...env, ...rest.env }, signal, timeoutMs })),
-          code: 0,
-        };
-      } catch (failure) {
-        if (!(failure instanceof RunFailure)) throw failure;
-        if (failure.reason === 'exit') return { stdout: failure.stdout, stderr: failure.stderr, code: failure.code };
-        throw failure.reason === 'timeout' ? tooLong() : failure;
-      }
+    function start(): Promise<CommandEnd> {
+      const { env, ...program } = command(given);
+      const runMs = until - Date.now();
+      if (runMs <= 0) return Promise.reject(tooLong());
+      const whole = { ...program, env: { ...env, ...rest.env } };
+      return runCommand({ ...rest, name: `vantora ${subcommand}`, command: whole, signal, limits: { runMs, quietMs } });
     }
     return withoutSlot.has(subcommand) ? start() : slots.withSlot(signal, Math.min(budgetMs, slotWaitMs), start);
   }

@@ -16,7 +16,7 @@ import { track } from '@vantora/system/reports/track.ts';
 import { homedir } from 'node:os';
 import { basename, join } from 'node:path';
 import type { Host } from '../../start/host.ts';
-import { launcherPath } from '../launcherPath.ts';
+import { launcherPath } from '../launcher.ts';
 import type { EndpointKey } from './endpointKey.ts';
 import type { OutsideState } from './outsideRoute.ts';
 
@@ -53,7 +53,7 @@ export function createConnections(
   const address = async () => `${server.baseUrl}mcp?token=${await key.current()}`;
   const named = { server: CHANNEL.mcpName, app: CHANNEL.name };
   /** A copy that is tried out as a new person's must not take the place of the real one in their other apps. */
-  const isTrial = !paths.packaged && Boolean(env.VANTORA_NEW_USER);
+  const isTrial = env.VANTORA_REAL_FOLDERS !== undefined;
 
   /** What the person puts into an app by themselves. */
   async function lineFor(app: string): Promise<string | undefined> {

@@ -22,8 +22,37 @@ export const stepFiles = {
 export const stepFolderVariable = 'VNA_STEP_FOLDER';
 export const stepTokenVariable = 'VNA_STEP_TOKEN';
 
+/** JSON by which a caller asks the command to note what it does. */
+export const toolContextVariable = 'VNA_TOOL_CONTEXT';
+
+/** The file that a tool context asks for events in; nothing for any other text. */
+export function eventsFileOf(context = ''): string | undefined {
+  try {
+    const { version, capabilities } = JSON.parse(context) as {
+      version: unknown;
+      capabilities: { events: { transport: Record<string, unknown> } };
+    };
+    const { type, path } = capabilities.events.transport;
+    return version === 1 && type === 'ndjson-file' && typeof path === 'string' && /^(\/|[a-z]:[\\/])/i.test(path)
+      ? path
+      : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
 /** What the app does for the command. All else the command does by itself. */
-export const appSteps = ['check', 'lint', 'snapshot', 'history'] as const;
+export const appSteps = [
+  'check',
+  'lint',
+  'snapshot',
+  'render',
+  'capture',
+  'history',
+  'open',
+  'transcribe',
+  'media-tools',
+] as const;
 export type AppStep = (typeof appSteps)[number];
 
 export interface StepRequest {
@@ -32,6 +61,8 @@ export interface StepRequest {
   /** As typed behind the step's name. */
   args: string[];
   cwd: Folder;
+  /** The value of `toolContextVariable` in the agent's shell. */
+  toolContext?: string;
 }
 
 export interface StepAnswer {
@@ -39,6 +70,8 @@ export interface StepAnswer {
   stderr: string;
   /** The exit code; 1 where it is missing. */
   code: number;
+  /** Lines for the file that `toolContext` names. */
+  toolEvents?: string;
 }
 
 export interface StepQueue {

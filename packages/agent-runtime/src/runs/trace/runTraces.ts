@@ -11,7 +11,7 @@ import type { JobRecord } from '../jobRecord.ts';
 import { sessionFoldersOf } from '../sessions/sessionFiles.ts';
 import type { PlannedStart, TurnWatch } from '../turnWatch.ts';
 import { injectedLines, isInjected, type TranscriptEnd, transcriptEnd } from './injectedContext.ts';
-import { secretHider, secretsOf } from './secrets.ts';
+import { secretsOf } from './secrets.ts';
 import { isAppliedSettings } from './traceChild.ts';
 import { openTrace, type TraceWriter } from './traceWriter.ts';
 
@@ -68,7 +68,7 @@ export function createRunTraces(parts: RunTraceParts) {
         ? transcriptEnd(sessionFoldersOf(env), session).catch(without('runTraceTranscript'))
         : undefined;
     const [trace, before] = await Promise.all([
-      openTrace(job.projectPath, id, { hide: secretHider(secrets) }),
+      openTrace(job.projectPath, id, { secrets }),
       transcriptOf(start.resumed),
     ]);
     if (!trace) return undefined;

@@ -1,24 +1,23 @@
 const secretName = /KEY|TOKEN|SECRET|PASSWORD|PASSPHRASE|CREDENTIAL/i;
+/** These only say where a secret lies. */
+const placeName = /_(?:DIR|FILE|HOME|PATH)$/i;
 /** Shorter values are switches and counts, and would be found in every other word. */
 const shortest = 8;
 
 export function secretsOf(env: NodeJS.ProcessEnv): Set<string> {
-  const values = Object.entries(env).map(([name, value = '']) => (secretName.test(name) ? value : ''));
-  return new Set(values.filter((value) => value.length >= shortest));
+  const named = Object.entries(env).filter(([name]) => secretName.test(name) && !placeName.test(name));
+  return new Set(named.map(([, value = '']) => value).filter((value) => value.length >= shortest));
 }
 
-const asJson = (text: string) => JSON.stringify(text).slice(1, -1);
-
-/**
- * Takes secrets out of a line of JSON, also where it quotes another one: an agent may print its own variables. The set
- * may grow meanwhile.
- */
-export function secretHider(secrets: Iterable<string>): (line: string) => string {
-  return (line) => {
-    let hidden = line;
-    for (const secret of secrets)
-      for (const form of new Set([asJson(asJson(secret)), asJson(secret)]))
-        hidden = hidden.replaceAll(form, '[secret]');
-    return hidden;
-  };
+/** JSON with the secrets taken out of its texts, also of those that are JSON themselves: an agent may print its variables. */
+export function jsonWithout(secrets: Iterable<string>, value: unknown): string {
+  const forms = new Set(
+    [...secrets].flatMap((secret) => (secret ? [JSON.stringify(secret).slice(1, -1), secret] : [])),
+  );
+  return JSON.stringify(value, (_name, given: unknown) => {
+    if (typeof given !== 'string') return given;
+    let text = given;
+    for (const form of forms) text = text.replaceAll(form, '[secret]');
+    return text;
+  });
 }

@@ -6,6 +6,7 @@ import { chmod, open } from 'node:fs/promises';
 import { join } from 'node:path';
 import { finished } from 'node:stream/promises';
 
+import { jsonWithout } from './secrets.ts';
 import { pruneTraces, TRACE_DIR } from './traceFolder.ts';
 
 type TraceRecord = { k: string } & Record<string, unknown>;
@@ -26,8 +27,8 @@ export interface TraceWriter {
 }
 
 interface TraceOptions {
-  /** Takes secrets out of every line. */
-  hide?: (line: string) => string;
+  /** No line holds them. They may become more while the trace is written. */
+  secrets?: ReadonlySet<string>;
   mostBytes?: number;
 }
 
@@ -48,7 +49,7 @@ export async function openTrace(
   id: string,
   options: TraceOptions = {},
 ): Promise<TraceWriter | undefined> {
-  const { hide = (line) => line, mostBytes = 32 * 1024 * 1024 } = options;
+  const { secrets = [], mostBytes = 32 * 1024 * 1024 } = options;
   const opened = await createFile(project, id).catch((failure: unknown) => noteError(failure, 'runTraceOpen'));
   if (!opened) return undefined;
   const { file, stream } = opened;
@@ -66,7 +67,7 @@ export async function openTrace(
 
   function put(record: TraceRecord, t: number) {
     if (state === 'failed' || (state === 'truncated' && record.k !== 'exit')) return;
-    const line = `${hide(JSON.stringify({ ...record, t }))}\n`;
+    const line = `${jsonWithout(secrets, { ...record, t })}\n`;
     bytes += Buffer.byteLength(line);
     if (bytes > mostBytes && record.k !== 'exit') state = 'truncated';
     stream.write(state === 'truncated' && record.k !== 'exit' ? `${JSON.stringify({ k: 'truncated', t })}\n` : line);

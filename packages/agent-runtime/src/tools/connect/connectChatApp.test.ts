@@ -1,5 +1,9 @@
+import { readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { withJsonEntry, withTomlTable } from './connectChatApp.ts';
+import { openJobs } from '../../runs/jobs.testkit.ts';
+import { addAgyEntry } from './agyEntry.ts';
+import { reconnectSettings, withJsonEntry, withTomlTable } from './connectChatApp.ts';
 
 const launcher = { command: '/data/bin/vantora', args: ['mcp'] };
 const own = '[mcp_servers.vantora]\ncommand = "/data/bin/vantora"\nargs = ["mcp"]\n';
@@ -24,4 +28,30 @@ test('Claude: other servers stay, and settings that cannot be read are left alon
   expect(JSON.parse(text)).toEqual({ theme: 'dark', mcpServers: { other: { command: 'x' }, vantora: launcher } });
   expect(withJsonEntry(text, launcher)).toBe(text);
   expect(() => withJsonEntry('{ // mine\n}', launcher)).toThrow('nothing was changed');
+});
+
+test('after a new key the addresses with the old one have it, and no other byte has changed', async () => {
+  const file = join((await openJobs()).project, 'config.toml');
+  const settings = (key: string) =>
+    `# mine\r\na = "http://127.0.0.1:1/mcp?token=${key}"\r\nb = "http://127.0.0.1:2/mcp?token=other"\r\n`;
+  await writeFile(file, settings('old'));
+  expect(await reconnectSettings('old', 'http://127.0.0.1:1/mcp?token=new', [`${file}.gone`, file], () => {})).toEqual([
+    file,
+  ]);
+  expect(await readFile(file, 'utf8')).toBe(settings('new'));
+});
+
+test('Antigravity gets its entry once: taken out by the person, it stays out', async () => {
+  const { project } = await openJobs();
+  const entry = {
+    file: join(project, 'a/mcp.json'),
+    marker: join(project, 'marker'),
+    command: 'vantora',
+    withComputer: false,
+  };
+  await addAgyEntry(entry);
+  expect(await readFile(entry.file, 'utf8')).toContain('"--run"');
+  await writeFile(entry.file, '{}');
+  await addAgyEntry(entry);
+  expect(await readFile(entry.file, 'utf8')).toBe('{}');
 });

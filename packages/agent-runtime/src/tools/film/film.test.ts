@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { definitionFinder } from './definitions.ts';
 import { mergeSnippets, snippetsOf } from './snippets.ts';
 import { type SourcedEvent, timelineReport } from './timelineReport.ts';
 
@@ -62,4 +63,14 @@ test('repeats of one call are one line, and long answers go on', () => {
   const many = Array.from({ length: 90 }, (_, at) => event(`t${at}`, at, at + 1, `n${at}`));
   const pages = [0, 40, 80].map((offset) => timelineReport(many, { offset, generation: 'g' }, film).nextOffset);
   expect(pages).toEqual([40, 80, null]);
+});
+
+test('a tween comes with the definitions that it needs, also through others, but not with their namesakes', () => {
+  const script = 'const a = 1; const b = a * 2; const c = 3; function f(c) { return c + b } tl.to("p", { x: f(1) });';
+  const found = definitionFinder(script)({ start: script.indexOf('tl.to'), end: script.length });
+  expect(found.map(({ start, end }) => script.slice(start, end))).toEqual([
+    'const a = 1;',
+    'const b = a * 2;',
+    'function f(c) { return c + b }',
+  ]);
 });
