@@ -65,6 +65,8 @@ export async function openHouse({ port = 0 } = {}) {
   await new Promise((listening, failed) => server.once('listening', listening).once('error', failed));
   return {
     address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    /** Signs the first person in without a page. */
+    token: () => accounts.grant(accounts.people[0]!).access_token,
     close: () => new Promise<void>((closed) => void server.close(() => closed())),
   };
 }

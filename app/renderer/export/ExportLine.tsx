@@ -4,6 +4,7 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { fileSize } from '@vantora/studio-contracts/fileSize.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { ExportChoices } from '@vantora/studio-contracts/render/exportChoices.ts';
+import type { FailedExport } from '@vantora/studio-contracts/render/exportRecords.ts';
 import type { RenderEntry } from '@vantora/studio-contracts/render/renderRecords.ts';
 import { stageAt } from '@vantora/studio-contracts/render/renderStages.ts';
 import { systemWords } from '../frame/platform.ts';
@@ -22,7 +23,7 @@ interface ExportLineProps {
   exports: ProjectExports;
   /** The finished export that the panel already shows. */
   shownAbove: string | undefined;
-  onRetry: (settings: ExportChoices) => void;
+  onRetry: (failure: FailedExport) => void;
   onOtherFolder: (settings: ExportChoices) => Promise<void>;
 }
 
@@ -48,6 +49,7 @@ export function ExportLine({ project, exports, shownAbove, onRetry, onOtherFolde
             state="running"
             aria-label={`Exporting ${entry.label}`}
             fraction={entry.progress / 100}
+            cloud={entry.cloud}
             title={entry.label}
             words={
               <span title={entry.stage} className="truncate">
@@ -72,6 +74,7 @@ export function ExportLine({ project, exports, shownAbove, onRetry, onOtherFolde
             key={failure.jobId}
             project={project}
             state="failed"
+            cloud={failure.cloud}
             title={failure.label}
             words={<span className="text-failed">Didn’t finish</span>}
             controls={
@@ -81,7 +84,7 @@ export function ExportLine({ project, exports, shownAbove, onRetry, onOtherFolde
                   size="tool"
                   onClick={() => {
                     void dismissExport(project.path, failure.jobId);
-                    onRetry(failure.settings);
+                    onRetry(failure);
                   }}
                 >
                   Try again
@@ -100,6 +103,7 @@ export function ExportLine({ project, exports, shownAbove, onRetry, onOtherFolde
             key={film.id}
             project={project}
             state="done"
+            cloud={film.cloud}
             title={<FilmName project={project} made={film} label={film.label} />}
             words={
               <span className="flex min-w-0 items-center gap-1 text-ink-3">
@@ -130,12 +134,18 @@ export function ExportLine({ project, exports, shownAbove, onRetry, onOtherFolde
           />
         ))}
       </ul>
+      {!line.length && made.length > 0 && shownAbove === undefined && (
+        <p className="py-1 text-ink-3">
+          {made.length} made{made.every(({ savedIn }) => savedIn === made[0]!.savedIn) && `, in ${made[0]!.savedIn}`}
+          {failed.length > 0 && `; ${failed.length} didn’t finish`}
+        </p>
+      )}
     </section>
   );
 }
 
-function runningWords({ progress, stage }: RenderEntry, left: number | null): string {
-  if (stage.startsWith('Waiting')) return stage;
+function runningWords({ cloud, progress, stage }: RenderEntry, left: number | null): string {
+  if (cloud || /^(Waiting|Flattening)/.test(stage)) return stage;
   const { label } = stageAt(progress);
   return left === null ? `${label} · ${Math.floor(progress)}%` : `${label} · ${shortDuration(left)} left`;
 }

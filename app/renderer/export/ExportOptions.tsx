@@ -1,3 +1,4 @@
+import { classNames } from '@vantora/kit/classNames.ts';
 import { Field } from '@vantora/kit/controls/Field.tsx';
 import { Select } from '@vantora/kit/controls/Select.tsx';
 import { FoldingSection } from '@vantora/kit/inspector/FoldingSection.tsx';
@@ -17,6 +18,9 @@ import { FrameRatePicker } from './FrameRatePicker.tsx';
 interface ExportOptionsProps {
   choices: ExportChoices;
   film: Size;
+  joinRate: number | null;
+  /** The cloud takes neither a ProRes profile nor a CRF. */
+  inCloud: boolean;
   onPick: (changed: Partial<ExportChoices>) => void;
 }
 
@@ -32,7 +36,7 @@ const offered: [RenderFormat, ExportPreset][] = [
   ['mov', '4k'],
 ];
 
-export function ExportOptions({ choices, film, onPick }: ExportOptionsProps) {
+export function ExportOptions({ choices, film, joinRate, inCloud, onPick }: ExportOptionsProps) {
   const { fps, format, preset, prores } = choices;
   const highest = HIGHEST_CRF[format];
   const formats = offered
@@ -43,7 +47,7 @@ export function ExportOptions({ choices, film, onPick }: ExportOptionsProps) {
     }));
   return (
     <>
-      <div className="export-options mb-1 grid grid-cols-2 gap-2.5">
+      <div className={classNames('export-options grid grid-cols-2 gap-2.5', inCloud ? 'mb-3' : 'mb-1')}>
         <Select
           label="Format"
           showLabel
@@ -54,8 +58,8 @@ export function ExportOptions({ choices, film, onPick }: ExportOptionsProps) {
             onPick({ format: kind, preset: name });
           }}
         />
-        <FrameRatePicker fps={fps} onPick={(rate) => onPick({ fps: rate })} />
-        {format === 'mov' && (
+        <FrameRatePicker fps={fps} joinRate={joinRate} onPick={(rate) => onPick({ fps: rate })} />
+        {format === 'mov' && !inCloud && (
           <Select
             label="ProRes"
             showLabel
@@ -65,7 +69,7 @@ export function ExportOptions({ choices, film, onPick }: ExportOptionsProps) {
           />
         )}
       </div>
-      <div className="export-advanced">
+      <div className="export-advanced" hidden={inCloud}>
         <FoldingSection title="Advanced" defaultCollapsed={choices.crf === null}>
           <Field
             label="CRF"

@@ -9,9 +9,13 @@ import { ExportFoot } from './ExportFoot.tsx';
 import { ExportLine } from './ExportLine.tsx';
 import { ExportOptions } from './ExportOptions.tsx';
 import { FinishedVideo } from './FinishedVideo.tsx';
-import { readFinished, useProjectExports } from './projectExports.ts';
+import { NoVideoYet } from './NoVideoYet.tsx';
+import { followFinished, readFinished, useProjectExports } from './projectExports.ts';
+import { RenderOn } from './RenderOn.tsx';
 import { startExport } from './startExport.ts';
 import { timeWords } from './timeWords.ts';
+import { useAgentWorks } from './useAgentWorks.ts';
+import { useCloudChoice } from './useCloudChoice.ts';
 import { useExportChoices } from './useExportChoices.ts';
 import { PanelMenu } from './PanelMenu.tsx';
 import { useExportFolder } from './useExportFolder.ts';
@@ -25,23 +29,26 @@ interface ExportPanelProps {
 /** Sets an export up, shows the ones under way, and finds the films again. Fills the column that it is put into. */
 export function ExportPanel({ project, onClose }: ExportPanelProps) {
   const exports = useProjectExports(project.path);
-  const { choices, pick } = useExportChoices(project.path);
+  const { choices, joinRate, place, pick } = useExportChoices(project.path);
   const folder = useExportFolder();
-  const isEmpty = useNoVideoYet(project.id);
+  const works = useAgentWorks(project.path);
+  const isEmpty = useNoVideoYet(project.id, works);
   const [refusal, setRefusal] = useState<string | null>(null);
   const [starting, setStarting] = useState(false);
   const film = { width: project.compositionWidth ?? 1920, height: project.compositionHeight ?? 1080 };
+  const cloud = useCloudChoice(project.path, film, choices.fps, place);
   const { failed, finished, line, unreadable } = exports;
   const newest = line.length + failed.length === 0 ? finished?.[0] : undefined;
 
-  useEffect(() => void readFinished(project.path), [project.path]);
+  useEffect(() => followFinished(project.path), [project.path]);
 
-  async function start(wanted: ExportChoices = choices) {
+  async function start(wanted: ExportChoices = choices, where = cloud.where) {
     if (starting) return;
     setStarting(true);
     setRefusal(null);
     try {
-      if (await folder.ready()) await startExport(project, wanted, film);
+      const mayStart = (await folder.ready()) && (where === 'mac' || (await cloud.checkUpload()));
+      if (mayStart) await startExport(project, wanted, film, where);
     } catch (failure) {
       setRefusal(failureSentence(failure, 'The render could not start.'));
     } finally {
@@ -60,22 +67,25 @@ export function ExportPanel({ project, onClose }: ExportPanelProps) {
       </header>
 
       {isEmpty ? (
-        <p data-no-video className="flex-1 px-3.5 pt-2 text-read text-ink-2">
-          This project has no video yet, only its starting title. Ask for a film in the chat, or put something on the
-          timeline. Then export it here.
-        </p>
+        <NoVideoYet project={project.path} isBeingMade={works} />
       ) : (
         <>
           <div className="min-h-0 flex-1 [scrollbar-width:none] overflow-y-auto px-3.5 pt-1">
-            <p className="mb-3 text-ink-3">{timeWords(exports, choices, project)}</p>
-            <ExportOptions choices={choices} film={film} onPick={pick} />
+            <RenderOn project={project.path} cloud={cloud} hint={timeWords(exports, choices, project)} />
+            <ExportOptions
+              choices={choices}
+              film={film}
+              joinRate={joinRate}
+              inCloud={cloud.where === 'cloud'}
+              onPick={pick}
+            />
             <hr className="mt-1 mb-1.5 h-px border-0 bg-line" />
             {newest && <FinishedVideo project={project} made={newest} isCurrent={exports.last?.current === true} />}
             <ExportLine
               project={project}
               exports={exports}
               shownAbove={newest?.id}
-              onRetry={(settings) => void start(settings)}
+              onRetry={({ settings, cloud: wasInCloud }) => void start(settings, wasInCloud ? cloud.where : 'mac')}
               onOtherFolder={async (settings) => {
                 if (await folder.choose()) await start(settings);
               }}
@@ -91,6 +101,7 @@ export function ExportPanel({ project, onClose }: ExportPanelProps) {
             choices={choices}
             film={film}
             folder={folder}
+            cloud={cloud}
             line={line}
             refusal={refusal}
             starting={starting}

@@ -1,4 +1,5 @@
 import { classNames } from '@vantora/kit/classNames.ts';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { ComponentPropsWithRef, ReactNode } from 'react';
 import { posterAddress } from '../frame/project/ProjectPicture.tsx';
@@ -8,6 +9,7 @@ interface ExportRowProps extends Omit<ComponentPropsWithRef<'li'>, 'title'> {
   state: 'running' | 'waiting' | 'failed' | 'done';
   /** 0 to 1: the rest of the picture lies in the dark. */
   fraction?: number;
+  cloud?: boolean;
   title: ReactNode;
   words: ReactNode;
   controls: ReactNode;
@@ -17,6 +19,7 @@ export function ExportRow({
   project,
   state,
   fraction,
+  cloud,
   title,
   words,
   controls,
@@ -46,6 +49,16 @@ export function ExportRow({
             className="absolute inset-0 border-l-[1.5px] border-accent bg-scrim-film transition-transform duration-(--time-move)"
             style={{ transform: `translateX(${fraction * 100}%)` }}
           />
+        )}
+        {cloud && (
+          <span
+            role="img"
+            aria-label="In the cloud"
+            data-chrome="night"
+            className="absolute right-0.5 bottom-0.5 rounded-[3px] bg-scrim-film p-0.5 text-ink"
+          >
+            <Icon name="cloud" size={11} />
+          </span>
         )}
       </span>
       <span className="min-w-0 flex-1">

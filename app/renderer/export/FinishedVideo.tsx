@@ -1,3 +1,4 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { fileSize } from '@vantora/studio-contracts/fileSize.ts';
@@ -7,8 +8,8 @@ import { useRef, useState } from 'react';
 import { posterAddress } from '../frame/project/ProjectPicture.tsx';
 import { systemWords } from '../frame/platform.ts';
 import { relativeTime } from '../frame/relativeTime.ts';
-import { hasFileManager, openVideo, showVideo, videoAddress } from './exportFiles.ts';
-import { dismissExport } from './projectExports.ts';
+import { hasFileManager, openVideo, showFolder, showVideo, videoAddress } from './exportFiles.ts';
+import { dismissExport, loweredWords } from './projectExports.ts';
 
 interface FinishedVideoProps {
   project: RecentProject;
@@ -23,7 +24,7 @@ export function FinishedVideo({ project, made, isCurrent }: FinishedVideoProps) 
   const [shape, setShape] = useState('16 / 9');
   const [playing, setPlaying] = useState(false);
   const [failedFor, setFailedFor] = useState<string>();
-  const { createdAt, filename, gone, id, savedAs, savedIn, silent, size } = made;
+  const { audioLoweredDb, createdAt, filename, gone, id, savedAs, savedIn, silent, size } = made;
   const isThere = !gone && !silent;
   const place = savedIn === 'Downloads' ? 'your Downloads folder' : savedIn;
 
@@ -80,6 +81,11 @@ export function FinishedVideo({ project, made, isCurrent }: FinishedVideoProps) 
               : 'This format does not play here. Open it in your video player.'}
         </p>
       )}
+      {gone && hasFileManager() && (
+        <Button kind="line" size="tool" className="mt-2" onClick={() => showFolder(project, made)}>
+          {savedIn === 'Downloads' ? 'Show Downloads folder' : 'Show folder'}
+        </Button>
+      )}
       <div className="mt-2 flex items-center gap-1">
         <span className="min-w-0 flex-1">
           <FilmName project={project} made={made} />
@@ -90,6 +96,11 @@ export function FinishedVideo({ project, made, isCurrent }: FinishedVideoProps) 
               {isThere && ` · ${fileSize(size)}`}
             </span>
           </span>
+          {audioLoweredDb !== undefined && (
+            <span data-audio-lowered className="figures block text-ink-3">
+              Mix {loweredWords(audioLoweredDb)}
+            </span>
+          )}
         </span>
         {hasFileManager() && isThere && (
           <IconButton label={systemWords.show} size="tool" onClick={() => showVideo(project, made)}>

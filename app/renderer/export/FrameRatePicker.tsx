@@ -9,12 +9,19 @@ import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import { rateLabel } from '@vantora/studio-contracts/render/frameRate.ts';
 import { useState } from 'react';
 
-const usual = [24, 25, 30, 50, 60];
+const usual = [23.976, 24, 25, 29.97, 30, 50, 59.94, 60];
 
-export function FrameRatePicker({ fps, onPick }: { fps: number; onPick: (fps: number) => void }) {
+interface FrameRatePickerProps {
+  fps: number;
+  /** The film's blends were made for it, so it is always offered. */
+  joinRate: number | null;
+  onPick: (fps: number) => void;
+}
+
+export function FrameRatePicker({ fps, joinRate, onPick }: FrameRatePickerProps) {
   const [typed, setTyped] = useState<string>();
   const [error, setError] = useState<string>();
-  const rates = [...new Set([...usual.map(rateLabel), rateLabel(fps)])].toSorted((a, b) => Number(a) - Number(b));
+  const rates = [...new Set([...usual, fps, joinRate ?? fps].map(rateLabel))].toSorted((a, b) => Number(a) - Number(b));
 
   function close() {
     setTyped(undefined);

@@ -1,7 +1,7 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { FinishedExport } from '@vantora/studio-contracts/render/exportRecords.ts';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
-import { failureSentence } from '../frame/reports.ts';
+import { failureSentence, noteError } from '../frame/reports.ts';
 import { readFinished } from './projectExports.ts';
 
 /** Programs and the file manager open from a window only; a browser tab offers the film as a download. */
@@ -16,6 +16,10 @@ export function openVideo(project: RecentProject, { filename }: FinishedExport):
 
 export function showVideo(project: RecentProject, { filename }: FinishedExport): void {
   void told(project, desktop.render.revealExport(project.path, filename), 'Could not show the video.');
+}
+
+export function showFolder({ path }: RecentProject, { filename }: FinishedExport): void {
+  desktop.render.revealExportFolder(path, filename).catch((failure: unknown) => noteError(failure, 'showExportFolder'));
 }
 
 /** A film that could not be opened may have been moved: the list is read anew. */

@@ -7,12 +7,16 @@ import { fileSize } from '@vantora/studio-contracts/fileSize.ts';
 
 /** Puts a request to the project's agent into the chat's box. The person reads it, and sends it or not. */
 export function askForFix({ projectPath, error, fault, refusal }: FailedExport): void {
-  track(refusal ? 'export_disk_fix_clicked' : 'export_script_fix_clicked');
+  const offer = refusal ? 'export_disk_fix' : 'export_script_fix';
+  track(`${offer}_clicked`);
   const request = refusal ? roomRequest(refusal) : faultRequest(fault, error);
+  const hint = "Review the request, then send it when you're ready.";
   const chat = projectChat(projectPath);
+  if (chat.draft.ask(request, hint, () => track(`${offer}_sent`))) return;
+  // The person is writing something: it stays, and the request follows it.
   chat.draft.add(request);
   chat.focus();
-  noticeChannel('chat').showNotice("Review the request, then send it when you're ready.");
+  noticeChannel('chat').showNotice(hint);
 }
 
 function roomRequest({ more, disk, folder }: DiskRefusal): string {
@@ -30,7 +34,7 @@ function roomRequest({ more, disk, folder }: DiskRefusal): string {
 
 function faultRequest(fault: FailedExport['fault'], error: string): string {
   // The advice behind it is for the person.
-  const said = `The engine said: ${error.replace(/ [^.]+, then export again\.$/, '')}`;
+  const said = `The engine said: ${error.replace(/ [^.]+, then export again\.$| Ask the agent [^\n]+/, '')}`;
   switch (fault) {
     case 'scene_missing':
       return [

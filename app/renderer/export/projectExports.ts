@@ -3,6 +3,7 @@ import type { ProjectRenders, RenderEntry } from '@vantora/studio-contracts/rend
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useStore } from 'zustand';
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import { noticeChannel } from '../frame/notices/noticeStore.ts';
 import { noteError } from '../frame/reports.ts';
 import { lineTimes, type LineTimes } from './timeLeft.ts';
 
@@ -26,6 +27,8 @@ const idle: Pick<ProjectExports, 'line' | 'others' | 'times'> = {
 };
 
 const stores = new Map<Folder, StoreApi<ProjectExports>>();
+/** The newest question about each project's films: an older one's answer is dropped. */
+const newestRead = new Map<Folder, object>();
 let isListening = false;
 
 function exportsOf(project: Folder): StoreApi<ProjectExports> {
@@ -58,17 +61,36 @@ export function useProjectExports(project: Folder): ProjectExports {
 /** What lies in the export folder may change at any time, so this is asked again whenever the panel opens. */
 export async function readFinished(project: Folder): Promise<void> {
   const store = exportsOf(project);
+  const read = {};
+  newestRead.set(project, read);
   try {
     const [finished, last] = await Promise.all([
       desktop.render.finishedExports(project),
       desktop.render.lastExport(project),
     ]);
-    store.setState({ finished, last, unreadable: false });
+    if (newestRead.get(project) === read) store.setState({ finished, last, unreadable: false });
   } catch (failure) {
     noteError(failure, 'finishedExports');
-    store.setState({ unreadable: true });
+    if (newestRead.get(project) === read) store.setState({ unreadable: true });
   }
 }
+
+/** Reads them now, and again when the film has changed: the last one is no longer "ready" then. Answers the way out. */
+export function followFinished(project: Folder): () => void {
+  void readFinished(project);
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const deaf = desktop.watcher.onChange(({ projectPath }) => {
+    if (projectPath !== project) return;
+    clearTimeout(timer);
+    timer = setTimeout(() => void readFinished(project), 300);
+  });
+  return () => {
+    clearTimeout(timer);
+    deaf();
+  };
+}
+
+export const loweredWords = (decibels: number) => `lowered by ${Number(decibels.toFixed(1))} dB to the usual loudness`;
 
 export async function dismissExport(project: Folder, id: string): Promise<void> {
   exportsOf(project).setState(({ failed, finished }) => ({
@@ -89,9 +111,11 @@ function listen() {
   if (isListening) return;
   isListening = true;
   desktop.renders.onLine(hearLine);
-  desktop.renders.onEnded(({ projectPath, complete, failed }) => {
+  desktop.renders.onEnded(({ projectPath, complete, failed, audioLoweredDb }) => {
     const store = stores.get(projectPath);
     if (store && failed) store.setState((now) => ({ failed: [failed, ...now.failed] }));
     if (store && complete) void readFinished(projectPath);
+    if (store && audioLoweredDb !== undefined)
+      noticeChannel('share').showNotice(`Export ready · sound ${loweredWords(audioLoweredDb)}`);
   });
 }

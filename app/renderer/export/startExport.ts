@@ -5,8 +5,13 @@ import type { Size } from '@vantora/studio-contracts/units.ts';
 const refused = 'The render could not start.';
 
 /** Answers the export's id; fails with the sentence to show. */
-export async function startExport({ id }: Pick<RecentProject, 'id'>, choices: ExportChoices, film: Size) {
-  const request = renderRequest(choices, film);
+export async function startExport(
+  { id }: Pick<RecentProject, 'id'>,
+  choices: ExportChoices,
+  film: Size,
+  where: 'mac' | 'cloud',
+) {
+  const request = renderRequest(choices, film, where);
   if (!request) throw new Error('This film cannot be enlarged to 4K. Choose another format.');
   const answer = await fetch(`/api/projects/${encodeURIComponent(id)}/render`, {
     method: 'POST',

@@ -3,13 +3,13 @@ import type { ExportChoices } from '@vantora/studio-contracts/render/exportChoic
 import type { ProjectExports } from './projectExports.ts';
 
 /** Frames of 1080p that an ordinary computer renders in a second. */
-const usualSpeed = 25;
+const usualSpeed = 50;
 
 /** How long the next export will take, by the last one of this film where there is one. */
 export function timeWords({ finished }: ProjectExports, { fps }: ExportChoices, project: RecentProject): string {
   const { compositionHeight = 1080, compositionSeconds, compositionWidth = 1920, durationSeconds } = project;
   const filmSeconds = compositionSeconds ?? durationSeconds;
-  const lastMs = finished?.find(({ durationMs }) => durationMs)?.durationMs;
+  const lastMs = finished?.find(({ cloud, durationMs }) => durationMs && !cloud)?.durationMs;
   const pixels = (compositionWidth * compositionHeight) / (1920 * 1080);
   const seconds = lastMs ? lastMs / 1000 : filmSeconds && (filmSeconds * fps * pixels) / usualSpeed;
   return `${seconds ? `Takes about ${inWords(seconds)}. ` : ''}Keep Vantora open.`;

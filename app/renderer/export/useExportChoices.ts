@@ -1,17 +1,20 @@
 import { startingChoices, type ExportChoices } from '@vantora/studio-contracts/render/exportChoices.ts';
+import type { OfferedExport } from '@vantora/studio-contracts/render/exportRecords.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useState } from 'react';
 import { noteError } from '../frame/reports.ts';
 
+type Picks = Partial<ExportChoices>;
+
 /** The settings of the next export: what the person has picked, over those of the last one. */
 export function useExportChoices(project: Folder) {
-  const [start, setStart] = useState<ExportChoices>();
-  const [picks, setPicks] = useState<Partial<ExportChoices>>({});
+  const [known, setKnown] = useState<{ offer: OfferedExport; picks: Picks }>();
+  const [picks, setPicks] = useState<Picks>();
 
   useEffect(() => {
     let isCurrent = true;
-    desktop.render.exportChoices(project).then(
-      ({ choices }) => isCurrent && setStart(choices),
+    Promise.all([desktop.render.exportChoices(project), desktop.render.exportPicks(project)]).then(
+      ([offer, earlier]) => isCurrent && setKnown({ offer, picks: earlier }),
       (failure: unknown) => noteError(failure, 'exportChoices'),
     );
     return () => {
@@ -19,11 +22,16 @@ export function useExportChoices(project: Folder) {
     };
   }, [project]);
 
-  function pick(changed: Partial<ExportChoices>) {
-    const all = { ...picks, ...changed };
+  function pick(changed: Picks) {
+    const all = { ...known?.picks, ...picks, ...changed };
     setPicks(all);
     desktop.render.saveExportPicks(project, all).catch((failure: unknown) => noteError(failure, 'saveExportPicks'));
   }
 
-  return { choices: { ...(start ?? startingChoices(null, null, null)), ...picks }, pick };
+  return {
+    choices: { ...(known?.offer.choices ?? startingChoices(null, null, null)), ...picks },
+    joinRate: known?.offer.joinRate ?? null,
+    place: known?.offer.place ?? null,
+    pick,
+  };
 }

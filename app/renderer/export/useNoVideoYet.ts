@@ -2,9 +2,12 @@ import { useEffect, useState } from 'react';
 
 const askEveryMs = 3000;
 
-/** True while a project holds only its starting title; asked again until there is a film. */
-export function useNoVideoYet(projectId: string): boolean {
+/** True while a project holds only its starting title; asked again until there is a film, and the agent that makes it is done. */
+export function useNoVideoYet(projectId: string, agentWorks: boolean): boolean {
   const [isEmpty, setEmpty] = useState(false);
+  const [wasShown, setShown] = useState(false);
+  const shows = isEmpty || (wasShown && agentWorks);
+  if (shows !== wasShown) setShown(shows);
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined;
     const asking = new AbortController();
@@ -12,13 +15,14 @@ export function useNoVideoYet(projectId: string): boolean {
       const answer = await fetch(`/api/projects/${encodeURIComponent(projectId)}/video-yet`, { signal: asking.signal });
       const { noVideoYet } = (await answer.json()) as { noVideoYet?: boolean };
       setEmpty(noVideoYet === true);
-      if (noVideoYet) timer = setTimeout(() => void ask().catch(() => {}), askEveryMs);
+      if (noVideoYet) timer = setTimeout(look, askEveryMs);
     };
-    ask().catch(() => {});
+    const look = () => void ask().catch(() => asking.signal.aborted || setEmpty(false));
+    look();
     return () => {
       asking.abort();
       clearTimeout(timer);
     };
   }, [projectId]);
-  return isEmpty;
+  return shows;
 }

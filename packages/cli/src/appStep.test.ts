@@ -1,8 +1,10 @@
 import { createStepGate } from '@vantora/agent-runtime/tools/steps/stepGate.ts';
+import { runCommand } from '@vantora/agent-runtime/tools/steps/runCommand.ts';
+import { withToolEvents } from '@vantora/agent-runtime/tools/steps/toolEvents.ts';
 import { serveStepFolder } from '@vantora/agent-runtime/tools/steps/stepFolder.ts';
 import { stepFolderVariable, stepTokenVariable, type StepRequest } from '@vantora/studio-contracts/runs/stepFiles.ts';
 import { existsSync } from 'node:fs';
-import { mkdtemp, readdir, rm } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -61,7 +63,7 @@ test('whoever waits when the run ends goes away, and leaves nothing', async () =
     folder: folder(),
     token: 'right',
     gate: createStepGate(),
-    perform: (_request, signal) =>
+    perform: (_request, { signal }) =>
       new Promise((_settle, fail) => signal.addEventListener('abort', () => fail(signal.reason as Error))),
   });
   const waiting = ask('check');
@@ -70,3 +72,56 @@ test('whoever waits when the run ends goes away, and leaves nothing', async () =
   expect(await waiting).toBe(1);
   expect([said, existsSync(folder())]).toEqual([expect.stringContaining('the run that asked has ended'), false]);
 });
+
+test('what the tool prints reaches the agent once, and its events the file that the agent named', async () => {
+  const script = `console.error('Drawing'); console.log('film.mp4');
+    require('node:fs').writeFileSync(JSON.parse(process.env.VNA_TOOL_CONTEXT).capabilities.events.transport.path, '{}\\n');`;
+  const stop = await serveStepFolder({
+    folder: folder(),
+    token: 'right',
+    gate: createStepGate(),
+    perform: ({ toolContext }, progress) =>
+      withToolEvents(toolContext, progress.signal, async (env) => {
+        const command = { program: process.execPath, args: ['-e', script], env };
+        return {
+          ...(await runCommand({
+            ...progress,
+            name: 'vantora render',
+            command,
+            limits: { quietMs: 60_000, runMs: 60_000 },
+          })),
+          code: 0,
+        };
+      }),
+  });
+  const path = join(base, 'events');
+  const context = JSON.stringify({
+    version: 1,
+    capabilities: { events: { transport: { type: 'ndjson-file', path } } },
+  });
+  await runAppStep('render', [], {
+    [stepFolderVariable]: folder(),
+    [stepTokenVariable]: 'right',
+    VNA_TOOL_CONTEXT: context,
+  });
+  expect([said, await readFile(path, 'utf8'), await readdir(folder())]).toEqual(['Drawing\nfilm.mp4\n', '{}\n', []]);
+  await stop();
+}, 60_000);
+
+test('a step that gets no turn is told who holds it up, and a silent tool is stopped', async () => {
+  const gate = createStepGate(1);
+  const asked = { signal: new AbortController().signal, stage: () => 'browser', tellQueue() {} };
+  let finish = () => {};
+  const held = new Promise<void>((settle) => (finish = settle));
+  const first = gate.pass({ ...asked, step: 'check' }, () => held);
+  await expect(gate.pass({ ...asked, step: 'snapshot' }, () => held)).rejects.toThrow(
+    /^snapshot: not started, check is still running at browser for \d+ s\./,
+  );
+  finish();
+  await first;
+
+  const command = { program: process.execPath, args: ['-e', 'setInterval(() => {}, 1000)'], env: {} };
+  await expect(
+    runCommand({ ...asked, name: 'vantora check', command, limits: { quietMs: 6, runMs: 60_000 } }),
+  ).rejects.toThrow('minutes and was stopped.\nIt had printed nothing.');
+}, 60_000);

@@ -5,13 +5,16 @@ import {
   stepFiles,
   stepFolderVariable,
   stepTokenVariable,
+  toolContextVariable,
   type StepAnswer,
   type StepQueue,
 } from '@vantora/studio-contracts/runs/stepFiles.ts';
 import { randomUUID } from 'node:crypto';
 import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { noteToolEvents } from './toolEvents.ts';
 
 const lookEveryMs = 200;
 /** Most answers come within a moment. */
@@ -19,7 +22,7 @@ const quickLooks = { everyMs: 40, forMs: 2000 };
 const repeatMs = 15_000;
 /** An app that is alive takes a request at once; its work may last. */
 const takeWithinMs = 20_000;
-const answerWithinMs = 10 * 60_000;
+const answerWithinMs = (step: AppStep) => (['render', 'transcribe', 'media-tools'].includes(step) ? 130 : 10) * 60_000;
 
 /** Whether the app does this for the agent that called. */
 export function isAppStep(step: string, env = process.env): step is AppStep {
@@ -32,7 +35,7 @@ export async function runAppStep(step: AppStep, args: readonly string[], env = p
   const id = randomUUID();
   const file = (kind: keyof typeof stepFiles) => join(folder, `${id}${stepFiles[kind]}`);
   const say = (text: string) => void process.stderr.write(text);
-  let told = 0;
+  let told = '';
   let touched = 0;
   const touch = () => {
     if (Date.now() - touched < aliveEveryMs) return;
@@ -45,8 +48,9 @@ export async function runAppStep(step: AppStep, args: readonly string[], env = p
   };
   const relay = () => {
     const text = readOr(file('progress'), '');
-    say(text.slice(told));
-    told = text.length;
+    if (text.length <= told.length) return;
+    say(text.slice(told.length));
+    told = text;
   };
   const giveUp = (why: string) => {
     for (const kind of ['request', 'alive'] as const) rmSync(file(kind), { force: true });
@@ -56,13 +60,19 @@ export async function runAppStep(step: AppStep, args: readonly string[], env = p
 
   touch();
   try {
-    const request = { token: env[stepTokenVariable] ?? '', step, args, cwd: process.cwd() };
+    const request = {
+      token: env[stepTokenVariable] ?? '',
+      step,
+      args,
+      cwd: process.cwd(),
+      toolContext: env[toolContextVariable],
+    };
     writeFileSync(`${file('request')}.part`, JSON.stringify(request), { mode: 0o600 });
     renameSync(`${file('request')}.part`, file('request'));
   } catch (failure) {
     rmSync(`${file('request')}.part`, { force: true });
     if ((failure as NodeJS.ErrnoException).code === 'ENOSPC')
-      writeFileSync(join(folder, `${id}.${step}${stepFiles.noSpace}`), '');
+      await writeFile(join(folder, `${id}.${step}${stepFiles.noSpace}`), '').catch(() => {});
     if (!existsSync(folder)) return giveUp('the run that asked has ended.');
     return giveUp(`the request could not be written: ${(failure as Error).message}`);
   }
@@ -73,7 +83,7 @@ export async function runAppStep(step: AppStep, args: readonly string[], env = p
     sayWaiting(step, file('queue'), waiting, say);
     relay();
     if (!existsSync(folder)) return giveUp('the run that asked has ended.');
-    const limit = existsSync(file('request')) ? takeWithinMs : answerWithinMs;
+    const limit = existsSync(file('request')) ? takeWithinMs : answerWithinMs(step);
     if (Date.now() - began > limit) return giveUp('the app does not answer. Go on without it.');
     touch();
     await wait(Date.now() - began < quickLooks.forMs ? quickLooks.everyMs : lookEveryMs);
@@ -83,12 +93,14 @@ export async function runAppStep(step: AppStep, args: readonly string[], env = p
     stdout = '',
     stderr = '',
     code = 1,
+    toolEvents,
   } = JSON.parse(readFileSync(file('answer'), 'utf8')) as Partial<StepAnswer>;
   relay();
   for (const kind of ['answer', 'progress', 'queue'] as const) rmSync(file(kind), { force: true });
   process.stdout.write(stdout);
   // What the work printed meanwhile has been told already.
-  if (!told) say(stderr);
+  say(stderr.startsWith(told) ? stderr.slice(told.length) : stderr);
+  if (toolEvents) noteToolEvents(toolEvents, env);
   return code;
 }
 

@@ -2,10 +2,12 @@
 import { parseArgs } from 'node:util';
 
 import { failureLine } from '@vantora/studio-contracts/render/toolLines.ts';
+import { appSteps } from '@vantora/studio-contracts/runs/stepFiles.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 
 import { type Command, helpOf, parserOptions } from './commands/command.ts';
 import { RenderFailure } from './render/renderFailure.ts';
+import { noteToolEvents } from './toolEvents.ts';
 
 /** Each is loaded when it is called. */
 const commands = new Map<string, () => Promise<Command>>([
@@ -52,6 +54,8 @@ async function main([word = '--help', ...rest]: string[]): Promise<number> {
     return 0;
   }
   const command = await find(word);
+  if (!command && appSteps.some((step) => step === word))
+    throw new Refusal(`"vantora ${word}" is done by the app, for an agent that it has started.`);
   if (!command) throw new Refusal(`There is no command "${word}". "vantora --help" lists them all.`);
   const help = { type: 'boolean', short: 'h' } as const;
   const { values, positionals } = readArguments(rest, { ...command, options: { help, ...command.options } });
@@ -85,6 +89,8 @@ function readArguments(args: string[], command: Command) {
 /** What began meanwhile has been ended by then; nothing else keeps the program. */
 function leave(code: number) {
   process.exitCode = code;
+  const event = { type: 'command', command: process.argv[2], code, ms: Math.round(performance.now()) };
+  noteToolEvents(`${JSON.stringify(event)}\n`);
   process.stdout.write('', () => process.stderr.write('', () => process.exit()));
 }
 

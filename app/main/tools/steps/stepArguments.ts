@@ -1,8 +1,17 @@
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { keptInside, StepRefused } from '@vantora/agent-runtime/tools/steps/stepRefusal.ts';
+import type { StepProgress } from '@vantora/agent-runtime/tools/steps/stepFolder.ts';
+import type { JobRecord } from '@vantora/agent-runtime/runs/jobRecord.ts';
+import type { StepAnswer, StepRequest } from '@vantora/studio-contracts/runs/stepFiles.ts';
+import { join, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
 import type { ToolParts } from '../toolParts.ts';
 
-export type StepParts = Pick<ToolParts, 'agents' | 'checks' | 'lint' | 'previews' | 'studio'>;
+export type StepParts = Pick<ToolParts, 'agents' | 'checks' | 'commands' | 'lint' | 'previews' | 'studio'>;
+
+/** A request that has passed the guards, with the turn that it belongs to. */
+export interface Step extends StepRequest, StepProgress {
+  job: JobRecord;
+}
 
 type Options = Record<string, { type: 'string' | 'boolean'; short?: string }>;
 
@@ -10,7 +19,15 @@ type Options = Record<string, { type: 'string' | 'boolean'; short?: string }>;
 export function readArguments<Given extends Options>(args: readonly string[], options: Given) {
   try {
     return parseArgs({ args: [...args], options, allowPositionals: true });
-  } catch (failure) {
-    throw new Refusal((failure as Error).message.split('. ')[0]!, { cause: failure });
+  } catch (cause) {
+    throw new StepRefused('arguments', `${(cause as Error).message.split('. ')[0]}.`, { cause });
   }
 }
+
+/** A path as the agent wrote it, absolute; refused where it leaves the run's project and these other folders. */
+export async function stepPath({ job, cwd }: Step, written: string, others: readonly string[] = []): Promise<string> {
+  const { root, inner } = await keptInside([job.projectPath, ...others], resolve(cwd, written));
+  return join(others.length > 0 ? root : job.projectPath, inner);
+}
+
+export const answerWith = (text: string, code = 0): StepAnswer => ({ stdout: `${text}\n`, stderr: '', code });

@@ -16,17 +16,21 @@ const words: Record<RenderEventCode, string> = {
 };
 
 const EVERY_MS = 250;
+/** Where lines stay, as in a log: enough to show that it goes on. */
+const LINE_EVERY_MS = 10_000;
 
 /** One calm line for people; for programs one event a line. */
 export function createProgress(forPrograms: boolean) {
   const isScreen = process.stderr.isTTY;
   let toldAt = 0;
+  let shownAt = 0;
   let stage: RenderEventCode | undefined;
   let line = '';
   const show = (text: string) => {
     if (isScreen) process.stderr.write(`\r${text.padEnd(line.length)}`);
     else process.stderr.write(`${text}\n`);
     line = text;
+    shownAt = performance.now();
   };
 
   return {
@@ -43,6 +47,8 @@ export function createProgress(forPrograms: boolean) {
       else if (isScreen && code === 'capture')
         show(`${words[code]} ${Math.floor((done! / total!) * 100)} %  ${done}/${total}`);
       else if (isNew && code !== 'assemble') show(words[code]);
+      else if (!isScreen && code === 'capture' && performance.now() - shownAt > LINE_EVERY_MS)
+        show(`${words[code]} ${done}/${total}`);
     },
     warn(sentence: string) {
       if (isScreen && line) process.stderr.write('\n');

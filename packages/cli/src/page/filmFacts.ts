@@ -2,11 +2,12 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { parseNumeric } from '@vantora/core/contract/startExpression.ts';
 import type { LanePoint } from '@vantora/core/lanes/automation.ts';
+import { laneAfter, sourceTimeAt } from '@vantora/core/lanes/rateLane.ts';
 import { RUNTIME_BOOTSTRAP_ATTR } from '@vantora/core/marks.ts';
 import { groupOf, lanesOf } from '@vantora/core/runtime/mediaClips.ts';
 import { writtenVolume } from '@vantora/core/runtime/scriptedVolume.ts';
 import { readElementPlaybackRate, readMediaStart } from '@vantora/core/timing/mediaTiming.ts';
-import { createRuntimeStartTimeResolver } from '@vantora/core/timing/startTimeResolver.ts';
+import { createRuntimeStartTimeResolver, withinSlots } from '@vantora/core/timing/startTimeResolver.ts';
 import {
   CAPTURE_ID,
   type Clip,
@@ -36,18 +37,24 @@ export async function readFilm(player: FilmPlayer): Promise<FilmFacts> {
     includeAuthoredTimingAttrs: true,
   });
   const clipOf = (element: HTMLElement): Clip => {
-    const media = asMedia(element);
-    const start = times.resolveMediaStartForElement(media);
-    const slots = times.resolveHostSlotsForElement(element).map(({ end }) => end);
+    const { start, end, missed } = windowOf(element);
     const lane = lanesOf(element).find(({ target, points }) => target === 'rate' && points.length > 0);
+    const rate = lane ?? readElementPlaybackRate(element);
     return {
       source: new URL(element.getAttribute(SOURCE_ATTR)!, document.baseURI).href,
       start,
-      end: Math.min(start + (times.resolveDurationForElement(element) ?? Infinity), seconds, ...slots),
-      mediaStart: readMediaStart(element),
-      rate: lane ?? readElementPlaybackRate(element),
+      end,
+      mediaStart: readMediaStart(element) + sourceTimeAt(rate, missed),
+      rate: lane && missed > 0 ? laneAfter(lane, missed) : rate,
       loops: element.hasAttribute('loop'),
     };
+  };
+  /** `missed`: what has played of it before its scene is entered. */
+  const windowOf = (element: HTMLElement) => {
+    const begun = times.resolveMediaStartForElement(asMedia(element));
+    const end = Math.min(begun + (times.resolveDurationForElement(element) ?? Infinity), seconds);
+    const window = withinSlots(begun, end, times.resolveHostSlotsForElement(element));
+    return { ...window, missed: window.start - begun };
   };
 
   const videos = [...document.querySelectorAll<HTMLElement>(FOOTAGE_TAG)];
@@ -69,15 +76,17 @@ export async function readFilm(player: FilmPlayer): Promise<FilmFacts> {
     if (silent || !element.getAttribute(SOURCE_ATTR)) return [];
     const clip = clipOf(element);
     const level = levelOf(element);
+    const { missed } = windowOf(element);
     // What a script makes of the volume takes the place of the written one, and gives way to a lane.
     const hasLane = level.lanes.some(({ target, points }) => target === 'volume' && points.length > 0);
     const fader = hasLane ? undefined : faders?.get(element);
     return {
       ...clip,
       ...level,
+      lanes: missed > 0 ? level.lanes.map((lane) => laneAfter(lane, missed)) : level.lanes,
       gain: fader ? 1 : level.gain,
       fader: fader?.map(({ t, v }) => ({ t: t - clip.start, v })) ?? null,
-      fadeIn: parseNumeric(element.getAttribute(names.fadeIn)) ?? 0,
+      fadeIn: missed > 0 ? 0 : (parseNumeric(element.getAttribute(names.fadeIn)) ?? 0),
       fadeOut: parseNumeric(element.getAttribute(names.fadeOut)) ?? 0,
       group: group && { ...levelOf(group), id: group.id },
     };

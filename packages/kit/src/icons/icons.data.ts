@@ -29,10 +29,12 @@ import IconChevronRight from '@tabler/icons-react/icons/IconChevronRight';
 import IconChevronUp from '@tabler/icons-react/icons/IconChevronUp';
 import IconCircleArrowUp from '@tabler/icons-react/icons/IconCircleArrowUp';
 import IconClock from '@tabler/icons-react/icons/IconClock';
+import IconCloud from '@tabler/icons-react/icons/IconCloud';
 import IconCloudDown from '@tabler/icons-react/icons/IconCloudDown';
 import IconCloudExclamation from '@tabler/icons-react/icons/IconCloudExclamation';
 import IconCloudOff from '@tabler/icons-react/icons/IconCloudOff';
 import IconCloudUp from '@tabler/icons-react/icons/IconCloudUp';
+import IconDeviceLaptop from '@tabler/icons-react/icons/IconDeviceLaptop';
 import IconCode from '@tabler/icons-react/icons/IconCode';
 import IconCopy from '@tabler/icons-react/icons/IconCopy';
 import IconCrop from '@tabler/icons-react/icons/IconCrop';
@@ -136,6 +138,7 @@ export const icons = {
   chevronUp: IconChevronUp,
   clock: IconClock,
   close: IconX,
+  cloud: IconCloud,
   cloudAlert: IconCloudExclamation,
   cloudDown: IconCloudDown,
   cloudOff: IconCloudOff,
@@ -172,6 +175,7 @@ export const icons = {
   instagram: IconBrandInstagram,
   keyboard: IconKeyboard,
   keyframe: IconKeyframe,
+  laptop: IconDeviceLaptop,
   layers: IconStack2,
   link: IconLink,
   linkedin: IconBrandLinkedin,

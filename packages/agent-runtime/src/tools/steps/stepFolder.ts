@@ -6,35 +6,49 @@ import {
   type StepRequest,
 } from '@vantora/studio-contracts/runs/stepFiles.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { writeJson } from '@vantora/system/files/jsonFile.ts';
+import { readInside, writeInside } from '@vantora/system/files/insideProject.ts';
 import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
-import { type FSWatcher, watch } from 'node:fs';
-import { chmod, mkdir, readFile, readdir, rm, stat } from 'node:fs/promises';
+import { closeSync, constants, type FSWatcher, openSync, watch, writeSync } from 'node:fs';
+import { chmod, mkdir, readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { z } from 'zod';
 
 import { isSame } from '../runRights.ts';
-import type { StepGate } from './stepGate.ts';
+import { createStepGate, type StepGate } from './stepGate.ts';
+import { StepRefused } from './stepRefusal.ts';
 
 const lookEveryMs = 500;
 const retryMs = 1000;
+const mostProgress = 65_536;
+/** In a line of the run's own, a step waits as long as the one before it may work. */
+const ownLineWaitMs = 2 * 60 * 60_000;
 
 const request = z.object({
   token: z.string(),
   step: z.enum(appSteps),
   args: z.array(z.string()),
   cwd: z.string(),
+  toolContext: z.string().optional(),
 });
+
+export interface StepProgress {
+  /** Ends when nobody waits for the answer any more. */
+  signal: AbortSignal;
+  /** Reaches the agent while it waits. */
+  onProgress: (text: string) => void;
+  onStage: (stage: string) => void;
+}
 
 export interface StepFolderParts {
   folder: Folder;
   token: string;
+  /** The app's one, for checks and snapshots. */
   gate: StepGate;
   /** Does the work; what it throws is told to the agent. */
-  perform: (request: StepRequest, signal: AbortSignal) => Promise<StepAnswer>;
+  perform: (request: StepRequest, progress: StepProgress) => Promise<StepAnswer>;
 }
 
 /** Answers what the `vantora` command asks for in a run's folder, each request once. Answers how to end it. */
@@ -43,6 +57,9 @@ export async function serveStepFolder({ folder, token, gate, perform }: StepFold
   await chmod(folder, 0o700);
   const ended = new AbortController();
   const taken = new Set<string>();
+  const [renders, others] = [createStepGate(ownLineWaitMs), createStepGate(ownLineWaitMs)];
+  const gateOf = ({ step }: StepRequest) =>
+    ['check', 'lint', 'snapshot'].includes(step) ? gate : ['render', 'capture'].includes(step) ? renders : others;
 
   /** Nobody may wait any more: the agent's shell was closed, or the agent has given up on it. */
   async function isAwaited(id: string): Promise<boolean> {
@@ -62,43 +79,60 @@ export async function serveStepFolder({ folder, token, gate, perform }: StepFold
   }
 
   async function answer(id: string, asked: StepRequest): Promise<void> {
+    const { step } = asked;
+    const file = (kind: keyof typeof stepFiles) => join(folder, id + stepFiles[kind]);
     const began = Date.now();
+    let [stage, hasBegun] = ['none', false];
+    let queued: Promise<unknown> = Promise.resolve();
+    const queue = (write: () => Promise<unknown>) => (queued = queued.then(write).catch(() => undefined));
     const tellQueue = (behind: { step: string }[], seconds: number) =>
-      void writeJson(join(folder, id + stepFiles.queue), { behind, start_wait_s: seconds }).catch(() => undefined);
-    try {
-      const done = await whileAwaited(id, (signal) =>
-        gate.pass({ step: asked.step, signal, tellQueue }, () => perform(asked, signal)),
-      );
-      await saveAnswer(join(folder, id + stepFiles.answer), done, ended.signal);
-    } catch (failure) {
-      if (failure instanceof Left || ended.signal.aborted) {
-        const by = ended.signal.aborted ? 'run_stopped' : 'shell_gone';
-        track('desktop_step_left', { step: asked.step, by, held_s: Math.round((Date.now() - began) / 1000) });
-        await rm(join(folder, id + stepFiles.alive), { force: true }).catch(() => undefined);
-        return;
-      }
-      const told = failure instanceof Error ? failure.message : String(failure);
-      const refusal = { stdout: '', stderr: `${told}\n`, code: 1 };
-      await saveAnswer(join(folder, id + stepFiles.answer), refusal, ended.signal);
-    }
+      void queue(() => writeInside(folder, id + stepFiles.queue, JSON.stringify({ behind, start_wait_s: seconds })));
+    const leaveQueue = () => queue(() => rm(file('queue'), { force: true }));
+    const progress = relayTo(file('progress'));
+    const done = await whileAwaited(id, (signal) =>
+      gateOf(asked).pass({ step, signal, stage: () => stage, tellQueue }, async () => {
+        hasBegun = true;
+        await leaveQueue();
+        return perform(asked, { signal, onProgress: progress, onStage: (now) => (stage = now) });
+      }),
+    ).catch((failure: unknown) =>
+      failure instanceof Left || ended.signal.aborted ? undefined : refusal(step, failure),
+    );
+    await leaveQueue();
+    if (done) return saveAnswer(folder, id, done, ended.signal);
+
+    const by = ended.signal.aborted ? 'run_stopped' : 'shell_gone';
+    track('desktop_step_left', {
+      step,
+      kind: hasBegun ? 'stopped' : 'skipped',
+      by,
+      stage,
+      held_s: Math.round((Date.now() - began) / 1000),
+    });
+    await Promise.allSettled([file('alive'), file('progress')].map((path) => rm(path, { force: true })));
   }
 
   async function take(name: string): Promise<void> {
     const id = name.slice(0, -stepFiles.request.length);
-    const file = join(folder, name);
-    const read = request.safeParse(JSON.parse(await readFile(file, 'utf8')));
-    await rm(file, { force: true });
-    if (read.success && isSame(read.data.token, token)) return answer(id, read.data);
-    track('desktop_step_refused', { why: read.success ? 'token' : 'form' });
-    const refusal = { stdout: '', stderr: 'The app does not know this request.\n', code: 1 };
-    return saveAnswer(join(folder, id + stepFiles.answer), refusal, ended.signal);
+    const read = await readInside(folder, name)
+      .then((text) => request.parse(JSON.parse(String(text))))
+      .catch(() => undefined);
+    await rm(join(folder, name), { force: true });
+    if (read && isSame(read.token, token)) return answer(id, read);
+    track('desktop_step_refused', { why: read ? 'token' : 'form' });
+    return saveAnswer(
+      folder,
+      id,
+      { stdout: '', stderr: 'The app does not know this request.\n', code: 1 },
+      ended.signal,
+    );
   }
 
   async function scan(): Promise<void> {
     for (const name of await readdir(folder).catch(() => [])) {
       if (name.endsWith(stepFiles.noSpace)) {
-        await rm(join(folder, name), { force: true });
-        track('desktop_step_no_space', { step: name.split('.').at(-2) ?? '' });
+        const count = () => track('desktop_step_no_space', { step: name.split('.').at(-2) ?? '' });
+        await rm(join(folder, name)).then(count, () => undefined);
       }
       if (!name.endsWith(stepFiles.request) || taken.has(name) || ended.signal.aborted) continue;
       taken.add(name);
@@ -115,6 +149,42 @@ export async function serveStepFolder({ folder, token, gate, perform }: StepFold
 }
 
 class Left extends Error {}
+
+function refusal(step: string, failure: unknown): StepAnswer {
+  if (failure instanceof StepRefused) {
+    const { why } = failure;
+    track('desktop_step_refused', { step, why });
+    if (why === 'outside' || why === 'stray_shell')
+      track('desktop.guard_refused', { schema_version: 1, guard: 'step', reason: why });
+  }
+  return { stdout: '', stderr: `${failure instanceof Error ? failure.message : String(failure)}\n`, code: 1 };
+}
+
+/** The folder is the agent's to write in: a link that it leaves there is not followed. */
+function relayTo(file: string): StepProgress['onProgress'] {
+  const flag =
+    constants.O_WRONLY |
+    constants.O_APPEND |
+    constants.O_CREAT |
+    (constants.O_NOFOLLOW ?? 0) |
+    (constants.O_NONBLOCK ?? 0);
+  let written = 0;
+  return (text) => {
+    if (written >= mostProgress) return;
+    written += text.length;
+    try {
+      const opened = openSync(file, flag, 0o600);
+      try {
+        writeSync(opened, text);
+      } finally {
+        closeSync(opened);
+      }
+    } catch (failure) {
+      written = Infinity;
+      noteError(failure, 'stepProgress');
+    }
+  };
+}
 
 /** Where the system cannot tell of changes, the folder is looked at now and then. */
 function follow(folder: Folder, look: () => void): () => void {
@@ -139,11 +209,12 @@ function follow(folder: Folder, look: () => void): () => void {
 }
 
 /** A full disk may have room again; a folder that is gone has nobody who waits. */
-async function saveAnswer(file: string, answer: StepAnswer, ended: AbortSignal): Promise<void> {
+async function saveAnswer(folder: Folder, id: string, answer: StepAnswer, ended: AbortSignal): Promise<void> {
   let isTold = false;
   while (!ended.aborted) {
     try {
-      return await writeJson(file, answer);
+      await writeInside(folder, id + stepFiles.answer, JSON.stringify(answer));
+      return;
     } catch (failure) {
       if (codeOf(failure) === 'ENOENT') return;
       if (!isTold) noteError(failure, 'stepAnswer');

@@ -3,77 +3,89 @@ import { track } from '@vantora/system/reports/track.ts';
 
 const longestStartWaitMs = 120_000;
 
-interface Passing {
-  step: string;
-  asked: number;
-  started?: number;
-}
-
 export interface GateRequest {
   step: string;
   signal: AbortSignal;
-  /** Whom it waits for, and for how many seconds at most. */
+  /** How far its work has come. */
+  stage: () => string;
+  /** Whom it waits for, whenever that changes, and for how many seconds at most. */
   tellQueue: (behind: { step: string }[], seconds: number) => void;
 }
 
-/** Checks and snapshots of all agents come one after the other: together they would only slow each other and the preview. */
+interface Passing extends GateRequest {
+  started?: number;
+  /** The line has moved. */
+  moved: () => void;
+}
+
+const secondsSince = (from: number) => Math.round((Date.now() - from) / 1000);
+
+/**
+ * Lets one step work at a time, in the order of asking. Checks and snapshots of all agents pass one such gate: together
+ * they would only slow each other and the preview. A step is given up when nothing ahead of it starts for `waitMs`.
+ */
 export function createStepGate(waitMs = longestStartWaitMs) {
   const line: Passing[] = [];
-  let last: Promise<unknown> = Promise.resolve();
 
-  const seconds = (from: number) => Math.round((Date.now() - from) / 1000);
-  function holderWords(): string {
+  function notStarted(step: string): Refusal {
     const holder = line.find(({ started }) => started !== undefined);
-    return holder
-      ? `${holder.step} is still running for ${seconds(holder.started!)} s`
+    const holds = holder
+      ? `${holder.step} is still running at ${holder.stage()} for ${secondsSince(holder.started!)} s`
       : 'another step is still running';
+    return new Refusal(
+      `${step}: not started, ${holds}. The app runs one check or snapshot at a time; try again once it ends.`,
+    );
   }
 
-  async function pass<Result>({ step, signal, tellQueue }: GateRequest, work: () => Promise<Result>): Promise<Result> {
-    const own: Passing = { step, asked: Date.now() };
-    const ahead = line.map((other) => ({ step: other.step }));
-    line.push(own);
-    if (ahead.length) tellQueue(ahead, waitMs / 1000);
-    const leave = () => {
-      if (line.includes(own)) line.splice(line.indexOf(own), 1);
-    };
-
-    const before = last;
-    let free!: () => void;
-    last = new Promise<void>((settle) => (free = settle));
-    /** Who gives up keeps the order of those behind. */
-    const giveUp = () => {
-      leave();
-      void before.then(free);
-    };
+  async function waitForTurn(own: Passing): Promise<void> {
+    const { step, signal, tellQueue } = own;
     let limit: NodeJS.Timeout | undefined;
-    const tooLate = new Promise<'late'>((settle) => (limit = setTimeout(settle, waitMs, 'late').unref()));
-    const called = new Promise<'called off'>((settle) => {
-      if (signal.aborted) settle('called off');
-      signal.addEventListener('abort', () => settle('called off'), { once: true });
-    });
-    const end = await Promise.race([before.then(() => 'free' as const), tooLate, called]);
-    clearTimeout(limit);
-    if (end === 'late') {
-      const words = `${step}: not started, ${holderWords()}. The app runs one check or snapshot at a time; try again once it ends.`;
-      giveUp();
-      throw new Refusal(words);
-    }
-    if (end === 'called off') {
-      giveUp();
-      signal.throwIfAborted();
-    }
-    own.started = Date.now();
+    let first: Passing | undefined;
     try {
+      await new Promise<void>((begin, fail) => {
+        signal.throwIfAborted();
+        signal.addEventListener('abort', () => fail(signal.reason as Error), { once: true });
+        own.moved = () => {
+          if (line[0] === own) return begin();
+          const ahead = line.slice(0, line.indexOf(own));
+          tellQueue(
+            ahead.map((other) => ({ step: other.step })),
+            waitMs / 1000,
+          );
+          if (line[0] === first) return;
+          first = line[0];
+          clearTimeout(limit);
+          limit = setTimeout(() => fail(notStarted(step)), waitMs).unref();
+        };
+        own.moved();
+      });
+    } finally {
+      clearTimeout(limit);
+      own.moved = () => {};
+    }
+  }
+
+  async function pass<Result>(asked: GateRequest, work: () => Promise<Result>): Promise<Result> {
+    const own: Passing = { ...asked, moved() {} };
+    const [at, holder] = [Date.now(), line[0]];
+    line.push(own);
+    let held = {};
+    try {
+      await waitForTurn(own);
+      own.started = Date.now();
+      if (holder?.started) held = { holder_step: holder.step, holder_ran_s: secondsSince(holder.started) };
       return await work();
     } finally {
+      const ran = own.started === undefined ? 0 : secondsSince(own.started);
       track('desktop_step_ran', {
-        step,
-        waited_s: Math.round((own.started - own.asked) / 1000),
-        ran_s: seconds(own.started),
+        step: own.step,
+        waited_s: secondsSince(at) - ran,
+        ran_s: ran,
+        stage: own.stage(),
+        ...held,
       });
-      leave();
-      free();
+      line.splice(line.indexOf(own), 1);
+      for (const other of [...line]) other.moved();
     }
   }
 

@@ -1,0 +1,131 @@
+/** The steps that need a browser, which a sandboxed shell cannot start. */
+import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
+import { reportText } from '@vantora/agent-runtime/tools/check/findingText.ts';
+import { keptInside, StepRefused } from '@vantora/agent-runtime/tools/steps/stepRefusal.ts';
+import { withToolEvents } from '@vantora/agent-runtime/tools/steps/toolEvents.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { StepAnswer } from '@vantora/studio-contracts/runs/stepFiles.ts';
+import { planSnapshots, SNAPSHOT_OPTIONS, snapshotReport } from '@vantora/studio-server/preview/planSnapshots.ts';
+import { removeInside, writeInside } from '@vantora/system/files/insideProject.ts';
+import { tmpdir } from 'node:os';
+import { clearlyIn } from '../preview/words.ts';
+import { answerWith, readArguments, type Step, type StepParts, stepPath } from './stepArguments.ts';
+
+const longestRenderMs = 2 * 60 * 60_000;
+
+const [text, flag] = [{ type: 'string' }, { type: 'boolean' }] as const;
+const [output, composition] = [
+  { ...text, short: 'o' },
+  { ...text, short: 'c' },
+] as const;
+
+/** All that an agent may hand on to the tool. */
+const options = {
+  check: { json: flag, composition },
+  render: {
+    ...{ output, composition, json: flag, sdr: flag, gpu: flag },
+    ...{ format: text, fps: text, quality: text, resolution: text, crf: text, 'prores-profile': text, workers: text },
+  },
+  capture: { output, json: flag, 'max-screenshots': text, timeout: text, 'skip-assets': flag, 'skip-vision': flag },
+};
+
+/** The film that a step is about: the run's own, unless the agent names a folder in it. */
+function folderOf(step: Step, [named, ...more]: string[]) {
+  if (more.length > 0) throw new StepRefused('arguments', `${step.step}: name one folder at most.`);
+  return named === undefined ? step.job.projectPath : stepPath(step, named);
+}
+
+/** Each value stays with its option, whatever it begins with. */
+async function runTool(
+  { commands }: StepParts,
+  step: Step,
+  target: string,
+  values: Record<string, string | boolean | undefined>,
+) {
+  const written = typeof values.output === 'string' && { output: await stepPath(step, values.output, [tmpdir()]) };
+  const given = Object.entries<string | boolean | undefined>({ ...values, ...written }).map(([name, value]) =>
+    value === true ? `--${name}` : `--${name}=${value}`,
+  );
+  const { signal, onProgress, onStage } = step;
+  const budget = step.step === 'render' && { budgetMs: longestRenderMs };
+  return withToolEvents(step.toolContext, signal, async (env) => {
+    const how = { env, cwd: step.job.projectPath, onProgress, onStage, ...budget };
+    const end = await commands.run([step.step, target, ...given], signal, how);
+    return { ...end, code: end.code ?? 1 };
+  });
+}
+
+export async function checkStep(parts: StepParts, step: Step): Promise<StepAnswer> {
+  const { values, positionals } = readArguments(step.args, options.check);
+  const folder = await folderOf(step, positionals);
+  if (values.composition !== undefined) return runTool(parts, step, folder, values);
+  step.onStage('lint');
+  // Read first, here: a script that hangs the linter is stopped in time, and errors are told without a browser.
+  const { timings: _, ...read } = await parts.lint(folder, step.signal);
+  const { ok, errorCount, findings } = read;
+  const plays = step.step === 'check' && ok;
+  if (plays) step.onStage('browser');
+  const whole = plays
+    ? await parts.commands.check(folder, step.signal)
+    : { ok, errorCount, lint: { findings }, runtime: { findings: [] } };
+  const { error } = whole as { error?: string | { message?: string } };
+  if (error !== undefined)
+    throw new Refusal((typeof error === 'string' ? error : error.message) || 'check printed no report');
+  const found = step.step === 'lint' ? read : whole;
+  const report = folder === step.job.projectPath ? await parts.checks.mark(step.job.id, found) : found;
+  return answerWith(values.json ? JSON.stringify(report, null, 2) : reportText(report), found.ok ? 0 : 1);
+}
+
+export async function snapshotStep(parts: StepParts, step: Step): Promise<StepAnswer> {
+  const { values, positionals } = readArguments(step.args, SNAPSHOT_OPTIONS);
+  const project = await folderOf(step, positionals);
+  if (project !== step.job.projectPath) return runTool(parts, step, project, values);
+  const { signal } = step;
+  const plan = await planSnapshots(project, step.cwd, values);
+  const { page: path, type } = plan;
+  const placeOf = (file: string) => keptInside([project, tmpdir()], file);
+  for (const { seconds: at, file } of plan.stills) {
+    const { root, inner } = await placeOf(file);
+    step.onStage('still');
+    // The page that the agent's tools look at is open already.
+    const picture = await (path === 'index.html'
+      ? parts.previews.look(project, signal, ({ page }) => page.pictureAt(clearlyIn(at, page.seconds), { type }))
+      : parts.studio.pictures.pictureOf({
+          project: { id: projectIdOf(project), dir: project },
+          path,
+          at,
+          type,
+          signal,
+          lane: 'agents',
+        }));
+    if (!picture) throw new Refusal(`There is no film in ${path}.`);
+    await writeInside(root, inner, picture);
+  }
+  for (const { root, inner } of await Promise.all(plan.stale.map(placeOf))) await removeInside(root, inner);
+  return answerWith(snapshotReport(plan, values.json === true).trimEnd());
+}
+
+export async function renderStep(parts: StepParts, step: Step): Promise<StepAnswer> {
+  const { values, positionals } = readArguments(step.args, options.render);
+  const folder = await folderOf(step, positionals);
+  // Where the tool writes by itself must not be a link that leads out.
+  if (values.output === undefined) await stepPath({ ...step, cwd: folder }, 'renders');
+  return runTool(parts, step, folder, values);
+}
+
+export async function captureStep(parts: StepParts, step: Step): Promise<StepAnswer> {
+  const {
+    values,
+    positionals: [named = ''],
+  } = readArguments(step.args, options.capture);
+  const address = /^[a-z][a-z\d+.-]*:(?!\d)/i.test(named) ? named : `https://${named}`;
+  if (!/^https?:\/\/[\w[]/i.test(address))
+    throw new StepRefused(
+      'arguments',
+      'capture: name a website by its http or https address. Stills of a film: "vantora snapshot".',
+    );
+  if (values.output !== undefined) return runTool(parts, step, address, values);
+  const captured = await parts.commands.capture(address, step.signal);
+  if ('failed' in captured) throw new Refusal(captured.failed);
+  return answerWith(values.json ? JSON.stringify(captured, null, 2) : captured.next);
+}

@@ -1,0 +1,12 @@
+import { eventsFileOf, toolContextVariable } from '@vantora/studio-contracts/runs/stepFiles.ts';
+import { appendFileSync } from 'node:fs';
+
+/** Adds lines of JSON to the file that whoever called has asked for, if any. A file that takes none fails no command. */
+export function noteToolEvents(lines: string, env = process.env): void {
+  const file = eventsFileOf(env[toolContextVariable]);
+  try {
+    if (file) appendFileSync(file, lines);
+  } catch (failure) {
+    process.stderr.write(`Tool events could not be written: ${(failure as Error).message}\n`);
+  }
+}
