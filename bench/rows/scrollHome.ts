@@ -1,19 +1,7 @@
 import { median, type Measure } from '../figure.ts';
+import { slowFrames } from '../paints.ts';
 
 const PROJECTS = 500;
-
-/** How long the slowest tenth of the frames lasts while the wheel turns. */
-const slowFrames = `new Promise((settle) => {
-  const frames = [];
-  let last = performance.now();
-  const next = (now) => {
-    frames.push(now - last);
-    last = now;
-    if (frames.length < 120) requestAnimationFrame(next);
-    else settle(frames.sort((a, b) => b - a)[12]);
-  };
-  requestAnimationFrame(next);
-})`;
 
 export const measure: Measure = async (studio) => {
   await studio.films(

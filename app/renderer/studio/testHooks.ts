@@ -44,7 +44,7 @@ function createTestHooks(film: Film) {
   };
 }
 
-export type TestHooks = ReturnType<typeof createTestHooks>;
+type TestHooks = ReturnType<typeof createTestHooks>;
 
 /** For programs that drive the page: `__studioTest`, only where they have asked for it before it loaded. Returns its stop. */
 export function offerTestHooks(film: Film): () => void {

@@ -1,0 +1,299 @@
+import { copyFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
+import { openFilmByHand, type Hands } from './handEdits.testkit.ts';
+
+let app: AppInTab;
+let hands: Hands;
+let project: string;
+const PATIENT = { timeout: 20_000, interval: 20 };
+
+beforeAll(async () => {
+  app = await openAppInTab({ Ferry: 'launch' });
+  project = join(app.projects, 'Ferry');
+  await copyFile('dev/films/talk/assets/room.webp', join(project, 'assets/room.webp'));
+  await copyFile('dev/films/frames/assets/numbered.mp4', join(project, 'assets/numbered.mp4'));
+  hands = await openFilmByHand(app.page(), project, /First boat to Holm/);
+  // The first titles stand still here.
+  await hands.seek(3);
+});
+afterAll(() => app.close());
+
+interface Kind {
+  label: string;
+  /** What is chosen on the picture before. */
+  on?: string;
+  act: () => Promise<unknown>;
+  /** In the file afterwards. */
+  written: RegExp;
+  /** True in the picture afterwards, and without loading it anew where `inPlace` says so. */
+  shows: string;
+  inPlace?: true;
+}
+
+const title = 'document.querySelector("#first-boat")';
+const styleOf = (name: string, of = title) => `getComputedStyle(${of})["${name}"]`;
+const has = (selector: string) => `(document.querySelector('${selector}') !== null)`;
+const dragGrip = async (grip: string, by: [number, number]) => hands.drag(await hands.middleOf(grip), by);
+
+const kinds: Kind[] = [
+  {
+    label: 'Move First boat',
+    act: () => dragGrip(hands.cell('first-boat'), [-25, 0]),
+    written: /"first-boat"[^>]*data-start="0(?:\.[0-7]\d*)?"/,
+    shows: `${title}.dataset.start < 0.8`,
+    inPlace: true,
+  },
+  {
+    label: 'Resize timeline clip',
+    async act() {
+      const { x, y, width } = (await hands.page.locator(hands.cell('first-boat')).boundingBox())!;
+      await hands.drag([x + width - 3, y + 8], [-40, 0]);
+    },
+    written: /"first-boat"[^>]*data-duration="3\.\d+"/,
+    shows: `${title}.dataset.duration < 4`,
+    inPlace: true,
+  },
+  {
+    label: 'Split First boat',
+    act: () => hands.clipMenu('first-boat', 'Split at the playhead'),
+    written: /id="first-boat-2"/,
+    shows: has('#first-boat-2'),
+  },
+  {
+    label: 'Duplicate First boat',
+    act: () => hands.clipMenu('first-boat', 'Duplicate'),
+    written: /from\("#first-boat-2"/,
+    shows: has('#first-boat-2'),
+  },
+  {
+    // The script draws stars into it, and must go on running.
+    label: 'Delete The lighthouse',
+    act: () => hands.clipMenu('lighthouse', 'Delete'),
+    written: /^(?![^]*fromTo\("#beam")/,
+    shows: `!${has('#lighthouse[data-start]')} && __timelines.film.duration() > 19`,
+  },
+  {
+    label: 'Hide element',
+    act: () => hands.clipMenu('first-boat', 'Hide from the film'),
+    written: /data-hidden/,
+    shows: `!${title}.checkVisibility({ visibilityProperty: true })`,
+    inPlace: true,
+  },
+  {
+    label: 'Lock First boat',
+    act: () => hands.clipMenu('first-boat', 'Lock'),
+    written: /data-timeline-locked/,
+    shows: has('[data-timeline-locked]'),
+    inPlace: true,
+  },
+  {
+    label: 'Fade in Morning',
+    act: () => hands.clipMenu('music', 'Fade in', '2 s'),
+    written: /data-fade-in="2"/,
+    shows: has('[data-fade-in]'),
+    inPlace: true,
+  },
+  {
+    label: 'Speed of Morning',
+    act: () => hands.clipMenu('music', 'Speed', '2×'),
+    written: /data-duration="10"[^>]*data-playback-rate="2"/,
+    shows: has('[data-playback-rate]'),
+    inPlace: true,
+  },
+  {
+    label: 'Move layer',
+    on: 'first-boat',
+    act: () => dragGrip('[data-stage-selection]', [40, 30]),
+    written: /"first-boat"[^>]*left: 2\d\d/,
+    shows: `${title}.offsetLeft > 200`,
+    inPlace: true,
+  },
+  {
+    label: 'Resize layer',
+    on: 'first-boat',
+    act: () => dragGrip('[data-stage-corner="1 1"]', [60, 20]),
+    written: /"first-boat"[^>]*width: \d+/,
+    shows: `${title}.style.width !== ""`,
+    inPlace: true,
+  },
+  {
+    label: 'Rotate layer',
+    on: 'first-boat',
+    act: () => hands.run('edits.handleDomRotationCommit(chosen(), 30)'),
+    written: /rotate: 30deg/,
+    shows: `${title}.getBoundingClientRect().height > 500`,
+    inPlace: true,
+  },
+  {
+    label: 'Crop layer',
+    on: 'first-boat',
+    act: () => hands.layerMenu('Crop').then(() => dragGrip('[data-stage-crop="1 0"]', [-50, 0])),
+    written: /clip-path: inset\(0px [\d.]+px 0px 0px\)/,
+    shows: `${styleOf('clipPath')} !== "none"`,
+    inPlace: true,
+  },
+  {
+    label: 'Retype First boat',
+    on: 'first-boat',
+    async act() {
+      await hands.page.mouse.dblclick(...(await hands.middleOf('[data-stage-selection]')));
+      await hands.page.locator('[data-typing]').waitFor();
+      await hands.page.keyboard.type('Last');
+      await hands.page.keyboard.press('Escape');
+    },
+    written: />Last<\/h1>/,
+    shows: `${title}.textContent === "Last"`,
+    inPlace: true,
+  },
+  {
+    label: 'Restyle First boat',
+    on: 'first-boat',
+    async act() {
+      await hands.page.getByRole('button', { name: 'Font' }).click();
+      await hands.page.getByRole('menuitemradio', { name: 'Archivo' }).click();
+    },
+    written: /font-family: &quot;Archivo/,
+    shows: `${styleOf('fontFamily')} === "Archivo"`,
+    inPlace: true,
+  },
+  {
+    label: 'Enable keyframes',
+    on: 'first-boat',
+    act: () => hands.layerMenu('Add or remove a keyframe'),
+    written: /keyframes:/,
+    shows: `gsap.getTweensOf(${title}).some(({ vars }) => vars.keyframes)`,
+    inPlace: true,
+  },
+  {
+    label: 'Bring to front',
+    on: 'harbour',
+    act: () => hands.layerMenu('Bring to front'),
+    written: /z-index: \d/,
+    shows: 'document.elementFromPoint(500, 280).closest("#harbour") !== null',
+    inPlace: true,
+  },
+  {
+    label: 'Replace Harbour picture',
+    on: 'harbour-picture',
+    act: () => hands.layerMenu('Replace with', 'room.webp'),
+    written: /src="assets\/room.webp"/,
+    shows: has('img[src*="room"]'),
+    inPlace: true,
+  },
+  {
+    label: 'Group elements',
+    on: 'first-boat',
+    async act() {
+      const { x, y, width, height } = (await hands.page.locator('[data-film-box]').boundingBox())!;
+      await hands.page.keyboard.down('Shift');
+      await hands.page.mouse.click(x + width * 0.2, y + height * 0.41);
+      await hands.page.keyboard.up('Shift');
+      await hands.page.locator('[data-stage-other]').waitFor();
+      await hands.layerMenu('Group');
+    },
+    written: /<div id="group-1"/,
+    shows: `${title}.parentElement.id === "group-1" && ${title}.getBoundingClientRect().left === 164`,
+  },
+  {
+    label: 'Add composition to timeline',
+    act: () => hands.run(`edits.onCompositionDrop('compositions/timetable.html', { start: 18, track: 0 })`),
+    written: /id="film"[^>]*data-duration="23"/,
+    shows: has('#timetable-2'),
+  },
+  {
+    label: 'Change aspect ratio',
+    act: () => hands.run(`film.aspect.change('index.html', '1:1').then(Boolean)`),
+    written: /data-width="1080"/,
+    shows: 'document.querySelector("#film").offsetWidth === 1080',
+  },
+];
+
+const shows = (expression: string) =>
+  hands.picture
+    .locator('html')
+    .evaluate(expression)
+    .catch(() => undefined);
+
+async function act({ on, act: own }: Pick<Kind, 'on' | 'act'>) {
+  await hands.run('studio().selectOnStage(null, null)');
+  if (on) await hands.choose(on);
+  await own();
+}
+
+/** All share one writer. These are its ways of showing an edit: in place, by loading anew, by the hand, by typing. */
+const CONTESTED = /^(?:Move|Split|Retype) /;
+
+describe.each(kinds)('$label', (kind) => {
+  test('is shown, written, one step, and undone to the letter', async () => {
+    const [before, steps] = [await hands.read(), await hands.labels()];
+    const frame = await hands.page.locator('[data-film-box] iframe').elementHandle();
+    await act(kind);
+    await expect.poll(() => hands.read(), PATIENT).not.toBe(before);
+    await hands.rest();
+    expect(kind.written.test(await hands.read()), String(kind.written)).toBe(true);
+    await expect.poll(() => shows(kind.shows), PATIENT).toBe(true);
+    expect(await hands.labels()).toEqual([...steps, kind.label]);
+    if (kind.inPlace) expect(await frame!.evaluate(({ isConnected }) => isConnected), 'in place').toBe(true);
+
+    await hands.run('film.history.step("undo")');
+    await hands.rest();
+    expect(await hands.read()).toBe(before);
+    await expect.poll(() => shows(kind.shows), PATIENT).toBe(false);
+  });
+
+  if (!CONTESTED.test(kind.label)) return;
+  test('gives way to another program that writes the file meanwhile', async () => {
+    const theirs = `${await hands.read()}<!-- ${kind.label} -->`;
+    await hands.page.route(
+      '**/write',
+      (route) => writeFile(join(project, 'index.html'), theirs).then(() => route.continue()),
+      { times: 1 },
+    );
+    await act(kind);
+    await hands.page.getByRole('button', { name: 'Reload file on disk' }).click();
+    await hands.rest();
+    expect(await hands.read()).toBe(theirs);
+    await expect.poll(() => shows(kind.shows), PATIENT).toBe(false);
+  });
+});
+
+test('a dropped video gives up its sound, which is moved, brought back in sync and merged', async () => {
+  const step = async (label: string, work: () => Promise<unknown>) => {
+    await work();
+    await expect.poll(async () => (await hands.labels()).at(-1), PATIENT).toBe(label);
+    await hands.rest();
+  };
+  const drop = `edits.onMediaDrop([{ source: 'project', path: 'assets/numbered.mp4' }], { start: 1, track: 0, insertRow: 1 })`;
+  await step('Dropped on timeline', () => hands.run(drop));
+  await step('Detach audio', () => hands.clipMenu('numbered', 'Detach audio'));
+  await step('Move numbered', () => hands.run(`edits.onMoveElement(clip('numbered-audio'), { start: 2.5 })`));
+  await step('Move into Sync', () => hands.clipMenu('numbered-audio', 'Move into Sync'));
+  await step('Group 2 voice clips', () => hands.run(`edits.onGroupClips(['music', 'numbered-audio'], 'voices')`));
+  await step('Quieter', () => hands.run(`edits.onSetAudioGroupAttributeQuiet('voices', 'volume', '0.5', 'Quieter')`));
+  expect(await hands.run(`clip('music').audioGroupVolume`)).toBe(0.5);
+  await step('Merge audio back into video', () => hands.clipMenu('numbered', 'Merge audio back into video'));
+  expect(await hands.read()).toMatch(/^(?![^]*(?:numbered-audio|muted))[^]*<video id="numbered"[^>]*data-start="1"/);
+  await step('Silence “one”', () =>
+    hands.run(`edits.words.mute({ src: 'assets/numbered.mp4', from: 1, to: 2, text: 'one' })`),
+  );
+  expect(await hands.run(`studio().elements.filter(({ volume }) => volume === 0).map(({ start }) => start)`)).toEqual([
+    2,
+  ]);
+});
+
+test('a film that lies about its files and brings handlers along writes nothing else, and runs nothing in the page', async () => {
+  await writeFile(join(project, 'notes.html'), '<h1 id="first-boat">Private</h1>');
+  await shows(
+    `${title}.setAttribute("data-composition-file", "notes.html"), ${title}.setAttribute("onerror", "top.ran = 1")`,
+  );
+  await hands.choose('first-boat');
+  expect(await hands.run(`edits.onSetStyle('color', 'red')`)).toMatchObject({ status: 'refused' });
+  expect([await hands.read('notes.html'), await hands.page.evaluate('globalThis.ran')]).toEqual([
+    '<h1 id="first-boat">Private</h1>',
+    undefined,
+  ]);
+  const layers = await hands.run<string[]>('(await hooks.layers()).map(({ depth, label }) => `${depth} ${label}`)');
+  expect(layers.slice(0, 2)).toEqual(['0 Harbour at first light', '1 Harbour picture']);
+});
