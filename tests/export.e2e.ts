@@ -1,36 +1,91 @@
 import { probe } from '@vantora/ffmpeg/probe.ts';
-import { readdir } from 'node:fs/promises';
-import { join } from 'node:path';
+import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
+import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
+import { openHouse } from '../dev/service/house.ts';
+import type { AppInTab } from './appInTab.testkit.ts';
+
+const film = `<!doctype html><html><head><script src="https://cdn.jsdelivr.net/npm/gsap@3.15.1/dist/gsap.min.js"></script></head><body>
+  <div id="root" data-composition-id="main" data-start="0" data-duration="1" data-width="320" data-height="180" style="background: teal">
+    <audio id="tone" src="tone.wav" data-start="0" data-duration="1" data-track-index="0"></audio>
+  </div>
+  <script>window.__timelines = { main: gsap.timeline({ paused: true }) };</script></body></html>`;
 
 let app: AppInTab;
-beforeAll(async () => {
-  app = await openAppInTab({ frames: 'frames' });
-});
-afterAll(() => app?.close());
+let house: Awaited<ReturnType<typeof openHouse>>;
+let source: string;
 
-test('a film is exported with one press; one that is called off leaves nothing, and the list outlives a reload', async () => {
-  const page = app.page();
-  await page
-    .getByRole('button', { name: /Numbered frames/ })
+beforeAll(async () => {
+  [house, source] = await Promise.all([openHouse(), mkdtemp(join(tmpdir(), 'vantora-loud-'))]);
+  await writeFile(join(source, 'index.html'), film);
+  await writeFile(join(source, 'project.json'), '{"name":"Loud"}');
+  await runFfmpeg(['-f', 'lavfi', '-i', "aevalsrc='0.9*sin(6283*t)':d=1", join(source, 'tone.wav')]);
+  Object.assign(process.env, {
+    PATH: `${resolve('dev/agent/bin')}:${process.env.PATH}`,
+    VANTORA_CLOUD_URL: house.address,
+    VANTORA_CLOUD_TOKEN: house.token(),
+    VANTORA_CLOUD_POLL_SECONDS: '0.2',
+  });
+  app = await (await import('./appInTab.testkit.ts')).openAppInTab({ Loud: source });
+  await app
+    .page()
+    .getByRole('main')
+    .getByRole('listitem')
+    .filter({ hasText: 'Loud' })
+    .getByRole('button')
     .first()
     .click();
-  await openPanel();
-  await page.getByRole('button', { name: /^Export MP4/ }).click();
-  await page.getByText('Export ready').waitFor({ timeout: 90_000 });
-  const [file, ...others] = await readdir(app.exports);
-  expect(others).toEqual([]);
-  const facts = await probe(join(app.exports, file!));
-  expect(facts.video).toMatchObject({ codec: 'h264', frameRate: { num: 30, den: 1 } });
-
-  await page.getByRole('button', { name: /^Export MP4/ }).click();
-  await page.getByText(/^Rendering/).waitFor({ timeout: 30_000 });
-  await page.reload();
-  await page.getByRole('button', { name: /^Exporting \d+%/ }).click();
-  await page.getByRole('button', { name: /^Cancel MP4/ }).click();
-  await page.getByText('Export ready').waitFor();
-  expect(await readdir(app.exports)).toEqual([file]);
+});
+afterAll(async () => {
+  await app?.close();
+  await Promise.all([house?.close(), rm(source, { recursive: true })]);
 });
 
-const openPanel = () => app.page().getByRole('button', { name: 'Export', exact: true }).click();
+const exported = (name: string) =>
+  expect.poll(() => readdir(app.exports).catch(() => []), { timeout: 100_000 }).toContain(name);
+
+test('a film is exported as it was set up, here and in the cloud, which charges once though its answer is lost', async () => {
+  const page = app.page();
+  await page.getByRole('button', { name: 'Export', exact: true }).click();
+  await page.getByRole('combobox', { name: 'Format' }).click();
+  await page.getByRole('option', { name: 'MOV, ProRes 422', exact: true }).click();
+  await page.getByRole('button', { name: /^Frame rate/ }).click();
+  await page.getByRole('menuitemradio', { name: '23.976 fps' }).click();
+  await page.getByText('Pick 24 fps to use the cloud.').waitFor();
+  await page.getByRole('button', { name: /^Export MOV/ }).click();
+  await exported('Loud.mov');
+  expect((await probe(join(app.exports, 'Loud.mov'))).video).toMatchObject({
+    codec: 'prores',
+    frameRate: { num: 24_000, den: 1001 },
+  });
+  await page.locator('[data-audio-lowered]').waitFor();
+
+  await page.getByRole('button', { name: 'Close export' }).click();
+  await page.getByRole('button', { name: 'Export', exact: true }).click();
+  await page.getByRole('button', { name: 'Frame rate: 23.976 fps' }).click();
+  await page.getByRole('menuitemradio', { name: '24 fps' }).click();
+  await page.getByRole('radio', { name: 'Cloud' }).click();
+  await fetch(`${house.address}/dev/orders`, {
+    method: 'POST',
+    body: JSON.stringify({ path: '/v3/vantora/renders', how: 'drop', times: 1 }),
+  });
+  await page.getByRole('button', { name: /^Export MOV/ }).click();
+  await exported('Loud 2.mov');
+  expect(await (await fetch(`${house.address}/dev/ledger`)).json()).toMatchObject([{ asked: 2 }]);
+}, 240_000);
+
+test("the app renders for an agent's shell, and only into the project", async () => {
+  const page = app.page();
+  await page.getByRole('textbox').first().click();
+  await page.keyboard.insertText(
+    'run `vantora render -o /elsewhere/film.gif 2>&1; vantora render -o renders/film.gif`',
+  );
+  await page.keyboard.press('Enter');
+  await page
+    .locator('[data-run-id][data-state=done]')
+    .filter({ hasText: 'lies outside' })
+    .waitFor({ timeout: 100_000 });
+  expect(await readdir(join(app.projects, 'Loud/renders'))).toContain('film.gif');
+}, 240_000);
