@@ -77,6 +77,17 @@ test.concurrent.each([
   await expectSamePictures(await compileWritten(whole), await compileWritten(html));
 });
 
+test.concurrent('a mounted scene goes on after a cut where it was, with its clips and its footage', async () => {
+  const scene = `<div data-composition-id="scene">${MARKS}<div id="clip"><i></i><i data-start="1" data-duration="2"></i></div>
+    <video src="/numbered.mp4" data-start="0.5" data-duration="3.5" muted style="position:absolute;right:0;width:160px"></video></div>
+    <script>__timelines.scene = gsap.timeline({ paused: true }).to('i', { y: 90, duration: 4 });</script>`;
+  const body = '<div id="host" data-composition-src="scene.html" data-start="0" data-duration="4"></div>';
+  const whole = pageOfSmall({ name: 'scene', body });
+  const { html } = cutElement(whole, { target: { id: 'host' }, splitTime: 2, newId: 'rest' })!;
+  const compile = (page: string) => compileWritten(page, { 'scene.html': scene });
+  await expectSamePictures(await compile(whole), await compile(html));
+});
+
 const painted = (id: string, color: string) =>
   `<svg width="150" height="150"><linearGradient id="${id}"><stop stop-color="${color}"/></linearGradient><rect class="${id}" width="90" height="90"/></svg>`;
 

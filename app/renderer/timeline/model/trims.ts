@@ -39,7 +39,8 @@ export function trimClip(
 
   if (edge === 'start') {
     const before = beside.map(endOf).filter((end) => end <= element.start + EPSILON);
-    const earliest = Math.max(0, ...before, isMedia(element) ? element.start - played / rate : 0);
+    const playsOn = isMedia(element) || element.playbackStart !== undefined;
+    const earliest = Math.max(0, ...before, playsOn ? element.start - played / rate : 0);
     const start = toMillisecond(clamp(element.start + delta, earliest, endOf(element) - SHORTEST));
     const moved = start - element.start;
     return {
@@ -47,7 +48,7 @@ export function trimClip(
       start,
       duration: toMillisecond(element.duration - moved),
       // What is seen of the recording stays at its time.
-      ...(isMedia(element) && { playbackStart: toMillisecond(played + moved * rate) }),
+      ...(playsOn && { playbackStart: toMillisecond(played + moved * rate) }),
     };
   }
   const after = beside.map(({ start }) => start).filter((start) => start >= endOf(element) - EPSILON);

@@ -9,6 +9,7 @@ import { withoutCopy } from '../runtime/previewCopies.ts';
 import type { Runtime } from '../runtime/runtime.ts';
 import { readClipTiming } from '../timing/clipTiming.ts';
 import { isMediaElement, mediaStartAttribute, readElementPlaybackRate, readMediaStart } from '../timing/mediaTiming.ts';
+import { isHost } from '../timing/startTimeResolver.ts';
 import { authoredId, createTargetFinder, type SourceTarget } from './sources.ts';
 import { zIndexOf } from './zIndex.ts';
 
@@ -80,8 +81,16 @@ function describeClip(
     ...(element instanceof HTMLMediaElement
       ? mediaFacts(element)
       : { src: (element as HTMLImageElement).src || undefined }),
+    ...(isHost(element) && element.hasAttribute(names.playbackStart) && playedFacts(element)),
     ...groupFacts(element),
   });
+}
+
+function playedFacts(element: Element): Partial<TimelineElement> {
+  return {
+    playbackStart: readMediaStart(element),
+    playbackStartAttr: mediaStartAttribute(element) === names.playbackStart ? 'playback-start' : 'media-start',
+  };
 }
 
 function mediaFacts(element: HTMLMediaElement): Partial<TimelineElement> {
@@ -90,8 +99,7 @@ function mediaFacts(element: HTMLMediaElement): Partial<TimelineElement> {
   return {
     src: withoutCopy(element.src || element.currentSrc) || undefined,
     sourceDuration: sourceSeconds(element),
-    playbackStart: readMediaStart(element),
-    playbackStartAttr: mediaStartAttribute(element) === names.playbackStart ? 'playback-start' : 'media-start',
+    ...playedFacts(element),
     playbackRate: readElementPlaybackRate(element),
     hasAudio:
       element instanceof HTMLAudioElement ||

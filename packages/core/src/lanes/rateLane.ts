@@ -97,3 +97,8 @@ function lookUp(from: Float64Array, to: Float64Array, at: number, before: number
   const part = (at - from[low]!) / (from[high]! - from[low]!);
   return to[low]! + part * (to[high]! - to[low]!);
 }
+
+/** What is left of a lane when `played` seconds have gone by. */
+export function laneAfter(lane: Lane, played: number): Lane {
+  return { target: lane.target, points: shiftLane(lane, played, lane.target === 'rate' ? 'log' : 'linear').points };
+}

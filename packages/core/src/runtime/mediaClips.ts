@@ -23,7 +23,8 @@ export interface MediaClip {
   rateAt: (time: number) => number;
 }
 
-export function readMediaClip(element: HTMLMediaElement, start: number, end: number): MediaClip {
+/** `begun` lies before `start` where the clip's scene is entered part of the way through. */
+export function readMediaClip(element: HTMLMediaElement, begun: number, start: number, end: number): MediaClip {
   const number = (name: string) => parseNumeric(element.getAttribute(name));
   const sourceStart = readMediaStart(element);
   const rate: Rate = laneOf(element, 'rate') ?? readElementPlaybackRate(element);
@@ -37,18 +38,18 @@ export function readMediaClip(element: HTMLMediaElement, start: number, end: num
     element,
     start,
     end,
-    fadeIn: number(names.fadeIn) ?? 0,
+    fadeIn: begun < start ? 0 : (number(names.fadeIn) ?? 0),
     fadeOut: number(names.fadeOut) ?? 0,
     silenced,
     audible: !silenced && (element instanceof HTMLAudioElement || element.getAttribute(names.hasAudio) !== 'false'),
     loops,
-    gainAt: (time) => own(time - start) * shared(time),
+    gainAt: (time) => own(time - begun) * shared(time),
     sourceTimeAt(time) {
-      const passed = sourceTimeAt(rate, Math.max(0, time - start));
+      const passed = sourceTimeAt(rate, Math.max(0, time - begun));
       const turn = element.duration - sourceStart;
       return sourceStart + (loops && turn > 0 && Number.isFinite(turn) ? passed % turn : passed);
     },
-    rateAt: (time) => (typeof rate === 'number' ? rate : (laneValueAt(rate, time - start, 'log') ?? 1)),
+    rateAt: (time) => (typeof rate === 'number' ? rate : (laneValueAt(rate, time - begun, 'log') ?? 1)),
   };
 }
 

@@ -1,11 +1,6 @@
-import {
-  AUDIO_GROUP_TAG,
-  COLOR_GROUP_TAG,
-  HOST_ATTRIBUTES,
-  COMPOSITION_ATTRIBUTES as names,
-} from '../contract/names.ts';
+import { AUDIO_GROUP_TAG, COLOR_GROUP_TAG, COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import { parseNumeric } from '../contract/startExpression.ts';
-import { createRuntimeStartTimeResolver, lengthOfTimeline } from '../timing/startTimeResolver.ts';
+import { createRuntimeStartTimeResolver, isHost, lengthOfTimeline, withinSlots } from '../timing/startTimeResolver.ts';
 import { AWAITED_ATTR, OFF_STAGE_ATTR, REDRAWN_ATTR } from './contract.ts';
 import { readMediaClip, type MediaClip } from './mediaClips.ts';
 import type { TimelineRegistry } from './timelines.ts';
@@ -64,10 +59,11 @@ export function createStage(page: Document) {
       const media: MediaClip[] = [];
       for (const element of page.querySelectorAll(`[${names.start}], video, audio`)) {
         if (NEVER_SEEN.has(element.tagName) || element === root) continue;
-        const start = startOf(element);
-        const end = endOf(element, start + (secondsOf(element, registry) ?? lengthOf(element) ?? Infinity));
+        const begun = startOf(element);
+        const seconds = secondsOf(element, registry) ?? lengthOf(element) ?? Infinity;
+        const { start, end } = withinSlots(begun, begun + seconds, resolver.resolveHostSlotsForElement(element));
         if (element.hasAttribute(names.start)) windows.push({ element, start, end });
-        if (element instanceof HTMLMediaElement) media.push(readMediaClip(element, start, end));
+        if (element instanceof HTMLMediaElement) media.push(readMediaClip(element, begun, start, end));
       }
       return media;
     },
@@ -84,7 +80,7 @@ export function createStage(page: Document) {
     },
     startOfComposition(id: string): number {
       const element = page.querySelector(`[${names.compositionId}="${CSS.escape(id)}"]`);
-      return element && element !== root ? resolver.resolveStartForElement(element, 0) : 0;
+      return element && element !== root ? resolver.resolveClockZero(element) : 0;
     },
 
     /** At the film's end its last picture stays, so whoever ends there is still seen. */
@@ -110,16 +106,11 @@ export function createStage(page: Document) {
     style.textContent = STYLE + rule;
   }
 
-  /** Whatever is in a scene ends with it at the latest. */
-  function endOf(element: Element, end: number): number {
-    return Math.min(end, ...resolver.resolveHostSlotsForElement(element).map((slot) => slot.end));
-  }
-
   /** A scene without a written length stays as long as its own timeline runs. */
   function secondsOf(element: Element, registry: TimelineRegistry): number | null {
     const seconds = resolver.resolveDurationForElement(element);
     if (seconds !== null && seconds > 0) return seconds;
-    if (!HOST_ATTRIBUTES.some((name) => element.hasAttribute(name))) return null;
+    if (!isHost(element)) return null;
     const mounted = element.querySelector(`:scope > [${names.compositionId}]`);
     return lengthOfTimeline(registry[mounted?.getAttribute(names.compositionId) ?? '']);
   }

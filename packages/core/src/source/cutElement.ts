@@ -5,7 +5,7 @@ import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { formatStartExpression, parseStartExpression } from '../contract/startExpression.ts';
 import { splitElementAnimations } from '../gsap/cutTweens.ts';
 import { parseAutomationFile, type Lane } from '../lanes/automation.ts';
-import { shiftLane, sourceTimeAt } from '../lanes/rateLane.ts';
+import { laneAfter, sourceTimeAt } from '../lanes/rateLane.ts';
 import { createRuntimeStartTimeResolver } from '../timing/startTimeResolver.ts';
 import { writeClipTiming } from '../timing/clipTiming.ts';
 import { isMediaElement, mediaStartAttribute, readElementPlaybackRate, readMediaStart } from '../timing/mediaTiming.ts';
@@ -102,12 +102,11 @@ function writeSecondHalf(
     const rate = lanes.find(({ target }) => target === 'rate') ?? readElementPlaybackRate(root);
     const mediaStart = readMediaStart(root) + sourceTimeAt(rate, half.played);
     copy.setAttribute(root, mediaStartAttribute(root), String(round(mediaStart)));
+  } else if (root.hasAttribute(ATTRIBUTE.compositionSrc)) {
+    copy.setAttribute(root, ATTRIBUTE.playbackStart, String(round(readMediaStart(root) + half.played)));
   }
   if (lanes.length > 0) {
-    const rest = lanes.map((lane) => ({
-      target: lane.target,
-      points: shiftLane(lane, half.played, lane.target === 'rate' ? 'log' : 'linear').points,
-    }));
+    const rest = lanes.map((lane) => laneAfter(lane, half.played));
     copy.setAttribute(root, ATTRIBUTE.automation, JSON.stringify({ version: 1, lanes: rest }));
   }
   // Two elements never share an edit id; the new ones get theirs when the file is next opened.

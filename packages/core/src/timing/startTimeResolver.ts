@@ -36,6 +36,8 @@ export interface StartTimeResolver {
   resolveDurationForElement(element: ElementView): number | null;
   resolveMediaStartForElement(element: ElementView): number;
   resolveHostStartForElement(element: ElementView): number;
+  /** When a composition's own second 0 is: before its start, where it is entered part of the way through. */
+  resolveClockZero(composition: ElementView): number;
   /** Innermost first. */
   resolveHostSlotsForElement(element: ElementView): HostSlot[];
   isRootGlobalMediaStartForElement(element: ElementView): boolean;
@@ -75,7 +77,13 @@ export function createRuntimeStartTimeResolver(options: StartTimeResolverOptions
 
   function resolveHostStartForElement(element: ElementView): number {
     const composition = compositionAround(element);
-    return composition && compositionAround(composition) ? resolveStartForElement(composition) : 0;
+    return composition && compositionAround(composition) ? resolveClockZero(composition) : 0;
+  }
+
+  function resolveClockZero(composition: ElementView): number {
+    const parent = timingParent(composition);
+    if (parent) return resolveClockZero(parent);
+    return resolveStartForElement(composition) - (isHost(composition) ? readMediaStart(composition) : 0);
   }
 
   function resolveStartForElement(element: ElementView, fallback = 0): number {
@@ -119,6 +127,7 @@ export function createRuntimeStartTimeResolver(options: StartTimeResolverOptions
     resolveStartForElement,
     resolveDurationForElement,
     resolveHostStartForElement,
+    resolveClockZero,
     isRootGlobalMediaStartForElement,
     resolveMediaStartForElement(element) {
       const start = parseNumeric(element.getAttribute(ATTRIBUTE.start));
@@ -137,6 +146,14 @@ export function createRuntimeStartTimeResolver(options: StartTimeResolverOptions
   };
 }
 
+/** Whatever is in a scene is there no sooner and no longer than the scene. */
+export function withinSlots(start: number, end: number, slots: readonly HostSlot[]): HostSlot {
+  return {
+    start: Math.max(start, ...slots.map((slot) => slot.start)),
+    end: Math.min(end, ...slots.map((slot) => slot.end)),
+  };
+}
+
 /** The composition root that the element is in; a root is in the one above it. */
 export function compositionAround(element: ElementView): ElementView | null {
   let around = element.parentElement;
@@ -144,7 +161,7 @@ export function compositionAround(element: ElementView): ElementView | null {
   return around;
 }
 
-function isHost(element: ElementView): boolean {
+export function isHost(element: ElementView): boolean {
   return HOST_ATTRIBUTES.some((name) => element.hasAttribute(name));
 }
 
