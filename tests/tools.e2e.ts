@@ -1,13 +1,15 @@
 import { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js';
-import { readFile } from 'node:fs/promises';
+import { readdir, readFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { AppInTab } from './appInTab.testkit.ts';
 
+const personsKey = 'a-key-of-the-person';
 let app: AppInTab;
 beforeAll(async () => {
   process.env.PATH = `${resolve('dev/agent/bin')}:${process.env.PATH}`;
+  process.env.SOME_API_KEY = personsKey;
   app = await (await import('./appInTab.testkit.ts')).openAppInTab({ Ferry: 'launch' });
   await app
     .page()
@@ -43,6 +45,17 @@ test('an agent looks at the film, and what it breaks is told in its card and men
     .not.toContain('const const');
 });
 
+test('an agent that prints its keys leaves none in the project, and its tools answer nobody else', async () => {
+  const said = await say('run `echo $VNA_RUN_TOOLS $SOME_API_KEY`');
+  expect((await fetch(/http:\S+\/mcp\/image\/[\w-]+/.exec(said)![0], { method: 'POST' })).status).toBe(401);
+  const own = join(app.projects, 'Ferry/.vantora');
+  const files = ['agent-runs.jsonl', ...(await readdir(join(own, 'run-traces'))).map((name) => `run-traces/${name}`)];
+  const read = () =>
+    Promise.all(files.filter((file) => file.endsWith('.jsonl')).map((file) => readFile(join(own, file), 'utf8')));
+  await expect.poll(async () => (await read()).filter((text) => text.includes('[secret]'))).toHaveLength(2);
+  expect(String(await read())).not.toContain(personsKey);
+});
+
 test('what a chat app asks for waits until the person lets it run', async () => {
   const client = new Client({ name: 'claude-ai', version: '1' });
   const command = join(app.projects, '../data/bin/vantora');
@@ -55,7 +68,7 @@ test('what a chat app asks for waits until the person lets it run', async () => 
   const { jobId } = (await ask('agent.run', { projectId, instruction: 'title "From afar"' })) as { jobId: string };
   expect(await ask('agent.wait', { jobId, timeoutSec: 1 })).toMatchObject({ status: 'waiting', from: 'Claude' });
   const done = ask('agent.wait', { jobId });
-  await card().getByRole('button', { name: 'Let it run' }).click();
+  await app.page().getByRole('button', { name: 'Let it run' }).click();
   expect(await done).toMatchObject({ status: 'done', changedFiles: ['index.html'] });
   await client.close();
 });

@@ -80,7 +80,7 @@ export function planTurn(job: PlannedJob, facts: TurnFacts): TurnPlan {
   const { mode, system } = options;
   // Texts of the app name its tools so, since engines spell them in different ways.
   const named = facts.prompt.replaceAll(/\{\{tool:([\w.]+)\}\}/g, (_, name: string) => toolNameFor(engine, name));
-  const prompt = mode === 'onboarding' ? `${onboardingPreamble}\n\n${named}` : named;
+  const prompt = mode === 'onboarding' ? `${onboardingPreamble} ${named}` : named;
   const env = { ...facts.env, ...guides?.env, VANTORA_DESKTOP_PROJECT: project, PWD: project };
   if (own) {
     // An agent that the person has added reads everything on its input, and knows no conversation.
