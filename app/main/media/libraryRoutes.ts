@@ -1,5 +1,5 @@
 import type { MediaLibrary } from '@vantora/agent-runtime/media/mediaLibrary.ts';
-import { PREVIEW_PROXY_PARAM } from '@vantora/core/marks.ts';
+import { PREVIEW_PROXY_PARAM, PREVIEW_PROXY_STILL_PARAM } from '@vantora/core/marks.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { whyConverted } from '@vantora/studio-server/media/mediaFacts.ts';
 import { codecHeaders, playablePath, type PlayableParts } from '@vantora/studio-server/routes/playableAnswer.ts';
@@ -15,7 +15,7 @@ export interface LibraryRouteParts extends PlayableParts {
   files: Pick<ServedFiles, 'serveFileWithRange'>;
 }
 
-/** Files of the library, and of its films copies that every browser plays. */
+/** Files of the library, and of its films stills, and copies that every browser plays. */
 export function installLibraryRoutes(routes: Hono<ServerEnv>, parts: LibraryRouteParts): void {
   const { library, folder, files, media } = parts;
 
@@ -27,7 +27,8 @@ export function installLibraryRoutes(routes: Hono<ServerEnv>, parts: LibraryRout
     let path: string | Response = found.cachedPath;
     if (context.req.query(PREVIEW_PROXY_PARAM) !== undefined) {
       const facts = await media.factsOf(folder, path);
-      if (!facts || !whyConverted(facts)) return missing();
+      const asksStill = context.req.query(PREVIEW_PROXY_STILL_PARAM) !== undefined;
+      if (!facts || !(asksStill || whyConverted(facts))) return missing();
       path = await playablePath(parts, raw, { folder, path, waits: false });
       if (path instanceof Response) return path;
     }

@@ -32,7 +32,7 @@ function pagePolicy(port: number): string {
   ].join('; ');
 }
 
-/** The app's pages, each file read once. Every path that names no file opens the app. */
+/** The app's pages, each file read once. Every path that names no file opens the app, but for those of the API. */
 export function installBuiltPages(routes: Hono<ServerEnv>, { folder, port, mediaBase }: BuiltPagesParts) {
   const held = new Map<string, Uint8Array<ArrayBuffer>>();
   let elsewhere: Promise<Record<string, string>> | undefined;
@@ -68,6 +68,7 @@ export function installBuiltPages(routes: Hono<ServerEnv>, { folder, port, media
     if (!bytes) {
       const name = mediaBase && (await (elsewhere ??= readElsewhere()))[path.slice(1)];
       if (name) return context.redirect(`${mediaBase}/${name}`);
+      if (path.startsWith('/api/')) return context.json({ error: 'not found' }, 404);
       path = '/index.html';
       bytes = await read(path);
     }

@@ -36,6 +36,9 @@ import { buildPreviewTierHandlers, watchPreviewTier } from './previewTier.ts';
 import { installThumbnailRoute } from './thumbnailRoute.ts';
 import { studioOf } from './studioService.ts';
 
+/** The answer to the opening of a project leaves before its preview is built. */
+const answerFirstMs = 20;
+
 /** The projects' half of the server: their files, previews and histories. */
 export function installStudio(host: Host): void {
   const { cleanup, files, paths, server } = host;
@@ -155,7 +158,15 @@ export function installStudio(host: Host): void {
   server.admit(isLibraryRequest);
   server.admit((request) => frameTokenAdmits(request, async (id) => tokens.currentOf(id)));
 
-  projects.bind({ repair: settling.afterOpen });
+  studio.neighbours.takeBuildTimes = preview.builds.takeBuildTimes;
+  projects.bind({
+    async repair(dir) {
+      await settling.afterOpen(dir);
+      // While the page lays out its editor. What fails here is told to the page when it asks.
+      const build = () => preview.buildAhead({ id: projectIdOf(dir), dir, title: '' }).catch(() => undefined);
+      setTimeout(() => void build(), answerFirstMs).unref();
+    },
+  });
   projects.moves.join(async (from) => {
     studio.filmPages.dropQueued(projectIdOf(from));
     await Promise.all([files.closeServedFiles(from), helper.closeServedFiles(from)]);

@@ -38,6 +38,8 @@ interface StudioNeighbours {
   terminalRunActive?: (project: Folder) => boolean;
   videoTools?: VideoTools;
   appFilms?: AppFilms;
+  /** How long the first preview of this launch took to build, for the report on the launch. */
+  takeBuildTimes?: () => Record<string, number>;
 }
 
 const tokensKept = 500;

@@ -12,6 +12,8 @@ import { VideoNotReady } from './captures/videoReadiness.ts';
 import type { FilmPictures } from './filmPictures.ts';
 
 const usual = { width: 640, height: 640 };
+/** Seconds. */
+const endMargin = 0.01;
 const keptBytes = 64 * 1024 * 1024;
 
 const asked = z.object({
@@ -67,9 +69,11 @@ export function installThumbnailRoute(routes: Hono, parts: ThumbnailParts): void
     async function make(): Promise<Uint8Array | null> {
       const { t: at, w = usual.width, h = usual.height, format: type, output, selector, selectorIndex: index } = query;
       if (!/\.html?$/i.test(path)) {
-        const video = (await parts.media.factsOf(project.dir, path))?.video;
+        const { video, seconds } = (await parts.media.factsOf(project.dir, path)) ?? {};
+        // A photo, and a video past its end, go on showing their last picture.
+        const last = video?.frameRate ? (video.seconds ?? seconds ?? at) - endMargin : 0;
         const how = { type, within: { width: w, height: h }, signal };
-        return video ? readVideoPicture(join(project.dir, path), video, at, how) : null;
+        return video ? readVideoPicture(join(project.dir, path), video, Math.min(at, last), how) : null;
       }
       const within = output === 'source' ? {} : { width: w, height: h };
       const element = selector === undefined ? {} : { element: { selector, index } };

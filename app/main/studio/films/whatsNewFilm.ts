@@ -1,7 +1,7 @@
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { filmStyle, filmTimeline } from './whatsNewFilm.data.ts';
 
-export interface WhatsNewScene {
+interface WhatsNewScene {
   headline: string;
   line?: string;
   /** Shown with the news, but not new itself. */

@@ -1,3 +1,4 @@
+import { PREVIEW_PROXY_BOX_PARAM, PREVIEW_PROXY_PARAM, PREVIEW_PROXY_STILL_PARAM } from '@vantora/core/marks.ts';
 import { FoldingSection } from '@vantora/kit/inspector/FoldingSection.tsx';
 import { Badge } from '@vantora/kit/marks/Badge.tsx';
 import { clockDuration } from '@vantora/kit/marks/filmTime.ts';
@@ -59,6 +60,12 @@ export function LibraryShelf({ own, wanted, onUse }: LibraryShelfProps) {
 
 function LibraryPicture({ file: { sha, kind, durationSeconds } }: { file: LibraryFile }) {
   const address = `/library/${sha}`;
+  const still = new URLSearchParams({
+    [PREVIEW_PROXY_PARAM]: 'auto',
+    [PREVIEW_PROXY_BOX_PARAM]: '320x320',
+    // A moment past the start: many recordings begin black.
+    [PREVIEW_PROXY_STILL_PARAM]: (durationSeconds ?? 0) > 1 ? '0.5' : '0',
+  });
   const duration = clockDuration(durationSeconds ?? undefined);
   return (
     <PictureTile
@@ -71,19 +78,15 @@ function LibraryPicture({ file: { sha, kind, durationSeconds } }: { file: Librar
         )
       }
     >
-      {kind === 'image' && (
+      {(kind === 'image' || kind === 'video') && (
         <img
           alt=""
           loading="lazy"
           decoding="async"
           draggable={false}
-          src={address}
+          src={kind === 'video' ? `${address}?${still}` : address}
           className="size-full object-cover"
         />
-      )}
-      {/* A moment past the start: many recordings begin black. */}
-      {kind === 'video' && (
-        <video muted preload="metadata" src={`${address}#t=0.5`} className="size-full object-cover" />
       )}
       {kind !== 'image' && kind !== 'video' && (
         <span className="grid size-full place-items-center text-ink-2">

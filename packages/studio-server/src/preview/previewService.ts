@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { SignatureOf } from '../files/signature.ts';
 import type { ProjectMediaFacts } from '../media/mediaFacts.ts';
 import { createPlayableCopies } from '../media/playableCopies.ts';
+import type { ServedProject } from '../routes/parts.ts';
 import { createPreviewDocumentStore } from './documentStore.ts';
 import { createPageBuilds } from './pageBuilds.ts';
 import { createPreviewFonts } from './previewFonts.ts';
@@ -51,6 +52,11 @@ export function createPreviewService(parts: PreviewServiceParts) {
   });
   return {
     builds,
+    /** Has the film's page ready for the first who asks. */
+    async buildAhead(project: ServedProject): Promise<void> {
+      const film = { path: 'index.html', capture: false };
+      await pages.pageFor(project, film, await pages.tagOf(project, film));
+    },
     routeParts: { pages, libraryBase, copies, fonts, media },
     end() {
       copies.end();
