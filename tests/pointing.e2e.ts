@@ -39,6 +39,14 @@ test('a press and a drawing, with two words each, outlive all that can happen an
   await page.keyboard.press('c');
   await page.mouse.click(...at(0.2, 0.22));
   await page.locator('[data-comment-box]').getByText('First boat').waitFor();
+  // The log takes the comment, and the page is gone before it hears of that.
+  const posted = new Promise<void>((resolve) => {
+    void page.route('**/desktop-bridge/invoke', async (route) => {
+      if (!route.request().postDataBuffer()?.toString('latin1').includes('"comments:post"')) return route.continue();
+      await route.fetch();
+      resolve();
+    });
+  });
   await page.keyboard.type('a little smaller');
   await page.keyboard.press('Enter');
 
@@ -53,7 +61,9 @@ test('a press and a drawing, with two words each, outlive all that can happen an
   await page.keyboard.type('further left');
 
   // Half written, in another film, and after a reload.
+  await posted;
   await page.getByRole('button', { name: 'Home' }).click();
+  await page.unrouteAll({ behavior: 'ignoreErrors' });
   await page.reload();
   await openFilm(page);
   const field = page.getByRole('textbox', { name: 'Comment' });
@@ -77,6 +87,10 @@ test('a press and a drawing, with two words each, outlive all that can happen an
   expect(prompt).toMatch(/^1\. a little smaller\n2\. further left\n/);
   expect(prompt).toMatch(/\d\. "First boat"; at 2\.\d+s in the video; on the still .*; a pin at .*picked the element/);
   const [, still] = /\d\. .*on the still "([^"]+)"; drawn over the area x 1\d{3}-17\d\d/.exec(prompt)!;
+  const threads = await page.evaluate(
+    `desktop.projects.list().then(async (all) => (await desktop.comments.list(all.find(({ path }) => path.endsWith('Ferry')).path)).threads.length)`,
+  );
+  expect(threads).toBe(2);
   // The drawing is on the still: its right end is green, the sky beside it is not.
   const { data, info } = await sharp(join(app.projects, 'Ferry', still!))
     .raw()

@@ -41,14 +41,27 @@ export const measure: Measure = async (studio) => {
     shown!.push(await pressToPaint(page, page, `${cards} > ${before}`, () => page.keyboard.press('Enter')));
     const sent = await page.evaluate<number>('lastInput');
     started!.push((await agent) - sent);
-    const length = `document.querySelector('[aria-label=Message]').innerText.length`;
-    for (let letter = 0; letter < 5; letter += 1) {
-      const now = await page.evaluate<number>(length);
-      letters!.push(await pressToPaint(page, page, `${length} !== ${now}`, () => page.keyboard.press('x')));
-    }
-    for (let letter = 0; letter < 5; letter += 1) await page.keyboard.press('Backspace');
     words!.push(Number(await spoken));
     await page.locator('[data-run-id][data-state=done]').nth(before).waitFor();
+  }
+  await page.keyboard.type('stream 8');
+  await page.keyboard.press('Enter');
+  await page.evaluate(
+    `painted(() => [...document.querySelectorAll('[data-run-id][data-state=working]')].at(-1)?.innerText.length > 150)`,
+  );
+  const length = `document.querySelector('[aria-label=Message]').textContent.length`;
+  for (let letter = 0; letter < 15; letter += 1) {
+    const now = await page.evaluate<number>(length);
+    letters!.push(await pressToPaint(page, page, `${length} !== ${now}`, () => page.keyboard.press('x')));
+  }
+  await page.locator('[data-run-id][data-state=done]').nth(TURNS).waitFor();
+  const menus = [];
+  for (let turn = 0; turn < 5; turn += 1) {
+    await page.keyboard.press('Space');
+    menus.push(
+      await pressToPaint(page, page, `document.querySelector('[role=option]')`, () => page.keyboard.press('@')),
+    );
+    await page.keyboard.press('Backspace');
   }
   const paints = [];
   for (let turn = 0; turn < 7; turn += 1)
@@ -66,6 +79,7 @@ export const measure: Measure = async (studio) => {
       beside: 'starting an empty program',
     },
     { what: 'The agent’s words are on the screen', unit: 'ms', goal: 150, value: median(words!), ...paint },
-    { what: 'A letter beside a working agent', unit: 'ms', value: median(letters!), ...paint },
+    { what: 'A letter beside a streaming answer', unit: 'ms', goal: 30, value: median(letters!), ...paint },
+    { what: '“@”: its menu stands', unit: 'ms', goal: 50, value: median(menus), ...paint },
   ];
 };

@@ -28,18 +28,18 @@ declare module '../../frame/hosts/hosts.ts' {
 /** What stands under the conversation because it waits for the person; the most pressing is nearest to their words. */
 export function ChatExtras({ project }: { project: Folder }) {
   return (
-    <div
-      data-card-dock
-      className="flex max-h-[56vh] flex-col overflow-y-auto overscroll-contain [scrollbar-width:thin] empty:hidden"
-    >
-      <ReferenceConversation />
-      <ZibboAsk project={project} />
-      <ComputerCards />
-      {'StoryboardCard' in chatHost && <chatHost.StoryboardCard project={project} />}
-      <WaitingRequests />
-      <ExpiredQuestionCard />
-      <DockedQuestion />
-      <AgentCard project={project} />
+    // Reversed, so that where there is too much it is the end that stays in view.
+    <div className="flex max-h-[56vh] flex-col-reverse overflow-y-auto overscroll-contain [scrollbar-width:thin]">
+      <div data-card-dock className="flex flex-none flex-col">
+        <ReferenceConversation />
+        <ZibboAsk project={project} />
+        <ComputerCards />
+        {'StoryboardCard' in chatHost && <chatHost.StoryboardCard project={project} />}
+        <WaitingRequests />
+        <ExpiredQuestionCard />
+        <DockedQuestion />
+        <AgentCard project={project} />
+      </div>
     </div>
   );
 }

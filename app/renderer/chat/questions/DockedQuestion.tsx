@@ -71,7 +71,12 @@ function QuestionCard({ formKey, items, send }: QuestionCardProps) {
   });
   return (
     form && (
-      <DockCard aria-label="Question" data-docked-question data-tray-claim={form.item.stepGroups ? '' : undefined}>
+      <DockCard
+        aria-label="Question"
+        className="max-h-[54vh] overflow-y-auto [scrollbar-width:thin]"
+        data-docked-question
+        data-tray-claim={form.item.stepGroups ? '' : undefined}
+      >
         <QuestionStep key={form.step.at} form={form} />
       </DockCard>
     )

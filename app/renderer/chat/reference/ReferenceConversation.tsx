@@ -61,7 +61,7 @@ export function ReferenceConversation() {
   }
 
   return (
-    <div data-reference-conversation className="flex flex-col gap-3 px-1.5 text-read *:last:mb-2">
+    <div data-reference-conversation className="flex flex-col gap-3 px-1.5 pb-2 text-read">
       <p className={bubble}>
         <PromptText text={request} />
       </p>

@@ -85,10 +85,15 @@ export function SkillLists({ engine, project }: SkillListsProps) {
               Talking-head formats
               <Icon name={showsFormats ? 'chevronDown' : 'chevronRight'} size={12} />
             </button>
-            {showsFormats &&
-              films.map((row) =>
-                line({ ...row, description: row.description || 'A talking-head video format, used only when picked' }),
-              )}
+            <div className="max-h-[130px] overflow-y-auto [scrollbar-width:thin]">
+              {showsFormats &&
+                films.map((row) =>
+                  line({
+                    ...row,
+                    description: row.description || 'A talking-head video format, used only when picked',
+                  }),
+                )}
+            </div>
           </section>
         )}
         {ways.length > 0 && <Section title="Workflows">{ways.map((row) => line(row))}</Section>}

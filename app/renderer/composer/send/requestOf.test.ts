@@ -16,7 +16,7 @@ test.each<{ why: string; message: string; says: string | RegExp; details?: objec
   {
     why: 'a tool is a sentence behind the words, and no part of what the chat calls the request',
     message: joinAbilities('a teaser', [length]),
-    says: 'a teaser\n\nMake the film 12 seconds long.',
+    says: 'a teaser\n\nMake the video 12 seconds long.',
     details: { ask: 'a teaser', abilities: ['length'] },
   },
   {

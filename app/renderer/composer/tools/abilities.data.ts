@@ -33,7 +33,7 @@ export const abilities = [
     icon: 'clock',
     line: 'Say how long the film should be',
     length: { min: 5, max: 180, seconds: 30 },
-    words: (seconds = 30) => `Make the film ${seconds} seconds long.`,
+    words: (seconds = 30) => `Make the video ${seconds} seconds long.`,
   },
   {
     id: 'podcast',
@@ -67,7 +67,7 @@ export const abilities = [
     name: 'Side quest',
     icon: 'branch',
     line: 'Try something beside the film, which stays as it is',
-    words: () => 'Try this in a new composition of its own, and leave the film as it is.',
+    words: () => 'Try this in a new composition of its own, and leave the video as it is.',
   },
   {
     id: 'omni-reference',
@@ -88,7 +88,7 @@ export const abilities = [
     name: 'Generated assets',
     icon: 'image',
     line: 'Let the agent make the pictures and sound it lacks',
-    words: () => 'Generate the pictures, video and sound that the film needs and the project lacks.',
+    words: () => 'Generate the pictures, video and sound that are needed and that the project lacks.',
   },
   { id: 'brand-kit', name: 'Brand kit', icon: 'palette', line: 'Your colours, type and logo', app: 'brand-kit' },
   { id: 'voice', name: 'Voice', icon: 'wave', line: 'Choose who speaks', app: 'voice-picker' },
