@@ -5,6 +5,7 @@ import { fileURLToPath } from 'node:url';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createProjectWrites } from '../files/projectWrites.ts';
 import { createGoogleCatalogue, pickGoogleFile } from './googleCatalogue.ts';
+import { createMakerFonts } from './makerFonts.ts';
 import { createProjectFonts } from './projectFonts.ts';
 
 let project: string;
@@ -48,4 +49,28 @@ test('a font comes into the project once, with its licence, and from nowhere but
   css = 'src: url(http://127.0.0.1/secret)';
   await expect(fonts.installGoogle(project, 'Archivo', 400, false)).rejects.toThrow('no file to download');
   await expect(fonts.installGoogle(project, '../x', 400, false)).rejects.toThrow('not a Google font');
+});
+
+test('a font of the account hides no Google font, and comes although its first address has run out', async () => {
+  let listed = 0;
+  const service = async (address: unknown) => {
+    if (!String(address).endsWith('/v1/fonts'))
+      return new Response('the font', { status: String(address).includes('?1') ? 403 : 200 });
+    const bold = [{ font_file_url: `https://files.test/a.ttf?${++listed}`, font_sub_family: 'Extra Bold' }];
+    return Response.json({ data: { fonts: { Archivo: bold, Harbour: bold } } });
+  };
+  const google = createGoogleCatalogue(
+    fileURLToPath(new URL('../../../../app/resources/google-fonts', import.meta.url)),
+  );
+  const writes = createProjectWrites({ historyOf: async () => undefined });
+  const own = createMakerFonts({
+    access: async () => ({ address: 'https://service.test', token: 'token' }),
+    google,
+    fonts: createProjectFonts({ catalogue: google, writes, cacheFolder: project, fetch: service, pausesMs: [0] }),
+    fetch: service,
+    log() {},
+  });
+  expect(await own.list()).toEqual(['Harbour']);
+  const { path, weight } = await own.install(project, 'Harbour', 700, false);
+  expect([weight, await readFile(join(project, path), 'utf8')]).toEqual(['800', 'the font']);
 });

@@ -53,6 +53,8 @@ function fontPreloads(html: string): string[] {
     .map((address) => `<link rel="preload" as="font" crossorigin href="${escapeAttribute(address, '"')}">`);
 }
 
+/** A lazy picture is asked for only after the first layout, so those that a film is likely to begin with are not. */
+const EAGER_PICTURES = 4;
 const LAZY_ATTR = 'data-vna-lazy';
 /** Pictures that the first frame does not show come right after it, long before the film needs them. */
 const WAKE_PICTURES = `addEventListener('load', function () {
@@ -66,7 +68,13 @@ const valueOf = ({ attributes }: HtmlTag, name: string) => attributes.find((one)
 function withLazyPictures(html: string, tags: readonly HtmlTag[]): string {
   const isLazy = (tag: HtmlTag) =>
     tag.name === 'img' && valueOf(tag, 'loading') === undefined && /^(?!data:)./i.test(valueOf(tag, 'src') ?? '');
-  const pieces = [0, ...tags.filter(isLazy).map(({ start }) => start + '<img'.length)];
+  const pieces = [
+    0,
+    ...tags
+      .filter(isLazy)
+      .slice(EAGER_PICTURES)
+      .map(({ start }) => start + '<img'.length),
+  ];
   return pieces.map((from, at) => html.slice(from, pieces[at + 1])).join(` loading="lazy" ${LAZY_ATTR}`);
 }
 

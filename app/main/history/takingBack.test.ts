@@ -1,0 +1,53 @@
+import { openFileHistory, type FileHistory } from '@vantora/studio-server/history/fileHistory.ts';
+import { PERSON } from '@vantora/studio-server/history/steps.ts';
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { createRenameSteps } from './renameSteps.ts';
+import { takeBackStep } from './takeBack.ts';
+
+let base: string;
+let project: string;
+let history: FileHistory;
+beforeEach(async () => {
+  base = mkdtempSync(join(tmpdir(), 'taking-back-'));
+  mkdirSync((project = join(base, 'film')));
+  history = await openFileHistory({ project, root: join(base, 'histories'), onError() {} });
+});
+afterEach(() => history.close().then(() => rmSync(base, { recursive: true })));
+
+test('an agent works alone, and what the person took out of its work stays out unless it insists', async () => {
+  const who = { kind: 'agent', name: 'Codex' } as const;
+  const turn = await history.beginTurn({ who, exclusive: true });
+  const second = history.beginTurn({ who: { kind: 'agent', name: 'Claude' }, exclusive: true });
+  await expect(second).rejects.toThrow("Codex's turn is open");
+  writeFileSync(join(project, 'title.html'), 'Hello');
+  const step = (await turn.end({ who, label: 'A title' }))!;
+
+  await takeBackStep(history, step, 'undo', { who: PERSON });
+  expect(await takeBackStep(history, step, 'redo', { who, ownUndosOnly: true })).toMatchObject({
+    declined: expect.stringContaining('The person undid title.html after you') as string,
+  });
+  expect(existsSync(join(project, 'title.html'))).toBe(false);
+  await takeBackStep(history, step, 'redo', { who, ownUndosOnly: true, mode: 'just-this' });
+  expect(existsSync(join(project, 'title.html'))).toBe(true);
+});
+
+test('new names are undone and redone in their order, until the film is edited', async () => {
+  let [name, position] = ['One', 'start'];
+  const renames = createRenameSteps({
+    nameOf: async () => name,
+    rename: async (_project, wanted) => void (name = wanted),
+    positionOf: async () => position,
+    isBusy: () => false,
+    onChanged() {},
+  });
+  for (const wanted of ['Two', 'Three']) await renames.renameWithUndo(project, wanted);
+  const seen = [];
+  for (const direction of ['undo', 'undo', 'undo', 'redo'] as const)
+    seen.push((await renames.step(project, direction)) && name);
+  expect(seen).toEqual(['Two', 'One', undefined, 'Two']);
+  position = 'an edit';
+  expect(await renames.can(project)).toEqual({ undo: false, redo: false });
+});

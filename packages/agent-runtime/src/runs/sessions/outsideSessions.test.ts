@@ -1,0 +1,30 @@
+import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { createOutsideSessions } from './outsideSessions.ts';
+
+test('a session from a terminal is followed in its own project; the app’s own sessions are not', async () => {
+  const folder = realpathSync(mkdtempSync(join(tmpdir(), 'sessions-')));
+  const sessions = createOutsideSessions({ agentFolder: folder, log() {} });
+  onTestFinished(() => {
+    sessions.stop();
+    rmSync(folder, { recursive: true });
+  });
+  const said = join(folder, 'projects', folder.replaceAll(/[^a-z\d]/gi, '-'));
+  for (const one of [said, join(folder, 'sessions')]) mkdirSync(one, { recursive: true });
+  const start = (sessionId: string, pid: number, cwd: string) =>
+    writeFileSync(join(folder, `sessions/${sessionId}.json`), JSON.stringify({ sessionId, pid, cwd }));
+
+  start('own', process.pid, folder);
+  start('elsewhere', process.ppid, said);
+  expect(await sessions.enter(folder, () => {})).toEqual({ state: 'idle' });
+
+  start('terminal', process.ppid, folder);
+  const line = JSON.stringify({ type: 'assistant', message: { content: [{ text: 'The title is red now.' }] } });
+  writeFileSync(join(said, 'terminal.jsonl'), `cut off"}\n${line}\n`);
+  expect(await sessions.enter(folder, () => {})).toMatchObject({
+    state: 'active',
+    session: { id: 'terminal', messages: [{ text: 'The title is red now.' }] },
+  });
+});

@@ -1,0 +1,75 @@
+import { pinKey } from '@vantora/core/words/wordPins.ts';
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { hardCutCopy } from '../files/hardCutCopy.ts';
+import { addToPreview } from './pageAdditions.ts';
+import { createPreviewFonts } from './previewFonts.ts';
+import { createRepin } from './repin.ts';
+import { createSceneSignatures } from './sceneSignature.ts';
+
+let dir: string;
+beforeEach(() => void (dir = mkdtempSync(join(tmpdir(), 'preview-'))));
+afterEach(() => rmSync(dir, { recursive: true }));
+
+const write = (path: string, text: string) => writeFileSync(join(dir, path), text);
+const read = (path: string) => readFileSync(join(dir, path), 'utf8');
+const film = (body: string) => `<html><head></head><body><div data-composition-id="film">${body}</div></body></html>`;
+
+test('a page does not wait for a font host that hangs; its fonts come later', async () => {
+  let arrive = (_page: string) => {};
+  const fonts = createPreviewFonts({ cacheFolder: dir, fetch, warn() {} }, (_html, onSlow) => {
+    onSlow?.();
+    return new Promise((settle) => (arrive = settle));
+  });
+  const { html, isWhole } = await fonts.add(film(''), { waits: false });
+  expect(isWhole).toBe(false);
+  arrive('<style data-vna-fonts="true">@font-face {}</style>');
+  expect(await fonts.sheet(/\.fonts\/([^"]+)/.exec(html)![1]!)).toBe('@font-face {}');
+});
+
+test('only the later pictures of a preview wait, and none of a capture', () => {
+  const lazyIn = (capture: boolean) =>
+    addToPreview(film('<img src="a.png">'.repeat(6)), { libraryBase: '', capture, codecs: {}, facts: {} }).match(
+      /<img loading="lazy"/g,
+    )?.length;
+  expect([lazyIn(false), lazyIn(true)]).toEqual([2, undefined]);
+});
+
+test('the pictures of a scene stay good until something that it shows is changed', async () => {
+  const host = '<div data-composition-id="card" data-composition-src="card.html" data-duration="2"></div>';
+  write('card.html', '<template><div data-composition-id="card"><img src="boat.svg"></div></template>');
+  write('boat.svg', '<svg/>');
+  write('index.html', film(`<h1>Dawn</h1>${host}`));
+  const signatureOf = createSceneSignatures();
+  const first = await signatureOf(dir, 'card.html', 'one');
+  write('index.html', film(`<h1>Late at night</h1>${host}`));
+  expect(await signatureOf(dir, 'card.html', 'two')).toBe(first);
+  write('boat.svg', '<svg></svg>');
+  expect(await signatureOf(dir, 'card.html', 'three')).not.toBe(first);
+});
+
+test('a card that is pinned to words follows them when what comes before is cut', async () => {
+  const talk = (from: number) =>
+    `<video id="talk" src="talk.mp4" data-start="0" data-duration="${10 - from}" data-media-start="${from}"></video>`;
+  const card = (at: number) =>
+    `<p data-start="${at}" data-duration="2" data-words-pin="${pinKey('talk.mp4', 4, 6)}"></p>`;
+  write('talk.transcript.json', JSON.stringify({ words: [{ text: 'Holm', start: 4, end: 6 }] }));
+  const repin = createRepin();
+  const settle = () => repin(dir, { keep: async () => false, record: (_paths, change) => change() });
+  write('index.html', film(talk(0) + card(4)));
+  expect((await settle()).files).toEqual([]);
+  write('index.html', film(talk(3) + card(4)));
+  await settle();
+  expect(read('index.html')).toBe(film(talk(3) + card(1)));
+});
+
+test('at another frame rate a film is exported without its blends, from a copy that goes again', async () => {
+  write('index.html', film('<p></p><video data-join="a" data-join-fps="30"></video>'));
+  expect(await hardCutCopy({ dir, fps: { num: 30, den: 1 } })).toBeUndefined();
+  const { composition, done } = (await hardCutCopy({ dir, fps: { num: 24, den: 1 } }))!;
+  expect(read(composition!)).toBe(film('<p></p>'));
+  await done();
+  expect(existsSync(join(dir, composition!))).toBe(false);
+});
