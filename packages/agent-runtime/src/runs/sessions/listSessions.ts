@@ -26,7 +26,7 @@ export interface FolderTime {
 const mostListed = 100;
 
 /** A session whose start is not known counts only for the project that lies there now. */
-export function startedWithin(times: readonly FolderTime[], folders: readonly Folder[], start: Epoch | undefined) {
+function startedWithin(times: readonly FolderTime[], folders: readonly Folder[], start: Epoch | undefined) {
   return times.some(
     ({ path, since, until }) =>
       folders.includes(path) && (start === undefined ? until === Infinity : start >= since && start < until),

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 
 import { openJobs } from '../jobs.testkit.ts';
+import { createCodexSessions } from './codexSessions.ts';
 import { handOverBlock, saveHandOverRead, terminalTurns } from './handOver.ts';
 import { listClaudeSessions } from './listSessions.ts';
 import { claudeFoldersOf, sessionFoldersOf } from './sessionFiles.ts';
@@ -73,6 +74,25 @@ test('what was said in a terminal is handed over until a run has taken it in, an
   await saveHandOverRead(project, (await read()).read!);
   await write(id, user('Shorter'));
   expect(await said()).toEqual(['Shorter']);
+});
+
+test('of Codex’s sessions a project has those that a person held in it', async () => {
+  const { project } = await openJobs();
+  const held = [
+    ['cli', project],
+    ['mcp', project],
+    ['cli', '/elsewhere'],
+  ];
+  for (const [place, [source, cwd]] of held.entries()) {
+    const said = { type: 'message', role: 'user', content: [{ type: 'input_text', text: `Wish ${place}` }] };
+    const records = [
+      { type: 'session_meta', payload: { source, cwd } },
+      { type: 'response_item', payload: said },
+    ];
+    const name = `rollout-00000000-0000-0000-0000-00000000000${place}.jsonl`;
+    await writeFile(join(project, name), records.map((record) => JSON.stringify(record)).join('\n'));
+  }
+  expect(await createCodexSessions(async () => project).of(project)).toMatchObject([{ title: 'Wish 0' }]);
 });
 
 test('of a long conversation the newest words stay, and the last answer', () => {

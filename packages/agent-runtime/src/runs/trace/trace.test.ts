@@ -1,3 +1,4 @@
+import { startChild } from '@vantora/system/process/startChild.ts';
 import { hearReports, type ReportRecord } from '@vantora/system/reports/record.ts';
 import { mkdir, readdir, readFile, stat, symlink, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -5,10 +6,12 @@ import { expect, onTestFinished, test } from 'vitest';
 
 import { openJobs } from '../jobs.testkit.ts';
 import { recordsOf } from '../sessions/sessionFiles.ts';
+import { filmFailureKind, soundDownloadFields } from '../usage/downloadFailures.ts';
 import { createRunTelemetry } from '../usage/runTelemetry.ts';
 import { judgementRecorder, timeJudgementCall } from './judgementCalls.ts';
 import { sessionJudgements } from './judgementLog.ts';
 import { createRunTraces } from './runTraces.ts';
+import { traceChild } from './traceChild.ts';
 import { TRACE_DIR } from './traceFolder.ts';
 import { openTrace } from './traceWriter.ts';
 
@@ -65,6 +68,29 @@ test('a trace that grows too long still ends, old ones go, and none is written t
   const { project: received } = await openJobs();
   await symlink(join(project, '.vantora'), join(received, '.vantora'));
   expect(await openTrace(received, 'astray')).toBeUndefined();
+});
+
+test('the trace of a single question names the variables and holds none of their secrets', async () => {
+  const { project } = await openJobs();
+  const [bin, args, env] = [process.execPath, ['-p', 'process.env.SOME_API_KEY'], { SOME_API_KEY: key }];
+  await traceChild(startChild(bin, args, { env }), { project, id: 'one', engine: 'claude', bin, args, env });
+  expect(recordsOf(await readFile(join(project, TRACE_DIR, 'one.jsonl'), 'utf8'))).toMatchObject([
+    { k: 'start', envKeys: ['SOME_API_KEY'] },
+    { k: 'line', text: '[secret]' },
+    { k: 'exit', code: 0 },
+  ]);
+});
+
+test('a failed download is told in fixed words, and by its host alone', () => {
+  expect(filmFailureKind({ reason: 'film-offline', cause: { cause: { code: 'ENOTFOUND' } } })).toBe('dns');
+  expect(filmFailureKind({ cause: { code: 'ENOSPC', path: '/private' } })).toBe('no_space');
+  expect(soundDownloadFields({ provider: 'private', url: 'https://a.example/private' }, 'http_404')).toEqual({
+    source: 'openverse',
+    provider: 'other',
+    kind: 'http',
+    status: 404,
+    host: 'a.example',
+  });
 });
 
 function eventsFromNow(): ReportRecord[] {

@@ -173,6 +173,4 @@ export function createRunTelemetry({ account = () => '', ...parts }: TelemetryPa
   };
 }
 
-export type RunTelemetry = ReturnType<typeof createRunTelemetry>;
-
 function ignore() {}

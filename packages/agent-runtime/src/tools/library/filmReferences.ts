@@ -23,7 +23,7 @@ const downloadLimits = { timeoutMs: 120_000, maxBytes: 500 * 1024 * 1024 };
 const rounded = (time: Seconds) => Math.round(time * 100) / 100;
 
 /** The film as a story, within the stretch that the person has picked. `folders`: of the Moments whose code is here. */
-export function beatsOf({ moments }: LibraryVideo, folders: ReadonlyMap<string, ProjectPath>, from = 0, to = Infinity) {
+function beatsOf({ moments }: LibraryVideo, folders: ReadonlyMap<string, ProjectPath>, from = 0, to = Infinity) {
   const beats: object[] = [];
   let cursor = from;
   const addGap = (end: Seconds) => {

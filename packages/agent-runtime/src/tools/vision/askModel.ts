@@ -4,7 +4,7 @@ import { z } from 'zod';
 import { type Fields, fieldsOf, listOf, parseObject, textOf } from '../../agents/parsers/parser.ts';
 
 /** Nobody can pay, or the answer of whoever does. */
-export type GatewayOutcome =
+type GatewayOutcome =
   | { need: 'key' | 'vna_usage' | 'vna_plan'; skip?: string }
   | { payer: 'plan' | 'key'; response: { status: number; text: string } | 'timeout' | 'offline' };
 
