@@ -19,7 +19,7 @@ export const useLayout = create<Layout>()(
 export const toggleChat = (): void =>
   void useLayout.setState(({ chatCollapsed }) => ({ chatCollapsed: !chatCollapsed }));
 
-export const RAIL = 44;
+const RAIL = 44;
 const NARROW_BELOW = 1240;
 /** The film is the last thing to shrink. */
 const LEAST_FILM = 520;

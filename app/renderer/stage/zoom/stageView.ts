@@ -8,7 +8,7 @@ export interface StageView {
   panY: number;
 }
 
-export const ZOOM = { least: 25, most: 800 };
+const ZOOM = { least: 25, most: 800 };
 export const wholeView: StageView = { zoomPercent: 100, panX: 0, panY: 0 };
 export const useStageView = create<StageView>(() => wholeView);
 

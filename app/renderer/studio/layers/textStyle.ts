@@ -1,3 +1,5 @@
+import { parseCssColor } from '@vantora/kit/colour/cssColour.ts';
+
 type Styles = Readonly<Record<string, string>>;
 
 const WEIGHTS: Styles = { normal: '400', bold: '700' };
@@ -37,8 +39,9 @@ export function fontFacesOf(page: string): { family: string; weights: number[] }
 }
 
 /** "#" and six digits, without its transparency. What is written in another way is painted and read back. */
-export function cssColorToHex(color: string): string | null {
-  let channels = /^rgba?\(\s*([\d.]+)[\s,]+([\d.]+)[\s,]+([\d.]+)/.exec(color)?.slice(1).map(Number);
+function cssColorToHex(color: string): string | null {
+  const read = parseCssColor(color);
+  let channels = read && [read.red, read.green, read.blue];
   if (!channels) {
     const canvas =
       typeof OffscreenCanvas === 'undefined' || color === '' ? null : new OffscreenCanvas(1, 1).getContext('2d');

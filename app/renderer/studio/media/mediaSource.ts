@@ -7,7 +7,7 @@ const STALL_MS = 8_000;
 const MOST_RETRIES = 3;
 const CACHE_BYTES = 16 * 2 ** 20;
 
-export class MediaReadError extends Error {
+class MediaReadError extends Error {
   override name = 'MediaReadError';
   retries = 0;
   readonly read: { kind: ReadKind; start: number; status: number | null; reason: 'stalled' | 'refused' | 'network' };
