@@ -8,9 +8,9 @@ const TRIES = 7;
 
 /** What the server takes, as a page that asks it sees it. */
 export const measure: Measure = async (studio) => {
-  const project = join(await studio.films(['Ferry']), 'Ferry');
+  const project = join(await studio.films(['Talk'], 'talk'), 'Talk');
   const { page } = await studio.openApp();
-  await openFilm(page, 'Ferry');
+  await openFilm(page, 'Talk');
   await page.waitForTimeout(4000);
   // The page of the film would ask for each change too.
   await page.getByRole('button', { name: 'Home' }).first().click();
@@ -44,8 +44,8 @@ export const measure: Measure = async (studio) => {
   );
   const same = { unit: 'ms', reference, beside: 'the film’s text, read from the server' } as const;
   return [
-    { what: 'The preview of a changed film is built', value: changed, ...same },
-    { what: 'The preview of an unchanged film is known', goal: 20, value: unchanged, ...same },
+    { what: 'Preview of a changed one-minute film', value: changed, ...same },
+    { what: 'The same unchanged (304)', goal: 20, value: unchanged, ...same },
     { what: 'A picture for the scrubber', goal: 250, value: still, ...same },
   ];
 };

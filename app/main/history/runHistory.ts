@@ -1,6 +1,7 @@
+import { readInside } from '@vantora/system/files/insideProject.ts';
 import type { RunHistory } from '@vantora/agent-runtime/runs/runWindows.ts';
 import type { JobTable } from '@vantora/agent-runtime/runs/jobTable.ts';
-import { hidesItsLength, stepChanges } from '@vantora/studio-server/changes/stepChanges.ts';
+import { hidesItsLength, placedEdits, stepChanges } from '@vantora/studio-server/changes/stepChanges.ts';
 import { filesOfSteps } from '@vantora/studio-server/history/recorder.ts';
 import { pointBefore, standingOf } from '@vantora/studio-server/history/steps.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -36,7 +37,14 @@ export function refreshJobs(
         const undo = out.length && steps.findLast(({ id }) => moves.get(id)?.took.includes(out[0]!.id))?.id;
         const isPartly = out.length > 0 && out.length < run.length;
         const isNew = own !== undefined && job.lineCounts === undefined;
-        if (isNew) Object.assign(job, await stepChanges(history, { files: filesOfSteps(run) }));
+        if (isNew) {
+          const files = filesOfSteps(run);
+          const changes = await stepChanges(history, { files });
+          const edits = await placedEdits(history, { files }, changes, () => readInside(project, 'index.html'));
+          // Another reading may have been faster.
+          if (job.lineCounts === undefined) job.log.push(...edits);
+          Object.assign(job, changes);
+        }
         if (!isNew && (undo || undefined) === job.undoEntryId && isPartly === (job.partlyUndone ?? false)) continue;
         delete job.undoEntryId;
         delete job.partlyUndone;

@@ -6,6 +6,7 @@ import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { listFiles, type FileFacts } from '@vantora/studio-server/files/projectFiles.ts';
 import type { ProjectMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
+import { createSlots } from '@vantora/studio-server/media/slots.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { basename, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -34,19 +35,29 @@ export interface MediaListParts {
   media: Pick<ProjectMediaFacts, 'secondsOf'>;
   /** Lengths of films take a process each to find out, so they are kept from launch to launch. */
   keptIn: string;
+  /** Settles when nobody waits for the first picture of a film. */
+  whenQuiet?: () => Promise<void>;
   /** The list is the same, but more is known of its files now. */
   onLearned?: (project: Folder) => void;
 }
 
-export function createMediaList({ media, keptIn, onLearned }: MediaListParts) {
+export function createMediaList({ media, keptIn, whenQuiet, onLearned }: MediaListParts) {
   const known = createKeptFacts<Learned>(keptIn);
   const texts = new Map<string, { key: string; found: References }>();
+
+  /** Starting a program holds up this process, on a busy computer for a tenth of a second: so one after another. */
+  const inTurn = createSlots(1);
+  const secondsOf = (project: Folder, path: ProjectPath) =>
+    inTurn(async () => {
+      await whenQuiet?.();
+      return media.secondsOf(project, path);
+    });
 
   async function learn(project: Folder, { path, size, modifiedAtMs }: FileFacts): Promise<Learned> {
     const kind = kindOf(path);
     if (kind === 'image' || kind === 'other') return { durationSeconds: null };
     return known.get(`${join(project, path)}\n${size}:${modifiedAtMs}`, async () => {
-      if (kind !== 'font') return { durationSeconds: (await media.secondsOf(project, path)) || null };
+      if (kind !== 'font') return { durationSeconds: (await secondsOf(project, path)) || null };
       const font = await readFontFacts(await readInside(project, path), (bytes) => unpack(bytes));
       return { durationSeconds: null, ...(font && { font: { ...font } }) };
     });

@@ -35,7 +35,7 @@ interface Running {
 const askedAfterMs = 2000;
 
 function createMediaService(host: Host) {
-  const { media, received, writes } = studioOf(host);
+  const { firstPicture, media, received, writes } = studioOf(host);
   const running = new Set<Running>();
   const named = new Map<string, AbortController>();
   const hearers: ((project: Folder, answer: ImportAnswer) => void)[] = [];
@@ -74,6 +74,7 @@ function createMediaService(host: Host) {
     list: createMediaList({
       media,
       keptIn: join(host.paths.data, 'media-facts.json'),
+      whenQuiet: firstPicture.shown,
       onLearned: (project) => host.emit('media:learned', { projectPath: project }),
     }),
 

@@ -111,14 +111,14 @@ function createStudioService({ paths, emit, server, shell, log }: ServiceHost) {
     videoToolsGate,
     /** What became of the player's requests for its film. */
     previewSeen: createPreviewSeen(),
-    /** The tokens of the app's own writes to these files. */
-    tokensOf: (project: Folder, files: readonly string[]) => [
-      ...new Set(
-        tokens
-          .filter((write) => write.project === pathKey(project) && write.files.some((file) => files.includes(file)))
-          .map(({ token }) => token),
-      ),
-    ],
+    /** The tokens of the app's own writes to these files. Each is told once: the next change is somebody else's. */
+    tokensOf(project: Folder, files: readonly string[]) {
+      const told = tokens.filter(
+        (write) => write.project === pathKey(project) && write.files.some((file) => files.includes(file)),
+      );
+      for (const write of told) tokens.splice(tokens.indexOf(write), 1);
+      return [...new Set(told.map(({ token }) => token))];
+    },
     /** Bound by the catalogue; its previews are served with the films. */
     catalogItems: undefined as CatalogItems | undefined,
     onHistoryChanged: (hear: (project: Folder) => void) => void hearers.add(hear),

@@ -3,6 +3,7 @@ import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.
 import type { FileEdit, LineCount } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { FileHistory } from '../history/fileHistory.ts';
+import { clipEdits, type ClipEdit } from './clipEdits.ts';
 import { countLines, peekAt } from './countLines.ts';
 import { pageChanges } from './pageChanges.ts';
 
@@ -34,6 +35,23 @@ export async function hidesItsLength(
   const texts = await Promise.all([film.before, film.after].map((hash) => readText(history, hash)));
   const facts = texts.map((html) => (html ? compositionFactsOf(html) : null));
   return facts.every((one) => one !== null) && facts.some((one) => one.duration === null);
+}
+
+/** Where in the film's time those changes lie. `readFilm`: the film's page, for a step that has left it alone. */
+export async function placedEdits(
+  history: Pick<FileHistory, 'readBlob'>,
+  { files }: Pick<HistoryStep, 'files'>,
+  { fileEdits }: StepChanges,
+  readFilm: () => Promise<Buffer>,
+): Promise<ClipEdit[]> {
+  if (Object.keys(fileEdits).length === 0) return [];
+  const film = files.find(({ path }) => path === 'index.html');
+  const after = film ? await readText(history, film.after) : await readFilm().then(String, () => null);
+  const before = film ? await readText(history, film.before) : after;
+  // A film that was just made has no before to be seen beside.
+  if (!before || !after || Math.max(before.length, after.length) > largestPage) return [];
+  const changed = Object.entries(fileEdits).filter(([path]) => files.some((file) => file.path === path && file.before));
+  return clipEdits(before, after, Object.fromEntries(changed));
 }
 
 /** What a step changed, in lines and in a film's own terms. */
