@@ -259,6 +259,15 @@ describe.each(kinds)('$label', (kind) => {
   });
 });
 
+test('edits in quick succession are a step each, and what another program writes after them is shown', async () => {
+  const steps = (await hands.labels()).length;
+  const fades = `for (let at = 1; at <= 20; at += 1) await edits.quickEdit.saveFade(clip('music'), 'in', at / 10)`;
+  await hands.run(`(async () => { ${fades} })()`);
+  expect(await hands.labels()).toHaveLength(steps + 20);
+  await writeFile(join(project, 'index.html'), (await hands.read()).replace('>First boat</h1>', '>Theirs</h1>'));
+  await expect.poll(() => shows(`${title}.textContent`), PATIENT).toBe('Theirs');
+});
+
 test('a dropped video gives up its sound, which is moved, brought back in sync and merged', async () => {
   const step = async (label: string, work: () => Promise<unknown>) => {
     await work();

@@ -110,8 +110,8 @@ function followFiles(film: Film): () => void {
       if (files.length === 0) return picture.reload();
       // The build tells when a section is whole.
       if (useFirstVideo.getState().phase === 'building') return;
-      // The page's own edits are on the screen; whatever else came with them is looked at.
-      if (!(writes.length > 0 && writes.every(isOwnWrite))) follower.follow(files).catch(warn);
+      // The page's own edits are on the screen, but another program may have written the same file just after.
+      (writes.length > 0 && writes.every(isOwnWrite) ? picture : follower).follow(files).catch(warn);
     }),
     // A folder that is being moved is watched again by whoever moves it.
     desktop.watcher.onStopped(({ projectPath, why }) => {

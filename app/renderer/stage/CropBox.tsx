@@ -1,7 +1,7 @@
 import { insetsForRatio, NO_CROP, type Insets } from '@vantora/core/contract/crop.ts';
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import type { Size } from '@vantora/studio-contracts/units.ts';
-import type { PointerEvent } from 'react';
+import { useEffect, type PointerEvent } from 'react';
 import type { Grip } from './stageGestures.ts';
 
 interface CropBoxProps {
@@ -73,6 +73,16 @@ export function CropPresets({
   onApply: (insets: Insets) => void;
   onDone: () => void;
 }) {
+  // Escape ends the cropping alone; what was cropped stays chosen.
+  useEffect(() => {
+    const leave = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape') return;
+      event.preventDefault();
+      onDone();
+    };
+    document.addEventListener('keydown', leave);
+    return () => document.removeEventListener('keydown', leave);
+  }, [onDone]);
   return (
     <>
       {Object.entries(ratios).map(([name, ratio]) => (

@@ -98,7 +98,7 @@ function FilmFailure({ words }: { words: string }) {
       className="absolute inset-0 grid place-content-center justify-items-center gap-3 text-read text-ink-2"
     >
       {words}
-      <Button kind="line" onClick={picture.reload}>
+      <Button kind="line" onClick={() => picture.reload()}>
         Try again
       </Button>
     </div>

@@ -1,4 +1,5 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { createStore } from 'zustand/vanilla';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
 import { createPlayer } from '../player/player.ts';
@@ -66,7 +67,7 @@ export function createFilm({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
     path,
     store,
     player,
-    picture,
+    picture: { ...picture, follow: (paths: readonly ProjectPath[]) => queue.between(() => picture.follow(paths)) },
     ...createSceneStack({ store, player, picture }),
     ...createEditCallbacks({
       projectId: id,

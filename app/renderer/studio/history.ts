@@ -34,6 +34,11 @@ export function createHistorySteps({ path, picture, queue, store, tell }: Histor
     const settled = await queue.settle();
     if (settled.status === 'failed') tell(`Your last edit did not save, so nothing was ${direction}ne.`);
     if (settled.status !== 'clean' || renamed) return;
+    await queue.between(() => restore(direction));
+    return refresh();
+  }
+
+  async function restore(direction: 'undo' | 'redo') {
     const answer = await desktop.agent.stepHistory(path, direction);
     if (!answer.ok) return tell(answer.refusal ?? answer.reason);
     // The project is opened again under its new name; what was pressed meanwhile spoke of the old one.
@@ -42,8 +47,7 @@ export function createHistorySteps({ path, picture, queue, store, tell }: Histor
     const texts = Object.entries(answer.texts ?? {});
     const changes = texts.map(([file, { previous, restored }]) => ({ path: file, before: previous, after: restored }));
     const whole = changes.length > 0 && changes.length === (answer.files?.length ?? changes.length);
-    if (!whole || !(await picture.show(changes))) picture.reload();
-    return refresh();
+    if (!whole || !(await picture.show(changes))) picture.reload(changes);
   }
 
   return {

@@ -37,7 +37,7 @@ export function FormatSelect({ onPicked }: { onPicked: () => void }) {
 
   async function resize(aspect: Aspect) {
     setBusy(true);
-    const change = await edits.aspect
+    const change = await shape
       .change(FILM_PAGE, aspect)
       .catch(() => edits.onNotice('Could not change the aspect ratio.', 'error'));
     setBusy(false);

@@ -44,6 +44,15 @@ test.each([
     label: 'Add keyframe',
   },
   {
+    why: 'an eased tween that reaches to a later time ends when it did',
+    call: PLAIN.replace('none', 'power3.out'),
+    at: 5,
+    becomes: KEYED.replace('"50%": { x: 70 }, "100%": { x: 100 }', '"50%": { x: 100 }, "100%": { x: 70 }')
+      .replace('none', 'power3.out')
+      .replace('duration: 2', 'duration: 4'),
+    label: 'Enable keyframes',
+  },
+  {
     why: 'what was put there moves from then on',
     call: 'tl.set("#a", { x: 70 }, 1);',
     at: 3,

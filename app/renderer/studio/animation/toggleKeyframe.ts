@@ -81,7 +81,8 @@ function toggleInTween(
   );
   if (Object.keys(properties).length === 0) throw new Refusal(`“${label}” ${REASONS['implicit-end-unknown']}.`);
 
-  const stretched = stretchTo(animation, time);
+  // A plain tween's ease goes between its keyframes, and it runs through them evenly.
+  const stretched = stretchTo(tween.keyframes ? animation : { ...animation, ease: 'none' }, time);
   const { percentage, remap } = stretched
     ? {
         percentage: stretched.placeOf(time),

@@ -84,7 +84,7 @@ export function createEditRoad({ save, picture, queue, page, blockReason, onConf
         );
       throw failure instanceof StudioFileConflictError && isStamped(failure) ? new Stamped() : failure;
     }
-    if ((await showing) === false) picture.reload();
+    if ((await showing) === false) picture.reload(changes);
   }
 
   async function writeOnNewest(change: Edit): Promise<void> {

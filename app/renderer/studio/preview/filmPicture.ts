@@ -23,6 +23,7 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
   let page: ProjectPath = FILM_PAGE;
   let last: Promise<unknown> = Promise.resolve();
   const listeners = new Set<() => void>();
+  const readOrNull = (path: ProjectPath) => readProjectFile(projectId, path).catch(() => null);
 
   /**
    * For a film whose page is about to be loaded. Its text is read before the page is built: a change between both is
@@ -30,15 +31,17 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
    */
   function begin(path: ProjectPath) {
     page = path;
-    const text = readProjectFile(projectId, path).catch(() => null);
+    const text = readOrNull(path);
     shown = new Map([[path, text]]);
     // The first edit would otherwise wait for the browser to compile what reads a page.
     void text.then((html) => html !== null && requestIdleCallback(() => diffTexts(html, html)));
   }
-  function reload() {
+  /** `written`: files that this load answers, so that the word of their change loads nothing a second time. */
+  function reload(written: readonly Pick<TextChange, 'path'>[] = []) {
     // Each is a wait that a person sees.
     track('preview_full_reload');
     begin(page);
+    for (const { path } of written) if (path !== page) shown.set(path, readOrNull(path));
     loadAnew();
   }
 
@@ -86,7 +89,7 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
             if (await isPartOfFilm(path)) return reload();
             continue;
           }
-          const after = await readProjectFile(projectId, path).catch(() => null);
+          const after = await readOrNull(path);
           if (after === null) return reload();
           if (after !== before) changes.push({ path, before, after });
         }

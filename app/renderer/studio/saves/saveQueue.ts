@@ -54,6 +54,13 @@ export function createSaveQueue({ failureThreshold = 3, onOpen }: SaveQueueOptio
       return own;
     },
 
+    /** For work that is no save and must not overlap one: the picture is ahead of the disk for as long as a save lasts. */
+    between<Result>(work: () => Promise<Result>): Promise<Result> {
+      const own = last.then(work);
+      last = own.catch(() => undefined);
+      return own;
+    },
+
     /** For whoever shows a change that is not on its way yet: `save` hands it over. Returns its stop. */
     beforeSettling(save: () => unknown): () => void {
       holders.add(save);
