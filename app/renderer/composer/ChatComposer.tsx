@@ -8,7 +8,7 @@ import { ComposerBox } from '@vantora/kit/pieces/ComposerBox.tsx';
 import { isActive, isAtWork } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
-import { Fragment, useState } from 'react';
+import { Fragment, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
 import { SendBandLesson } from '../chat/guide/SendBandLesson.tsx';
@@ -26,6 +26,7 @@ import { usePrompt } from './prompt/usePrompt.tsx';
 import { hasWords } from './references/wordsAndTools.ts';
 import { chatCommands } from './send/chatCommands.ts';
 import { canSteer, sendDraft } from './send/sendDraft.ts';
+import { settleBeforeRuns } from './send/startRun.ts';
 import { chosenRow, chosenThing } from './staged/chosenThing.ts';
 import { StagedRows } from './staged/StagedRows.tsx';
 
@@ -57,6 +58,8 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
   );
   const steers = atWork !== undefined && canSteer(draft, { abilities: tools?.split(',') });
   const commands = chatCommands(path, engine?.id, isBusy || gone);
+
+  useEffect(() => settleBeforeRuns(path, () => film.saves.settle({ onlyCurrent: true })), [film, path]);
 
   const chosen = useStudio(useShallow(chosenThing));
   const [sentAway, setSentAway] = useState<string>();

@@ -12,7 +12,7 @@ export interface Idea {
   still: string | undefined;
 }
 
-export type Recipe = 'youtube' | 'podcast' | 'clips' | 'footage';
+type Recipe = 'youtube' | 'podcast' | 'clips' | 'footage';
 
 export interface RecipeState {
   name: string;

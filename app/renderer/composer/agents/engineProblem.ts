@@ -3,7 +3,7 @@ import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
 type Setup = Pick<EngineRow, 'state' | 'startError' | 'homeMissing' | 'startCrashed'>;
 
 /** What keeps an agent from starting, to follow its name, and what to do about it. */
-export function engineProblemPhrases({ homeMissing, startCrashed, startError, state }: Setup) {
+function engineProblemPhrases({ homeMissing, startCrashed, startError, state }: Setup) {
   if (homeMissing) {
     return {
       problem: 'cannot start: the CODEX_HOME folder your shell sets does not exist',

@@ -36,6 +36,17 @@ export function isKnownReady(project: Folder | null): boolean {
   return choice.known && !missingFor(project, engineInUse(choice, project)) && goneModel(choice, project) === undefined;
 }
 
+/** The agents were still being looked for when the person sent, and none of them can take the request. */
+export class AgentMissing extends Error {
+  override name = 'AgentMissing';
+}
+
+/** For a request that has left the box before the agents were known. */
+export async function assertAgentReady(project: Folder): Promise<void> {
+  await readAgents();
+  if (!isKnownReady(project)) throw new AgentMissing();
+}
+
 /** Leads the person to an agent and a model that can take a request. Fails with `SendCancelled` when they give up. */
 export async function agentForSend(project: Folder | null): Promise<void> {
   if (isKnownReady(project)) return;

@@ -61,4 +61,5 @@ export function putBack(project: Folder, { editing, rows, words }: Draft): void 
   });
 }
 
-export const isEmptyDraft = ({ words, rows }: Draft): boolean => !hasWords(words) && rows.length === 0;
+export const isEmptyDraft = ({ words, rows }: Draft): boolean =>
+  !hasWords(words) && rows.every(({ suggested }) => suggested);

@@ -34,7 +34,7 @@ export function useCursor(listed: string, count: number) {
   };
 }
 
-export type Cursor = ReturnType<typeof useCursor>;
+type Cursor = ReturnType<typeof useCursor>;
 
 interface CaretMenuProps<Scope> extends ComponentPropsWithRef<'div'> {
   parts: CaretMenuParts;

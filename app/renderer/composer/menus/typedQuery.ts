@@ -1,7 +1,7 @@
 import type { Caret, TextRange } from '../prompt/PromptBox.tsx';
 
 /** "@" names things, "#" tools, "/" skills and commands. */
-export type Trigger = '@' | '#' | '/';
+type Trigger = '@' | '#' | '/';
 
 /** What stands before the caret and asks for a menu; the range covers the sign too. */
 export interface TypedQuery extends TextRange {

@@ -41,8 +41,7 @@ export function promptFiles(text: string): Attachment[] {
 function filesOf(reference: PromptReference): Attachment[] {
   if (reference.t === 'file') return [{ path: reference.path, kind: reference.kind, name: reference.name }];
   if (reference.t === 'project' || reference.t === 'repo') {
-    const kind = reference.t === 'repo' ? 'folder' : 'project';
-    return [{ path: `reference:${reference.path}`, kind, name: reference.name, readOnly: true }];
+    return [{ path: `reference:${reference.path}`, kind: reference.t, name: reference.name, readOnly: true }];
   }
   if (reference.t !== 'film') return [];
   const { t: _kind, ...film } = reference;

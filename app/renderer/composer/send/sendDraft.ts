@@ -7,7 +7,8 @@ import { useRuns } from '../../chat/runs/runList.ts';
 import { withFacts } from '../../comments/stageComment.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { failureSentence } from '../../frame/reports.ts';
-import { isAgentReady, isKnownReady } from '../connect/connectAgent.ts';
+import { useAgentChoice } from '../agents/agentChoice.ts';
+import { AgentMissing, isAgentReady, isKnownReady } from '../connect/connectAgent.ts';
 import { draftOf, isEmptyDraft, putBack, takeDraft, type Draft } from '../draft/draftStore.ts';
 import { plainWords, referencesIn, referencesOf, typedWords } from '../references/promptReference.ts';
 import { splitAbilities } from '../references/wordsAndTools.ts';
@@ -32,11 +33,13 @@ export function canSteer({ editing, rows, words }: Draft, { abilities = [] }: Pi
  * Sends what the person has written. Whatever fails puts words, rows and files back into the draft of the project that
  * they came from, wherever the person is by then.
  */
-export async function sendDraft(project: Folder, { about, guide, more, steer }: SendOptions = {}): Promise<boolean> {
+export async function sendDraft(project: Folder, options: SendOptions = {}): Promise<boolean> {
+  const { about, guide, more, steer } = options;
   const store = draftOf(project);
   if (isEmptyDraft(store.getState())) return false;
-  // Until the agent is ready, the words stay where they were written.
-  if (!steer && !isKnownReady(project) && !(await staysTheSame(project, () => isAgentReady(project)))) return false;
+  // Until the agent is ready, the words stay where they were written. One that is not known yet is, as a rule.
+  const waits = !steer && useAgentChoice.getState().known && !isKnownReady(project);
+  if (waits && !(await staysTheSame(project, () => isAgentReady(project)))) return false;
   openRow(project, null);
   const taken = takeDraft(project);
   const { asked, editing, words } = taken;
@@ -61,6 +64,7 @@ export async function sendDraft(project: Folder, { about, guide, more, steer }: 
     return true;
   } catch (failure) {
     putBack(project, { ...taken, rows: rows.map(withFacts) });
+    if (failure instanceof AgentMissing) return sendDraft(project, options);
     if (!guide?.signal.aborted) noticeChannel('agent').showNotice(failureSentence(failure), 'error');
     return false;
   }

@@ -8,8 +8,8 @@ import { isPreparing, settleComments } from '../../comments/stageComment.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { currentProject, setProject } from '../../frame/project/projectSession.ts';
 import { failureSentence } from '../../frame/reports.ts';
-import { requestAgent } from '../agents/agentChoice.ts';
-import { agentForSend, isAgentReady } from '../connect/connectAgent.ts';
+import { requestAgent, useAgentChoice } from '../agents/agentChoice.ts';
+import { agentForSend, assertAgentReady, isAgentReady } from '../connect/connectAgent.ts';
 import { isCopying, settleCopies } from '../draft/fileCopies.ts';
 import { neighbour } from '../neighbours.ts';
 import { requestOf } from './requestOf.ts';
@@ -31,13 +31,15 @@ export interface ChatRequest {
 export async function sendChatRequest(request: ChatRequest): Promise<string> {
   const { guide, rows = [], words } = request;
   guide?.signal.throwIfAborted();
+  const { known } = useAgentChoice.getState();
   async function prepared() {
+    if (!known) await assertAgentReady(request.project);
     const whole = { ...request, words: await settleCopies(words), rows: await settleComments(rows) };
     guide?.signal.throwIfAborted();
     return runRequest(whole);
   }
   try {
-    return await startRun(runRequest(request), isCopying(words) || isPreparing(rows) ? prepared : undefined);
+    return await startRun(runRequest(request), !known || isCopying(words) || isPreparing(rows) ? prepared : undefined);
   } catch (failure) {
     guide?.signal.throwIfAborted();
     throw failure;

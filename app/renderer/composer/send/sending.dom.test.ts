@@ -3,6 +3,8 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { useRuns } from '../../chat/runs/runList.ts';
 import { choosePick, useAgentChoice } from '../agents/agentChoice.ts';
 import { useModelAsk } from '../agents/modelAsk.ts';
+import { closeConnect } from '../connect/connectAgent.ts';
+import { useConnect } from '../connect/connectStore.ts';
 import { fakeDesktop } from '../desktop.testkit.ts';
 import { draftOf, forgetDraft } from '../draft/draftStore.ts';
 import { copyToken } from '../draft/fileCopies.ts';
@@ -74,6 +76,19 @@ test.each([
   await sent;
   expect(run).toHaveBeenCalledTimes(leaves);
   expect(chat().draft.read()).toBe(leaves ? '' : `slower${types}`);
+});
+
+test('a request shows at once while the agents are still looked for, and comes back when there is none', async () => {
+  const run = runs();
+  fakeDesktop({ agent: { run, engines: async () => ({ rows: [] }) } });
+  useAgentChoice.setState({ engines: [], known: false });
+  chat().draft.write('slower');
+  const sent = chat().send();
+  expect([chat().draft.read(), useRuns.getState().runs.size]).toEqual(['', 1]);
+  await expect.poll(() => useConnect.getState().place).toBe('window');
+  closeConnect();
+  await sent;
+  expect([chat().draft.read(), useRuns.getState().runs.size, run.mock.calls.length]).toEqual(['slower', 0, 0]);
 });
 
 test('a new project whose skill cannot be turned on goes to the trash, and the words stay where they are', async () => {

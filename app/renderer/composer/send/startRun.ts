@@ -12,6 +12,14 @@ export interface RunRequest {
   details: RequestDetails;
 }
 
+const pendingWork = new Map<Folder, () => Promise<unknown>>();
+
+/** An agent must find on disk what the person sees: their own edits are saved before a request leaves. */
+export function settleBeforeRuns(project: Folder, settle: () => Promise<unknown>): () => void {
+  pendingWork.set(project, settle);
+  return () => void pendingWork.delete(project);
+}
+
 /**
  * Shows the request at once, then hands it over; answers the job's id. `prepared` gives the request its last facts, such
  * as the place of a file that is still being copied. Whatever fails takes the card away again.
@@ -20,6 +28,7 @@ export async function startRun(request: RunRequest, prepared?: () => Promise<Run
   const clientId = crypto.randomUUID();
   addPendingRun(pendingRun(request, clientId));
   try {
+    await pendingWork.get(request.project)?.();
     const { project, engine, instruction, target, details } = prepared ? await prepared() : request;
     return await desktop.agent.run(project, instruction, engine, target, { ...details, clientId });
   } catch (failure) {
