@@ -5,7 +5,7 @@ import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { z } from 'zod';
 
 /** A small model behind the person's account. */
-export interface FastRoute {
+interface FastRoute {
   url: string;
   token: string;
   model: string;

@@ -9,7 +9,7 @@ export interface Received {
   hashes: Set<string>;
 }
 
-export const isAtOrUnder = (path: ProjectPath, folder: ProjectPath) => `${path}/`.startsWith(`${folder}/`);
+const isAtOrUnder = (path: ProjectPath, folder: ProjectPath) => `${path}/`.startsWith(`${folder}/`);
 
 export function isListed(files: ReadonlySet<ProjectPath>, path: ProjectPath): boolean {
   for (let at = path; at !== '.' && at !== '/'; at = posix.dirname(at)) if (files.has(at)) return true;

@@ -161,5 +161,3 @@ export function createReceivedFiles({ copiesFolder, log }: { copiesFolder: Folde
     },
   };
 }
-
-export type ReceivedFiles = ReturnType<typeof createReceivedFiles>;
