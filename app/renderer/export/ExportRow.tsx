@@ -2,7 +2,7 @@ import { classNames } from '@vantora/kit/classNames.ts';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { ComponentPropsWithRef, ReactNode } from 'react';
-import { posterAddress } from '../frame/project/ProjectPicture.tsx';
+import { pictureAddress } from './exportFiles.ts';
 
 interface ExportRowProps extends Omit<ComponentPropsWithRef<'li'>, 'title'> {
   project: RecentProject;
@@ -27,7 +27,6 @@ export function ExportRow({
   children,
   ...rest
 }: ExportRowProps) {
-  const poster = posterAddress(project);
   const isQuiet = state === 'waiting' || state === 'failed';
   return (
     <li
@@ -36,14 +35,13 @@ export function ExportRow({
       className={classNames('-mr-1 flex min-h-10 items-center gap-2.5 rounded-control', className)}
     >
       <span className="relative h-8 w-14 flex-none overflow-hidden rounded-[5px] bg-sunk">
-        {poster && (
-          <img
-            src={poster}
-            alt=""
-            draggable={false}
-            className={classNames('size-full object-cover', isQuiet && 'opacity-55 grayscale')}
-          />
-        )}
+        <img
+          src={pictureAddress(project, 224)}
+          alt=""
+          draggable={false}
+          onError={({ currentTarget }) => (currentTarget.hidden = true)}
+          className={classNames('size-full object-cover', isQuiet && 'opacity-55 grayscale')}
+        />
         {fraction !== undefined && (
           <i
             className="absolute inset-0 border-l-[1.5px] border-accent bg-scrim-film transition-transform duration-(--time-move)"

@@ -5,10 +5,9 @@ import { fileSize } from '@vantora/studio-contracts/fileSize.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { FinishedExport } from '@vantora/studio-contracts/render/exportRecords.ts';
 import { useRef, useState } from 'react';
-import { posterAddress } from '../frame/project/ProjectPicture.tsx';
 import { systemWords } from '../frame/platform.ts';
 import { relativeTime } from '../frame/relativeTime.ts';
-import { hasFileManager, openVideo, showFolder, showVideo, videoAddress } from './exportFiles.ts';
+import { hasFileManager, openVideo, pictureAddress, showFolder, showVideo, videoAddress } from './exportFiles.ts';
 import { dismissExport, loweredWords } from './projectExports.ts';
 
 interface FinishedVideoProps {
@@ -44,7 +43,7 @@ export function FinishedVideo({ project, made, isCurrent }: FinishedVideoProps) 
             key={filename}
             ref={video}
             src={videoAddress(project, made)}
-            poster={posterAddress(project)}
+            poster={pictureAddress(project, 640)}
             preload="metadata"
             playsInline
             aria-label={`Preview of ${savedAs}`}

@@ -1,6 +1,7 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { FinishedExport } from '@vantora/studio-contracts/render/exportRecords.ts';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
+import { posterAddress } from '../frame/project/ProjectPicture.tsx';
 import { failureSentence, noteError } from '../frame/reports.ts';
 import { readFinished } from './projectExports.ts';
 
@@ -9,6 +10,10 @@ export const hasFileManager = () => 'revealExport' in desktop.render;
 
 export const videoAddress = ({ id }: Pick<RecentProject, 'id'>, { filename }: Pick<FinishedExport, 'filename'>) =>
   `/api/projects/${encodeURIComponent(id)}/renders/file/${encodeURIComponent(filename)}`;
+
+/** A project that was new when it was opened had no poster yet. */
+export const pictureAddress = (project: RecentProject, width: number) =>
+  posterAddress(project) ?? `/api/projects/${encodeURIComponent(project.id)}/thumbnail/index.html?t=1&w=${width}`;
 
 export function openVideo(project: RecentProject, { filename }: FinishedExport): void {
   void told(project, desktop.render.openExport(project.path, filename), 'Could not open the video.');

@@ -4,7 +4,7 @@ import { useEffect, useState } from 'react';
 import { failureSentence, noteError } from '../frame/reports.ts';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
 
-/** Where films are saved. Drives come and go while the person is elsewhere, so it is asked again on each return. */
+/** Where films are saved. Drives come and go while the person is elsewhere, so it is asked again on each return, and after each export. */
 export function useExportFolder() {
   const [folders, setFolders] = useState<ExportFolders>();
 
@@ -13,7 +13,11 @@ export function useExportFolder() {
       desktop.render.exportFolder().then(setFolders, (failure: unknown) => noteError(failure, 'exportFolder'));
     void read();
     window.addEventListener('focus', read);
-    return () => window.removeEventListener('focus', read);
+    const deaf = desktop.renders.onEnded(() => void read());
+    return () => {
+      window.removeEventListener('focus', read);
+      deaf();
+    };
   }, []);
 
   async function take(asked: Promise<ExportFolders | null>): Promise<boolean> {

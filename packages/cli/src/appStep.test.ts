@@ -4,7 +4,7 @@ import { withToolEvents } from '@vantora/agent-runtime/tools/steps/toolEvents.ts
 import { serveStepFolder } from '@vantora/agent-runtime/tools/steps/stepFolder.ts';
 import { stepFolderVariable, stepTokenVariable, type StepRequest } from '@vantora/studio-contracts/runs/stepFiles.ts';
 import { existsSync } from 'node:fs';
-import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -125,3 +125,25 @@ test('a step that gets no turn is told who holds it up, and a silent tool is sto
     runCommand({ ...asked, name: 'vantora check', command, limits: { quietMs: 6, runMs: 60_000 } }),
   ).rejects.toThrow('minutes and was stopped.\nIt had printed nothing.');
 }, 60_000);
+
+test('when the shell that asked is gone, its step is stopped and nobody is answered', async () => {
+  let working: AbortSignal | undefined;
+  const stop = await serveStepFolder({
+    folder: folder(),
+    token: 'right',
+    gate: createStepGate(),
+    perform: (_request, { signal }) =>
+      new Promise((_settle, fail) => (working = signal).addEventListener('abort', () => fail(signal.reason as Error))),
+  });
+  const [alive, request] = [join(folder(), 'a.alive'), join(base, 'request')];
+  await Promise.all([
+    writeFile(alive, ''),
+    writeFile(request, JSON.stringify({ token: 'right', step: 'check', args: [], cwd: base })),
+  ]);
+  await rename(request, join(folder(), 'a.request.json'));
+  await vi.waitUntil(() => working, { timeout: 30_000 });
+  await rm(alive);
+  await vi.waitUntil(() => working!.aborted, { timeout: 30_000 });
+  expect(await readdir(folder())).toEqual([]);
+  await stop();
+}, 90_000);

@@ -1,6 +1,7 @@
 import type { Page } from '@vantora/browser/page.ts';
 import { type Browser, startBrowser } from '@vantora/browser/startBrowser.ts';
 import type { VideoFacts } from '@vantora/ffmpeg/probe.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
 import type { RenderEvent } from '@vantora/studio-contracts/render/toolLines.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
@@ -71,6 +72,7 @@ export async function withFilm<Result>(
   let film: OpenFilm | undefined;
   try {
     film = await openFilm(folder, { path, warn });
+    refuseOtherShape(film.size, request.size);
     tell?.({ code: 'start_browser' });
     const browser = await starting.catch((failure: unknown) => {
       request.signal.throwIfAborted();
@@ -87,6 +89,13 @@ export async function withFilm<Result>(
     await Promise.allSettled(atWork);
     film?.close();
   }
+}
+
+function refuseOtherShape({ width, height }: Size, wanted: Size | undefined) {
+  if (wanted && Math.abs((wanted.width * height) / width - wanted.height) > 2)
+    throw new Refusal(
+      `This film is ${width}x${height}, which is another shape than ${wanted.width}x${wanted.height}. Leave --resolution out.`,
+    );
 }
 
 const even = ({ width, height }: Size) => ({ width: width - (width % 2), height: height - (height % 2) });

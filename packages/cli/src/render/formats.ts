@@ -75,7 +75,8 @@ export function videoArguments({ format, quality, crf, proresProfile }: Encoding
       return ['-c:v', 'prores_ks', ...toFilm, ...profile, '-vendor', 'apl0', '-pix_fmt', 'yuva444p10le'];
     }
     case 'gif':
-      return ['-vf', 'split[a][b];[a]palettegen=stats_mode=diff[p];[b][p]paletteuse=dither=bayer:bayer_scale=4'];
+      // Without loss, for `makeGif`: its colours are chosen from all pictures, which would not fit into memory.
+      return ['-c:v', 'libx264rgb', '-qp', '0', '-preset', 'ultrafast', '-pix_fmt', 'bgr0'];
     case 'png':
       return ['-pix_fmt', transparent ? 'rgba' : 'rgb24', '-start_number', '0'];
   }

@@ -129,6 +129,17 @@ test('every frame shows its moment, however many pages draw, and the sound is in
   expect(samples.findIndex((sample) => Math.abs(sample) > 1000) / 8000).toBeCloseTo(1, 2);
 }, 90_000);
 
+test('a GIF has every frame too', async () => {
+  const output = join(place, 'film.gif');
+  await render({
+    output,
+    rate: { num: 10, den: 1 },
+    encoding: { format: 'gif', quality: 'standard', proresProfile: 'standard' },
+  });
+  const { numbers } = await numbersIn(output);
+  expect([...new Set(numbers.map(String))]).toEqual(expected.filter((_, frame) => frame % 3 === 0).map(String));
+}, 90_000);
+
 test('a page that crashes is replaced, and no frame is lost', async () => {
   let crashed = false;
   await render({

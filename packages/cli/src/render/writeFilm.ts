@@ -1,11 +1,11 @@
 import { fileInput, pipeInput } from '@vantora/ffmpeg/inputs.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
-import { startFfmpeg } from '@vantora/ffmpeg/startFfmpeg.ts';
+import { type FfmpegOptions, startFfmpeg } from '@vantora/ffmpeg/startFfmpeg.ts';
 import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
 import type { RenderEvent } from '@vantora/studio-contracts/render/toolLines.ts';
 import { randomUUID } from 'node:crypto';
 import { rm } from 'node:fs/promises';
-import { dirname, extname, join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { FilmFacts, Pixels } from '../page/messages.ts';
 import type { FilmSession } from './filmSession.ts';
 import { containerArguments, type Encoding, pictureInput, soundArguments, videoArguments } from './formats.ts';
@@ -36,7 +36,7 @@ export function startWriting(session: FilmSession, written: WrittenFilm) {
   const signal = AbortSignal.any([session.signal, ending.signal]);
   // Beside the film, where there is room for it: the mix of an hour takes two gigabytes.
   const beside = (kind: string) => join(dirname(output), `.${randomUUID()}.tmp${kind}`);
-  const [pictures, mix, sound] = [beside(extname(output)), beside('.wav'), beside(extname(output))];
+  const [pictures, mix, sound] = [beside('.pictures'), beside('.wav'), beside('.sound')];
 
   tell({ code: 'mix_sound' });
   const coding = soundArguments(format);
@@ -51,7 +51,7 @@ export function startWriting(session: FilmSession, written: WrittenFilm) {
   const whole = [...containerArguments(format), output];
 
   const starting = heard.then(async ({ length: sounds }) => {
-    const joinsLater = sounds > 0 && format !== 'mov';
+    const joinsLater = format === 'gif' || (sounds > 0 && format !== 'mov');
     if (!joinsLater) await mixed;
     const input = [
       ...pipeInput(...pictureInput(session.size, rate, pixels)),
@@ -60,7 +60,7 @@ export function startWriting(session: FilmSession, written: WrittenFilm) {
     const args = [
       ...input,
       ...videoArguments(encoding, transparent),
-      ...(joinsLater ? ['-f', format, pictures] : whole),
+      ...(joinsLater ? ['-f', format === 'gif' ? 'mp4' : format, pictures] : whole),
     ];
     return { encoder: startFfmpeg(args, { signal, silenceMs: 600_000 }), joinsLater };
   });
@@ -79,8 +79,14 @@ export function startWriting(session: FilmSession, written: WrittenFilm) {
       encoder.finish();
       await Promise.all(atWork);
       if (!joinsLater) return;
-      tell({ code: 'assemble' });
-      atWork.push(runFfmpeg([...fileInput(pictures), ...withSound, '-c:v', 'copy', ...whole], { signal }));
+      const total = facts.seconds;
+      const onProgress = ({ seconds }: { seconds: number }) =>
+        tell({ code: 'assemble', done: Math.min(seconds, total), total });
+      atWork.push(
+        format === 'gif'
+          ? makeGif(pictures, whole, { signal, onProgress })
+          : runFfmpeg([...fileInput(pictures), ...withSound, '-c:v', 'copy', ...whole], { signal }),
+      );
       await Promise.all(atWork);
     },
     /** However it went, none of its processes and parts stays. */
@@ -90,4 +96,21 @@ export function startWriting(session: FilmSession, written: WrittenFilm) {
       await Promise.all([pictures, mix, sound].map((file) => rm(file, { force: true })));
     },
   };
+}
+
+/** Reads the pictures twice: a few of each second for the colours, then all of them. */
+async function makeGif(pictures: string, output: string[], options: FfmpegOptions): Promise<void> {
+  const colours = [
+    '-vf',
+    'fps=4:eof_action=pass,scale=iw/2:-1:flags=neighbor,palettegen',
+    '-c:v',
+    'png',
+    '-f',
+    'image2pipe',
+    'pipe:1',
+  ];
+  const palette = await runFfmpeg([...fileInput(pictures), ...colours], { signal: options.signal, silenceMs: 600_000 });
+  const inputs = [...fileInput(pictures), ...pipeInput('-f', 'image2pipe', '-c:v', 'png')];
+  const drawn = ['-lavfi', 'paletteuse=dither=bayer:bayer_scale=4:diff_mode=rectangle'];
+  await runFfmpeg([...inputs, ...drawn, ...output], { ...options, input: palette.output });
 }
