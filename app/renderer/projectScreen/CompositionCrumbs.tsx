@@ -19,7 +19,7 @@ export function CompositionCrumbs() {
   };
   const separator = <Icon name="chevronRight" size={11} className="flex-none text-ink-3" />;
   return (
-    <nav aria-label="Composition navigation" className="flex min-w-0 items-center">
+    <nav aria-label="Composition navigation" className="ml-1 flex min-w-0 items-center border-l border-line pl-1">
       <IconButton
         size="tool"
         label={`Back to ${labels[parent]}`}

@@ -6,6 +6,7 @@ import { Edge } from '../Edge.tsx';
 import { fitColumns, useLayout } from '../layout.ts';
 import { useWindowWidth } from '../windowSize.ts';
 import { MediaShelf } from './MediaShelf.tsx';
+import { useShelf } from './useShelf.ts';
 
 /** The shelf beside the film. In a crowded window it is a rail, and opens over the stage: the film keeps its size. */
 export function ShelfSlot({ project, filled }: { project: RecentProject; filled: boolean }) {
@@ -50,8 +51,27 @@ export function ShelfSlot({ project, filled }: { project: RecentProject; filled:
           >
             <Icon name="image" size={17} />
           </IconButton>
+          {filled && mediaCrowded && !open && <Tally project={project} />}
         </aside>
       )}
     </>
+  );
+}
+
+/** How many files have come in while the shelf could not be seen. */
+function Tally({ project }: { project: RecentProject }) {
+  const count = useShelf(project).items?.length;
+  const [first, setFirst] = useState(count);
+  if (first === undefined && count !== undefined) setFirst(count);
+  const added = (count ?? 0) - (first ?? 0);
+  return (
+    <span role="status" className="text-micro text-ink-2 tabular-nums">
+      {added > 0 && (
+        <>
+          +{added}
+          <span className="sr-only"> in Media</span>
+        </>
+      )}
+    </span>
   );
 }
