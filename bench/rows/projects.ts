@@ -1,6 +1,6 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { timed, type Figure, type Measure } from '../figure.ts';
+import { median, timed, type Figure, type Measure } from '../figure.ts';
 
 export const measure: Measure = async (studio) => {
   const names = Array.from({ length: 500 }, (_, at) => `Film ${at + 1}`);
@@ -39,7 +39,12 @@ export const measure: Measure = async (studio) => {
     await mkdir(join(root, `.plain-${turn}`));
     for (const name of ['a', 'b', 'c']) await writeFile(join(root, `.plain-${turn}`, name), name, { flush: true });
   }
-  const [value, reference] = [await timed(9, create), await timed(9, plainFolder)];
+  const times = [];
+  for (let turn = 0; turn < 7; turn += 1) {
+    await page.waitForTimeout(1000); // Home has drawn the one before
+    times.push(await timed(1, create));
+  }
+  const [value, reference] = [median(times), await timed(9, plainFolder)];
   const what = 'A new project, made and opened, beside 500';
   return [...figures, { what, unit: 'ms', goal: 500, value, reference, beside: 'a folder of three files' }];
 };

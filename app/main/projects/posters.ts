@@ -7,6 +7,7 @@ import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { capturePoster, type PosterCapture } from './capturePoster.ts';
@@ -33,7 +34,7 @@ export function createPosters({ projects, filmPages, whenSeen, addressOf, emit, 
   const tries = new Map<Folder, number>();
   const life = new AbortController();
   let running = false;
-  let capturing: { path: Folder; stop: AbortController; done: Promise<unknown> } | undefined;
+  let capturing: { path: Folder; stop: AbortController } | undefined;
 
   /** Copies of footage that a browser cannot play are being made; long films take minutes. */
   function tryLater(path: Folder): boolean {
@@ -87,8 +88,9 @@ export function createPosters({ projects, filmPages, whenSeen, addressOf, emit, 
       await whenSeen();
       const stop = new AbortController();
       const done = refresh(path, AbortSignal.any([life.signal, stop.signal]));
-      capturing = { path, stop, done: done.catch((failure: unknown) => noteError(failure, 'poster')) };
-      await capturing.done;
+      capturing = { path, stop };
+      // A call to a page that was closed under it ends only with its time limit.
+      await Promise.race([done.catch((failure: unknown) => noteError(failure, 'poster')), once(stop.signal, 'abort')]);
       capturing = undefined;
     }
     running = false;
@@ -121,7 +123,6 @@ export function createPosters({ projects, filmPages, whenSeen, addressOf, emit, 
     async leave(path: Folder): Promise<(at: Folder | undefined) => void> {
       if (capturing?.path !== path) return () => {};
       capturing.stop.abort();
-      await capturing.done;
       return (at) => at && tryLater(at);
     },
     stop: () => life.abort(),

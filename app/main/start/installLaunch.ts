@@ -12,7 +12,7 @@ import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from './host.ts';
 import { readLaunch } from './launchArguments.ts';
 import { claimLinks } from './linkScheme.ts';
-import { markRun } from './runMarker.ts';
+import { markRun, sweepHalfWritten } from './runMarker.ts';
 
 /** A page belongs to the project that it lies in. */
 async function projectFolder(path: string): Promise<string> {
@@ -36,6 +36,7 @@ export async function installLaunch(host: Host): Promise<void> {
   const { imports } = projectsOf(host);
   const run = await markRun(join(paths.data, 'running.json'));
   quit.step('shell', 'run marker', run.end);
+  if (run.wasCutOff) sweepHalfWritten(paths.data).catch((failure: unknown) => noteError(failure, 'sweepHalfWritten'));
   const graphicsFile = join(paths.data, 'graphics.json');
 
   /** Told once, until it has worked again in between. */

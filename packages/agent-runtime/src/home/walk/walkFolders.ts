@@ -1,8 +1,8 @@
 import { answerFrom } from '@vantora/system/files/notAnswering.ts';
-import type { Stats } from 'node:fs';
+import { type Dirent, type Stats, lstatSync, readdirSync } from 'node:fs';
 import { lstat, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
+import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises';
 
 import type { WalkCache } from './walkCache.ts';
 import type { Listing, WalkFinds, WalkPlan, WalkStats } from './walkMessages.ts';
@@ -22,6 +22,29 @@ interface Visit {
   isTrusted: boolean;
 }
 
+interface Disk {
+  facts: (folder: string) => Stats | Promise<Stats>;
+  entries: (folder: string) => Dirent[] | Promise<Dirent[]>;
+  inTime: <Result>(look: () => Promise<Result>, limitMs: number) => Promise<Result>;
+}
+
+/**
+ * Elsewhere a folder of the home's own disk can belong to a cloud, and hang. On Linux that would be a mount, which is never
+ * entered; and asking without a thread costs a fraction.
+ */
+const disk: Disk =
+  process.platform === 'linux'
+    ? {
+        facts: (folder) => lstatSync(folder),
+        entries: (folder) => readdirSync(folder, { withFileTypes: true }),
+        inTime: (look) => look(),
+      }
+    : {
+        facts: (folder) => lstat(folder),
+        entries: (folder) => readdir(folder, { withFileTypes: true }),
+        inTime: (look, limitMs) => answerFrom('folder', look, limitMs),
+      };
+
 const atOnce = 32;
 /** Some disks keep times to two seconds: a folder that changed so lately may change again under the same time. */
 const coarsestTimeMs = 2000;
@@ -34,7 +57,7 @@ export async function walkFolders(plan: WalkPlan, { cache, changes, onFind }: Wa
   async function look({ folder, isTrusted }: Visit): Promise<Listing | undefined> {
     const kept = cache?.read(folder);
     if (kept && isTrusted && !changes?.dirty.has(folder) && !plan.roots.includes(folder)) return kept;
-    const facts = await lstat(folder);
+    const facts = await disk.facts(folder);
     if (!facts.isDirectory() || facts.dev !== plan.dev) return undefined;
     if (kept && String(kept.stamps) === String([facts.mtimeMs, facts.ino, facts.nlink])) return kept;
     const listing = await list(folder, facts, plan);
@@ -45,10 +68,12 @@ export async function walkFolders(plan: WalkPlan, { cache, changes, onFind }: Wa
 
   async function visit(at: Visit, next: Visit[]) {
     counts.visited++;
-    const listing = await answerFrom('folder', () => look(at), plan.stallMs).catch((failure: Error) => {
-      counts.truncated ||= failure.name === 'NotAnswering';
-      return undefined; // gone, or not the person's to read
-    });
+    const listing = await disk
+      .inTime(() => look(at), plan.stallMs)
+      .catch((failure: Error) => {
+        counts.truncated ||= failure.name === 'NotAnswering';
+        return undefined; // gone, or not the person's to read
+      });
     if (listing?.listed) {
       const { kind, names } = listing.listed;
       onFind({ projects: [], remotion: [], [kind]: [{ sourcePath: at.folder, names }] });
@@ -64,7 +89,7 @@ export async function walkFolders(plan: WalkPlan, { cache, changes, onFind }: Wa
     const [waiting, next]: [Visit[], Visit[]] = [level, []];
     const work = async () => {
       for (let at = waiting.pop(); at; at = waiting.pop()) {
-        if (pacer.spent().wallMs >= plan.budgetMs) return void (counts.truncated = true);
+        if (pacer.wallMs() >= plan.budgetMs) return void (counts.truncated = true);
         await visit(at, next);
         await pacer.pace();
       }
@@ -78,7 +103,7 @@ export async function walkFolders(plan: WalkPlan, { cache, changes, onFind }: Wa
 async function list(folder: string, facts: Stats, plan: WalkPlan): Promise<Listing> {
   const isSettled = Date.now() - facts.mtimeMs > coarsestTimeMs;
   const stamps: Listing['stamps'] = [isSettled ? facts.mtimeMs : 0, facts.ino, facts.nlink];
-  const entries = await readdir(folder, { withFileTypes: true });
+  const entries = await disk.entries(folder);
   const among = (wanted: string[]) => wanted.filter((name) => entries.some((entry) => entry.name === name));
   const [markers, sources] = [among(plan.markers), among(['package.json', 'src'])];
   if (markers.length && among(['index.html']).length && !plan.roots.includes(folder)) {
@@ -101,13 +126,14 @@ function createPacer(share: number) {
   };
   const wallMs = () => performance.now() - began;
   return {
+    wallMs,
     spent: () => ({ wallMs: Math.round(wallMs()), cpuMs: Math.round(cpuMs()) }),
     /** All who walk side by side rest together. */
     pace(): Promise<void> | undefined {
-      if (resting || !(share > 0) || ++calls % 64) return resting;
-      const owedMs = cpuMs() / share - wallMs();
-      if (owedMs > 10) resting = wait(owedMs).then(() => (resting = undefined));
-      return resting;
+      if (resting || ++calls % 64) return resting;
+      const owedMs = share > 0 ? cpuMs() / share - wallMs() : 0;
+      // Also without a rest the watches and the app are heard.
+      return (resting = (owedMs > 10 ? wait(owedMs) : nextTurn()).then(() => (resting = undefined)));
     },
   };
 }
