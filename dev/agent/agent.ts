@@ -32,7 +32,7 @@ const knows = (session: string) => existsSync(join(memory, session));
 
 /** The app's own agent thinks through the maker's service. Answers why that did not work. */
 async function callModel(): Promise<string | undefined> {
-  const { llm } = JSON.parse(process.env.VNA_RUN_RECORD ?? '{}') as { llm?: { url: string; token: string } };
+  const { llm } = JSON.parse(process.env.VNA_AGENT_RUN ?? '{}') as { llm?: { url: string; token: string } };
   if (!llm) return undefined;
   const headers = { authorization: `Bearer ${llm.token}`, 'idempotency-key': randomUUID() };
   const answer = await fetch(llm.url, { method: 'POST', headers, body: '{"messages":[]}' });

@@ -21,9 +21,12 @@ export async function play(words: string, stage: Stage): Promise<string> {
   const { voice } = stage;
   const isSlow = /\bslow\b/i.test(words);
   voice.listens = isSlow;
-  voice.deaf = /\bstubborn\b/i.test(words);
+  const isStuck = /\b(?:hang|stubborn)\b/i.test(words);
   voice.think('Looking at the project first.');
-  if (/\b(?:hang|stubborn)\b/i.test(words)) await hang(stage);
+  const before = /^(.+), then /s.exec(words)?.[1];
+  if (before && isStuck) await play(before, stage);
+  voice.deaf = /\bstubborn\b/i.test(words);
+  if (isStuck) await hang(stage);
   for (let tenth = 0; isSlow && tenth < 50; tenth += 1) {
     await wait(100, undefined, { signal: stage.signal });
     const correction = voice.correction?.();

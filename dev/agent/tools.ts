@@ -51,7 +51,7 @@ async function findServer(name: string, args: string[]): Promise<Server | undefi
       return Object.values((JSON.parse(read(file.find(existsSync) ?? '')) as { mcpServers: Servers }).mcpServers)[0];
     }
     case 'quor': {
-      const { mediaToken, mediaUrl } = JSON.parse(env.VNA_RUN_RECORD!) as Record<string, string>;
+      const { mediaToken, mediaUrl } = JSON.parse(env.VNA_AGENT_RUN!) as Record<string, string>;
       return { url: mediaUrl?.replace('/media/', '/image/'), headers: { Authorization: `Bearer ${mediaToken}` } };
     }
     default: {

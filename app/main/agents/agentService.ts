@@ -141,7 +141,7 @@ function createAgentService({ emit, paths }: Pick<Host, 'emit' | 'paths'>, env: 
     isBlank: noVideoYet,
     history: { begin: (project) => neighbours.history.begin(project) },
     computer: choice.computer,
-    secrets: () => neighbours.secrets?.() ?? [],
+    secrets: (job) => neighbours.secrets?.(job) ?? [],
     afterTurn: async (job) => neighbours.afterTurn?.(job),
     contextFor: async (job) => (await neighbours.contextFor?.(job)) ?? [],
     watch: async (job, start) => neighbours.watch?.(job, start),
@@ -163,6 +163,7 @@ function createAgentService({ emit, paths }: Pick<Host, 'emit' | 'paths'>, env: 
     models,
     commands,
     fast,
+    prefetchAfter: ownAgent.prefetchAfter,
     /** For reports of a film that does not load. */
     indexTouch: indexTouch.read,
     setup: createAgentSetup({

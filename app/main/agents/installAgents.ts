@@ -62,6 +62,7 @@ export function installAgents(host: Host): void {
         agents.engines.noteRun(engine, failure?.kind);
     }),
   );
+  void agents.prefetchAfter(host.mainWindow.opened);
   cleanup.add(agents.updates.cancel);
   quit.step('work', 'agents', () => Promise.all([agents.end(), agents.setup.cancel(), agents.fast.close()]));
 }

@@ -1,4 +1,5 @@
 import type { Harness } from '@vantora/agent-runtime/agents/harness/modProfile.ts';
+import { agentPackPrefetch } from '@vantora/agent-runtime/packs/agentPackPrefetch.ts';
 import { flagNow } from '@vantora/system/flags/flags.ts';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
@@ -11,6 +12,8 @@ export interface OwnAgentAccount extends Required<Pick<Harness, 'gateway' | 'pro
   audience: () => 'staff' | 'everyone';
   /** This account tries beginning with it. */
   beginsWithIt: () => boolean;
+  /** Fetches the agent package where the app came without it, and answers its launcher. */
+  ensurePack?: (signal?: AbortSignal) => Promise<string>;
 }
 
 interface OwnAgentParts extends Pick<Harness, 'vantora' | 'renamed'> {
@@ -29,9 +32,16 @@ export function createOwnAgent({ account, env, paths, ...parts }: OwnAgentParts)
     return own !== undefined && (own.audience() === 'everyone' || own.isStaff() || flagNow('desktop-quor') === true);
   }
 
+  const isFetched = () => !launcher() && account()?.ensurePack !== undefined;
+  const pack = agentPackPrefetch({
+    ensure: (signal) => account()!.ensurePack!(signal),
+    wanted: () => isOffered() && isFetched(),
+    warn: console.warn,
+  });
+
   const harness: Harness = {
     ...parts,
-    launcher: async () => launcher(),
+    launcher: async (signal) => (isFetched() ? pack.forRun(signal) : launcher()),
     quorOffered: isOffered,
     quorHome: join(paths.data, 'quor'),
     // Whoever names a launcher of their own wants to see it work.
@@ -41,9 +51,13 @@ export function createOwnAgent({ account, env, paths, ...parts }: OwnAgentParts)
 
   return {
     harness,
+    prefetchAfter: pack.startAfter,
     listed: () =>
       isOffered()
-        ? { installed: launcher() !== undefined, leads: account()!.isStaff() || account()!.beginsWithIt() }
+        ? {
+            installed: launcher() !== undefined || isFetched(),
+            leads: account()!.isStaff() || account()!.beginsWithIt(),
+          }
         : undefined,
   };
 }

@@ -105,7 +105,10 @@ export function buildRequestHandlers(
         resolveRun(agents, projectPath, { engine, model: read.model, effort: read.effort }),
         read.plugin
           ? undefined
-          : guides.pluginOffer(read.attachments).catch((failure: unknown) => void noteError(failure, 'pluginOffer')),
+          : guides.pluginOffer(read.attachments).catch((failure: unknown) => {
+              noteError(failure, 'pluginOffer');
+              return undefined;
+            }),
         choice.pickIn(projectPath),
       ]);
       if (read.recipeOf) await agents.plugins.checkRecipeRun(read.recipeOf, projectPath, instruction);

@@ -4,7 +4,7 @@ const pressLifeMs = 1000;
 const communityPauseMs = 3000;
 
 /** A mouse button or key that a person used to press something; typing and moving do not count. */
-function isPress(input: PageInput, pending: boolean): boolean {
+export function isPress(input: PageInput, pending: boolean): boolean {
   if (input.type === 'rawKeyDown') return !input.repeat && (input.key === 'Enter' || input.key === ' ');
   return input.button === 'left' && (input.type === 'mouseDown' || pending);
 }

@@ -2,7 +2,7 @@
 import { spawn } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
 
-export const readRun = (env) => JSON.parse(env.VNA_RUN_RECORD);
+export const readRun = (env) => JSON.parse(env.VNA_AGENT_RUN);
 
 export const launchArguments = (run) => ({
   appendSystemPrompt: `You work with the profile ${run.profile}.`,

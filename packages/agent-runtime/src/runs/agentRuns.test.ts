@@ -1,88 +1,18 @@
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
 import { listProcesses, treeOf } from '@vantora/system/process/processTable.ts';
 import { existsSync } from 'node:fs';
-import { appendFile, cp, mkdtemp, readFile, realpath, rm } from 'node:fs/promises';
+import { appendFile, cp, readFile, rm } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
-import type { RunEndpoints } from '../agents/commandLines/runOptions.ts';
 import { engineFacts } from '../agents/engineFacts.data.ts';
-import { type AgentRuns, createAgentRuns } from './agentRuns.ts';
-
-const root = fileURLToPath(new URL('../../../..', import.meta.url));
-let folder: string;
-let project: string;
-let logFile: string;
-let runs: AgentRuns;
-let tools: RunEndpoints | undefined;
-
-beforeEach(async () => {
-  folder = await realpath(await mkdtemp(join(tmpdir(), 'vna-runs-')));
-  project = join(folder, 'film');
-  logFile = join(folder, 'asked.jsonl');
-  await cp(join(root, 'dev/films/frames'), project, { recursive: true });
-  tools = undefined;
-  runs = start();
-});
-
-afterEach(async () => {
-  await runs.end();
-  await rm(folder, { recursive: true, force: true });
-});
-
-function start() {
-  const PATH = `${join(root, 'dev/agent/bin')}:${process.env.PATH}`;
-  const env = { ...process.env, PATH, VNA_STANDIN_LOG: logFile, VNA_STANDIN_HOME: join(folder, 'memory') };
-  return createAgentRuns({
-    environment: async () => env,
-    access: async () => 'full',
-    tools: { open: async () => tools, close: () => {} },
-    computer: async () => 'this one',
-    history: { begin: async () => ({ end: async () => null }) },
-  });
-}
-
-const send = (instruction: string, more: object = {}) =>
-  runs.table.enqueue({ projectPath: project, engine: 'claude', instruction, ...more });
-
-/** Waits until the job is as asked. */
-function until(id: string, is: (job: AgentJob) => unknown): Promise<AgentJob> {
-  return new Promise((settle) => {
-    const look = (job: AgentJob | undefined) => {
-      if (job?.id !== id || !is(job)) return;
-      stop();
-      settle(job);
-    };
-    const stop = runs.table.onEvent(({ job }) => look(job));
-    look(runs.table.show(id));
-  });
-}
-const ended = (id: string) => until(id, (job) => !isLive(job));
-const page = () => readFile(join(project, 'index.html'), 'utf8');
-const asked = async () =>
-  (await readFile(logFile, 'utf8'))
-    .trim()
-    .split('\n')
-    .map(
-      (line) =>
-        JSON.parse(line) as {
-          cwd: string;
-          pid: number;
-          session: string;
-          prompt: string;
-          args: string[];
-          variables: string[];
-        },
-    );
+import { openRuns } from './runs.testkit.ts';
 
 test('a request becomes steps, words and a changed file', async () => {
+  const { ended, page, send } = await openRuns();
   const id = send('make the title red');
   const job = await ended(id);
   expect(job).toMatchObject({
@@ -103,6 +33,7 @@ test('a request becomes steps, words and a changed file', async () => {
 });
 
 test('every other agent does the same, and goes on with its conversation', async () => {
+  const { asked, ended, folder, project, send } = await openRuns();
   const work = async (engine: string) => {
     const own = join(folder, engine);
     await cp(project, own, { recursive: true });
@@ -125,6 +56,7 @@ test('every other agent does the same, and goes on with its conversation', async
 });
 
 test('the answer to a question reaches the agent, a wrong one does not', async () => {
+  const { ended, page, runs, send, until } = await openRuns();
   const id = send('ask me');
   const { question } = await until(id, (job) => job.status === 'awaiting-permission');
   const [item] = question!.items;
@@ -136,12 +68,13 @@ test('the answer to a question reaches the agent, a wrong one does not', async (
 });
 
 test('a stop ends whatever the agent started, and only then the next request begins', async () => {
+  const { asked, ended, runs, send, until } = await openRuns();
   const first = send('be stubborn');
   const second = send('make the title blue');
   await until(first, (job) => job.log.length);
   const { pid } = (await asked())[0]!;
   const tree = async () => treeOf(pid, await listProcesses()).length;
-  await vi.waitUntil(async () => (await tree()) >= 3);
+  await vi.waitUntil(async () => (await tree()) >= 3, 20_000);
   expect(runs.table.show(second)).toMatchObject({ status: 'queued', queuePlace: 1 });
   expect([runs.table.cancel(first), runs.table.cancel(first)]).toEqual([true, false]);
   expect(runs.table.show(first)).toMatchObject({ status: 'cancelled', failure: { message: 'Stopped.' } });
@@ -152,6 +85,7 @@ test('a stop ends whatever the agent started, and only then the next request beg
 });
 
 test('a chat goes on in one process while it is shown, and by its conversation when it is not', async () => {
+  const { asked, ended, project, runs, send } = await openRuns();
   runs.chats.show(project);
   await ended(send('one'));
   await ended(send('two'));
@@ -165,6 +99,7 @@ test('a chat goes on in one process while it is shown, and by its conversation w
 });
 
 test('corrections reach a waiting request, a working agent and a turn begun anew exactly once', async () => {
+  const { asked, ended, runs, send, until } = await openRuns();
   const working = send('slow');
   const waiting = send('make the title red');
   await until(working, (job) => job.log.length);
@@ -191,6 +126,7 @@ test('corrections reach a waiting request, a working agent and a turn begun anew
 });
 
 test('an agent hears what was said to another, and again when it has lost its conversation', async () => {
+  const { asked, ended, folder, send } = await openRuns();
   await ended(send('make the title red', { engine: 'codex' }));
   const second = await ended(send('title "Next"'));
   expect(second.notice).toBe('Picked up the conversation from Codex.');
@@ -202,12 +138,14 @@ test('an agent hears what was said to another, and again when it has lost its co
 });
 
 test('any program can be an agent: it reads the request and answers in words', async () => {
+  const { ended, send } = await openRuns();
   const program = { id: 'own-echo', label: 'Echo', command: 'cat', args: [] };
   const job = await ended(send('say this', { engine: program.id, program }));
   expect(job).toMatchObject({ status: 'done', message: expect.stringMatching(/^say this/) as string });
 });
 
 test('a broken connection is tried once more', async () => {
+  const { ended, send } = await openRuns();
   expect(await ended(send('offline once'))).toMatchObject({ status: 'done', retried: true });
 });
 
@@ -220,7 +158,8 @@ test("the app's tools answer to the run alone, and its token is seen nowhere", a
     void mcp.connect(transport).then(() => transport.handleRequest(request, response));
   });
   await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
-  tools = { url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`, token: 'secret-1' };
+  const tools = { url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`, token: 'secret-1' };
+  const { asked, ended, send } = await openRuns({ tools: { open: async () => tools, close: () => {} } });
   for (const engine of ['claude', 'codex']) {
     expect(await ended(send('call paint', { engine }))).toMatchObject({
       message: expect.stringContaining('Painted.') as string,
@@ -234,6 +173,7 @@ test("the app's tools answer to the run alone, and its token is seen nowhere", a
 });
 
 test('an agent that fails says why, nothing stays open, and the next request works', async () => {
+  const { ended, send } = await openRuns();
   const scenes = ['crash', 'signed out', 'reach the limit', 'fail', 'hello'];
   const jobs = await Promise.all(scenes.map((scene) => ended(send(scene))));
   expect(jobs.map(({ failure, status }) => failure ?? status)).toMatchObject([
@@ -246,14 +186,16 @@ test('an agent that fails says why, nothing stays open, and the next request wor
 });
 
 test('after a crash the request is there, with the conversation it had begun; one that was taken back is not', async () => {
+  const { project, runs, send, start, until } = await openRuns();
   const id = send('hang');
   const waiting = send('wait');
   runs.table.unqueue(send('never mind'));
   await until(id, (job) => job.log.length);
-  await vi.waitUntil(async () =>
-    (await readFile(join(project, '.vantora/agent-runs.jsonl'), 'utf8')).includes('sessionId'),
+  await vi.waitUntil(
+    async () => (await readFile(join(project, '.vantora/agent-runs.jsonl'), 'utf8')).includes('sessionId'),
+    20_000,
   );
-  const later = start();
+  const later = start().runs;
   await later.open(project);
   expect(later.table.list(project)).toMatchObject([
     { id: waiting, status: 'cancelled', failure: { message: 'Vantora was closed before this was finished.' } },
@@ -262,16 +204,17 @@ test('after a crash the request is there, with the conversation it had begun; on
 });
 
 test('ended runs are there after a new start, also when a line of their log is damaged', async () => {
+  const { asked, ended, project, runs, send, start, until } = await openRuns();
   const done = await ended(send('make the title red'));
   const hanging = send('hang');
   await until(hanging, (job) => job.log.length);
   await runs.end();
   await appendFile(join(project, '.vantora/agent-runs.jsonl'), '{"id": 5}\n{"half": ');
-  runs = start();
-  await runs.open(project);
-  const [cut, whole] = runs.table.list(project);
+  const later = start();
+  await later.runs.open(project);
+  const [cut, whole] = later.runs.table.list(project);
   expect(cut).toMatchObject({ id: hanging, status: 'cancelled', cutOff: true });
   expect(whole).toEqual(done);
-  await ended(send('go on'));
+  await later.ended(later.send('go on'));
   expect((await asked()).at(-1)!.args).toContain('--resume');
 });

@@ -15,7 +15,7 @@ export interface AgentRunsParts extends RunnerHost {
   /** A secret of this computer, by which it knows its own runs in a project's log. */
   computer: () => Promise<string>;
   /** Keys and tokens that agents hold. The log goes wherever its project goes, so it keeps none. */
-  secrets?: () => Iterable<string>;
+  secrets?: (job: JobRecord) => Iterable<string>;
 }
 
 /** Requests to agents, from the person's words to the ended run. */
@@ -70,7 +70,9 @@ export function createAgentRuns({ computer, secrets, ...host }: AgentRunsParts) 
       next: Pick<JobRecord, 'engine' | 'chatStart' | 'model' | 'effort' | 'fast'>,
     ): Promise<void> {
       if (!isEngine(next.engine) || table.hasActive(project)) return;
-      const last = table.all().findLast((job) => job.projectPath === project && job.engine === next.engine);
+      const last = table
+        .all()
+        .findLast((job) => job.projectPath === project && job.engine === next.engine && !job._hidden);
       const { effort, fast, model } = last ?? next;
       const job = {
         ...next,

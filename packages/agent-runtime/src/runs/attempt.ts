@@ -3,6 +3,7 @@ import { noteError } from '@vantora/system/reports/noteError.ts';
 import { constants, setPriority } from 'node:os';
 
 import { startCodexTurn } from '../agents/codex/codexTurn.ts';
+import { runFeatures } from '../agents/harness/runRecord.ts';
 import { type Hear, startSingleTurn } from '../agents/processes/agentTurn.ts';
 import type { ChatProcesses } from '../agents/processes/chatProcesses.ts';
 import { type Busy, watchForHang } from '../agents/processes/hangWatch.ts';
@@ -110,6 +111,7 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
     ({ pid } = turn);
     job._turn = turn;
     job._toolsKey = turn.plan.toolsKey;
+    if (turn.plan.harness) job._features = runFeatures();
     offerSteers(job, publish); // said while the agent was still starting
     const { code, failure, signal: endedBy } = await turn.ended;
     if (job._stopAt) Object.assign(job, { _stopMs: Date.now() - job._stopAt, _forced: endedBy === 'SIGKILL' });
@@ -138,7 +140,9 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
 
 async function startTurn(job: JobRecord, turn: TurnPlan, chats: ChatProcesses, hear: Hear, signal: AbortSignal) {
   const { inChat, prompt, resumed: session, spawn, terms } = turn;
-  if (inChat) return chats.turn({ project: job.projectPath, terms, plan: spawn, session }, prompt, hear, signal);
+  // Under a name that no chat has, it takes no chat's process and ends with its turn.
+  const project = job._apart ? job.id : job.projectPath;
+  if (inChat) return chats.turn({ project, terms, plan: spawn, session }, prompt, hear, signal);
   const plan = await spawn();
   return {
     ...(plan.codex ? startCodexTurn(plan, plan.codex, hear, signal) : startSingleTurn(plan, hear, signal)),

@@ -13,8 +13,8 @@ export interface Conversation {
   from: string[];
 }
 
-function isChatTurn({ kind }: Pick<JobRecord, 'kind'>): boolean {
-  return kind === 'run' || kind === 'comment';
+function isChatTurn({ kind, _apart, _work }: JobRecord): boolean {
+  return (kind === 'run' || kind === 'comment') && !_apart && !_work;
 }
 
 /**

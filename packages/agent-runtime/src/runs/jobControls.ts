@@ -1,13 +1,17 @@
 import { isAtWork } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { EnginePick } from '@vantora/studio-contracts/agents/engineList.ts';
+import type { LogEntry } from '@vantora/studio-contracts/jobs/logEntry.ts';
+import type { RunEvent } from '@vantora/studio-contracts/runs/runEvent.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import { randomUUID } from 'node:crypto';
 
-import { endAsk } from './foldEvent.ts';
+import { applyLineEvent, endAsk } from './foldEvent.ts';
 import type { JobRecord } from './jobRecord.ts';
 import type { JobTable, NewJob } from './jobTable.ts';
 import { offerSteers, takeUntold } from './offerSteers.ts';
 import { continuePrompt, correction, resumePrompt } from './prompt/buildPrompt.ts';
 import { answerLine, answeredRecords, checkAnswers } from './questions.ts';
+import { addReported } from './reportedWork.ts';
 
 export interface Steer {
   text: string;
@@ -125,6 +129,21 @@ export function createJobControls(table: JobTable) {
       const notes = heldNotes.get(keyOf(chat)) ?? [];
       heldNotes.delete(keyOf(chat));
       return notes;
+    },
+    /** What a step of the app did for a run, read from the files that were written. */
+    report(id: string, entries: readonly LogEntry[], writes?: Parameters<typeof addReported>[2]): void {
+      const job = table.find(id);
+      if (job && addReported(job, entries, writes)) table.publish(job);
+    },
+    /** Shows work of the app as a step of a run. Answers its end, which takes the words of a failure. */
+    step(id: string, label: string): (failure?: string) => void {
+      const step = `app-${randomUUID()}`;
+      const fold = (event: RunEvent) => {
+        const job = table.find(id);
+        if (job && applyLineEvent(job, event, Date.now())) table.publish(job);
+      };
+      fold({ type: 'step', id: step, name: 'App', target: label });
+      return (failure) => fold({ type: 'command-end', id: step, failed: failure !== undefined, output: failure ?? '' });
     },
     /** The model's service has refused a picture of the conversation. */
     stopForRefusedImage(id: string): void {

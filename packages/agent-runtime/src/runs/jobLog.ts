@@ -4,7 +4,6 @@ import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { appendJsonLines } from '@vantora/system/files/jsonFile.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
-import { createHmac } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -12,6 +11,7 @@ import { createInterface } from 'node:readline';
 
 import { type Fields, fieldsOf, numberOf, parseObject } from '../agents/parsers/parser.ts';
 import { type JobRecord, publicJob } from './jobRecord.ts';
+import { proofOf } from './ownProof.ts';
 import { restoreJob } from './restoreJob.ts';
 import { jsonWithout } from './trace/secrets.ts';
 
@@ -83,11 +83,6 @@ export async function restoreJobs(project: Folder, secret: string): Promise<JobR
     .map((logged) => restoreJob(logged, project, logged.proof === proofOf(logged, secret)));
 }
 
-/** By this a computer knows its own lines again, wherever the folder has been. Nobody else can make or change one. */
-function proofOf({ proof: _proof, ...job }: Fields, secret: string): string {
-  return createHmac('sha256', secret).update(JSON.stringify(job)).digest('base64url');
-}
-
 async function isFolder(path: string) {
   return stat(path).then(
     (found) => found.isDirectory(),
@@ -109,7 +104,7 @@ function asCutOff(job: AgentJob): AgentJob {
 }
 
 /** Writes in the order of the changes. A project whose folder is gone keeps no log. */
-export function createJobLog(secret: () => Promise<string>, hidden: () => Iterable<string> = () => []) {
+export function createJobLog(secret: () => Promise<string>, hidden: (job: JobRecord) => Iterable<string> = () => []) {
   const logged = new Set<string>();
   let last: Promise<unknown> = Promise.resolve();
 
@@ -127,7 +122,7 @@ export function createJobLog(secret: () => Promise<string>, hidden: () => Iterab
       if (job.kind === 'mcp' || job._hidden) return;
       const shown = { ...publicJob(job), id: job._logId ?? job.id };
       const whole = { ...(isLive(job) ? asCutOff(shown) : shown), ...(job._cutOff && { reopens: true }) };
-      const told = JSON.parse(jsonWithout(hidden(), whole)) as Fields;
+      const told = JSON.parse(jsonWithout(hidden(job), whole)) as Fields;
       const isKnown = logged.has(job.id);
       logged.add(job.id);
       write(job.projectPath, async () => {

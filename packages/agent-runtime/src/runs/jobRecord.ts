@@ -61,6 +61,10 @@ export interface JobRecord extends AgentJob {
   _notesOffered?: number;
   /** What the agent has said of itself. */
   _said?: RunFacts;
+  /** What the launcher of a harness was told to switch on. */
+  _features?: string[];
+  _apart?: true;
+  _work?: (job: JobRecord) => Promise<void>;
   /** The model that was asked for and could not be used. */
   _refusal?: { asked: string; why: 'account' | 'old-cli' | 'other' };
   /** When its first line came. */

@@ -35,6 +35,10 @@ export interface NewJob extends RequestDetails {
   prompt?: string;
   /** The app's own request, which nobody is shown. */
   hidden?: true;
+  /** It waits for no other job. */
+  apart?: true;
+  /** In place of an agent. */
+  work?: JobRecord['_work'];
   noticeCurrent?: JobRecord['_noticeCurrent'];
   approved?: string[];
   steerPlayheads?: JobRecord['_steerPlayheads'];
@@ -47,7 +51,7 @@ export interface NewJob extends RequestDetails {
 /** What of a request stays in the main process. */
 const ownKeys = new Set([
   ...['editPaths', 'program', 'resumeFrom', 'prompt', 'sentAt'],
-  ...['hidden', 'noticeCurrent', 'approved', 'steerPlayheads'],
+  ...['hidden', 'noticeCurrent', 'approved', 'steerPlayheads', 'apart', 'work'],
 ]);
 
 const mostWaiting = 50;
@@ -100,7 +104,7 @@ export function createJobTable({ run, log }: JobTableParts) {
 
   function start(job: JobRecord) {
     job.status = 'running';
-    const done = run(job).finally(() => {
+    const done = (job._work ?? run)(job).finally(() => {
       busy.delete(job.id);
       drain();
     });
@@ -176,7 +180,13 @@ export function createJobTable({ run, log }: JobTableParts) {
         );
       job.lane = laneOf(job);
       if (job.kind === 'comment') job.chatTurn = true;
-      jobs.set(id, job);
+      const edited = jobs.get(job.takesPlaceOf ?? '');
+      const isInLine = edited?.status === 'queued' && edited.projectPath === job.projectPath;
+      const later = isInLine ? all().slice(all().indexOf(edited) + 1) : [];
+      // It stands in line where the request that it is written for stands.
+      if (isInLine) job.startedAt = edited.startedAt;
+      for (const other of later) jobs.delete(other.id);
+      for (const one of [job, ...later]) jobs.set(one.id, one);
       if (notTaken) {
         Object.assign(job, { status: 'failed', failure: notTaken, message: notTaken.message });
         markEnded(job, Date.now());
@@ -259,6 +269,8 @@ export function createJobTable({ run, log }: JobTableParts) {
       for (const job of all())
         if (job.projectPath === project && !isLive(job) && !busy.has(job.id)) jobs.delete(job.id);
     },
+    /** Settles when nothing is left of a job that has begun. */
+    ended: async (id: string) => busy.get(id),
     /** Settles when nothing of the project's stopped and ended runs is left; without one, of all. */
     quiet: async (project?: Folder): Promise<void> => {
       const ending = [...busy].filter(([id]) => project === undefined || jobs.get(id)?.projectPath === project);

@@ -1,9 +1,11 @@
 import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
+import { describeProcess } from '@vantora/system/process/describeProcess.ts';
 import { endTrees } from '@vantora/system/process/endTree.ts';
 import { type ProcessRow, listProcesses, ownUser, treeOf } from '@vantora/system/process/processTable.ts';
-import { runFile } from '@vantora/system/process/runFile.ts';
-import { readFile, readlink, realpath } from 'node:fs/promises';
-import { basename, isAbsolute, relative } from 'node:path';
+import { readFile, realpath } from 'node:fs/promises';
+import { basename } from 'node:path';
+
+import { holds } from './runFolders.ts';
 
 /** Servers that agents start to look at their work, and forget. A player that they opened for the person is none. */
 const kinds: { kind: string; words: RegExp }[] = [
@@ -45,7 +47,7 @@ export async function busyProcesses(pid: number | undefined): Promise<{ name: st
   const below = rows.filter((row) => row.pid !== pid).slice(0, 10);
   return Promise.all(
     below.map(async (row) => ({
-      name: basename(row.program ?? (await commandOf(row)).split(' ')[0]!),
+      name: basename(row.program ?? (await describeProcess(row))?.program ?? ''),
       seconds: Math.round((Date.now() - row.startedAt) / 1000),
     })),
   );
@@ -54,27 +56,18 @@ export async function busyProcesses(pid: number | undefined): Promise<{ name: st
 /** Nobody waits for it any more. What the person started in a terminal hangs on that terminal's shell. */
 async function isOrphan({ parent }: ProcessRow, rows: ProcessRow[]): Promise<boolean> {
   const above = rows.find(({ pid }) => pid === parent);
-  return !above || parent === 1 || /\bsystemd\b.*--user/.test(await commandOf(above));
+  if (!above || parent === 1) return true;
+  // The manager of a person's services takes in their orphans, and lets nobody see more of it than this.
+  return /\bsystemd\b.*--user/.test(await readFile(`/proc/${parent}/cmdline`, 'utf8').catch(() => ''));
 }
 
 /** Empty for a process that has ended, or that is not the person's to look into. */
-async function commandOf({ pid }: ProcessRow): Promise<string> {
-  const reading =
-    process.platform === 'linux'
-      ? readFile(`/proc/${pid}/cmdline`, 'utf8').then((text) => text.replaceAll('\0', ' '))
-      : runFile('/bin/ps', ['-o', 'args=', '-p', String(pid)]).then(({ stdout }) => stdout);
-  return reading.catch(() => '');
+async function commandOf(row: ProcessRow): Promise<string> {
+  const facts = await describeProcess(row);
+  return facts ? `${facts.program} ${facts.script}` : '';
 }
 
-async function worksIn({ pid }: ProcessRow, folder: Folder): Promise<boolean> {
-  const reading =
-    process.platform === 'linux'
-      ? readlink(`/proc/${pid}/cwd`)
-      : runFile('/usr/sbin/lsof', ['-a', '-d', 'cwd', '-p', String(pid), '-Fn']).then(
-          ({ stdout }) => /^n(.+)$/m.exec(stdout)?.[1],
-        );
-  const place = await reading.catch(() => undefined);
-  if (!place) return false;
-  const inside = relative(folder, place);
-  return !inside.startsWith('..') && !isAbsolute(inside);
+async function worksIn(row: ProcessRow, folder: Folder): Promise<boolean> {
+  const { cwd } = (await describeProcess(row)) ?? {};
+  return cwd !== undefined && holds(folder, cwd);
 }

@@ -30,7 +30,7 @@ export function offerSteers(job: JobRecord, publish: (job: JobRecord) => void): 
   for (const [index, words] of corrections.entries()) {
     const place = first + index;
     void steer(words).then((taken) => {
-      if (taken) job.steersDelivered = Math.max(job.steersDelivered ?? 0, place + 1);
+      if (taken) deliver(job, Math.max(job.steersDelivered ?? 0, place + 1));
       else job._steersOffered = Math.min(job._steersOffered ?? place, place);
       publish(job);
     });
@@ -48,7 +48,7 @@ export function takeUntold(job: JobRecord) {
   if (!corrections.length && !notes.length) return undefined;
   job._steersOffered = first + corrections.length;
   job._notesOffered = firstNote + notes.length;
-  if (corrections.length) job.steersDelivered = job._steersOffered;
+  if (corrections.length) deliver(job, job._steersOffered);
   return {
     corrections,
     notes,
@@ -58,4 +58,11 @@ export function takeUntold(job: JobRecord) {
       job._notesOffered = Math.min(firstNote, job._notesOffered ?? firstNote);
     },
   };
+}
+
+/** The chat shows a correction at the place where the agent has read it. */
+function deliver(job: JobRecord, count: number): void {
+  for (let place = job.steersDelivered ?? 0; place < count; place += 1)
+    job.steerPlaces = { ...job.steerPlaces, [place]: job.log.length };
+  job.steersDelivered = count;
 }

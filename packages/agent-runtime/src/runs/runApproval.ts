@@ -27,7 +27,9 @@ export function askPerson(
   return new Promise((settle) => {
     const requestId = `app-${randomUUID()}`;
     let isLate = false;
-    const withdraw = () => void (endAsk(job, requestId, 'stopped') && publish(job));
+    const withdraw = () => {
+      if (endAsk(job, requestId, 'stopped')) publish(job);
+    };
     const expire = () => {
       isLate = true;
       job.expiredQuestion = { items: asked.items };

@@ -6,7 +6,7 @@ import { engineLabel } from '../engines.ts';
 import type { Launch } from '../launch/launch.ts';
 
 /** The variable in which a launcher finds the record of its run. It holds tokens, so no command inherits it. */
-export const recordVariable = 'VNA_RUN_RECORD';
+export const recordVariable = 'VNA_AGENT_RUN';
 
 const features: [name: string, ...needs: FlagName[]][] = [
   ['brand-kits'],

@@ -18,7 +18,9 @@ type Start = Omit<SpawnPlan, 'release' | 'cwd'>;
 /** Everything between the options of a run and its process: private files, settings, side processes, the harness. */
 export async function planSpawn(asked: Omit<Launch, 'privateFolder' | 'own'>, harness?: Harness): Promise<SpawnPlan> {
   const ends: (() => unknown)[] = [];
-  const release = async () => void (await Promise.allSettled(ends.splice(0).map(async (end) => end())));
+  async function release() {
+    await Promise.allSettled(ends.splice(0).map(async (end) => end()));
+  }
   async function privateFolder(purpose: string) {
     const folder = await makePrivateFolder(purpose);
     ends.push(() => removeFolder(folder));

@@ -79,8 +79,9 @@ export function createChatProcesses() {
     },
     show: (project: string) => void shown.add(project),
     /** The next turn gets a new process: it belongs to another chat, or the program has changed. */
-    renew: async (project?: string) =>
-      void (await Promise.all((project ? [project] : [...chats.keys()]).map(closeIdle))),
+    async renew(project?: string) {
+      await Promise.all((project ? [project] : [...chats.keys()]).map(closeIdle));
+    },
     async turn(
       asked: ChatTurn,
       text: string,

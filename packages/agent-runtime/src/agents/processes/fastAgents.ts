@@ -68,7 +68,10 @@ export function createFastAgents({ env, use }: FastParts) {
       async turn(content, signal = new AbortController().signal) {
         if (busy || closed) return undefined;
         const release = await use?.('claude');
-        if (busy) return void release?.();
+        if (busy) {
+          release?.();
+          return undefined;
+        }
         busy = true;
         return answer(content, signal).finally(() => {
           busy = false;
@@ -83,7 +86,9 @@ export function createFastAgents({ env, use }: FastParts) {
     };
   }
 
-  const endIdle = async () => void (await Promise.all([...resting].map((rest) => rest())));
+  async function endIdle() {
+    await Promise.all([...resting].map((rest) => rest()));
+  }
 
   return {
     start,

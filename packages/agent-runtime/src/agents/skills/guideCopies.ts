@@ -62,12 +62,10 @@ export function createGuideCopies({ source, target }: { source: Folder; target: 
     const entries = await readdir(source, { recursive: true, withFileTypes: true });
     const paths = entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
     const files = await Promise.all(
-      paths
-        .toSorted()
-        .map(async (file) => ({
-          path: file.slice(source.length + 1).replaceAll(sep, '/'),
-          content: await readFile(file),
-        })),
+      paths.toSorted().map(async (file) => ({
+        path: file.slice(source.length + 1).replaceAll(sep, '/'),
+        content: await readFile(file),
+      })),
     );
     const missing = studioSkills.find((name) => !files.some(({ path }) => path === `${name}/${skillFileName}`));
     if (missing) throw new Error(`the studio skill ${missing} was not copied`);

@@ -73,7 +73,7 @@ const fileOf = ({ folder }: Skill) => join(folder, skillFileName);
 const pluginsOn = () => flagNow('desktop-plugins') === true;
 
 async function skillsOfGroup(copy: Folder, group: SkillGroup): Promise<Skill[]> {
-  const names = (await unlessMissing(readdir(join(copy, group)), [])).toSorted();
+  const names = (await unlessMissing<string[], string[]>(readdir(join(copy, group)), [])).toSorted();
   return (await Promise.all(names.map((name) => skillsIn(join(copy, group, name, 'skills'))))).flat();
 }
 
@@ -177,7 +177,7 @@ export function createRunGuides({ copies, env, features = runFeatures, kept, too
       const variables = await env(engine);
       const [picks, own, yours, plugins] = await Promise.all([
         project === null ? ({} as SkillPicks) : readPicks(project),
-        shelf().catch((failure: unknown) => void noteError(failure, 'unpackGuides')),
+        shelf().catch((failure: unknown) => noteError(failure, 'unpackGuides')),
         personSkills(engine, variables, { ask: true }),
         personPlugins(engine, variables),
       ]);

@@ -1,0 +1,46 @@
+import type { Harness } from '@vantora/agent-runtime/agents/harness/modProfile.ts';
+import { openRuns } from '@vantora/agent-runtime/runs/runs.testkit.ts';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { openHouse } from '../service/house.ts';
+
+const harness: Harness = {
+  launcher: async () => join(import.meta.dirname, 'package/launcher.mjs'),
+  profileOn: () => true,
+  quorOffered: () => true,
+  quorHome: '/nowhere',
+  vantora: ['vantora'],
+};
+
+test("the app's own agent thinks through the maker's service with a grant that ends with its run", async () => {
+  const house = await openHouse();
+  onTestFinished(house.close);
+  const release = vi.fn();
+  const grant = { url: `${house.address}/v1/agent/messages`, token: house.tokenOf('ada'), release };
+  const gateway = async () => ({ ...grant, maxBodyBytes: 1e6, responsesMaxBodyBytes: 1e6 });
+  const { asked, ended, page, send } = await openRuns({ harness: { ...harness, gateway } });
+
+  const job = await ended(send('make the title red', { engine: 'quor' }));
+  expect(job).toMatchObject({ status: 'done', message: 'The title is red now.' });
+  expect(job.log).toContainEqual(expect.objectContaining({ kind: 'step', file: 'index.html' }));
+  expect(await page()).toContain('color: red');
+  await ended(send('hello', { engine: 'quor' }));
+  const [first, second] = await asked();
+  expect([second!.session, second!.args.join().includes(grant.token)]).toEqual([first!.session, false]);
+
+  grant.token = 'revoked';
+  expect(await ended(send('hello', { engine: 'quor' }))).toMatchObject({ status: 'failed' });
+  expect(await (await fetch(`${house.address}/dev/ledger`)).json()).toHaveLength(2);
+  expect(release).toHaveBeenCalledTimes(3);
+});
+
+test.each([
+  { package: 'whole', launcher: harness.launcher, hasProfile: true },
+  { package: 'broken', launcher: async () => import.meta.filename.replace('.test.ts', '.mjs'), hasProfile: false },
+])('Claude Code works with a package that is $package', async ({ hasProfile, launcher }) => {
+  const warn = vi.spyOn(console, 'warn').mockReturnValue();
+  onTestFinished(() => warn.mockRestore());
+  const { asked, ended, send } = await openRuns({ harness: { ...harness, launcher } });
+  expect(await ended(send('hello'))).toMatchObject({ status: 'done' });
+  expect((await asked())[0]!.args.join().includes('with the profile vantora-desktop')).toBe(hasProfile);
+});

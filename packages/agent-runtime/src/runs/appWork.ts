@@ -1,0 +1,66 @@
+import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+
+import { markEnded } from './foldEvent.ts';
+import type { JobTable } from './jobTable.ts';
+
+// Work of the app itself. It stands in the job table, so that it keeps its project from moving and ends with it.
+
+export function runUnderProject<Result>(
+  table: Pick<JobTable, 'enqueue'>,
+  projectPath: Folder,
+  work: (stillRunning: () => boolean, signal: AbortSignal) => Promise<Result>,
+): Promise<Result> {
+  return new Promise((settle, fail) => {
+    table.enqueue({
+      ...{ projectPath, engine: 'app', instruction: '', hidden: true },
+      async work(job) {
+        try {
+          settle(await work(() => isLive(job), job._stop.signal));
+        } catch (failure) {
+          fail(failure);
+        }
+        if (isLive(job)) job.status = 'done';
+        markEnded(job, Date.now());
+      },
+    });
+  });
+}
+
+interface OneQuestion {
+  engine: string;
+  project: Folder;
+  system?: string;
+  effort?: string;
+  timeoutMs: number;
+  signal?: AbortSignal;
+}
+
+/** The words of any agent on one question, outside every conversation. */
+export async function askEngineOnce(
+  table: Pick<JobTable, 'cancel' | 'enqueue' | 'ended' | 'find'>,
+  prompt: string,
+  { effort, engine, project, signal, system, timeoutMs }: OneQuestion,
+): Promise<string> {
+  const stop = AbortSignal.any([AbortSignal.timeout(timeoutMs), ...(signal ? [signal] : [])]);
+  stop.throwIfAborted();
+  const instruction = [system, prompt].filter(Boolean).join('\n\n');
+  const id = table.enqueue({
+    projectPath: project,
+    engine,
+    effort,
+    instruction,
+    hidden: true,
+    fresh: true,
+    apart: true,
+  });
+  const job = table.find(id)!;
+  const cancel = () => table.cancel(id, { by: 'app' });
+  stop.addEventListener('abort', cancel);
+  await table.ended(id);
+  stop.removeEventListener('abort', cancel);
+  if (job.status === 'done') return job.message ?? '';
+  stop.throwIfAborted();
+  throw new Refusal(job.failure?.message ?? 'Vantora is closing.');
+}
