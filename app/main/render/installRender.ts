@@ -79,7 +79,7 @@ export function installRender(host: Host): void {
       complete: status === 'complete',
       cancelled: status === 'cancelled',
       ...(failed && { error: failed.error, failed }),
-      ...(status === 'complete' && { audioLoweredDb: job.state.audioLoweredDb }),
+      ...(status === 'complete' && { audioLoweredDb: job.state.audioLoweredDb, note: job.state.note }),
       entry: job.options.entry,
     }),
   );

@@ -111,11 +111,11 @@ function listen() {
   if (isListening) return;
   isListening = true;
   desktop.renders.onLine(hearLine);
-  desktop.renders.onEnded(({ projectPath, complete, failed, audioLoweredDb }) => {
+  desktop.renders.onEnded(({ projectPath, complete, failed, audioLoweredDb, note }) => {
     const store = stores.get(projectPath);
     if (store && failed) store.setState((now) => ({ failed: [failed, ...now.failed] }));
     if (store && complete) void readFinished(projectPath);
-    if (store && audioLoweredDb !== undefined)
-      noticeChannel('share').showNotice(`Export ready · sound ${loweredWords(audioLoweredDb)}`);
+    const remarks = [audioLoweredDb !== undefined && `Sound ${loweredWords(audioLoweredDb)}.`, note].filter(Boolean);
+    if (store && remarks.length > 0) noticeChannel('share').showNotice(`Export ready · ${remarks.join(' ')}`);
   });
 }

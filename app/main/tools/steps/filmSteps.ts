@@ -8,7 +8,7 @@ import type { StepAnswer } from '@vantora/studio-contracts/runs/stepFiles.ts';
 import { planSnapshots, SNAPSHOT_OPTIONS, snapshotReport } from '@vantora/studio-server/preview/planSnapshots.ts';
 import { removeInside, writeInside } from '@vantora/system/files/insideProject.ts';
 import { tmpdir } from 'node:os';
-import { clearlyIn } from '../preview/words.ts';
+import { clearlyIn } from '../preview/clearlyIn.ts';
 import { answerWith, readArguments, type Step, type StepParts, stepPath } from './stepArguments.ts';
 
 const longestRenderMs = 2 * 60 * 60_000;

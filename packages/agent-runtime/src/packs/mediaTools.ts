@@ -102,22 +102,12 @@ async function ensureUv(data: Folder, target: string, { name, releases, signal }
 }
 
 /** Does nothing while the venv is that of this lock file. */
-export async function makeMediaVenv(tools: Uv, venv: Folder, lock: string, more: readonly string[] = []) {
+async function makeMediaVenv(tools: Uv, venv: Folder, lock: string) {
   const mark = join(venv, '.vna-media-lock');
   const wanted = await digestOf(lock);
   if ((await unlessMissing(readFile(mark, 'utf8'))) === wanted) return;
   await runUv(tools, ['venv', '--managed-python', '--python', PYTHON_VERSION, '--allow-existing', venv]);
-  await runUv(tools, [
-    'pip',
-    'install',
-    '--python',
-    pythonOf(venv),
-    '--require-hashes',
-    '--no-build',
-    ...more,
-    '-r',
-    lock,
-  ]);
+  await runUv(tools, ['pip', 'install', '--python', pythonOf(venv), '--require-hashes', '--no-build', '-r', lock]);
   await writeWhole(mark, wanted);
 }
 

@@ -21,13 +21,14 @@ export interface RenderProgress {
   stage: string;
   frame?: number;
   loweredDb?: number;
+  note?: string;
 }
 
 /** What one line of the tool's output tells of the render; nothing for any other line. */
 export function readProgress(line: string): RenderProgress | undefined {
   const event = readEvent(line);
   const progress = event && progressOf(event);
-  return progress && { step: event.code, ...progress };
+  return progress && { step: event.code, note: event.note, ...progress };
 }
 
 function progressOf({ code, done, total, loweredDb }: RenderEvent): Omit<RenderProgress, 'step'> | undefined {
@@ -65,7 +66,8 @@ function progressOf({ code, done, total, loweredDb }: RenderEvent): Omit<RenderP
 }
 
 /** Takes progress over into the job's state: it never goes back, so a second pass of the tool changes nothing. */
-export function noteProgress(state: RenderState, { progress, stage, frame, loweredDb }: RenderProgress): void {
+export function noteProgress(state: RenderState, { progress, stage, frame, loweredDb, note }: RenderProgress): void {
+  if (note && !state.note?.includes(note)) addNote(state, note);
   if (loweredDb !== undefined) state.audioLoweredDb = loweredDb;
   if (progress < state.progress) return;
   state.progress = progress;
@@ -86,13 +88,14 @@ function readEvent(line: string): RenderEvent | undefined {
   const text = line.trim();
   if (!text.startsWith('{')) return undefined;
   try {
-    const { code, done, total, loweredDb } = JSON.parse(text) as Record<string, unknown>;
+    const { code, done, total, loweredDb, note } = JSON.parse(text) as Record<string, unknown>;
     if (typeof code !== 'string') return undefined;
     return {
       code: code as RenderEvent['code'],
       ...(typeof done === 'number' && { done }),
       ...(typeof total === 'number' && { total }),
       ...(typeof loweredDb === 'number' && { loweredDb }),
+      ...(typeof note === 'string' && { note }),
     };
   } catch {
     return undefined;

@@ -40,7 +40,7 @@ export function createProgress(forPrograms: boolean) {
       if (!forPrograms && code === 'mix_sound' && done !== undefined) return;
       const isNew = code !== stage;
       const isLast = done !== undefined && done === total;
-      if (!isNew && !isLast && performance.now() - toldAt < EVERY_MS) return;
+      if (!isNew && !isLast && !event.note && performance.now() - toldAt < EVERY_MS) return;
       toldAt = performance.now();
       stage = code;
       if (forPrograms) process.stdout.write(`${JSON.stringify(event)}\n`);

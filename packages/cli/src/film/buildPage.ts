@@ -8,10 +8,12 @@ interface PageParts {
   media: ProjectMediaFacts;
   libraryBase: string;
   warn: (sentence: string) => void;
+  /** For what the person will see in the film. */
+  note?: (sentence: string) => void;
 }
 
 /** Makes pages of a project whole: scenes, runtime and fonts are in them. Null where there is no such page. */
-export function createPageBuilder(folder: string, { media, libraryBase, warn }: PageParts) {
+export function createPageBuilder(folder: string, { media, libraryBase, warn, note = warn }: PageParts) {
   const fonts = createPreviewFonts({ cacheFolder: join(dataFolder(), 'fonts'), fetch, warn });
   const parts = {
     // Renders play no file in the browser, and a preview plays what the browser can.
@@ -22,6 +24,9 @@ export function createPageBuilder(folder: string, { media, libraryBase, warn }: 
   };
   return async (path: string, { capture }: { capture: boolean }): Promise<string | null> => {
     const page = await buildPreview(parts, folder, { path, capture });
-    return page && (await fonts.add(page, { waits: true })).html;
+    if (page === null) return null;
+    const { html, isWhole } = await fonts.add(page, { waits: true });
+    if (!isWhole) note('A font of this film could not be fetched, so another stands in its place.');
+    return html;
   };
 }

@@ -30,12 +30,12 @@ export interface OpenFilm {
 /** Makes a project's page ready to be captured: scenes and fonts in it, and served with all its files. */
 export async function openFilm(
   folder: string,
-  { path, warn }: { path: string; warn: (sentence: string) => void },
+  { path, warn, note }: { path: string } & Record<'warn' | 'note', (sentence: string) => void>,
 ): Promise<OpenFilm> {
   const media = createMediaFacts();
   const server = await serveFilm(folder);
   try {
-    const buildPage = createPageBuilder(folder, { media, libraryBase: server.libraryBase, warn });
+    const buildPage = createPageBuilder(folder, { media, libraryBase: server.libraryBase, warn, note });
     const [problems, page, script, worker] = await Promise.all([
       checkProject(folder, path),
       buildPage(path, { capture: true }),

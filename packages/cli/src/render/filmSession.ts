@@ -37,6 +37,8 @@ export interface FilmSession {
   size: Size;
   /** Ends with the request's signal, or with the session. */
   signal: AbortSignal;
+  /** Tells the person of something in the film that is not as it was written. */
+  note: (sentence: string) => void;
   /** Work with a process of its own, which may go on when the rest has failed: the session ends after it. */
   waitsFor: <Value>(work: Promise<Value>) => Promise<Value>;
 }
@@ -57,6 +59,10 @@ export async function withFilm<Result>(
 ): Promise<Result> {
   const { folder, composition: path = 'index.html', tell, warn } = request;
   tell?.({ code: 'open_project' });
+  const note = (sentence: string) => {
+    warn(sentence);
+    tell?.({ code: 'open_project', note: sentence });
+  };
   const ending = new AbortController();
   const signal = AbortSignal.any([request.signal, ending.signal]);
   const profilesIn = await findWorkFolder(request.workFolder);
@@ -71,7 +77,7 @@ export async function withFilm<Result>(
   };
   let film: OpenFilm | undefined;
   try {
-    film = await openFilm(folder, { path, warn });
+    film = await openFilm(folder, { path, warn, note });
     refuseOtherShape(film.size, request.size);
     tell?.({ code: 'start_browser' });
     const browser = await starting.catch((failure: unknown) => {
@@ -79,7 +85,7 @@ export async function withFilm<Result>(
       const sentence = `The browser that films are recorded in did not start: ${(failure as Error).message}`;
       throw new RenderFailure('browser_failed', sentence, { cause: failure });
     });
-    return await work({ film, browser, size: even(request.size ?? film.size), signal, waitsFor });
+    return await work({ film, browser, size: even(request.size ?? film.size), signal, waitsFor, note });
   } catch (failure) {
     request.signal.throwIfAborted();
     throw failure;

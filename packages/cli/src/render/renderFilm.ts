@@ -76,7 +76,7 @@ async function capture(request: RenderRequest, session: FilmSession, way: Way): 
     return capture(request, session, needed);
   }
   for (const family of facts.lostFonts)
-    request.warn(`The font ${family} did not load, so another stands in its place.`);
+    session.note(`The font ${family} did not load, so another stands in its place.`);
   const frames = Math.max(1, Math.ceil((facts.seconds * rate.num) / rate.den - 1e-4));
 
   const pixels = way === 'drawn' ? pixelsFor(encoding.format) : null;

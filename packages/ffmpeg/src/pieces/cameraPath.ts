@@ -2,7 +2,7 @@ import type { GrayFrames } from './grayFrames.ts';
 import { type MotionVector, motionVectors } from './motionVectors.ts';
 
 /** How a whole picture moves: a shift in pixels, and a change of scale about its middle. */
-export interface Motion {
+interface Motion {
   tx: number;
   ty: number;
   z: number;
@@ -22,7 +22,7 @@ export interface CameraPath {
 const LEAST_AGREEMENT = 0.25;
 
 /** By middle values, so that what moves by itself in the picture does not count. */
-export function fitMotion(vectors: readonly MotionVector[], width: number, height: number): Motion {
+function fitMotion(vectors: readonly MotionVector[], width: number, height: number): Motion {
   const around = vectors.map(({ x, y, dx, dy }) => ({ x: x - width / 2, y: y - height / 2, dx, dy }));
   let tx = median(around.map(({ dx }) => dx));
   let ty = median(around.map(({ dy }) => dy));

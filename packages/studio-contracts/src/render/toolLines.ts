@@ -23,6 +23,8 @@ export interface RenderEvent {
   total?: number;
   /** With "mix_sound": by how many decibels the film's sound was lowered to the usual loudness. */
   loweredDb?: number;
+  /** Something in the film is not as it was written; for the person. */
+  note?: string;
 }
 
 export const RENDER_FAILURES = [

@@ -52,6 +52,8 @@ export const appSteps = [
   'open',
   'transcribe',
   'media-tools',
+  'moment-bundle',
+  'moment-bundle',
 ] as const;
 export type AppStep = (typeof appSteps)[number];
 

@@ -21,6 +21,8 @@ export const rendersBridge = {
     error?: string;
     failed?: FailedExport;
     audioLoweredDb?: number;
+    /** What the person should know of the film that was made. */
+    note?: string;
     /** Where the export was started: "panel", "agent", "home". */
     entry: string;
   }>({ tab: true }),
