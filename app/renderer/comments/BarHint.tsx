@@ -19,7 +19,8 @@ export function BarHint({ bar }: { bar: RefObject<HTMLElement | null> }) {
   useEffect(() => {
     if (!(duration > 0)) return;
     const [line, chip] = [bar.current!, hint.current!];
-    const follow = ({ buttons, clientX }: PointerEvent) => {
+    let frame = 0;
+    const draw = ({ buttons, clientX }: PointerEvent) => {
       const { left, width } = line.getBoundingClientRect();
       time.current = Math.min(Math.max((clientX - left) / width, 0), 1) * duration;
       const stretch =
@@ -32,7 +33,13 @@ export function BarHint({ bar }: { bar: RefObject<HTMLElement | null> }) {
       const half = chip.offsetWidth / 2;
       chip.style.left = `${Math.max(half, Math.min((at / duration) * width, width - half))}px`;
     };
+    // By then the stretch has heard of the same movement.
+    const follow = (event: PointerEvent) => {
+      cancelAnimationFrame(frame);
+      frame = requestAnimationFrame(() => draw(event));
+    };
     const leave = ({ relatedTarget }: PointerEvent) => {
+      cancelAnimationFrame(frame);
       if (!chip.contains(relatedTarget as Node | null)) chip.hidden = true;
     };
     const ended = new AbortController();

@@ -3,7 +3,7 @@ import { Shimmer } from '@vantora/kit/marks/Shimmer.tsx';
 import { HoverCard } from '@vantora/kit/popups/HoverCard.tsx';
 import { TypingOption } from '@vantora/kit/popups/TypingOption.tsx';
 import type { MediaKind } from '@vantora/studio-contracts/media/mediaRecord.ts';
-import { useState } from 'react';
+import { useDeferredValue, useState } from 'react';
 import { systemWords } from '../../frame/platform.ts';
 import type { MessageTools } from '../menus/AbilityMenu.tsx';
 import { CaretMenu, menuHeadingLook, menuListLook, useCursor, type CaretMenuParts } from '../menus/CaretMenu.tsx';
@@ -25,6 +25,7 @@ interface MentionMenuProps {
 const COLUMNS = 3;
 /** Rows are drawn so many at a time, as the person gets near them. */
 const BATCH = 24;
+const FIRST = 7;
 const mac: MentionRow = {
   kind: 'action',
   action: 'mac',
@@ -50,6 +51,8 @@ export function MentionMenu({ firstScope, parts, tools, words }: MentionMenuProp
   const model = mentionModel(sources, { scope, query, kind, mac, home: place.project === null });
   const { groups, hasMac, isLive, items, scopes } = model;
   const cursor = useCursor(`${scope}:${kind}:${query}`, items.length);
+  // What lies below the first rows comes with the next picture.
+  const reach = useDeferredValue(Infinity, FIRST);
   // The person has written on: it was no name.
   if (query.includes(' ') && groups.length === 0) return null;
 
@@ -81,7 +84,8 @@ export function MentionMenu({ firstScope, parts, tools, words }: MentionMenuProp
       parts={parts}
       cursor={cursor}
       read={(event) => mentionKeys(event, { ...cursor, columns: isGrid ? COLUMNS : 1, scope, scopes, isLive })}
-      onPick={pick}
+      // An Enter that comes before the rows is not meant for the only one that is there already.
+      onPick={(index) => !(model.pending && groups.length === 0 && !cursor.moved) && pick(index)}
       onScope={show}
     >
       <div className="flex flex-none flex-wrap items-center gap-0.5 pb-1">
@@ -117,18 +121,20 @@ export function MentionMenu({ firstScope, parts, tools, words }: MentionMenuProp
             if (scrollHeight - scrollTop < clientHeight * 2 && drawn < items.length) setScrolledTo(drawn);
           }}
         >
-          {groups.map(({ first, label, list, own }) => (
-            <div key={own} role="group" aria-label={label} className={isGrid ? 'grid grid-cols-3' : ''}>
-              {scope === 'all' && (
-                <p aria-hidden className={menuHeadingLook}>
-                  {label}
-                </p>
-              )}
-              {list.slice(0, drawn).map((row, index) => (
-                <Option key={index} row={row} query={query.trim()} place={place} {...option(first + index)} />
-              ))}
-            </div>
-          ))}
+          {groups
+            .filter(({ first }) => first < reach)
+            .map(({ first, label, list, own }) => (
+              <div key={own} role="group" aria-label={label} className={isGrid ? 'grid grid-cols-3' : ''}>
+                {scope === 'all' && (
+                  <p aria-hidden className={menuHeadingLook}>
+                    {label}
+                  </p>
+                )}
+                {list.slice(0, drawn).map((row, index) => (
+                  <Option key={index} row={row} query={query.trim()} place={place} {...option(first + index)} />
+                ))}
+              </div>
+            ))}
           {groups.length === 0 && <Nothing model={model} scope={scope} query={query} />}
         </div>
         {hasMac && (

@@ -71,7 +71,11 @@ const rowsOf = (source: Source | undefined): readonly MentionRow[] => (Array.isA
 /** All that "@" can name in a prompt. `words`: as they were when the menu opened. */
 export function useMentionSources({ project }: PromptPlace, words: string, tools: readonly Tool[]): MentionSources {
   const { id, path } = project ?? {};
-  useEffect(() => askSources(id && path ? { id, path } : null), [id, path]);
+  useEffect(() => {
+    // The menu stands first, with what is known.
+    const frame = requestAnimationFrame(() => setTimeout(askSources, 0, id && path ? { id, path } : null));
+    return () => cancelAnimationFrame(frame);
+  }, [id, path]);
   const asked = useAsked(({ of, sources }) => (of === id ? sources : undefined));
   const { projects } = useRecentProjects();
 
