@@ -1,8 +1,11 @@
 import type { Harness } from '@vantora/agent-runtime/agents/harness/modProfile.ts';
+import { warmQuor } from '@vantora/agent-runtime/agents/harness/warmQuor.ts';
 import { agentPackPrefetch } from '@vantora/agent-runtime/packs/agentPackPrefetch.ts';
 import { flagNow } from '@vantora/system/flags/flags.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import { APP_VERSION } from '../render/vantoraCli.ts';
 import type { Host } from '../start/host.ts';
 
 /** What the app's own agent needs of the person's account with the maker. Without one it is not offered. */
@@ -51,7 +54,19 @@ export function createOwnAgent({ account, env, paths, ...parts }: OwnAgentParts)
 
   return {
     harness,
-    prefetchAfter: pack.startAfter,
+    async prefetchAfter(quiet: Promise<unknown>): Promise<void> {
+      await pack.startAfter(quiet);
+      const ready = isOffered() && launcher();
+      if (!ready) return;
+      const warmUp = {
+        build: APP_VERSION,
+        home: join(paths.data, 'quor'),
+        launcher: ready,
+        vantora: parts.vantora,
+        env,
+      };
+      await warmQuor(warmUp).catch((failure: unknown) => noteError(failure, 'warmQuor'));
+    },
     listed: () =>
       isOffered()
         ? {

@@ -1,6 +1,4 @@
-import { momentBundleStep } from '@vantora/agent-runtime/projects/momentBundle.ts';
 import type { RunEndpoints } from '@vantora/agent-runtime/agents/commandLines/runOptions.ts';
-import { momentBundleStep } from '@vantora/agent-runtime/projects/momentBundle.ts';
 import type { JobRecord } from '@vantora/agent-runtime/runs/jobRecord.ts';
 import { serveStepFolder, type StepProgress } from '@vantora/agent-runtime/tools/steps/stepFolder.ts';
 import { createStepGate } from '@vantora/agent-runtime/tools/steps/stepGate.ts';
@@ -94,8 +92,6 @@ export function createAgentSteps(host: Host, parts: StepParts) {
         return withBrowser(step, captureStep);
       case 'history':
         return runHistoryStep(parts, job, request);
-      case 'moment-bundle':
-        return momentBundleStep(step, job.projectPath, toolNeighboursOf(host).bundles, step.signal);
       case 'open':
         return openStep(neighbours(), step);
       case 'transcribe':

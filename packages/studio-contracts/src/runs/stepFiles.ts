@@ -53,7 +53,6 @@ export const appSteps = [
   'transcribe',
   'media-tools',
   'moment-bundle',
-  'moment-bundle',
 ] as const;
 export type AppStep = (typeof appSteps)[number];
 

@@ -15,7 +15,6 @@ export interface WarmUp {
   home: Folder;
   launcher: string;
   vantora: readonly string[];
-  /** As runs get it. */
   env: NodeJS.ProcessEnv;
 }
 
