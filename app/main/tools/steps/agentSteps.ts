@@ -1,4 +1,5 @@
 import type { RunEndpoints } from '@vantora/agent-runtime/agents/commandLines/runOptions.ts';
+import { momentBundleStep } from '@vantora/agent-runtime/projects/momentBundle.ts';
 import type { JobRecord } from '@vantora/agent-runtime/runs/jobRecord.ts';
 import { serveStepFolder, type StepProgress } from '@vantora/agent-runtime/tools/steps/stepFolder.ts';
 import { createStepGate } from '@vantora/agent-runtime/tools/steps/stepGate.ts';
