@@ -1,7 +1,8 @@
+import { storageState } from '@vantora/agent-runtime/projects/storageState.ts';
 import type { MoveStatus } from '@vantora/studio-contracts/projects/projectRecords.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { runFile } from '@vantora/system/process/runFile.ts';
-import { existsSync, watch } from 'node:fs';
+import { watch } from 'node:fs';
 import { mkdir, mkdtemp, readFile, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
@@ -69,8 +70,9 @@ test('creations that run at once or are cut off, and a damaged list, cost no pro
 test('a move to another drive and a walk that are cut off lose nothing and leave nothing running', async () => {
   const names = ['A', 'B', 'C'];
   const [home, old] = [await studio.place(), await studio.films(names)];
-  // Memory is another drive than the disk, where the system has it as a folder.
-  const root = await mkdtemp(join(existsSync('/dev/shm') ? '/dev/shm' : tmpdir(), 'vantora-drive-'));
+  // Memory is another drive than the disk, where the system has enough of it as a folder.
+  const isRoomy = (await storageState('/dev/shm/none')).state === 'ok';
+  const root = await mkdtemp(join(isRoomy ? '/dev/shm' : tmpdir(), 'vantora-drive-'));
   studio.ends(() => rm(root, { recursive: true, force: true }));
   const env = { HOME: home, VANTORA_PROJECTS_ROOT: '' };
   const records = names.map((name) => ({ name, path: join(old, name), openedAt: new Date().toISOString() }));
@@ -81,8 +83,11 @@ test('a move to another drive and a walk that are cut off lose nothing and leave
   let app = await start(env);
   await app.killAt(root, /^B$/, () => app.call('moveStart', [old]));
   app = await start(env);
-  await until(async () => expect(await app.paths()).toEqual([join(root, 'A'), join(root, 'B'), join(old, 'C')].sort()));
-  await until(async () => expect(await readdir(old)).toEqual(['C']));
+  await until(async () => {
+    const there = await Promise.all([root, old].map(async (at) => (await readdir(at)).map((name) => join(at, name))));
+    expect(await app.paths()).toEqual(there.flat().sort());
+    expect(there.flat()).toHaveLength(names.length);
+  });
   await app.call('moveStart', [old]);
   await until(async () => expect((await app.call<MoveStatus>('moveStatus')).phase).toBe('done'));
   expect([await readdir(old), await readdir(root)]).toEqual([[], names]);

@@ -58,7 +58,8 @@ export function buildHomeHandlers(
 
   /** An agent does the converting, by a guide that ships with the app. */
   const canConvert = () =>
-    flagNow('desktop-remotion-convert') === true && existsSync(join(paths.resources, 'skills/workflows/remotion-to-vantora'));
+    flagNow('desktop-remotion-convert') === true &&
+    existsSync(join(paths.resources, 'skills/workflows/remotion-to-vantora'));
 
   async function choose(options: Parameters<typeof shell.dialogs.open>[0]) {
     const paths = await inDialog(() => shell.dialogs.open(options));

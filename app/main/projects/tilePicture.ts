@@ -4,7 +4,7 @@ import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 
 const width = 320;
-const longestMs = 8000;
+const longestMs = 15_000;
 
 /** A small JPEG of a picture or video that is in no project yet, as a data address. Null: its tile keeps a glyph. */
 export async function tilePicture(file: string, stop?: AbortSignal): Promise<string | null> {

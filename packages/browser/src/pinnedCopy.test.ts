@@ -10,7 +10,7 @@ import { zipOf } from '@vantora/system/files/zip/zip.testkit.ts';
 import { marksOf } from '@vantora/system/reports/markFailure.ts';
 import { expect, onTestFinished, test } from 'vitest';
 
-import { createPinnedCopy } from './pinnedCopy.ts';
+import { browserFacts, createPinnedCopy } from './pinnedCopy.ts';
 
 const good = zipOf([{ name: 'shell/run', text: 'one' }]);
 const other = zipOf([{ name: 'shell/run', text: 'two' }, { name: 'shell/more' }]);
@@ -67,4 +67,12 @@ test.each([
     marks,
     [],
   ]);
+});
+
+test.each([
+  { path: 'C:\\cache\\win64-156.0.7100.3\\shell.exe', facts: { browser_kind: 'own_path', browser_major: 156 } },
+  { path: '/opt/shell-1.2.3.4', facts: { browser_kind: 'own_path' } },
+  { path: undefined, facts: { browser_kind: 'system' } },
+])('reports know the browser at $path by its folder', ({ path, facts }) => {
+  expect(browserFacts(undefined, path)).toEqual(facts);
 });

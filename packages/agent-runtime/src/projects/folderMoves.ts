@@ -33,9 +33,6 @@ export interface MoveOptions {
   check?: () => void | Promise<void>;
 }
 
-/** Something else has taken the place, or the folder is no longer the one that was meant. */
-export class PlaceTaken extends Refusal {}
-
 export async function onOneDrive(one: string, other: string): Promise<boolean> {
   return (await stat(one)).dev === (await stat(other)).dev;
 }
@@ -68,7 +65,7 @@ export function createFolderMoves({ notes, copyRecords, onOneDrive: isNear = onO
    */
   async function move(from: string, to: string, record: () => Promise<void>, options: MoveOptions = {}) {
     const { what = 'renamed', check } = options;
-    const taken = () => new PlaceTaken(`Couldn't ${what === 'renamed' ? 'rename' : 'move'} this project. Try again.`);
+    const taken = () => new Refusal(`Couldn't ${what === 'renamed' ? 'rename' : 'move'} this project. Try again.`);
 
     async function assertFree(folder: string, identity: string | undefined) {
       await check?.();

@@ -9,24 +9,22 @@ const runnerWords = ['run', 'x', 'exec', 'dlx'];
 /** A listing rounds the times of its processes. */
 const slackMs = 2000;
 
-/** The program and the arguments of a command of the form "PROGRAM preview …". `flat`: cut out of one text. */
-export function previewCommand({ program, script, args }: ProcessDescription) {
-  if (args) {
-    const at = args.findIndex((word) => !word.startsWith('-') && !runnerWords.includes(word));
-    if (args[at] === 'preview') return { program, args: args.slice(at + 1), flat: false };
-    return at >= 0 && args[at + 1] === 'preview'
-      ? { program: args[at]!, args: args.slice(at + 2), flat: false }
-      : undefined;
+/** The program of a command of the form "PROGRAM preview …". */
+function previewProgram({ program, script, args }: ProcessDescription): string | undefined {
+  if (!args) {
+    const before = /^(.*?) preview(?: |$)/.exec(` ${script}`)?.[1];
+    return before === undefined
+      ? undefined
+      : before.replace(/^(?:\s+(?:-\S*|run|x|exec)(?=\s|$))*/, '').trim() || program;
   }
-  const [, before, after] = /^(.*?) preview(?: (.*))?$/.exec(` ${script}`) ?? [];
-  if (before === undefined) return undefined;
-  const named = before.replace(/^(?:\s+(?:-\S*|run|x|exec)(?=\s|$))*/, '').trim();
-  return { program: named || program, args: (after ?? '').split(' ').filter(Boolean), flat: true };
+  const at = args.findIndex((word) => !word.startsWith('-') && !runnerWords.includes(word));
+  if (args[at] === 'preview') return program;
+  return at >= 0 && args[at + 1] === 'preview' ? args[at] : undefined;
 }
 
 /** Whether a process is the preview of the app's own command. */
 export function isOwnPreview(description: ProcessDescription | undefined): boolean {
-  const program = description && previewCommand(description)?.program;
+  const program = description && previewProgram(description);
   return program !== undefined && /(?:^|[/\\])vantora(?:\.mjs|\.cmd|@[\w.-]+)?$/i.test(program);
 }
 

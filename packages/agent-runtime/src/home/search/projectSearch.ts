@@ -183,8 +183,6 @@ export function createProjectSearch({ budgetMs = 10 * 60_000, mountLister, ...pa
   };
 }
 
-export type ProjectSearch = ReturnType<typeof createProjectSearch>;
-
 /** Each folder once, with the names that it holds now: a kept walk may be days old. */
 async function stillThere<Item extends { sourcePath: string }>(items: Item[]): Promise<(Item & Candidate)[]> {
   const once = new Map(items.map((item) => [item.sourcePath, item]));

@@ -23,7 +23,7 @@ export function rulesKeyOf(plan: WalkPlan): string {
 }
 
 /** Every text that may name a mount point, of `mount`'s lines and of the system's table alike. */
-export function mountPointsIn(table: string): string[] {
+function mountPointsIn(table: string): string[] {
   return table.split('\n').flatMap((line) => {
     // A path may itself hold " on ".
     const pieces = /^(.*) \([^()]*\)$/.exec(line)?.[1]?.split(' on ') ?? [];

@@ -18,7 +18,7 @@ const mostFolders = 5000;
 const head = /^(?:ref:\s*refs\/|[\da-f]{40})/i;
 
 /** Whether git would take a folder for a repository's own, whatever it is called. */
-export async function isGitDir(folder: string): Promise<boolean> {
+async function isGitDir(folder: string): Promise<boolean> {
   try {
     const path = join(folder, 'HEAD');
     const facts = await lstat(path);

@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 
 import { makeHome } from '../../home/home.testkit.ts';
 import { type Workspace, choosePlacement } from './choosePlacement.ts';
+import { reviewProjectLookups } from './reviewLookups.ts';
 import { ensureWorkspaceFolder, workspaceFolderName } from './workspaceFolders.ts';
 import { type WorkspaceSession, createWorkspacePlacement } from './workspacePlacement.ts';
 import { createWorkspaceSwitch } from './workspaceSwitch.ts';
@@ -85,4 +86,12 @@ test('a change of workspace ends with its sign-in, and fails when that never doe
   await vi.waitFor(() => expect(away.cancelSignIn).toHaveBeenCalledOnce(), 10_000);
   change.dismiss();
   expect(told).toEqual([{ to: 't1' }, null, { to: 't2' }, { to: 't2', failed: true }, null]);
+});
+
+test('a review is looked up once for all who ask, but never for one account by another', async () => {
+  let [generation, asked] = [1, 0];
+  const lookUp = reviewProjectLookups({ generation: () => generation, find: async () => ++asked });
+  const before = [lookUp('t1', 'film'), lookUp('t1', 'film')];
+  generation++;
+  expect(await Promise.all([...before, lookUp('t1', 'film')])).toEqual([1, 1, 2]);
 });
