@@ -1,5 +1,6 @@
 import { withoutStrayAttributes } from '@vantora/core/source/strayAttributes.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { pagesBeingWritten, takeBackCutShortWrite } from '@vantora/studio-server/files/cutShortWrites.ts';
 import { sideFolder } from '@vantora/studio-server/files/projectFiles.ts';
 import type { ProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
 import type { SignatureOf } from '@vantora/studio-server/files/signature.ts';
@@ -10,6 +11,7 @@ import { readInside, writeInside } from '@vantora/system/files/insideProject.ts'
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { currentApiOperation } from '@vantora/system/reports/withApiOperation.ts';
+import { isUtf8 } from 'node:buffer';
 import type { ProjectHistories } from './projectHistories.ts';
 
 /** The signature that the project had when nothing was left to put in order. */
@@ -45,7 +47,7 @@ export function createSettling({ histories, writes, signatureOf, isBusy, log }: 
     noteOpening({ repair_html_bytes: before?.length ?? 0 });
     const html = before?.toString('utf8') ?? '';
     const after = withoutStrayAttributes(html);
-    if (after === html) return;
+    if (after === html || !isUtf8(before!)) return;
     await histories.amend(project, [film], async () => {
       if ((await readInside(project, film)).equals(before!)) await writeInside(project, film, after);
     });
@@ -83,7 +85,14 @@ export function createSettling({ histories, writes, signatureOf, isBusy, log }: 
     }
   }
 
+  async function takeBackHalfSave(project: Folder): Promise<void> {
+    const pages = await pagesBeingWritten(project);
+    const work = async () => ({ result: await takeBackCutShortWrite(project) });
+    if (pages.length) await writes.change(project, { label: 'Took back an unfinished save' }, pages, work);
+  }
+
   async function settle(project: Folder): Promise<void> {
+    await takeBackHalfSave(project);
     const sign = () => signatureOf(project).catch(() => undefined);
     const [before, settled] = await Promise.all([sign(), readInside(project, settledFile).then(String, () => null)]);
     if (before === settled) return;

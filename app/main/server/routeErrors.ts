@@ -2,6 +2,7 @@ import type { Context } from 'hono';
 
 const unexpectedError = 'The app hit an unexpected error.';
 const diskFull = 'The disk is full. Free up space, then try again.';
+const readOnly = 'A file of this project is read-only. Allow changes to it, then try again.';
 
 /** `operation` names the failed route in reports: "studio:post-file-mutations". */
 export interface RouteFailure {
@@ -10,7 +11,7 @@ export interface RouteFailure {
   code?: string;
 }
 
-/** Errors with a status below 500 are the asker's and a full disk is the person's: they are told. All others are ours, and reported. */
+/** Errors with a status below 500 are the asker's and a full or locked disk is the person's: they are told. All others are ours, and reported. */
 export function routeErrorAnswer(failure: unknown, context: Context): { answer: Response; report?: RouteFailure } {
   const { status, code, name, message } = failure as {
     status?: unknown;
@@ -22,6 +23,8 @@ export function routeErrorAnswer(failure: unknown, context: Context): { answer: 
     return { answer: Response.json({ error: message }, { status: status as number }) };
   if (code === 'ENOSPC' || code === 'EDQUOT') return { answer: Response.json({ error: diskFull }, { status: 507 }) };
   const { method, path } = context.req;
+  if (method !== 'GET' && (code === 'EACCES' || code === 'EPERM' || code === 'EROFS'))
+    return { answer: Response.json({ error: readOnly }, { status: 403 }) };
   const [, part = 'route'] = /\/projects\/[^/]+\/([a-z-]+)(?:\/|$)/.exec(path) ?? [];
   return {
     answer: Response.json({ error: unexpectedError }, { status: 500 }),

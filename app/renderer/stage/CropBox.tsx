@@ -32,7 +32,7 @@ export function CropBox({
 }: CropBoxProps) {
   return (
     <div
-      className="pointer-events-none absolute outline outline-accent/60 outline-dashed"
+      className="pointer-events-none absolute shadow-[0_0_0_1px_rgb(0_0_0/0.4)] outline outline-accent outline-dashed"
       style={{ ...box, rotate: `${angle}deg` }}
     >
       <div

@@ -6,6 +6,7 @@ import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { join } from 'node:path';
 import { traceWrite } from '../diagnostics/traceWrite.ts';
 import { backupBeforeChange } from './backups.ts';
+import { withWriteNoted } from './cutShortWrites.ts';
 
 interface Planned {
   path: ProjectPath;
@@ -45,7 +46,10 @@ export async function writeTogether(
     if (!expected && versionOf(now) !== versionOf(write.after)) return conflictOf(plan);
     planned.push(plan);
   }
+  return withWriteNoted(project, planned, () => writePlanned(project, planned));
+}
 
+async function writePlanned(project: Folder, planned: readonly Planned[]): ReturnType<typeof writeTogether> {
   const files: Written['files'] = [];
   const written: Planned[] = [];
   try {
