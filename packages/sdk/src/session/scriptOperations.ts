@@ -18,7 +18,7 @@ import { ownSelectors } from './elementOperations.ts';
 import type { SessionPage } from './elements.ts';
 import { ValidationFailure, type Handlers, type Outcome } from './operationKinds.ts';
 
-export interface TweenFields {
+interface TweenFields {
   position?: number | string;
   duration?: number;
   ease?: string;

@@ -69,7 +69,5 @@ export function createSessionHistory(
   };
 }
 
-export type SessionHistory = ReturnType<typeof createSessionHistory>;
-
 const kindOf = ({ origin, opTypes, patches }: Omit<SessionPatchEvent, 'letters'>) =>
   JSON.stringify([origin, opTypes.toSorted(), patches.map(({ path }) => path).toSorted()]);

@@ -121,7 +121,7 @@ export function writeText(page: SessionPage, elements: readonly HtmlElement[], v
 }
 
 /** For writers that open the text themselves. Ids may stand twice in a page; a place does not. */
-export function targetOf({ page }: SessionPage, element: HtmlElement): PatchTarget {
+function targetOf({ page }: SessionPage, element: HtmlElement): PatchTarget {
   return { selector: '*', selectorIndex: page.querySelectorAll('*').indexOf(element) };
 }
 
