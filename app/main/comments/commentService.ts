@@ -1,20 +1,26 @@
 import { createCommentLog } from '@vantora/agent-runtime/comments/commentLog.ts';
 import { type Comments, createComments } from '@vantora/agent-runtime/comments/comments.ts';
+import { hideSecrets } from '@vantora/agent-runtime/runs/trace/secrets.ts';
 import { agentsOf } from '../agents/agentService.ts';
 import { resolveRun } from '../agents/resolveRun.ts';
+import { runRecordsOf } from '../runs/runRecords.ts';
 import type { Host } from '../start/host.ts';
-
-type ServiceHost = Pick<Host, 'paths' | 'emit'>;
+import { studioOf } from '../studio/studioService.ts';
 
 const services = new WeakMap<Host['paths'], Comments>();
 
 /** One for each copy of the app, made when first asked for. */
-export function commentsOf(host: ServiceHost): Comments {
+export function commentsOf(host: Host): Comments {
   const known = services.get(host.paths);
   if (known) return known;
   const agents = agentsOf(host);
   const service = createComments({
-    log: createCommentLog((project) => host.emit('comments:changed', { projectPath: project })),
+    log: createCommentLog({
+      onChanged: (project) => host.emit('comments:changed', { projectPath: project }),
+      secret: agents.choice.computer,
+      isReceived: studioOf(host).received.isReceived,
+    }),
+    wordsOf: ({ id, message = '' }) => hideSecrets(message, runRecordsOf(host).secrets.of(agents.table.find(id))),
     table: agents.table,
     resolveRun: (project, asked) => resolveRun(agents, project, asked),
   });

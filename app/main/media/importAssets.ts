@@ -6,7 +6,7 @@ import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { isListed, listFiles, sideFolder } from '@vantora/studio-server/files/projectFiles.ts';
-import type { ProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
+import type { ProjectWrites, WriteOptions } from '@vantora/studio-server/files/projectWrites.ts';
 import { createSlots } from '@vantora/studio-server/media/slots.ts';
 import { mkdirInside, removeInside } from '@vantora/system/files/insideProject.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
@@ -25,6 +25,8 @@ export interface ImportRequest {
   /** "assets" unless given. */
   folder?: ProjectPath | undefined;
   step?: Partial<StepInfo> | undefined;
+  /** The person, unless given. */
+  who?: WriteOptions['who'];
   signal?: AbortSignal | undefined;
   onProgress?: ((progress: Pick<ImportProgress, 'name' | 'at' | 'done'>) => void) | undefined;
 }
@@ -42,7 +44,7 @@ const leftoverMs = 24 * 60 * 60_000;
  * step of the history. Equal content is kept once, and nothing is ever replaced.
  */
 export async function importAssets(writes: ProjectWrites, request: ImportRequest): Promise<ImportAnswer> {
-  const { project, folder = assetsFolder, files, signal, onProgress, step } = request;
+  const { project, folder = assetsFolder, files, signal, onProgress, step, who } = request;
   const queue = await mkdirInside(project, incoming);
   await sweep(queue);
   const room = join(queue, randomUUID());
@@ -121,7 +123,7 @@ export async function importAssets(writes: ProjectWrites, request: ImportRequest
       return { result, paths: [...places.values()] };
     };
     try {
-      const { result } = await writes.change(project, { label: 'Imported media', ...step }, [], work);
+      const { result } = await writes.change(project, { label: 'Imported media', ...step }, [], work, { who });
       return { files: result, notes };
     } catch (failure) {
       for (const path of places.values()) await removeInside(project, path);

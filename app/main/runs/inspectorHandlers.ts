@@ -14,6 +14,7 @@ import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { AgentService } from '../agents/agentService.ts';
+import { isPersonsPage } from '../server/isPersonsPage.ts';
 
 interface InspectorParts {
   agents: Pick<AgentService, 'checkProject' | 'open' | 'table'>;
@@ -30,10 +31,9 @@ export function buildInspectorHandlers({
   isAllowed,
   hostedSessions = async () => [],
 }: InspectorParts): Pick<Handlers<typeof devtoolsBridge>, 'devtools:sessions' | 'devtools:session'> {
-  async function open({ sender }: CallEvent, project: Folder) {
-    // A link for one project may be in an agent's hands, and a transcript holds the person's own settings.
-    const isOwn = sender.kind === 'window' || sender.projectPath === undefined;
-    if (!isOwn || !(await isAllowed())) throw new Refusal('The run inspector is off.');
+  async function open(event: CallEvent, project: Folder) {
+    // A transcript holds the person's own settings.
+    if (!isPersonsPage(event) || !(await isAllowed())) throw new Refusal('The run inspector is off.');
     await agents.checkProject(project);
     await agents.open(project);
     // Its runs tell where it has lain before.

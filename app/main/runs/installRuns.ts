@@ -10,6 +10,7 @@ import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { flagOn } from '@vantora/system/flags/flags.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { setGuardOrigin } from '@vantora/system/reports/noteGuardRefusal.ts';
 import { join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
 import { assertOwnRequest } from '../agents/ownRequest.ts';
@@ -31,6 +32,7 @@ export function installRuns(host: Host): void {
     rootsOf: studioOf(host).received.roots,
     checkGit: gitTrustOf(host).stripReceivedGit,
   });
+  setGuardOrigin(async (project) => ((await studioOf(host).received.roots(project)).received ? 'received' : 'own'));
   // Without the maker's services nobody signs in: then the yes is that of this computer's person.
   const unasked = createRequestsUnasked({
     file: join(paths.data, 'requests-unasked.json'),
@@ -40,7 +42,7 @@ export function installRuns(host: Host): void {
 
   agents.bind({
     watch,
-    secrets,
+    secrets: secrets.of,
     contextFor: async (job) => (await Promise.all([context(job), received.before(job)]))[0],
   });
 
@@ -54,6 +56,8 @@ export function installRuns(host: Host): void {
   }
   cleanup.add(
     table.onEvent(({ job }) => {
+      const record = table.find(job.id);
+      if (record) secrets.follow(record);
       telemetry.follow(job);
       traces.follow(job);
       received.follow(job);

@@ -1,5 +1,5 @@
+import { createRunSecrets } from '@vantora/agent-runtime/runs/trace/runSecrets.ts';
 import { createRunTraces } from '@vantora/agent-runtime/runs/trace/runTraces.ts';
-import { secretsOf } from '@vantora/agent-runtime/runs/trace/secrets.ts';
 import { createRunTelemetry } from '@vantora/agent-runtime/runs/usage/runTelemetry.ts';
 import type { WatchTurn } from '@vantora/agent-runtime/runs/turnWatch.ts';
 import type { Shell } from '@vantora/shell/types.ts';
@@ -21,25 +21,21 @@ function createRunRecords(host: Pick<Host, 'emit' | 'paths' | 'shell'>) {
   const envOf = async (engine: string) => terms.apply(engine, await environment.get());
   const telemetry = createRunTelemetry({
     find: table.find,
-    envOf,
     appSkills: guides.ownNames,
     readCpu: async () => (host.shell.can('windows') ? readCpu(host.shell) : {}),
   });
-  /** By agent process. */
-  const tokens = new Map<string, string[]>();
-  const keys = new Set<string>();
-  const secrets = () => [...keys, ...[...tokens.values()].flat()];
+  const secrets = createRunSecrets();
   const traces = createRunTraces({
     // They stay in the project. Nothing is sent anywhere until somebody has a place for it, and the person's yes.
     policy: async () => ({ record: process.env.VANTORA_RUN_TRACES !== 'off', upload: false }),
     appVersion: manifest.version,
     envOf,
-    tokens: secrets,
+    secretsOf: secrets.of,
     figuresOf: telemetry.figuresOf,
   });
 
   const watch: WatchTurn = async (job, start) => {
-    for (const key of secretsOf(await envOf(job.engine))) keys.add(key);
+    secrets.addKeys(await envOf(job.engine));
     const all = [telemetry.watch(job), await traces.watch(job, start)].filter((one) => one !== undefined);
     return {
       line: (text) => all.forEach((one) => one.line(text)),
@@ -50,7 +46,7 @@ function createRunRecords(host: Pick<Host, 'emit' | 'paths' | 'shell'>) {
       },
     };
   };
-  return { envOf, telemetry, traces, watch, secrets, tokens };
+  return { envOf, telemetry, traces, watch, secrets };
 }
 
 const services = new WeakMap<Host['paths'], ReturnType<typeof createRunRecords>>();

@@ -9,6 +9,7 @@ import { join } from 'node:path';
 import { runRecordsOf } from '../runs/runRecords.ts';
 import type { Host } from '../start/host.ts';
 import { installRequestFrames } from './frames/installRequestFrames.ts';
+import { installRepos } from './installRepos.ts';
 import { launcherPath, writeLauncher } from './launcher.ts';
 import { createConnections } from './outside/connectHandlers.ts';
 import { createEndpointKey } from './outside/endpointKey.ts';
@@ -26,7 +27,7 @@ export function installTools(host: Host): void {
   const { handlers, server } = host;
   const parts = createToolParts(host);
   const { neighbours } = parts;
-  const { envOf, telemetry, tokens } = runRecordsOf(host);
+  const { envOf, secrets, telemetry } = runRecordsOf(host);
   const uses = createToolUses(telemetry.noteRefused);
   const shared = buildToolFamilies(parts);
   const families = [...shared, ...buildRunFamilies(parts)];
@@ -49,12 +50,12 @@ export function installTools(host: Host): void {
         if (run.engine === 'agy')
           await tellAntigravity().catch((failure: unknown) => noteError(failure, 'agyMcpEntry'));
         const [endpoints, { env = {} }] = [rights.open(key, run), await steps.begin(key, run.projectPath)];
-        tokens.set(key, [endpoints.token, ...secretsOf(env)]);
+        secrets.holdTokens(key, [endpoints.token, ...secretsOf(env)]);
         return { ...endpoints, env: { ...endpoints.env, ...env } };
       },
       close(key) {
         rights.close(key);
-        tokens.delete(key);
+        secrets.dropTokens(key);
         steps.end(key);
       },
     },
@@ -78,6 +79,7 @@ export function installTools(host: Host): void {
   const onClient = (name: string) => void state.seen.set(name, Date.now());
   handlers.add(parts.suggestions.handlers);
   installRequestFrames(host, parts);
+  installRepos(host);
 
   // The routes ask for the proof themselves.
   server.admit((request) => /^\/mcp(?:\/|$)/.test(new URL(request.url).pathname));

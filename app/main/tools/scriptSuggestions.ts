@@ -1,10 +1,11 @@
-import { answerWithin } from '@vantora/agent-runtime/runs/usage/heldEvents.ts';
 import type { scriptBridge, SuggestedCut } from '@vantora/studio-contracts/bridge/areas/script.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { answerWithin } from '@vantora/system/lifecycle/answerWithin.ts';
 import { randomUUID } from 'node:crypto';
 import { z } from 'zod';
+import { isPersonsPage } from '../server/isPersonsPage.ts';
 import type { Emit } from '../start/host.ts';
 
 const shown = z.object({ id: z.string(), ok: z.boolean(), reason: z.string().optional() });
@@ -14,11 +15,9 @@ export function createScriptSuggestions(emit: Emit, waitMs = 3000) {
   const waiting = new Map<string, (answer: z.infer<typeof shown>) => void>();
 
   const handlers: Handlers<typeof scriptBridge> = {
-    'script:suggested'({ sender }, given) {
+    'script:suggested'(event, given) {
       const answer = shown.safeParse(given).data;
-      // A link that was made for an agent must not answer in the person's place.
-      const isAppPage = sender.kind === 'window' || sender.projectPath === undefined;
-      if (answer && isAppPage) waiting.get(answer.id)?.(answer);
+      if (answer && isPersonsPage(event)) waiting.get(answer.id)?.(answer);
     },
   };
 

@@ -2,6 +2,7 @@ import { checkedByApp } from '@vantora/agent-runtime/guidance/coreGuide.ts';
 import type { JobRecord } from '@vantora/agent-runtime/runs/jobRecord.ts';
 import type { JobTable } from '@vantora/agent-runtime/runs/jobTable.ts';
 import { escapeControlTags } from '@vantora/agent-runtime/runs/prompt/quote.ts';
+import { truePath } from '@vantora/agent-runtime/runs/sessions/sessionFiles.ts';
 import {
   type Baseline,
   baselineOf,
@@ -18,7 +19,6 @@ import type { AgentJob, JobCheck } from '@vantora/studio-contracts/jobs/agentJob
 import { isAtWork, isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
-import { realpath } from 'node:fs/promises';
 
 export interface TurnCheckParts {
   table: Pick<JobTable, 'all' | 'find' | 'keep' | 'publish'>;
@@ -48,7 +48,7 @@ interface OpenCheck {
 
 /** The linter gave up on the film: then nothing is known of it. */
 const hasGivenUp = ({ findings }: CheckReading) => findings.some(({ code = '' }) => code.startsWith('lint_'));
-const rootsOf = async (folder: Folder) => [folder, await realpath(folder).catch(() => folder)];
+const rootsOf = async (folder: Folder) => [folder, await truePath(folder)];
 
 /** Looks at the film before and after each turn, so that only what the turn broke counts against it. */
 export function createTurnChecks({ asBefore, lint, play, stateOf, table }: TurnCheckParts) {

@@ -1,3 +1,4 @@
+import { showSeconds } from '@vantora/agent-runtime/runs/prompt/numbers.ts';
 import { type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { z } from 'zod';
@@ -7,7 +8,7 @@ import { pointBeforeTurn } from '../check/beforeTurn.ts';
 import type { AgentPreviews } from '../preview/agentPreviews.ts';
 import { cropAround } from '../preview/crop.ts';
 import { makeStrip } from '../preview/filmStrip.ts';
-import { clearlyIn, showSeconds } from '../preview/words.ts';
+import { clearlyIn } from '../preview/clearlyIn.ts';
 
 interface CompareParts {
   agents: Pick<AgentService, 'table'>;
@@ -42,8 +43,16 @@ export function buildCompareTools({ agents, previews, studio }: CompareParts): T
           const { at, clip, size } = now;
           const before = await studio.past.show(project, point, ({ id }) =>
             studio.stills.still({
-              ...{ address: studio.addressOf(id), version: point, size, scale: 1, at, signal },
-              ...{ type: 'jpeg', quality: 90, lane: 'background', ...(clip && { clip }) },
+              address: studio.addressOf(id),
+              version: point,
+              size,
+              scale: 1,
+              at,
+              signal,
+              type: 'jpeg',
+              quality: 90,
+              lane: 'background',
+              ...(clip && { clip }),
             }),
           );
           if (!before) throw new Refusal('There was no film before your turn.');

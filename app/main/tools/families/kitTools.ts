@@ -59,6 +59,8 @@ export function buildKitTools(
           const card = { header: 'Brand kit', question: summary, details: [kit.name], kitIds: [kit.id] };
           const said = await askRunApproval(table, job, { ...card, yes: { label: 'Change the kit' } }, { signal });
           assertRunning();
+          if (said === 'busy')
+            throw new Refusal('The person has not answered your last card yet. Ask again after that.');
           if (said !== 'approved')
             return {
               applied: false,

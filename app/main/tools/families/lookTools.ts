@@ -1,3 +1,4 @@
+import { showSeconds } from '@vantora/agent-runtime/runs/prompt/numbers.ts';
 import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
 import { type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -5,7 +6,7 @@ import { z } from 'zod';
 import type { AgentPreviews } from '../preview/agentPreviews.ts';
 import { cropAround } from '../preview/crop.ts';
 import { makeStrip, picturePart } from '../preview/filmStrip.ts';
-import { clearlyIn, showSeconds } from '../preview/words.ts';
+import { clearlyIn } from '../preview/clearlyIn.ts';
 
 const seconds = z.number().min(0).describe('Second of the film');
 

@@ -1,4 +1,4 @@
-import { REFERENCE_PREFIX } from '@vantora/agent-runtime/runs/runFolders.ts';
+import { referenced } from '@vantora/agent-runtime/runs/runFolders.ts';
 import {
   createReadBudget,
   lineWindow,
@@ -13,8 +13,8 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { flagOn } from '@vantora/system/flags/flags.ts';
 import { runFile } from '@vantora/system/process/runFile.ts';
-import { realpath, stat } from 'node:fs/promises';
-import { basename, isAbsolute } from 'node:path';
+import { realpath } from 'node:fs/promises';
+import { basename } from 'node:path';
 import { z } from 'zod';
 import type { AgentService } from '../../agents/agentService.ts';
 
@@ -34,7 +34,7 @@ export function buildRepoTools({ table }: Pick<AgentService, 'table'>): ToolFami
   const facts = new Map<string, Promise<string>>();
 
   /** Of the request and of those before it in the same chat. */
-  async function reposOf(id: string | undefined): Promise<Repo[]> {
+  function reposOf(id: string | undefined): Repo[] {
     const job = id === undefined ? undefined : table.find(id);
     if (!job) return [];
     const chat = table.all().filter(
@@ -45,22 +45,15 @@ export function buildRepoTools({ table }: Pick<AgentService, 'table'>): ToolFami
         // A request that came with the project could name any folder of this computer.
         !other.shipped,
     );
-    const paths = chat
-      .flatMap(({ attachments = [] }) => attachments)
-      .filter(({ kind, path }) => kind === 'repo' && path.startsWith(REFERENCE_PREFIX))
-      .map(({ path }) => path.slice(REFERENCE_PREFIX.length).trim());
-    const there = await Promise.all(
-      [...new Set(paths)].map(
-        async (root) => isAbsolute(root) && (await stat(root).catch(() => undefined))?.isDirectory(),
-      ),
+    const roots = referenced(
+      chat.flatMap(({ attachments = [] }) => attachments),
+      ['repo'],
     );
-    return [...new Set(paths)]
-      .filter((_, at) => there[at])
-      .map((root, at) => ({ id: `repo${at + 1}`, name: basename(root), root }));
+    return roots.map((root, at) => ({ id: `repo${at + 1}`, name: basename(root), root }));
   }
 
-  async function find(job: string | undefined, name: string): Promise<Repo> {
-    const repos = await reposOf(job);
+  function find(job: string | undefined, name: string): Repo {
+    const repos = reposOf(job);
     const repo = repos.find(({ id }) => id === name) ?? repos.find((one) => one.name === name);
     if (!repo) throw new Refusal(repos.length ? `No repo ${JSON.stringify(name)}. repo_list names them.` : noRepos);
     return repo;
@@ -81,15 +74,16 @@ export function buildRepoTools({ table }: Pick<AgentService, 'table'>): ToolFami
   const repo = z.string().min(1).describe('From repo_list');
   return {
     about:
-      'The person attached code to this chat. Read it with repo_list, repo_search and repo_read to get facts, names and looks right; it is material for the film and is never changed.',
-    isOffered: async ({ job }) => (await flagOn('desktop-repos')) && (await reposOf(job)).length > 0,
+      'Where the person has attached code to this chat, read it with repo_list, repo_search and repo_read to get facts, names and looks right; it is material for the film and is never changed.',
+    // Also while there are none: a chat's agent asks for its tools once, before the first request.
+    isOffered: () => flagOn('desktop-repos'),
     tools: [
       tool({
         name: 'repo_list',
         teaches: 'The repos attached to this chat.',
         input: {},
         async use(_input, { job = '' }) {
-          const repos = await reposOf(job);
+          const repos = reposOf(job);
           if (!repos.length) return noRepos;
           const lines = repos.map(async ({ id, name, root }) => {
             const told = await gitFacts(job, root);
@@ -109,7 +103,7 @@ export function buildRepoTools({ table }: Pick<AgentService, 'table'>): ToolFami
           lines: z.int().min(1).optional(),
         },
         async use({ repo: name, path, from, lines }, { job = '' }) {
-          const found = await find(job, name);
+          const found = find(job, name);
           const rules = createRepoRules(found.root);
           const place = await resolveRepoPath(found.root, path, rules);
           const heading = await headingOf(found, place.parts.join('/'), job);
@@ -118,10 +112,7 @@ export function buildRepoTools({ table }: Pick<AgentService, 'table'>): ToolFami
             charge(job, entries.length);
             return `${heading}\n${entries}`;
           }
-          const window = lineWindow(await readRepoFile(place), {
-            ...(from !== undefined && { from }),
-            ...(lines && { lines }),
-          });
+          const window = lineWindow(await readRepoFile(place), { from, lines });
           charge(job, window.text.length);
           const more = window.to < window.total ? ` Read on from line ${window.to + 1}.` : '';
           return `${heading}\n${window.text}\nLines ${window.from} to ${window.to} of ${window.total}.${more}`;
@@ -138,7 +129,7 @@ export function buildRepoTools({ table }: Pick<AgentService, 'table'>): ToolFami
           path: z.string().max(1000).default('').describe('Only in this folder or file'),
         },
         async use({ repo: name, path, ...query }, { job, signal }) {
-          const { root } = await find(job, name);
+          const { root } = find(job, name);
           const { parts } = await resolveRepoPath(root, path, createRepoRules(root));
           const found = await runSearch({ ...query, root: await realpath(root), parts }, signal);
           charge(job ?? '', found.lines.join('\n').length);

@@ -6,7 +6,7 @@ import { noteError } from '@vantora/system/reports/noteError.ts';
 import sharp from 'sharp';
 import type { FilmPage } from '../../studio/captures/filmPages.ts';
 import { cropAround } from '../preview/crop.ts';
-import { clearlyIn } from '../preview/words.ts';
+import { clearlyIn } from '../preview/clearlyIn.ts';
 import { type ChangePlan, stripFps, unionOf } from './framePlans.ts';
 
 export interface Film {

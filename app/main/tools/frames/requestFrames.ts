@@ -11,7 +11,7 @@ import { z } from 'zod';
 import type { StudioService } from '../../studio/studioService.ts';
 import { pointBeforeTurn } from '../check/beforeTurn.ts';
 import { cropAround } from '../preview/crop.ts';
-import { clearlyIn } from '../preview/words.ts';
+import { clearlyIn } from '../preview/clearlyIn.ts';
 import { type Film, takeChanges } from './changePictures.ts';
 import { changePlans, markedMoments, requestShot, unionOf } from './framePlans.ts';
 
@@ -137,6 +137,8 @@ export function createRequestFrames({ table, studio, signal }: FrameParts) {
       const job = table.find(id);
       if (!job?._answered || status !== 'done' || !historyEntryId || shipped || number === undefined || taken.has(job))
         return;
+      // What it has changed is not known yet.
+      if (job.lineCounts === undefined) return;
       taken.add(job);
       void inTurn(() => afterRun(job)).catch(unseen);
     },

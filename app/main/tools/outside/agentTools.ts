@@ -1,5 +1,6 @@
+import { heldAs } from '@vantora/agent-runtime/projects/projectHolds.ts';
 import { waitForJob } from '@vantora/agent-runtime/runs/waitForJob.ts';
-import { type Detail, jobAnswer, jobsAnswer } from '@vantora/agent-runtime/tools/jobBrief.ts';
+import { jobAnswer, jobsAnswer } from '@vantora/agent-runtime/tools/jobBrief.ts';
 import { type ToolCall, type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -7,13 +8,12 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
 import type { AgentService } from '../../agents/agentService.ts';
 import { resolveRun } from '../../agents/resolveRun.ts';
-import { heldAs } from '@vantora/agent-runtime/projects/projectHolds.ts';
 
 export const waitingNote =
   "Waiting for the person: nothing runs until they address it in the project's chat. agent.wait follows it from there.";
 
-/** Seconds. Many clients give up on an answer that has not begun after five minutes. */
-const longestWait = 240;
+/** Many clients give up on an answer that has not begun after five minutes. */
+export const waitSeconds = z.number().min(1).max(240).default(240);
 const detail = z
   .enum(['short', 'full'])
   .default('short')
@@ -59,7 +59,7 @@ export function buildAgentTools(agents: AgentService, linkTo: (project: Folder) 
         input: { limit: z.int().min(1).optional(), since: z.number().min(0).default(0), detail },
         async use({ detail: much, limit, since }, { project }) {
           await agents.open(project);
-          return jobsAnswer(table.list(project), { since, detail: much as Detail, ...(limit && { limit }) });
+          return jobsAnswer(table.list(project), { since, detail: much, ...(limit && { limit }) });
         },
       }),
     ],
@@ -70,9 +70,9 @@ export function buildAgentTools(agents: AgentService, linkTo: (project: Folder) 
         name: 'agent.wait',
         teaches:
           'Wait until an agent job finishes (done, failed or cancelled), up to timeoutSec. Call again while it still waits for the person or runs.',
-        input: { jobId, timeoutSec: z.number().min(1).max(longestWait).default(longestWait), detail },
+        input: { jobId, timeoutSec: waitSeconds, detail },
         use: async ({ jobId: id, timeoutSec, detail: much }, { signal }) =>
-          jobAnswer(await waitForJob(table, id, timeoutSec * 1000, signal), much as Detail),
+          jobAnswer(await waitForJob(table, id, timeoutSec * 1000, signal), much),
       }),
       tool({
         name: 'agent.steer',

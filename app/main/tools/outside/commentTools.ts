@@ -16,7 +16,7 @@ export function buildCommentTools(comments: Comments, linkTo: (project: Folder, 
         teaches: `List comment threads on a project. Call with status: "open" first when asked to act on comments. ${commentsNote}`,
         input: { status: z.enum(['all', 'open', 'in_progress', 'resolved', 'addressed', 'declined']).default('all') },
         async use({ status }, { project }) {
-          const threads = [...(await comments.threads(project)).values()];
+          const threads = await comments.threads(project);
           return threads.filter((thread) => status === 'all' || thread.status === status);
         },
       }),
@@ -42,7 +42,7 @@ export function buildCommentTools(comments: Comments, linkTo: (project: Folder, 
         looksOnly: false,
         input: { threadId: z.string().min(1), status: z.enum(['open', 'resolved']).default('resolved') },
         async use({ threadId, status }, { project }) {
-          const before = (await comments.threads(project)).get(threadId)?.status;
+          const before = (await comments.threads(project)).find(({ id }) => id === threadId)?.status;
           return { changed: (await comments.setStatus(project, threadId, status)).status !== before };
         },
       }),

@@ -69,8 +69,13 @@ export function createConnections(
         return [app, is ? 'connected' : 'off'] as const;
       });
       return {
-        ...{ url: `${server.baseUrl}mcp`, tokenMasked: mask, toolCount, app: named.app, files },
-        ...{ lastUsedAt: state.lastUsedAt, seen: [...state.seen.keys()] },
+        url: `${server.baseUrl}mcp`,
+        tokenMasked: mask,
+        toolCount,
+        app: named.app,
+        files,
+        lastUsedAt: state.lastUsedAt,
+        seen: [...state.seen.keys()],
         states: Object.fromEntries(await Promise.all(states)),
       };
     },

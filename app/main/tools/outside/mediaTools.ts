@@ -71,7 +71,7 @@ export function buildMediaTools({ media, list, projects, shell }: MediaToolParts
           // Each must still be what the person has read, also after the last question.
           for (const path of paths) if ((await realpath(path).catch(() => '')) !== path) throw notAllowed(path);
           const { files } = await readHandover(paths);
-          return media.importInto({ project, files, signal, step: {}, onProgress: () => undefined });
+          return media.importInto({ project, files, signal, who: { kind: 'outside', name: caller } });
         },
       }),
     ],

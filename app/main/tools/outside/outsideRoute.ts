@@ -43,7 +43,7 @@ export function installOutsideRoute(
       name: 'project-comments',
       uri: 'vna://project/{id}/comments',
       description: `A project's comment threads. ${commentsNote}`,
-      read: async (id: string) => [...(await comments.threads(await find(id))).values()],
+      read: async (id: string) => comments.threads(await find(id)),
     },
   ];
 

@@ -32,16 +32,22 @@ export function createOutsideRuns(table: Pick<JobTable, 'add' | 'publish'>, idle
   }
 
   const newJob = (id: string, project: Folder, caller: string, label: string): JobRecord => ({
-    ...{ id, kind: 'mcp', status: 'running', projectPath: project, from: caller, engine: `custom:${caller}` },
-    ...{
-      ask: label,
-      instruction: label,
-      target: null,
-      lane: `mcp:${caller}`,
-      startedAt: Date.now(),
-      ranAt: Date.now(),
-    },
-    ...{ activity: '', log: [], steps: [], _stop: new AbortController() },
+    id,
+    kind: 'mcp',
+    status: 'running',
+    projectPath: project,
+    from: caller,
+    engine: `custom:${caller}`,
+    ask: label,
+    instruction: label,
+    target: null,
+    lane: `mcp:${caller}`,
+    startedAt: Date.now(),
+    ranAt: Date.now(),
+    activity: '',
+    log: [],
+    steps: [],
+    _stop: new AbortController(),
   });
 
   return {

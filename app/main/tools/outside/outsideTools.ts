@@ -3,7 +3,6 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { join } from 'node:path';
 import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
-import { createMediaList } from '../../media/mediaList.ts';
 import { mediaOf } from '../../media/mediaService.ts';
 import { projectsOf } from '../../projects/projectService.ts';
 import { rendersOf } from '../../render/renderService.ts';
@@ -24,11 +23,7 @@ export function buildOutsideTools(host: Host, parts: ToolParts, shared: readonly
   const { emit, links, mainWindow, paths, server, shell } = host;
   const { agents, studio } = parts;
   const projects = projectsOf(host);
-  const list = createMediaList({
-    media: studio.media,
-    keptIn: join(paths.data, 'tool-media-facts.json'),
-    onLearned: () => undefined,
-  });
+  const { list } = mediaOf(host);
   const linkTo = (dir: Folder, at = 0) => links.toProject(projects.open.register(dir), at);
 
   async function find(projectId: string): Promise<Folder> {

@@ -10,7 +10,15 @@ import type { ProjectService } from '../../projects/projectService.ts';
 import type { StudioService } from '../../studio/studioService.ts';
 import type { OutsideRuns } from './outsideRuns.ts';
 
+interface FileChange {
+  file: string;
+  version?: string;
+  replace?: { old: string; new: string };
+  text?: string;
+}
+
 const mostText = 400_000;
+const mostTries = 3;
 const file = z.string().min(1).max(1000).describe('Path in the project, as in "index.html"');
 
 /** Finding the person's films, and reading and writing their files. */
@@ -22,13 +30,20 @@ export function buildProjectTools(
   anywhere: ToolFamily;
   inProject: ToolFamily;
 } {
-  async function checkFile(project: Folder, path: string) {
-    const bytes = await readInside(project, path).catch(() => undefined);
-    if (!bytes)
-      throw new Refusal(`There is no file ${JSON.stringify(path)} in this project. file.list names them all.`);
-    if (bytes.includes(0) || bytes.length > mostText) throw new Refusal(`${JSON.stringify(path)} is no text to read.`);
-    return bytes.toString('utf8');
+  async function write(project: Folder, caller: string, label: string, change: FileChange) {
+    const who = { kind: 'outside' as const, name: caller };
+    for (let tries = 1; ; tries++) {
+      // A piece fits also into what somebody else has written in the same moment.
+      const planned = await planWrite(project, tries === 1 ? change : { ...change, version: undefined });
+      const written = await admitWhile(project, () =>
+        runs.change(project, caller, label, (info) => writes.write(project, info, [planned], { who })),
+      );
+      if (written.ok) return { changed: written.files[0]!.changed, version: written.files[0]!.version };
+      if (!change.replace || tries === mostTries)
+        throw new Refusal(`${JSON.stringify(change.file)} has just been changed. Read it again.`);
+    }
   }
+
   return {
     anywhere: {
       tools: [
@@ -63,7 +78,7 @@ export function buildProjectTools(
             'Read a text file of a film, with the version that file.write wants. Read skill.read once before you change a film for the first time.',
           input: { file },
           async use({ file: path }, { project }) {
-            const text = await checkFile(project, path);
+            const text = await readText(project, path);
             const facts = JSON.stringify({ file: path, version: contentVersion(text) });
             return { parts: [facts, text].map((part) => ({ type: 'text', text: part })) };
           },
@@ -80,36 +95,28 @@ export function buildProjectTools(
             text: z.string().max(mostText).optional(),
             label: z.string().min(1).max(80).describe('What changes, in a few words for the person: "Larger title"'),
           },
-          async use({ file: path, version, replace, text, label }, { project, caller = 'another app' }) {
-            if (isProtected(path)) throw new Refusal(`${JSON.stringify(path)} belongs to Vantora and stays as it is.`);
-            if ((replace === undefined) === (text === undefined)) throw new Refusal('Give either `replace` or `text`.');
-            const who = { kind: 'outside' as const, name: caller };
-            for (let tries = 1; ; tries++) {
-              const before = replace
-                ? await checkFile(project, path)
-                : await readInside(project, path).then(String, () => null);
-              if (
-                version !== undefined &&
-                tries === 1 &&
-                version !== (before === null ? undefined : contentVersion(before))
-              )
-                throw new Refusal(`${JSON.stringify(path)} has changed since you read it. Read it again.`);
-              if (replace && before!.split(replace.old).length !== 2)
-                throw new Refusal('`old` must stand in the file exactly once, letter for letter.');
-              const after = replace ? before!.replace(replace.old, () => replace.new) : text!;
-              const written = await admitWhile(project, () =>
-                runs.change(project, caller, label, (info) =>
-                  writes.write(project, info, [{ path, before, after }], { who }),
-                ),
-              );
-              if (written.ok) return { changed: written.files[0]!.changed, version: written.files[0]!.version };
-              // A piece fits also into what somebody else has written in the same moment.
-              if (!replace || tries === 3)
-                throw new Refusal(`${JSON.stringify(path)} has just been changed. Read it again.`);
-            }
-          },
+          use: ({ label, ...change }, { project, caller = 'another app' }) => write(project, caller, label, change),
         }),
       ],
     },
   };
+}
+
+async function readText(project: Folder, path: string): Promise<string> {
+  const bytes = await readInside(project, path).catch(() => undefined);
+  if (!bytes) throw new Refusal(`There is no file ${JSON.stringify(path)} in this project. file.list names them all.`);
+  if (bytes.includes(0) || bytes.length > mostText) throw new Refusal(`${JSON.stringify(path)} is no text to read.`);
+  return bytes.toString('utf8');
+}
+
+async function planWrite(project: Folder, { file: path, version, replace, text }: FileChange) {
+  if (isProtected(path)) throw new Refusal(`${JSON.stringify(path)} belongs to Vantora and stays as it is.`);
+  if ((replace === undefined) === (text === undefined)) throw new Refusal('Give either `replace` or `text`.');
+  const before = replace ? await readText(project, path) : await readInside(project, path).then(String, () => null);
+  if (version !== undefined && (before === null || version !== contentVersion(before)))
+    throw new Refusal(`${JSON.stringify(path)} has changed since you read it. Read it again.`);
+  if (!replace) return { path, before, after: text! };
+  const around = before!.split(replace.old);
+  if (around.length !== 2) throw new Refusal('`old` must stand in the file exactly once, letter for letter.');
+  return { path, before, after: around.join(replace.new) };
 }

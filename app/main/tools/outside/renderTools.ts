@@ -2,12 +2,12 @@ import { noVideoYet, STARTER_EXPORT_REFUSED } from '@vantora/agent-runtime/rende
 import { type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { answerWithin } from '@vantora/system/lifecycle/answerWithin.ts';
+import { once } from 'node:events';
 import { z } from 'zod';
 import { readOrder, usualOrder } from '../../render/renderOrders.ts';
 import type { RenderService } from '../../render/renderService.ts';
-
-/** Seconds. Many clients give up on an answer that has not begun after five minutes. */
-const longestWait = 240;
+import { waitSeconds } from './agentTools.ts';
 
 /** Films as files. */
 export function buildRenderTools(
@@ -57,24 +57,13 @@ export function buildRenderTools(
           teaches: 'Wait until an export is done, up to timeoutSec; then it answers the path of the saved film.',
           input: {
             jobId: z.string().min(1).describe('From render.start'),
-            timeoutSec: z.number().min(1).max(longestWait).default(longestWait),
+            timeoutSec: waitSeconds,
           },
           async use({ jobId, timeoutSec }, { signal }) {
             const state = () => renders.stateOf(jobId);
             if (!state() && !renders.endOf(jobId))
               throw new Refusal(`No export ${JSON.stringify(jobId)}. Use the jobId render.start returned.`);
-            await new Promise<void>((settle) => {
-              const deaf = renders.watch(jobId, () => renders.endOf(jobId) && over());
-              const limit = setTimeout(over, timeoutSec * 1000).unref();
-              function over() {
-                clearTimeout(limit);
-                deaf();
-                signal.removeEventListener('abort', over);
-                settle();
-              }
-              signal.addEventListener('abort', over);
-              if (renders.endOf(jobId)) over();
-            });
+            await waitForEnd(renders, jobId, timeoutSec * 1000, signal);
             const end = renders.endOf(jobId);
             const { error, note, progress, stage } = state() ?? {};
             return end
@@ -92,4 +81,12 @@ export function buildRenderTools(
       ],
     },
   };
+}
+
+async function waitForEnd(renders: RenderService['renders'], id: string, ms: number, signal: AbortSignal) {
+  if (renders.endOf(id) || signal.aborted) return;
+  let stopWatching = () => {};
+  const ended = new Promise<void>((settle) => (stopWatching = renders.watch(id, () => renders.endOf(id) && settle())));
+  await answerWithin(Promise.race([ended, once(signal, 'abort')]), ms);
+  stopWatching();
 }

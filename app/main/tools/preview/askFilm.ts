@@ -18,7 +18,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { type AgentPreview, type AgentPreviews, NoFilm } from './agentPreviews.ts';
-import { clearlyIn } from './words.ts';
+import { clearlyIn } from './clearlyIn.ts';
 
 const inspection = `window.${PAGE_GLOBALS.inspection}`;
 

@@ -1,60 +1,95 @@
-import { standingOf } from '@vantora/studio-server/history/steps.ts';
-import { findStep, shortId, tellStep, tellSteps } from '@vantora/studio-server/history/tellHistory.ts';
 import { engineLabel } from '@vantora/agent-runtime/agents/engines.ts';
 import type { JobRecord } from '@vantora/agent-runtime/runs/jobRecord.ts';
+import { truePath } from '@vantora/agent-runtime/runs/sessions/sessionFiles.ts';
 import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { StepAnswer, StepRequest } from '@vantora/studio-contracts/runs/stepFiles.ts';
-import { readArguments, type StepParts } from './stepArguments.ts';
+import { standingOf } from '@vantora/studio-server/history/steps.ts';
+import { findStep, shortId, tellStep, tellSteps } from '@vantora/studio-server/history/tellHistory.ts';
+import { resolve } from 'node:path';
+import { answerWith, readArguments, type StepParts } from './stepArguments.ts';
+
+type Parts = Pick<StepParts, 'agents' | 'studio'>;
+type History = Awaited<ReturnType<Parts['studio']['histories']['historyFor']>>;
+type Asked = ReturnType<typeof readArguments<typeof options>>;
+
+interface Outcome {
+  data: object;
+  text: string;
+  code?: number;
+}
+
+const flag = { type: 'boolean' } as const;
+const options = {
+  dir: { type: 'string' },
+  json: flag,
+  diff: flag,
+  off: flag,
+  'just-this': flag,
+  'back-to-before': flag,
+} as const;
 
 /** What an agent sees of the project's past, and what it may take back of its own. */
-export async function runHistoryStep(
-  { agents, studio }: Pick<StepParts, 'agents' | 'studio'>,
-  job: JobRecord,
-  { args }: StepRequest,
-): Promise<StepAnswer> {
-  const { positionals, values } = readArguments(args, {
-    json: { type: 'boolean' },
-    diff: { type: 'boolean' },
-    'just-this': { type: 'boolean' },
-    'back-to-before': { type: 'boolean' },
-  });
-  const [verb = 'list', id] = positionals;
-  const history = await studio.histories.historyFor(job.projectPath);
-  const steps = history.list();
-  const tell = (data: unknown, text: string, code = 0): StepAnswer => ({
-    stdout: `${values.json ? JSON.stringify(data, null, 2) : text}\n`,
-    stderr: '',
-    code,
-  });
-  if (verb === 'list' || verb === 'show') {
-    const told = verb === 'list' ? tellSteps(history, values) : await tellStep(history, id, values);
-    return { stdout: `${told}\n`, stderr: '', code: 0 };
+export async function runHistoryStep(parts: Parts, job: JobRecord, { args, cwd }: StepRequest): Promise<StepAnswer> {
+  const asked = readArguments(args, options);
+  const {
+    positionals: [verb = 'list', id],
+    values,
+  } = asked;
+  try {
+    if (values.dir !== undefined && (await truePath(resolve(cwd, values.dir))) !== (await truePath(job.projectPath)))
+      throw new Refusal(`history ${verb}: only this run's project, ${job.projectPath}, can be changed here`);
+    const history = await parts.studio.histories.historyFor(job.projectPath);
+    await history.checkpoint();
+    if (verb === 'list') return answerWith(tellSteps(history, values));
+    if (verb === 'show') return answerWith(await tellStep(history, id, values));
+    const { data, text, code } = await change(parts, job, history, asked);
+    return answerWith(values.json ? JSON.stringify(data, null, 2) : text, code);
+  } catch (failure) {
+    if (!values.json) throw failure;
+    return answerWith(JSON.stringify({ ok: false, error: (failure as Error).message }, null, 2), 1);
   }
-  if (verb !== 'undo' && verb !== 'restore')
-    throw new Refusal(`history: there is no ${verb}. Use list, show, undo or restore.`);
+}
+
+async function change(
+  { agents }: Parts,
+  job: JobRecord,
+  history: History,
+  { positionals: [verb, id], values }: Asked,
+): Promise<Outcome> {
+  if (verb !== 'undo' && verb !== 'restore' && verb !== 'pin')
+    throw new Refusal(`history: there is no ${verb}. Use list, show, undo, restore or pin.`);
+  const steps = history.list();
+  const step = verb === 'undo' && !id ? lastOwn(agents.table.all(), job, steps) : findStep(steps, verb, id);
   // The person sees these as their own undo.
-  if ((await agents.choice.read()).access !== 'full')
+  if (verb !== 'pin' && (await agents.choice.read()).access !== 'full')
     throw new Refusal(`history ${verb}: not run for an agent on Auto; ask the person to undo it in Vantora`);
   const who = { kind: 'agent' as const, name: engineLabel(job.engine) };
-  if (verb === 'restore') {
-    const step = findStep(steps, verb, id);
-    await history.restore(step.id, who, `Went to: ${step.label}`);
-    return tell({ ok: true, restored: step.id }, `Went to ${shortId(step.id)}: ${step.label}`);
-  }
-  const step = id ? findStep(steps, verb, id) : lastOwn(agents.table.all(), job, steps);
   if (!step) throw new Refusal(`${who.name} has no entry still in effect`);
-  const mode = values['just-this'] ? 'just-this' : values['back-to-before'] ? 'back-to-before' : undefined;
-  const done = await history.undo([step.id], who, mode && { mode });
-  if (!done.ok) {
-    const { files, newer } = done.conflict;
-    const words = `${shortId(step.id)} cannot be undone alone: ${files.join(', ')} changed since in ${newer.map(shortId).join(', ')}. Undo those first, or use --just-this.`;
-    return tell(done, words, 2);
+  const named = `${shortId(step.id)}: ${step.label}`;
+  if (verb === 'pin') {
+    await history.pin(step.id, !values.off);
+    return {
+      data: { ok: true, id: step.id, pinned: !values.off },
+      text: `${values.off ? 'Unpinned' : 'Pinned'} ${named}`,
+    };
   }
-  return tell(
-    { ok: true, entry: done.step },
-    done.step ? `Undid ${shortId(step.id)}: ${step.label}` : 'Nothing to undo.',
-  );
+  if (verb === 'restore') {
+    await history.restore(step.id, who, `Went to: ${step.label}`);
+    return { data: { ok: true, restored: step.id }, text: `Went to ${named}` };
+  }
+  const mode = (['just-this', 'back-to-before'] as const).find((name) => values[name]);
+  const done = await history.undo([step.id], who, mode && { mode });
+  if (!done.ok) return { data: done, text: conflictWords(shortId(step.id), done.conflict), code: 2 };
+  const entries = done.step ? [done.step] : [];
+  return { data: { ok: true, entry: done.step, entries }, text: done.step ? `Undid ${named}` : 'Nothing to undo.' };
+}
+
+function conflictWords(id: string, { files, newer }: { files: readonly string[]; newer: readonly string[] }): string {
+  return [
+    `${id} cannot be undone alone: ${files.join(', ')} changed since in ${newer.map(shortId).join(', ')}.`,
+    `"undo ${id} --just-this" keeps the later changes; "undo ${id} --back-to-before" loses them with it.`,
+  ].join('\n');
 }
 
 /** Of this conversation: another agent may work in the project at the same time. */

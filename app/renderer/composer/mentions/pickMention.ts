@@ -38,5 +38,5 @@ export async function pickMention(row: MentionRow, parts: CaretMenuParts, tools:
 
 async function chooseRepository(): Promise<string[]> {
   const repo = await desktop.repos.choose();
-  return repo ? [writePillToken({ t: 'repo', path: repo.path, name: repo.name })] : [];
+  return repo ? [writePillToken({ t: 'repo', path: repo.path, name: repo.name, origin: 'dialog' })] : [];
 }

@@ -60,7 +60,12 @@ async function projectFiles(id: string): Promise<MentionRow[]> {
 
 async function repositories(project: string | undefined): Promise<MentionRow[]> {
   const rows = (await desktop.repos.list(project)).map(({ name, path }): MentionRow => {
-    return { kind: 'repo', name, trailing: path.split(/[\\/]/).at(-2) ?? '', reference: { t: 'repo', path, name } };
+    return {
+      kind: 'repo',
+      name,
+      trailing: path.split(/[\\/]/).at(-2) ?? '',
+      reference: { t: 'repo', path, name, origin: 'list' },
+    };
   });
   const choose: MentionRow = { kind: 'action', action: 'repo', name: 'Choose a repository…', trailing: '' };
   return 'choose' in desktop.repos ? [...rows, choose] : rows;

@@ -41,7 +41,9 @@ export function promptFiles(text: string): Attachment[] {
 function filesOf(reference: PromptReference): Attachment[] {
   if (reference.t === 'file') return [{ path: reference.path, kind: reference.kind, name: reference.name }];
   if (reference.t === 'project' || reference.t === 'repo') {
-    return [{ path: `reference:${reference.path}`, kind: reference.t, name: reference.name, readOnly: true }];
+    const { t: kind, path, name } = reference;
+    const origin = reference.t === 'repo' && reference.origin;
+    return [{ path: `reference:${path}`, kind, name, readOnly: true, ...(origin && { origin }) }];
   }
   if (reference.t !== 'film') return [];
   const { t: _kind, ...film } = reference;

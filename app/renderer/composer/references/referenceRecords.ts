@@ -61,7 +61,7 @@ export type PromptReference =
   /** A file of another project, named before there is a project to copy it into. */
   | { t: 'library'; sha: string; name: string; kind: MediaKind; seconds?: Seconds }
   | { t: 'project'; path: Folder; name: string }
-  | { t: 'repo'; path: Folder; name: string }
+  | { t: 'repo'; path: Folder; name: string; origin?: 'list' | 'dialog' }
   | { t: 'catalog'; name: string; title: string; type: string; still?: string }
   | { t: 'brand'; name: string; brand?: BrandReference }
   | { t: 'film'; id: string; name?: string; from?: Seconds; to?: Seconds; video?: string }

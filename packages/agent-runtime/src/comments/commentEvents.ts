@@ -1,4 +1,4 @@
-import type { CommentAnchor, CommentThread } from '@vantora/studio-contracts/comments/commentThread.ts';
+import type { CommentAnchor, CommentStatus, CommentThread } from '@vantora/studio-contracts/comments/commentThread.ts';
 import { z } from 'zod';
 
 const seconds = z.number().min(0);
@@ -75,15 +75,23 @@ type Without<Whole, Keys extends PropertyKey> = Whole extends unknown ? Omit<Who
 export type NewCommentEvent = Without<CommentEvent, 'v' | 'id' | 'at'>;
 export type Threads = Map<string, CommentThread>;
 
+/** Who gave a thread its status, and when. */
+const statusOf = ({ at, actor, received }: Exclude<CommentEvent, { type: 'edit' }>, given: CommentStatus) => ({
+  status: given,
+  statusAt: at,
+  statusActor: actor,
+  ...(received && { statusReceived: received }),
+});
+const withoutStatusMark = ({ statusReceived: _mark, ...thread }: CommentThread) => thread;
+
 /** Takes an event into the threads. False, and nothing changed, where it does not fit what is there. */
 export function applyCommentEvent(threads: Threads, event: CommentEvent): boolean {
-  const { at, actor, threadId } = event;
+  const { at, threadId } = event;
   const thread = threads.get(threadId);
   if (event.type === 'comment') {
     if (thread) return false;
     const { v: _v, id: _id, at: _at, actor: _actor, threadId: _thread, type: _type, ...told } = event;
-    const opened = { id: threadId, status: 'open', createdAt: at, statusAt: at, statusActor: 'person', followUps: [] };
-    threads.set(threadId, { ...told, ...opened } as CommentThread);
+    threads.set(threadId, { ...told, id: threadId, createdAt: at, followUps: [], ...statusOf(event, 'open') });
     return true;
   }
   if (!thread) return false;
@@ -93,8 +101,11 @@ export function applyCommentEvent(threads: Threads, event: CommentEvent): boolea
       if (thread.status === 'in_progress') return false;
       const { body: words, images: pictures, received } = event;
       const followUp = { at, body: words, ...(pictures && { images: pictures }), ...(received && { received }) };
-      const opened = { status: 'open', statusAt: at, statusActor: 'person' } as const;
-      threads.set(threadId, { ...thread, ...opened, followUps: [...thread.followUps, followUp] });
+      threads.set(threadId, {
+        ...withoutStatusMark(thread),
+        ...statusOf(event, 'open'),
+        followUps: [...thread.followUps, followUp],
+      });
       return true;
     }
     case 'edit':
@@ -102,12 +113,11 @@ export function applyCommentEvent(threads: Threads, event: CommentEvent): boolea
       threads.set(threadId, { ...thread, body: event.body, ...(event.tools && { tools: event.tools }) });
       return true;
     case 'status': {
-      const { status: next, reply, received } = event;
+      const { status: next, reply } = event;
       if (next === thread.status && reply === thread.reply) return false;
       if (next === 'in_progress' && thread.status !== 'open') return false;
-      const { reply: _old, ...rest } = thread;
-      const told = { ...(reply !== undefined && { reply }), ...(received && { statusReceived: received }) };
-      threads.set(threadId, { ...rest, ...told, status: next, statusAt: at, statusActor: actor });
+      const { reply: _old, ...rest } = withoutStatusMark(thread);
+      threads.set(threadId, { ...rest, ...(reply !== undefined && { reply }), ...statusOf(event, next) });
       return true;
     }
   }

@@ -1,14 +1,15 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { appendJsonLines } from '@vantora/system/files/jsonFile.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { insideProject, readInside, writeInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
-import { writeWhole } from '@vantora/system/files/writeWhole.ts';
+import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { randomUUID } from 'node:crypto';
-import { appendFile, readFile, stat } from 'node:fs/promises';
+import { appendFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 
-import { parseObject } from '../agents/parsers/parser.ts';
+import { type Fields, parseObject } from '../agents/parsers/parser.ts';
+import { proofOf } from '../runs/ownProof.ts';
 import {
   applyCommentEvent,
   commentEvent,
@@ -17,7 +18,16 @@ import {
   type Threads,
 } from './commentEvents.ts';
 
-const fileOf = (project: Folder, name: string) => join(project, '.vantora', 'comments', name);
+const eventsFile = '.vantora/comments/events.jsonl';
+const rejectedFile = '.vantora/comments/unreadable.jsonl';
+
+interface LogParts {
+  onChanged: (project: Folder) => void;
+  /** What this computer proves its own lines with. */
+  secret: () => Promise<string>;
+  /** The file came from somebody else: what this computer has not written into it since is theirs. */
+  isReceived: (project: Folder, file: ProjectPath) => Promise<boolean>;
+}
 
 interface Store {
   threads: Threads;
@@ -33,14 +43,18 @@ interface Store {
 }
 
 /** Reads line by line: a damaged one costs itself alone. */
-function parseComments(text: string, size: number): Store {
-  const [threads, lines, rejected]: [Threads, string[], string[]] = [new Map(), [], []];
+function parseComments(text: string, size: number, isForeign: (line: Fields) => boolean): Store {
+  const threads: Threads = new Map();
+  const lines: string[] = [];
+  const rejected: string[] = [];
   let later = 0;
   for (const line of text.split('\n').filter((one) => one.trim())) {
-    const fields = parseObject(line);
-    const [event, isLater] = [commentEvent.safeParse(fields).data, Number(fields?.v) > 1];
-    later += Number(isLater);
-    (isLater || (event && applyCommentEvent(threads, event)) ? lines : rejected).push(line);
+    const fields = parseObject(line) ?? {};
+    const event = commentEvent.safeParse(isForeign(fields) ? { ...fields, received: true } : fields).data;
+    const isLater = Number(fields.v) > 1;
+    if (isLater) later++;
+    if (isLater || (event && applyCommentEvent(threads, event))) lines.push(line);
+    else rejected.push(line);
   }
   if (!lines.length && rejected.length) throw new Refusal('The comments file in this project is unreadable.');
   const isTorn = text !== '' && !text.endsWith('\n');
@@ -60,44 +74,37 @@ function parseComments(text: string, size: number): Store {
 }
 
 /** Every project's comments: a file that only grows, and the threads that follow from it. */
-export function createCommentLog(onChanged: (project: Folder) => void) {
+export function createCommentLog({ onChanged, secret, isReceived }: LogParts) {
   const stores = new Map<string, Store>();
-  const turns = new Map<string, Promise<unknown>>();
-
-  function inTurn<Answer>(project: Folder, work: () => Promise<Answer>): Promise<Answer> {
-    const key = pathKey(project);
-    const done = (turns.get(key) ?? Promise.resolve()).then(work, work);
-    turns.set(key, done);
-    const over = () => turns.get(key) === done && turns.delete(key);
-    done.then(over, over);
-    return done;
-  }
+  const inTurn = <Answer>(project: Folder, work: () => Promise<Answer>) =>
+    withFileLock(join(project, eventsFile), work);
 
   /** As the file is now: other programs may add to it, and a project may come back from a backup. */
   async function load(project: Folder): Promise<Store> {
-    const file = fileOf(project, 'events.jsonl');
-    const refuse = (cause: Error) => {
-      throw new Refusal(`Comments could not be read: ${cause.message}`, { cause });
-    };
-    const size = (await unlessMissing(stat(file)).catch(refuse))?.size ?? 0;
+    const facts = await unlessMissing(insideProject(project, eventsFile).then(stat)).catch(refuseUnread);
     const known = stores.get(pathKey(project));
-    if (known?.size === size) return known;
-    const store = parseComments((await unlessMissing(readFile(file, 'utf8')).catch(refuse)) ?? '', size);
+    if (known?.size === (facts?.size ?? 0)) return known;
+    const bytes = facts ? await readInside(project, eventsFile).catch(refuseUnread) : Buffer.alloc(0);
+    const key = facts && (await isReceived(project, eventsFile)) ? await secret() : undefined;
+    const store = parseComments(
+      String(bytes),
+      bytes.length,
+      (line) => key !== undefined && line.proof !== proofOf(line, key),
+    );
     stores.set(pathKey(project), store);
     return store;
   }
 
   async function write(project: Folder, store: Store, event: CommentEvent): Promise<void> {
-    const [file, line] = [fileOf(project, 'events.jsonl'), JSON.stringify(event)];
-    if (store.isWhole) {
-      await appendJsonLines(file, [event]);
+    const line = JSON.stringify({ ...event, proof: proofOf(event, await secret()) });
+    if (store.isWhole && store.size > 0) {
+      await appendFile(await insideProject(project, eventsFile), `${line}\n`);
       store.size += Buffer.byteLength(`${line}\n`);
     } else {
-      if (store.rejected.length)
-        await appendFile(fileOf(project, 'unreadable.jsonl'), `${store.rejected.join('\n')}\n`);
+      await setAside(project, store.rejected);
       store.rejected = [];
       const whole = [...store.lines, line, ''].join('\n');
-      await writeWhole(file, whole);
+      await writeInside(project, eventsFile, whole);
       Object.assign(store, { size: Buffer.byteLength(whole), isWhole: true });
     }
     store.lines.push(line);
@@ -130,8 +137,17 @@ export function createCommentLog(onChanged: (project: Folder) => void) {
       if (kept) onChanged(project);
       return kept;
     },
-    forget: (project: Folder) => void stores.delete(pathKey(project)),
   };
+}
+
+function refuseUnread(cause: Error): never {
+  throw new Refusal(`Comments could not be read: ${cause.message}`, { cause });
+}
+
+async function setAside(project: Folder, lines: readonly string[]): Promise<void> {
+  if (!lines.length) return;
+  const before = (await unlessMissing(readInside(project, rejectedFile))) ?? '';
+  await writeInside(project, rejectedFile, `${String(before)}${lines.join('\n')}\n`);
 }
 
 export type CommentLog = ReturnType<typeof createCommentLog>;

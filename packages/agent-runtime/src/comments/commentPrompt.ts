@@ -89,18 +89,16 @@ export function commentsPrompt({ threads, others, words, note, notes = {} }: Com
 
 const plain = (lines: readonly string[]) => escapeControlTags(lines.join('\n'));
 
-const longestReply = 2000;
-
 /** What the agent's last words say about one of the comments that it was given. */
 export function verdictOf(
   message: string,
-  { number }: CommentThread,
+  number: number | undefined,
   count: number,
 ): { status: 'addressed' | 'declined'; reply: string } {
   const declined =
     count === 1
-      ? /^\s*DECLINED:\s*([^]*)/i.exec(message)?.[1]
+      ? /^[\s*]*DECLINED(?: #\d+)?:[\s*]*([^]*)/i.exec(message)?.[1]
       : new RegExp(String.raw`^[\s*-]*DECLINED #${number}:\s*(.*)$`, 'im').exec(message)?.[1];
   const reply = (declined ?? message.replaceAll(/^[\s*-]*DECLINED #\d+:.*$/gim, '')).trim();
-  return { status: declined === undefined ? 'addressed' : 'declined', reply: reply.slice(0, longestReply) };
+  return { status: declined === undefined ? 'addressed' : 'declined', reply };
 }

@@ -4,11 +4,13 @@ import { openJobs } from '../runs/jobs.testkit.ts';
 import { createCommentLog } from './commentLog.ts';
 import { createComments } from './comments.ts';
 
-async function openComments() {
+async function openComments(leftIn?: string) {
   const jobs = await openJobs();
-  const { project, table } = jobs;
+  const { table } = jobs;
+  const project = leftIn ?? jobs.project;
   const comments = createComments({
-    log: createCommentLog(() => {}),
+    log: createCommentLog({ onChanged() {}, secret: async () => 'mine', isReceived: async () => false }),
+    wordsOf: ({ message = '' }) => message,
     table,
     resolveRun: async () => ({ engine: 'claude' }),
   });
@@ -43,6 +45,16 @@ test('a send that was not taken leaves its comments open, and can be sent again 
   const again = () => comments.send(project, { ...sent, batch: String(commentRetry!.batch) });
   await again();
   await expect(again()).rejects.toThrow('already sent again');
+  await expect.poll(states).toEqual(['in_progress']);
+});
+
+test('a comment whose run ended with the app is open after the next launch, and can be sent again', async () => {
+  const before = await openComments();
+  const { threadId } = await before.post('Bigger');
+  await expect.poll(before.states).toEqual(['in_progress']);
+  const { comments, states } = await openComments(before.project);
+  expect(await states()).toEqual(['open']);
+  await comments.send(before.project, { threadIds: [threadId], instruction: '' });
   await expect.poll(states).toEqual(['in_progress']);
 });
 

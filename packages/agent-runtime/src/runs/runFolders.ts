@@ -6,7 +6,7 @@ import { isAbsolute, join, relative, sep } from 'node:path';
 export const REFERENCE_PREFIX = 'reference:';
 
 /** Folders beside the project that came with the request. */
-function referenced(attachments: readonly Attachment[], kinds: readonly string[]): string[] {
+export function referenced(attachments: readonly Attachment[], kinds: readonly string[]): string[] {
   const paths = attachments
     .filter(({ kind, path }) => kinds.includes(kind) && path.startsWith(REFERENCE_PREFIX))
     .map(({ path }) => path.slice(REFERENCE_PREFIX.length).trim());

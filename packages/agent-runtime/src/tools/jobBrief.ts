@@ -1,7 +1,7 @@
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { Epoch } from '@vantora/studio-contracts/units.ts';
 
-export type Detail = 'short' | 'full';
+type Detail = 'short' | 'full';
 
 const listLimit = 20;
 

@@ -1,3 +1,4 @@
+import { answerWithin } from '@vantora/system/lifecycle/answerWithin.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import type { Tool, ToolCall, ToolFamily } from './tool.ts';
 
@@ -19,7 +20,12 @@ export async function offerOf(
   call: Pick<ToolCall, 'project' | 'job'>,
 ): Promise<Offer> {
   const isOffered = await Promise.all(
-    families.map((family) => family.isOffered?.call(family, call) ?? true).map(answerInTime),
+    families.map((family) =>
+      answerWithin(family.isOffered?.(call) ?? true, longestAnswerMs).catch((failure: unknown) => {
+        noteError(failure, 'toolOffer');
+        return false;
+      }),
+    ),
   );
   const offered = families.filter((_, index) => isOffered[index]);
   return {
@@ -27,17 +33,4 @@ export async function offerOf(
     tools: offered.flatMap(({ tools }) => tools),
     instructions: [standing, ...offered.flatMap(({ about }) => about ?? [])].join('\n'),
   };
-}
-
-async function answerInTime(answer: boolean | Promise<boolean>): Promise<boolean | undefined> {
-  let limit: NodeJS.Timeout | undefined;
-  const late = new Promise<undefined>((settle) => (limit = setTimeout(settle, longestAnswerMs, undefined)));
-  try {
-    return await Promise.race([answer, late]);
-  } catch (failure) {
-    noteError(failure, 'toolOffer');
-    return false;
-  } finally {
-    clearTimeout(limit);
-  }
 }

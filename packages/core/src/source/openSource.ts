@@ -30,12 +30,17 @@ export function openSource(html: string) {
 
   const source = {
     page,
+    /** Also in a scene that is written inside a template, where selectors do not look by themselves. */
+    select(selector: string): HtmlElement[] {
+      const found = page.querySelectorAll(selector);
+      return found.length ? found : [...elementsIn(page.documentElement)].filter((one) => one.matches(selector));
+    },
     /** By id, else by edit id, else by selector and place. */
     find({ id, vnaId, selector, selectorIndex = 0 }: PatchTarget): HtmlElement | null {
       const known = (id && ids.get(id)) || (vnaId && editIds.get(vnaId));
       if (known || !selector) return known || null;
       try {
-        const found = page.querySelectorAll(selector)[selectorIndex];
+        const found = source.select(selector)[selectorIndex];
         return found?.sourceCodeLocation ? found : null;
       } catch {
         return null;

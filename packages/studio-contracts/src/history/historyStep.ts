@@ -20,6 +20,8 @@ export interface HistoryStep {
   keptInPlace?: Record<ProjectPath, string>;
   /** The same in all steps that one agent's turn has written; they are taken back together. */
   turn?: string;
+  /** Not forgotten to save room; so neither is any step after it. */
+  pinned?: boolean;
   /** In lists only. */
   undone?: boolean;
 }

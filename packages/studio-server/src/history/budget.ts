@@ -19,7 +19,7 @@ export async function keepWithinBudget({ log, logFile, contents, recorder, budge
   const isOver = () => contents.bytes(present) > budgetBytes;
   while (isOver()) {
     await contents.retain(neededBy(log, recorder));
-    if (!isOver() || !log.steps.length) break;
+    if (!isOver() || !log.steps.length || log.steps[0]!.pinned) break;
     const [oldest] = log.steps;
     log.baseline = stateAt(log, oldest!.id) ?? stateAt(log, historyStart)!;
     log.steps.shift();

@@ -291,6 +291,12 @@ export async function openFileHistory(options: HistoryOptions) {
         return inTurn(() => settle().then(() => goingBack.restore(point, who, label)));
       },
 
+      pin: (stepId: string, pinned: boolean) =>
+        inTurn(() => {
+          for (const step of log.steps) if (step.id === stepId) step.pinned = pinned;
+          return rewriteStepLog(logFile, log);
+        }),
+
       /** Waits until everything asked so far is done. */
       flush: () => last.then(() => undefined),
       replacedAtPath: async () => !(await isOwnFolder()),

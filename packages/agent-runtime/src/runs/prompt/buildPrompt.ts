@@ -1,5 +1,6 @@
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 
+import { showSeconds } from './numbers.ts';
 import { escapeContext, quote } from './quote.ts';
 import { type Frame, type Pointing, targetParts } from './targetParts.ts';
 
@@ -78,7 +79,7 @@ function corrections({ steers = [], steerPlayheads = [] }: PromptContext): strin
 
 /** A correction as the agent reads it, with where the person was looking. */
 export function correction(text: string, playhead?: Seconds): string {
-  return playhead === undefined ? text : `${text} (playhead at ${Math.round(playhead * 100) / 100}s)`;
+  return playhead === undefined ? text : `${text} (playhead at ${showSeconds(playhead)})`;
 }
 
 /** The prompt of a turn that takes the corrections on top of what the last one did. */

@@ -1,9 +1,9 @@
-import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { basename } from 'node:path';
 
 import type { RunGuides } from '../../agents/skills/runGuides.ts';
 import { type Conversation, pickedUpNotice } from '../conversation.ts';
 import type { JobRecord } from '../jobRecord.ts';
-import { attachedFiles, runFolders } from '../runFolders.ts';
+import { attachedFiles, holds, runFolders } from '../runFolders.ts';
 import { handOverBlock, terminalTurns } from '../sessions/handOver.ts';
 import { sessionFoldersOf } from '../sessions/sessionFiles.ts';
 import { buildPrompt, replacedNote } from './buildPrompt.ts';
@@ -31,7 +31,7 @@ export async function composeRunPrompt(job: JobRecord, parts: PromptParts): Prom
     earlierText(job, parts),
     isOnboarding ? [] : contextFor?.(job),
   ]);
-  const mentioned = withSkillMentions(instruction, engine, job._program ? [] : (guides?.named ?? []));
+  const mentioned = withSkillMentions(instruction, engine, job._program || isOnboarding ? [] : (guides?.named ?? []));
   if (mentioned.skills.length) job._skillsUsed = mentioned.skills;
   const size = job.moment === undefined && job.still ? { ...job.still, still: job.still } : project.size;
   const prompt = buildPrompt(mentioned.text, {
@@ -40,10 +40,8 @@ export async function composeRunPrompt(job: JobRecord, parts: PromptParts): Prom
     frame: size && { ...size, ...(job.scene && { scene: job.scene }) },
     steerPlayheads: job._steerPlayheads,
     files: attachedFiles(attachments),
-    readOnly: runFolders(projectPath, attachments).readOnlyDirs.filter((folder) => !isWithin(projectPath, folder)),
-    repos: attachments
-      .filter((one) => one.kind === 'repo')
-      .map(({ name, path }) => name ?? path.split(/[/\\]/).at(-1)!),
+    readOnly: runFolders(projectPath, attachments).readOnlyDirs.filter((folder) => !holds(projectPath, folder)),
+    repos: attachments.filter((one) => one.kind === 'repo').map(({ name, path }) => name ?? basename(path)),
     threadIds: kind === 'comment' ? [] : job.threadIds,
     guides: guides?.picked,
     earlier,
@@ -54,9 +52,6 @@ export async function composeRunPrompt(job: JobRecord, parts: PromptParts): Prom
   const edited = jobs.find(({ id }) => id === replaces[0]);
   return `${prompt}\n\n${replacedNote(replaces.length, edited?.ask || edited?.instruction)}`;
 }
-
-const isWithin = (project: Folder, folder: Folder) =>
-  /^[/\\]/.test(folder.startsWith(project) ? folder.slice(project.length) : '');
 
 /** What was said to other agents of the app, and to one in a terminal. */
 async function earlierText(job: JobRecord, { conversation: { heard }, envOf }: PromptParts): Promise<string> {

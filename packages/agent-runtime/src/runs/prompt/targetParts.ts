@@ -1,8 +1,9 @@
 import type { RequestDetails } from '@vantora/studio-contracts/jobs/requestDetails.ts';
 import type { RequestTarget } from '@vantora/studio-contracts/stage/requestTarget.ts';
 import type { Points, StageMark, Still } from '@vantora/studio-contracts/stage/stageMark.ts';
-import type { Seconds, Size } from '@vantora/studio-contracts/units.ts';
+import type { Size } from '@vantora/studio-contracts/units.ts';
 
+import { showSeconds } from './numbers.ts';
 import { quote } from './quote.ts';
 import { wordPinSentence } from './wordPin.ts';
 
@@ -25,8 +26,6 @@ const phrases: Record<string, string> = {
   area: 'a box drawn around',
 };
 
-const number = (value: number) => String(Math.round(value * 100) / 100);
-const seconds = (value: Seconds) => `${number(value)}s`;
 const point = ([x, y]: Points[number]) => `(${Math.round(x)}, ${Math.round(y)})`;
 /** Everything but a click. */
 const isDrawing = (mark: StageMark | undefined) => mark !== undefined && mark.kind !== 'pin';
@@ -39,10 +38,10 @@ export function targetParts(pointing: Pointing, frame = usualFrame): { target: s
     still && moment !== undefined && !gestures.length
       ? `The still ${quote(still.path)} shows that moment, with what they marked.`
       : '',
-    playhead === undefined ? '' : `The playhead is at ${seconds(playhead)}.`,
+    playhead === undefined ? '' : `The playhead is at ${showSeconds(playhead)}.`,
     frame.scene && `The frame shows the scene ${quote(frame.scene)}.`,
   );
-  const when = moment === undefined ? '' : `This is about the video at ${seconds(moment)}.`;
+  const when = moment === undefined ? '' : `This is about the video at ${showSeconds(moment)}.`;
   // A click on an element is told with the element; any other mark stands for itself.
   if (!gestures.length && mark && (isDrawing(mark) || target?.kind !== 'element')) {
     const drawn = { label: '', target, mark, moment };
@@ -56,7 +55,7 @@ export function targetParts(pointing: Pointing, frame = usualFrame): { target: s
     target: sentences(
       about,
       click,
-      few && target && moment !== undefined ? `At ${seconds(moment)} in the video.` : '',
+      few && target && moment !== undefined ? `At ${showSeconds(moment)} in the video.` : '',
       !target && !gestures.length ? when : '',
       rest,
     ),
@@ -73,9 +72,9 @@ function describeTarget(target: RequestTarget): string {
       return `The person picked these elements: ${names.join(', ')}.`;
     }
     case 'slot':
-      return `The person picked the free place on track ${target.track} from ${seconds(target.start)} on.`;
+      return `The person picked the free place on track ${target.track} from ${showSeconds(target.start)} on.`;
     case 'range':
-      return `The person picked the video from ${seconds(target.start)} to ${seconds(target.end)}.`;
+      return `The person picked the video from ${showSeconds(target.start)} to ${showSeconds(target.end)}.`;
     case 'words':
       return wordPinSentence(target);
     case 'cuts':
@@ -133,7 +132,7 @@ function gestureList(gestures: readonly Gesture[], frame: Frame): string {
     const own = still && !isFilm ? { width: still.width, height: still.height, still } : frame;
     const items = [
       label && quote(label),
-      moment === undefined ? '' : `at ${seconds(moment)} in the video`,
+      moment === undefined ? '' : `at ${showSeconds(moment)} in the video`,
       still && `on the still ${quote(still.path)}`,
       markWords(mark, own),
       target && (isFilm || !still) ? describeTarget(target) : '',
@@ -157,7 +156,7 @@ function drawingWords({ mark, moment, target }: Gesture, frame: Frame): string {
   const items = [
     moment === undefined
       ? still && `on the storyboard frame ${quote(still.label ?? still.path)}, on its still`
-      : `at ${seconds(moment)} in the video`,
+      : `at ${showSeconds(moment)} in the video`,
     markWords(mark, frame),
     !still && target ? describeTarget(target) : '',
   ];

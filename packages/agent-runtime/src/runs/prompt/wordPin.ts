@@ -2,11 +2,10 @@ import { pinKey } from '@vantora/core/words/wordPins.ts';
 import type { Span } from '@vantora/studio-contracts/units.ts';
 import type { WordStretch } from '@vantora/studio-contracts/words/wordStretch.ts';
 
+import { rounded } from './numbers.ts';
 import { quote } from './quote.ts';
 
 const mostWords = 400;
-
-const rounded = (value: number) => Math.round(value * 100) / 100;
 
 /** Spoken words that the person drew across, and how an addition is tied to them. */
 export function wordPinSentence({ src, text, from, to, start, end }: WordStretch & Span): string {

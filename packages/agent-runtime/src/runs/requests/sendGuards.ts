@@ -2,12 +2,12 @@ import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { RequestDetails } from '@vantora/studio-contracts/jobs/requestDetails.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { track } from '@vantora/system/reports/track.ts';
+import { noteGuardRefusal } from '@vantora/system/reports/noteGuardRefusal.ts';
 
 type Resend = Pick<RequestDetails, 'retryOf' | 'motionFrom' | 'takesPlaceOf' | 'replaces'>;
 
-function refuse(reason: string, sentence: string): never {
-  track('desktop.guard_refused', { schema_version: 1, guard: 'resend', reason });
+function refuse(project: Folder, reason: string, sentence: string): never {
+  noteGuardRefusal('resend', reason, project);
   throw new Refusal(sentence);
 }
 
@@ -19,9 +19,9 @@ export function assertNotResent(jobs: readonly AgentJob[], project: Folder, requ
   const { retryOf, motionFrom, takesPlaceOf, replaces = [] } = request;
   const own = jobs.filter(({ projectPath }) => projectPath === project);
   if (retryOf !== undefined && own.some((job) => job.retryOf === retryOf))
-    refuse('already_resent', 'This request was already sent again.');
+    refuse(project, 'already_resent', 'This request was already sent again.');
   const named = new Set([retryOf, motionFrom, takesPlaceOf, ...replaces].filter((id) => id !== undefined));
   const namesOf = ({ id, resend, commentRetry }: AgentJob) => [id, resend, commentRetry?.batch];
   if (own.some((job) => job.shipped && namesOf(job).some((name) => named.has(name as string))))
-    refuse('came_with_project', 'This request came with this project, so it is not sent again as yours.');
+    refuse(project, 'came_with_project', 'This request came with this project, so it is not sent again as yours.');
 }

@@ -24,6 +24,11 @@ export type HandOverRead = z.infer<typeof readRecord>;
 
 const textIn = (project: Folder, file: string) => readInside(project, file).then(String, () => undefined);
 
+/** The next request in the app is told what was said in this session. */
+export async function noteTerminalSession(project: Folder, engine: string, sessionId: string): Promise<void> {
+  await writeJsonInside(project, recordFile, { engine, sessionId });
+}
+
 /** What was said in the terminal since the last hand-over, and not before the chat began. */
 export async function terminalTurns(
   project: Folder,

@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { terminalTurns } from './handOver.ts';
 import { createOutsideSessions } from './outsideSessions.ts';
 
 test('a session from a terminal is followed in its own project; the app’s own sessions are not', async () => {
@@ -21,10 +22,18 @@ test('a session from a terminal is followed in its own project; the app’s own 
   expect(await sessions.enter(folder, () => {})).toEqual({ state: 'idle' });
 
   start('terminal', process.ppid, folder);
-  const line = JSON.stringify({ type: 'assistant', message: { content: [{ text: 'The title is red now.' }] } });
+  const line = JSON.stringify({
+    type: 'assistant',
+    timestamp: new Date(),
+    message: { content: [{ type: 'text', text: 'The title is red now.' }] },
+  });
   writeFileSync(join(said, 'terminal.jsonl'), `cut off"}\n${line}\n`);
   expect(await sessions.enter(folder, () => {})).toMatchObject({
     state: 'active',
     session: { id: 'terminal', messages: [{ text: 'The title is red now.' }] },
   });
+
+  const sessionFolders = { claude: join(folder, 'projects'), codex: '', grok: '', home: '' };
+  const { turns } = await terminalTurns(folder, 0, async () => sessionFolders);
+  expect(turns, 'the next request is told of it').toMatchObject([{ engine: 'claude', text: 'The title is red now.' }]);
 });

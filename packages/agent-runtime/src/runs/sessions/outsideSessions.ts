@@ -7,6 +7,8 @@ import { open, readdir, realpath } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
 
+import { noteTerminalSession } from './handOver.ts';
+
 interface OutsideSession {
   id: string;
   pid: number;
@@ -123,6 +125,8 @@ export function createOutsideSessions({ agentFolder, log, everyMs = 2000 }: Outs
       if (newest) {
         const { sessionId: id, pid, startedAt, cwd } = newest;
         const file = join(agentFolder, 'projects', cwd.replaceAll(/[^a-z\d]/gi, '-'), `${id}.jsonl`);
+        const isNew = state.state === 'idle' || state.session.id !== id;
+        if (isNew) await noteTerminalSession(project, 'claude', id).catch(tell);
         next = { state: 'active', session: { id, pid, startedAt, messages: await readMessages(file) } };
       } else if (state.state === 'active' && !isAlive(state.session.pid)) next = { ...state, state: 'ended' };
       if (JSON.stringify(next) !== JSON.stringify(state)) listener?.(next);

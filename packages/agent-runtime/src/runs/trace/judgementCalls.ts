@@ -109,9 +109,17 @@ export function judgementRecorder({ isRecording, runOf, moderationStarted, epoch
         moderationStarted(jobId, route);
       if (epochs().usage === before.usage)
         track('desktop_judgement_call', {
-          ...{ schema_version: 1, route, mode, outcome: ok ? 'ok' : 'failed', failure, http_status: status },
-          ...{ error_code: code && scrubbedCode(code), request_id: requestId && scrubbedCode(requestId) },
-          ...{ questions, duration_ms: ms, run_id: runId },
+          schema_version: 1,
+          route,
+          mode,
+          outcome: ok ? 'ok' : 'failed',
+          failure,
+          http_status: status,
+          error_code: code && scrubbedCode(code),
+          request_id: requestId && scrubbedCode(requestId),
+          questions,
+          duration_ms: ms,
+          run_id: runId,
         });
       if (!projectPath || !(await wasRecording) || !(await asked()) || epochs().trace !== before.trace) return;
       await appendJudgement(projectPath, { at, runId: jobId ?? null, sessionId, ...judgement });

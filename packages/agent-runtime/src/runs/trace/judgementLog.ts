@@ -19,10 +19,18 @@ const mostBytes = 2 * 1024 * 1024;
 const text = z.string().optional().catch(undefined);
 const count = z.number().optional().catch(undefined);
 const logged = z.object({
-  ...{ at: z.number(), ms: z.number(), ok: z.boolean(), sessionId: z.string() },
+  at: z.number(),
+  ms: z.number(),
+  ok: z.boolean(),
+  sessionId: z.string(),
   route: z.enum(['decisions', 'zud']),
   mode: z.enum(['plan', 'api_key', 'direct', 'none']),
-  ...{ questions: count, status: count, requestId: text, failure: text, code: text, message: text },
+  questions: count,
+  status: count,
+  requestId: text,
+  failure: text,
+  code: text,
+  message: text,
 });
 
 /** A project may come from anybody: what lies under this name must not lead anywhere else. */

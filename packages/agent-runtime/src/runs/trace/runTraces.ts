@@ -1,6 +1,5 @@
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
-import type { Ask } from '@vantora/studio-contracts/questions/question.ts';
 import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { randomUUID } from 'node:crypto';
@@ -11,7 +10,7 @@ import type { JobRecord } from '../jobRecord.ts';
 import { sessionFoldersOf } from '../sessions/sessionFiles.ts';
 import type { PlannedStart, TurnWatch } from '../turnWatch.ts';
 import { injectedLines, isInjected, type TranscriptEnd, transcriptEnd } from './injectedContext.ts';
-import { secretsOf } from './secrets.ts';
+import { createStreamHider } from './secrets.ts';
 import { isAppliedSettings } from './traceChild.ts';
 import { openTrace, type TraceWriter } from './traceWriter.ts';
 
@@ -20,8 +19,7 @@ export interface RunTraceParts {
   appVersion: string;
   /** The variables that an engine is started with. */
   envOf: (engine: string) => Promise<NodeJS.ProcessEnv>;
-  /** The tokens that agents hold just now. */
-  tokens: () => Iterable<string>;
+  secretsOf: (job: JobRecord) => Iterable<string>;
   /** Counts of the run so far. */
   figuresOf: (job: JobRecord) => { tokens?: object; summary: object };
   /** `register` keeps a file from being lost while it is written; it answers its own end. */
@@ -62,7 +60,7 @@ export function createRunTraces(parts: RunTraceParts) {
     const { record, upload } = await parts.policy();
     if (!record) return undefined;
     const [id, at, env] = [randomUUID(), Date.now(), await parts.envOf(job.engine)];
-    const secrets = secretsOf(env);
+    const secrets = () => parts.secretsOf(job);
     const transcriptOf = async (session?: string) =>
       job.engine === 'claude' && session
         ? transcriptEnd(sessionFoldersOf(env), session).catch(without('runTraceTranscript'))
@@ -78,7 +76,7 @@ export function createRunTraces(parts: RunTraceParts) {
 
     let boundary: Promise<TranscriptEnd | undefined> | undefined;
     const markBoundary = () => (boundary ??= transcriptOf(job.sessionId));
-    const lines = hearLines(trace, secrets, parts.tokens);
+    const lines = hearLines(trace, secrets);
     let endTurn = () => {};
 
     async function copyInjected(sessionId: string) {
@@ -112,6 +110,7 @@ export function createRunTraces(parts: RunTraceParts) {
     if (!isLive(job)) close(job.id, job.status, graceMs);
     return {
       ...lines,
+      event() {},
       async end() {
         lines.stderr('\n');
         await markBoundary();
@@ -151,17 +150,32 @@ function startRecord(
   const { engine, model = null, effort = null, kind, instruction, runId = null, sessionId = null } = job;
   const { args, bin, prompt, resumed = null, system = null } = start;
   return {
-    ...{ k: 'start', schemaVersion: 1, ...own, attemptId: own.id, jobId: job._logId ?? job.id, posthogRunId: runId },
-    ...{ engine, sessionId: resumed ?? sessionId, model, effort, kind, instruction, resumeFrom: resumed },
-    ...{ scope: 'desktop-supplied', prompt, system, bin, args },
+    k: 'start',
+    schemaVersion: 1,
+    ...own,
+    attemptId: own.id,
+    jobId: job._logId ?? job.id,
+    posthogRunId: runId,
+    engine,
+    sessionId: resumed ?? sessionId,
+    model,
+    effort,
+    kind,
+    instruction,
+    resumeFrom: resumed,
+    scope: 'desktop-supplied',
+    prompt,
+    system,
+    bin,
+    args,
   };
 }
 
-function hearLines(trace: TraceWriter, secrets: Set<string>, tokens: RunTraceParts['tokens']): Omit<TurnWatch, 'end'> {
+function hearLines(trace: TraceWriter, secrets: () => Iterable<string>): Pick<TurnWatch, 'line' | 'stderr'> {
+  const hide = createStreamHider(secrets);
   let unfinished = '';
   const write = (s: 'out' | 'err', text: string) => {
-    for (const token of tokens()) secrets.add(token);
-    if (text.trim() && !isAppliedSettings(text)) trace.writeText({ k: 'line', s, text: text.replace(/\r$/, '') });
+    if (text.trim() && !isAppliedSettings(text)) trace.writeText({ k: 'line', s, text: hide(text.replace(/\r$/, '')) });
   };
   return {
     line: (text) => write('out', text),
@@ -170,19 +184,5 @@ function hearLines(trace: TraceWriter, secrets: Set<string>, tokens: RunTracePar
       unfinished = lines.pop()!;
       for (const line of lines) write('err', line);
     },
-    event(event) {
-      if (event.type === 'ask') learnSecretAnswers(event.ask, secrets);
-    },
-  };
-}
-
-/** Agents print the answers that they were given. */
-function learnSecretAnswers(ask: Ask, secrets: Set<string>) {
-  const resolve = ask.resolve.bind(ask);
-  ask.resolve = (answers) => {
-    const hidden =
-      typeof answers === 'object' ? ask.items.flatMap(({ id, secret }) => (secret && answers[id]) || []) : [];
-    for (const answer of hidden) secrets.add(answer);
-    resolve(answers);
   };
 }

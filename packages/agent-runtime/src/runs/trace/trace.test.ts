@@ -4,13 +4,17 @@ import { mkdir, readdir, readFile, stat, symlink, utimes, writeFile } from 'node
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 
+import { endAsk } from '../foldEvent.ts';
 import { openJobs } from '../jobs.testkit.ts';
+import { askPerson } from '../runApproval.ts';
 import { recordsOf } from '../sessions/sessionFiles.ts';
 import { filmFailureKind, soundDownloadFields } from '../usage/downloadFailures.ts';
 import { createRunTelemetry } from '../usage/runTelemetry.ts';
 import { judgementRecorder, timeJudgementCall } from './judgementCalls.ts';
 import { sessionJudgements } from './judgementLog.ts';
+import { createRunSecrets } from './runSecrets.ts';
 import { createRunTraces } from './runTraces.ts';
+import { createStreamHider, hideSecrets } from './secrets.ts';
 import { traceChild } from './traceChild.ts';
 import { TRACE_DIR } from './traceFolder.ts';
 import { openTrace } from './traceWriter.ts';
@@ -23,8 +27,8 @@ async function traceOneRun(record: boolean) {
   const traces = createRunTraces({
     policy: async () => ({ record, upload: false }),
     appVersion: '1.0.0',
-    envOf: async () => ({ SOME_API_KEY: key, HOME: project }),
-    tokens: () => [token],
+    envOf: async () => ({ HOME: project }),
+    secretsOf: () => [key, token],
     figuresOf: () => ({ summary: {} }),
   });
   table.onEvent(({ job }) => traces.follow(job));
@@ -51,6 +55,37 @@ test('a turn leaves one private trace without secrets, its pictures beside it; s
   ]);
   expect(await readdir(join(folder, pictures!))).toHaveLength(1);
   await expect(readdir(await traceOneRun(false))).rejects.toThrow('ENOENT');
+});
+
+test.each([1, 3, 7, 30])('a secret that is said %i letters at a time cannot be put together again', (size) => {
+  const hide = createStreamHider(() => [key, token]);
+  const pieces = `Use ${token} or ${key}, not the-tail.`.match(new RegExp(`.{1,${size}}`, 'g'))!;
+  const lines = pieces.flatMap((text) => [{ type: 'delta', delta: { text } }, { type: 'ping' }]);
+  const kept = lines.map((line) => JSON.parse(hide(JSON.stringify(line))) as (typeof lines)[number]);
+  expect(kept.map(({ delta }) => delta?.text).join('')).toMatch(
+    /^Use .{0,5}(\[secret])+ or .{0,5}(\[secret])+, not the-tail\.$/,
+  );
+});
+
+test('a job’s secrets are its secret answers too, and the tokens that it has met; also where a text breaks off', async () => {
+  const { send, table } = await openJobs();
+  const [secrets, job] = [createRunSecrets(), send()];
+  secrets.addKeys({ SOME_API_KEY: key, SOME_CREDENTIALS: process.execPath });
+  secrets.holdTokens('process', [token]);
+  secrets.of(job);
+  secrets.dropTokens('process');
+  const item = { header: '', question: '', options: [], multiple: false, other: true };
+  void askPerson(table, job.id, {
+    items: [
+      { ...item, id: 'pin', secret: true },
+      { ...item, id: 'town', secret: false },
+    ],
+  });
+  secrets.follow(job);
+  endAsk(job, job._asks![0]!.requestId, { pin: ['4711'], town: ['Holm'] });
+  expect(hideSecrets(`${process.execPath} Holm 4711 ${token} ${key.slice(0, 9)}`, secrets.of(job))).toBe(
+    `${process.execPath} Holm [secret] [secret] [secret]`,
+  );
 });
 
 test('a trace that grows too long still ends, old ones go, and none is written through a link', async () => {
@@ -105,7 +140,6 @@ test('the figures of a run tell its start and its end once each, and nothing of 
   const heard = eventsFromNow();
   const telemetry = createRunTelemetry({
     find: table.find,
-    envOf: async () => ({}),
     appSkills: async () => [],
     readCpu: async () => ({}),
   });

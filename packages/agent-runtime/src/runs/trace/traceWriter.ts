@@ -28,7 +28,7 @@ export interface TraceWriter {
 
 interface TraceOptions {
   /** No line holds them. They may become more while the trace is written. */
-  secrets?: ReadonlySet<string>;
+  secrets?: () => Iterable<string>;
   mostBytes?: number;
 }
 
@@ -49,7 +49,7 @@ export async function openTrace(
   id: string,
   options: TraceOptions = {},
 ): Promise<TraceWriter | undefined> {
-  const { secrets = [], mostBytes = 32 * 1024 * 1024 } = options;
+  const { secrets = () => [], mostBytes = 32 * 1024 * 1024 } = options;
   const opened = await createFile(project, id).catch((failure: unknown) => noteError(failure, 'runTraceOpen'));
   if (!opened) return undefined;
   const { file, stream } = opened;
@@ -67,7 +67,7 @@ export async function openTrace(
 
   function put(record: TraceRecord, t: number) {
     if (state === 'failed' || (state === 'truncated' && record.k !== 'exit')) return;
-    const line = `${jsonWithout(secrets, { ...record, t })}\n`;
+    const line = `${jsonWithout(secrets(), { ...record, t })}\n`;
     bytes += Buffer.byteLength(line);
     if (bytes > mostBytes && record.k !== 'exit') state = 'truncated';
     stream.write(state === 'truncated' && record.k !== 'exit' ? `${JSON.stringify({ k: 'truncated', t })}\n` : line);

@@ -9,9 +9,15 @@ const networkKinds: [code: RegExp, kind: string][] = [
 ];
 const filmKinds = new Map([
   ['film-http', 'http'],
-  ['film-denied', 'denied'],
-  ['film-checksum', 'checksum'],
-  ['film-too-large', 'too_large'],
+  ['film-missing', 'http'],
+  ['film-access', 'denied'],
+  ['film-unpack-access', 'denied'],
+  ['film-space', 'no_space'],
+  ['film-unpack-space', 'no_space'],
+  ['film-local', 'local'],
+  ['film-size', 'checksum'],
+  ['film-hash', 'checksum'],
+  ['film-oversize', 'too_large'],
 ]);
 const codeKinds = new Map([
   ['ENOSPC', 'no_space'],
@@ -25,7 +31,7 @@ const mostCauses = 4;
 
 type Failure = Partial<NodeJS.ErrnoException> & { reason?: unknown };
 
-/** Why a film of the library did not come, in one word. */
+/** Why a pack or a film did not come, in one word. */
 export function filmFailureKind(error: unknown): string {
   const chain: Failure[] = [];
   for (let one = error; one instanceof Object && chain.length <= mostCauses; one = (one as Failure).cause)

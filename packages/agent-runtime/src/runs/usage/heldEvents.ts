@@ -1,14 +1,5 @@
 import { noteRecord, type ReportFields } from '@vantora/system/reports/record.ts';
 
-/** Nothing when the answer fails or comes too late. The wait keeps no process alive. */
-export async function answerWithin<Answer>(answer: Promise<Answer>, ms: number): Promise<Answer | undefined> {
-  let limit: NodeJS.Timeout | undefined;
-  const late = new Promise<undefined>((settle) => (limit = setTimeout(() => settle(undefined), ms).unref()));
-  return Promise.race([answer, late])
-    .catch(() => undefined)
-    .finally(() => clearTimeout(limit));
-}
-
 /** Events with fields that are not known yet. Each keeps its own time, and is noted when its fields have come. */
 export function createHeldEvents() {
   const held = new Set<Promise<void>>();

@@ -54,14 +54,16 @@ export function createModelCalls() {
       if (!calls.length) return {};
       const [sent, first, whole] = [known('sentMs'), known('firstEventMs'), known('ms')];
       return {
-        ...{ llm_calls: calls.length, llm_model: calls.findLast(({ model }) => model)?.model },
-        ...{
-          llm_sent_p50_ms: middle(sent),
-          llm_sent_max_ms: sent.at(-1),
-          llm_headers_p50_ms: middle(known('headersMs')),
-        },
-        ...{ llm_first_event_p50_ms: middle(first), llm_first_event_max_ms: first.at(-1) },
-        ...{ llm_call_p50_ms: middle(whole), llm_call_max_ms: whole.at(-1), llm_call_total_ms: total(whole) },
+        llm_calls: calls.length,
+        llm_model: calls.findLast(({ model }) => model)?.model,
+        llm_sent_p50_ms: middle(sent),
+        llm_sent_max_ms: sent.at(-1),
+        llm_headers_p50_ms: middle(known('headersMs')),
+        llm_first_event_p50_ms: middle(first),
+        llm_first_event_max_ms: first.at(-1),
+        llm_call_p50_ms: middle(whole),
+        llm_call_max_ms: whole.at(-1),
+        llm_call_total_ms: total(whole),
         llm_request_bytes: total(known('requestBytes')),
         llm_cache_read_tokens: total(known('cacheRead')) ?? tokens?.cacheRead,
         llm_cache_write_tokens: total(known('cacheWrite')) ?? tokens?.cacheWrite,

@@ -1,8 +1,6 @@
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import { noteError } from '@vantora/system/reports/noteError.ts';
 
 import { isEngine } from '../../agents/engines.ts';
-import { fieldsOf, textOf } from '../../agents/parsers/parser.ts';
 import type { JobRecord } from '../jobRecord.ts';
 import { NOT_NOW } from '../runApproval.ts';
 import { scrubbedCode } from './scrubbed.ts';
@@ -17,14 +15,25 @@ export function runUsageFields(job: JobRecord) {
   const { asleepMs = 0, endedAt, ranAt, resolvedChoice, startedAt } = job;
   const duration = endedAt === undefined ? undefined : Math.max(0, Math.round(endedAt - (ranAt ?? startedAt)));
   return {
-    ...{ run_id: job.runId, agent: agentOf(job.engine), kind: job.kind, agent_version: word(job._said?.have) },
+    run_id: job.runId,
+    agent: agentOf(job.engine),
+    kind: job.kind,
+    agent_version: word(job._said?.have),
     driver: job.kind === 'mcp' ? word(job.from) : undefined,
-    ...{ model: word(job.model), launch_model: word(resolvedChoice?.model) },
-    ...{ effort: job.effort, launch_effort: word(resolvedChoice?.effort) },
-    ...{ chat_id: job.chatStart?.id, trigger: job.trigger ?? 'person', access: job.access },
-    ...{ abilities: job.abilities?.map(scrubbedCode), pill_kinds: job.pillKinds?.map(scrubbedCode) },
-    ...{ sent_from: word(job.sentFrom), inspiration_count: job.inspirationCount, transition_ask: job.transitionAsk },
-    ...{ cuts_count: job.cutsCount, cuts_slots: job.cutsSlots?.split(',').map(scrubbedCode) },
+    model: word(job.model),
+    launch_model: word(resolvedChoice?.model),
+    effort: job.effort,
+    launch_effort: word(resolvedChoice?.effort),
+    chat_id: job.chatStart?.id,
+    trigger: job.trigger ?? 'person',
+    access: job.access,
+    abilities: job.abilities?.map(scrubbedCode),
+    pill_kinds: job.pillKinds?.map(scrubbedCode),
+    sent_from: word(job.sentFrom),
+    inspiration_count: job.inspirationCount,
+    transition_ask: job.transitionAsk,
+    cuts_count: job.cutsCount,
+    cuts_slots: job.cutsSlots?.split(',').map(scrubbedCode),
     ...(duration !== undefined && {
       duration_ms: duration,
       asleep_ms: asleepMs,
@@ -61,17 +70,4 @@ const ownServers = new Set(['vna', 'vna_media', 'vna_computer', 'vantora']);
 export function mcpServersField(servers: readonly { name: string }[]) {
   const count = servers.filter(({ name }) => !ownServers.has(name)).length;
   return { mcp_servers: count === 0 ? '0' : count <= 3 ? '1-3' : '4+' };
-}
-
-/** What a harness was told to switch on, from the variable that it is started with. */
-export function launchFeatures(engine: string, env: NodeJS.ProcessEnv): string[] | undefined {
-  if ((engine !== 'claude' && engine !== 'quor') || !env.VNA_AGENT_RUN) return undefined;
-  try {
-    const { features } = fieldsOf(JSON.parse(env.VNA_AGENT_RUN)) ?? {};
-    const names = Array.isArray(features) ? features.map(textOf) : [];
-    return [...new Set(names.filter((name) => /^[a-z][\w-]{0,39}$/.test(name)))].toSorted();
-  } catch {
-    noteError(new Error('Could not read the launch features.'), 'launchFeatures');
-    return undefined;
-  }
 }

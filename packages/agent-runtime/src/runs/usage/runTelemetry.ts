@@ -2,24 +2,26 @@ import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { isAtWork, isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { RunEvent } from '@vantora/studio-contracts/runs/runEvent.ts';
 import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
+import { answerWithin } from '@vantora/system/lifecycle/answerWithin.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { track } from '@vantora/system/reports/track.ts';
 import { randomUUID } from 'node:crypto';
 
 import { parseObject } from '../../agents/parsers/parser.ts';
 import { factsOfLine } from '../../agents/parsers/runFacts.ts';
 import type { JobRecord } from '../jobRecord.ts';
 import type { TurnWatch } from '../turnWatch.ts';
-import { answerWithin, createHeldEvents } from './heldEvents.ts';
+import { createHeldEvents } from './heldEvents.ts';
 import { addTokens, createModelCalls, type Tokens, tokensOfLine } from './modelCalls.ts';
-import { agentOf, checkOutcome, launchFeatures, mcpServersField, runUsageFields, runWaitingOn } from './runFields.ts';
+import { agentOf, checkOutcome, mcpServersField, runUsageFields, runWaitingOn } from './runFields.ts';
 import { type CpuReader, measureLoad } from './runLoad.ts';
 import { runtimeWarnings } from './runtimeWarnings.ts';
+import { scrubbedCode } from './scrubbed.ts';
 import { countedName, createToolTally } from './toolTally.ts';
 import { workflowField } from './workflow.ts';
 
 export interface TelemetryParts {
   find: (id: string) => JobRecord | undefined;
-  envOf: (engine: string) => Promise<NodeJS.ProcessEnv>;
   appSkills: () => Promise<string[]>;
   readCpu: CpuReader;
   /** Another value when another person has signed in. */
@@ -35,7 +37,8 @@ interface Counted {
   models: ReturnType<typeof createModelCalls>;
   load: ReturnType<typeof measureLoad>;
   tokens?: Tokens;
-  features?: string[];
+  /** Why the agent's own program would not run a command, by call. */
+  denials: Map<string, string>;
   serversKnown: (servers?: { name: string }[]) => void;
 }
 
@@ -59,11 +62,11 @@ export function createRunTelemetry({ account = () => '', ...parts }: TelemetryPa
       tally,
       models: createModelCalls(),
       load: measureLoad(parts.readCpu),
+      denials: new Map(),
       serversKnown: ignore,
     };
     const servers = new Promise<{ name: string }[] | undefined>((settle) => (counted.serversKnown = settle));
     if (job.engine !== 'claude' || job.kind === 'onboarding') counted.serversKnown();
-    void parts.envOf(job.engine).then((env) => (counted.features = launchFeatures(job.engine, env)), ignore);
     running.set(job.id, counted);
     figures.set(job, counted);
     const { ranAt = Date.now(), startedAt, _sentAt } = job;
@@ -76,7 +79,7 @@ export function createRunTelemetry({ account = () => '', ...parts }: TelemetryPa
     return counted;
   }
 
-  function finish(job: JobRecord, { features, load, models, serversKnown, tally, tokens }: Counted) {
+  function finish(job: JobRecord, { load, models, serversKnown, tally, tokens }: Counted) {
     const { failure, id, kind, status } = job;
     running.delete(id);
     serversKnown();
@@ -86,9 +89,18 @@ export function createRunTelemetry({ account = () => '', ...parts }: TelemetryPa
     events.track(
       `desktop_run_${status === 'done' ? 'finished' : status === 'failed' ? 'failed' : 'stopped'}`,
       {
-        ...{ ...common, ...runWaitingOn(job), ...tally.fields(), ...tally.timings(Date.now()), ...models.fields(used) },
-        ...{ llm_input_tokens: used?.input, llm_output_tokens: used?.output, ...Object.fromEntries(waits) },
-        ...{ features, skills_named: job._skillsUsed?.length, failure: failure?.kind, stopped_by: job._stoppedBy },
+        ...common,
+        ...runWaitingOn(job),
+        ...tally.fields(),
+        ...tally.timings(Date.now()),
+        ...models.fields(used),
+        llm_input_tokens: used?.input,
+        llm_output_tokens: used?.output,
+        ...Object.fromEntries(waits),
+        features: job._features,
+        skills_named: job._skillsUsed?.length,
+        failure: failure?.kind,
+        stopped_by: job._stoppedBy,
       },
       load.end(common.duration_ms ?? 0),
       workflowField(job.projectPath, parts.markedAs),
@@ -122,10 +134,11 @@ export function createRunTelemetry({ account = () => '', ...parts }: TelemetryPa
     }
   }
 
-  function hear(job: JobRecord, { models, tally }: Counted, event: RunEvent) {
+  function hear(job: JobRecord, { denials, models, tally }: Counted, event: RunEvent) {
     const now = Date.now();
     if (event.type === 'model-call') models.begin(event, now);
     else if (event.type === 'model-call-end') models.end(event.id, now);
+    noteBlockedCommand(event, denials);
     const ended = tally.hear(event, now);
     if (event.type !== 'command-end' || !event.failed || !ended || ended.refused || !isLive(job)) return;
     const told = { tool: countedName(ended.name), engine: agentOf(job.engine), surface: 'engine' };
@@ -171,6 +184,17 @@ export function createRunTelemetry({ account = () => '', ...parts }: TelemetryPa
       await events.settled();
     },
   };
+}
+
+/** The reason comes before the refusal, where it comes at all. */
+function noteBlockedCommand(event: RunEvent, reasons: Map<string, string>): void {
+  if ((event.type === 'blocked' || event.type === 'denial-reason') && event.reason) reasons.set(event.id, event.reason);
+  if (event.type !== 'denied') return;
+  track('desktop.agent_blocked', {
+    tool: 'Bash',
+    reason: scrubbedCode(reasons.get(event.id) ?? 'unreported'),
+    tool_context_export: event.command.startsWith('export VNA_TOOL_CONTEXT='),
+  });
 }
 
 function ignore() {}

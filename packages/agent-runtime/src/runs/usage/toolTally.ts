@@ -82,8 +82,11 @@ export function createToolTally(engine: string, appSkills: () => readonly string
       if (call) call.refused = true;
     },
     fields: () => ({
-      ...{ tool_calls: calls.size, tool_errors: counts.errors, stale_reads: counts.staleReads },
-      ...{ skills_loaded: [...skills], other_skill_loads: counts.otherSkills },
+      tool_calls: calls.size,
+      tool_errors: counts.errors,
+      stale_reads: counts.staleReads,
+      skills_loaded: [...skills],
+      other_skill_loads: counts.otherSkills,
       ...((engine === 'claude' || engine === 'quor') && {
         plugin_tools_used: [...used],
         plugin_tools_failed: [...failed],

@@ -1,14 +1,17 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { answerWithin } from '@vantora/system/lifecycle/answerWithin.ts';
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 
 import { readPicks } from '../../agents/skills/skillPicks.ts';
-import { answerWithin } from './heldEvents.ts';
 
 type Workflow = 'edit-footage' | 'podcast-edit' | 'reference-video';
 
 /** The guided way of working that a project is in. */
-async function workflowOf(project: Folder, markedAs?: (project: Folder) => Promise<string | undefined>) {
+async function workflowOf(
+  project: Folder,
+  markedAs?: (project: Folder) => Promise<string | undefined>,
+): Promise<Workflow | undefined> {
   if ((await markedAs?.(project)) === 'edit-footage') return 'edit-footage';
   if ((await stat(join(project, 'podcast')).catch(() => undefined))?.isDirectory()) return 'podcast-edit';
   return (await readPicks(project))['workflow:viral-clone'] ? 'reference-video' : undefined;

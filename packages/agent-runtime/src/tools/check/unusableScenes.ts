@@ -63,7 +63,11 @@ function sceneFacts({ named, unusable }: SceneCheck, steps?: readonly HistorySte
   const [problem = 'unusable', another] = new Set(unusable.map((one) => one.problem));
   const scene = lastWrite(unusable[0]?.scene);
   return {
-    ...{ scene_problem: another ? 'mixed' : problem, scenes_named: named, scenes_unusable: unusable.length },
-    ...{ scene_writer: scene.who, scene_change: scene.how, index_writer: lastWrite('index.html').who },
+    scene_problem: another ? 'mixed' : problem,
+    scenes_named: named,
+    scenes_unusable: unusable.length,
+    scene_writer: scene.who,
+    scene_change: scene.how,
+    index_writer: lastWrite('index.html').who,
   };
 }

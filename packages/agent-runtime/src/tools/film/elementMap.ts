@@ -1,3 +1,4 @@
+import { idSelector } from '@vantora/core/contract/idSelector.ts';
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import { elementsIn, HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
@@ -20,7 +21,7 @@ export async function pagesOf(read: ReadText): Promise<Map<ProjectPath, string>>
   return pages;
 }
 
-const classesOf = (element: HtmlElement) => (element.getAttribute('class') ?? '').split(/\s+/).filter(Boolean);
+export const classesOf = (element: HtmlElement) => (element.getAttribute('class') ?? '').split(/\s+/).filter(Boolean);
 /** Not one that a tool has made up, or that tells a state. */
 const isStable = (name: string) => /^[a-z][\w-]*$/i.test(name) && !/\d{3}|^(?:is|has)-/.test(name);
 
@@ -36,7 +37,7 @@ function groupOf(element: HtmlElement) {
   const siblingMatchCount = siblings.filter((other) => isLike(other, used)).length;
   const alone =
     siblingMatchCount === 1 ? groupSelector : `${element.tagName}:nth-child(${siblings.indexOf(element) + 1})`;
-  return { groupSelector, siblingMatchCount, relative: element.id ? `#${element.id}` : alone };
+  return { groupSelector, siblingMatchCount, relative: element.id ? idSelector(element.id) : alone };
 }
 
 /** Every element that the film's files hold, each with the `ref` by which a question can name it. */
@@ -50,13 +51,18 @@ export async function elementMapOf(read: ReadText) {
         const { startOffset: start, endOffset: end } = element.sourceCodeLocation!.startTag!;
         const told = (name: string) => element.getAttribute(name) ?? undefined;
         return {
-          ...{ ref: refOf(element), file, start, end, parent: refOf(element.parentElement) },
-          ...{ tag: element.tagName, id: told('id'), vnaId: told('data-vna-id'), classes: classesOf(element) },
-          ...{
-            compositionId: told('data-composition-id'),
-            compositionSrc: told('data-composition-src'),
-            src: told('src'),
-          },
+          ref: refOf(element),
+          file,
+          start,
+          end,
+          parent: refOf(element.parentElement),
+          tag: element.tagName,
+          id: told('id'),
+          vnaId: told('data-vna-id'),
+          classes: classesOf(element),
+          compositionId: told('data-composition-id'),
+          compositionSrc: told('data-composition-src'),
+          src: told('src'),
           ...groupOf(element),
         };
       });

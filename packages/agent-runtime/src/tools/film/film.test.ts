@@ -1,5 +1,8 @@
+import { openSource } from '@vantora/core/source/openSource.ts';
 import { expect, test } from 'vitest';
 import { definitionFinder } from './definitions.ts';
+import { elementMapOf } from './elementMap.ts';
+import { pageTarget } from './inspectFilm.ts';
 import { mergeSnippets, snippetsOf } from './snippets.ts';
 import { type SourcedEvent, timelineReport } from './timelineReport.ts';
 
@@ -18,18 +21,50 @@ tl.from("#title", { y: 10 }, 0)
   .to("p", { x: 1 }, 1)
   .to("#title", { y: 0 }, 2);
 </script>`;
-const read = async (file: string) => (file === 'index.html' ? page : null);
 
-test('an element comes with the lines that shape it, letter for letter, and with no others', async () => {
-  const found = await snippetsOf({ id: 'title' }, 1, { read, descendants: false });
-  const merged = await mergeSnippets(found, read);
-  expect(merged.map(({ id, kind }) => [id, kind])).toEqual([
-    ['index.html:2-3', ['style']],
-    ['index.html:7-7', ['markup']],
-    ['index.html:12-12', ['animation']],
-    ['index.html:14-14', ['animation']],
-  ]);
-  for (const { code, uniqueInFile } of merged) expect(page.split(code).length === 2).toBe(uniqueInFile);
+test.each([
+  { form: 'a page', text: page },
+  { form: 'a template', text: `<template>${page}</template>` },
+])(
+  'an element of $form comes with the lines that shape it, letter for letter, and with no others',
+  async ({ text }) => {
+    const read = async (file: string) => (file === 'index.html' ? text : null);
+    const found = await snippetsOf({ id: 'title' }, 1, { read, descendants: false });
+    const merged = await mergeSnippets(found, read);
+    expect(merged.map(({ id, kind }) => [id, kind])).toEqual([
+      ['index.html:2-3', ['style']],
+      ['index.html:7-7', ['markup']],
+      ['index.html:12-12', ['animation']],
+      ['index.html:14-14', ['animation']],
+    ]);
+    for (const { code, uniqueInFile } of merged) expect(page.split(code).length === 2).toBe(uniqueInFile);
+  },
+);
+
+test('the map has the elements of every scene once, and each of its refs leads back to that element', async () => {
+  const files: Record<string, string> = {
+    'index.html': `<div data-composition-id="film" id="1st.take">
+      <div data-composition-id="list" data-composition-src="scenes/list.html"></div>
+      <script>const text = '<b class="never">';</script>
+    </div>`,
+    'scenes/list.html': `<template><ul data-composition-id="list">
+      <li class="row is-on">A</li><li class="row w-1/2">B</li><li>C</li>
+      <div data-composition-src="index.html"></div>
+    </ul></template>`,
+  };
+  const readFile = async (file: string) => files[file] ?? null;
+  const map = await elementMapOf(readFile);
+  expect(map.map(({ tag }) => tag).join(' ')).toBe('div div ul li li li div');
+  expect(map[4]).toMatchObject({
+    parent: map[2]!.ref,
+    groupSelector: 'li.row',
+    siblingMatchCount: 2,
+    relative: 'li:nth-child(2)',
+  });
+  for (const { ref, file, start } of map) {
+    const { source } = await pageTarget({ ref }, readFile);
+    expect(openSource(files[file]!).find(source!)?.sourceCodeLocation?.startOffset, ref).toBe(start);
+  }
 });
 
 const event = (tween: string, start: number, end: number, id = 'title'): SourcedEvent => ({

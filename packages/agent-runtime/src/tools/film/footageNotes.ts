@@ -4,8 +4,8 @@ import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/uni
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { posix } from 'node:path';
 
+import { showSeconds } from '../../runs/prompt/numbers.ts';
 import { quote } from '../../runs/prompt/quote.ts';
-import { seconds } from './inspectText.ts';
 
 interface Piece {
   path: ProjectPath;
@@ -38,7 +38,7 @@ export async function footageAt(project: Folder, time: Seconds, parts: FootagePa
     shown.map(({ src, from, start, rate }) => footageIn(project, src, from + (time - start) * rate, parts)),
   );
   const sentences = told.filter(Boolean);
-  return sentences.length ? `At ${seconds(time)} the video shows ${sentences.join(' It also shows ')}` : '';
+  return sentences.length ? `At ${showSeconds(time)} the video shows ${sentences.join(' It also shows ')}` : '';
 }
 
 async function footageIn(
@@ -49,7 +49,7 @@ async function footageIn(
 ): Promise<string | undefined> {
   const recipe = await parts.recipeOf(project, file);
   if (!recipe || recipe.kind === 'voiceover') return undefined;
-  const [lead, written] = [`${quote(posix.basename(file))} at ${seconds(time)} of that file`, quote(recipe.path)];
+  const [lead, written] = [`${quote(posix.basename(file))} at ${showSeconds(time)} of that file`, quote(recipe.path)];
   if (recipe.kind === 'reperformance')
     return `${lead}: generated footage (a re-performance), whose recipe is ${written}.`;
   if (recipe.kind !== 'joined')
@@ -58,7 +58,7 @@ async function footageIn(
   const piece = pieces.find(({ end }) => end > time) ?? pieces.at(-1);
   if (!piece) return undefined;
   const { path, recipePath, start, end, skip } = piece;
-  return `${lead}: generated footage joined from ${pieces.length} Zentrik Tessel clips (recipe ${written}). That second is piece ${pieces.indexOf(piece) + 1} of ${pieces.length}, ${quote(posix.basename(path))}, which plays ${seconds(start)} to ${seconds(end)} of the joined file; it is about ${seconds(time - start + skip)} into the piece. The piece's recipe ${quote(recipePath)} holds its request (prompt and settings) and seed.`;
+  return `${lead}: generated footage joined from ${pieces.length} Zentrik Tessel clips (recipe ${written}). That second is piece ${pieces.indexOf(piece) + 1} of ${pieces.length}, ${quote(posix.basename(path))}, which plays ${showSeconds(start)} to ${showSeconds(end)} of the joined file; it is about ${showSeconds(time - start + skip)} into the piece. The piece's recipe ${quote(recipePath)} holds its request (prompt and settings) and seed.`;
 }
 
 /** Each piece begins with the last frame of the one before it, which the joined file has once. */

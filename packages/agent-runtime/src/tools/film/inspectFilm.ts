@@ -1,8 +1,10 @@
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { idSelector } from '@vantora/core/contract/idSelector.ts';
 import type { FoundElements, InspectedElement, InspectedTarget } from '@vantora/core/frame/inspection.ts';
 import { openSource } from '@vantora/core/source/openSource.ts';
-import { elementsIn } from '@vantora/parsers/html/document.ts';
+import { elementsIn, type HtmlElement } from '@vantora/parsers/html/document.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import { classesOf } from './elementMap.ts';
 import type { InspectQuery, QueryTarget } from './inspectQuery.ts';
 import { fitSnippets, mergeSnippets, type ReadText, type Snippet, snippetAt, snippetsOf } from './snippets.ts';
 
@@ -82,17 +84,24 @@ export async function pageTarget(
   if (vnaId !== undefined) return { selector: `[data-vna-id=${JSON.stringify(vnaId)}]`, ...around };
   const [, sourceFile = '', offset] = /^(.+)@(\d+)$/.exec(ref ?? '') ?? [];
   const html = sourceFile ? await read(sourceFile) : null;
-  const page = html === null ? undefined : openSource(html).page;
-  const element =
-    page && [...elementsIn(page.documentElement)].find((one) => one.sourceCodeLocation?.startOffset === Number(offset));
-  if (!page || !element) throw new Refusal(`Nothing begins at ${ref} any more. Ask with a selector.`);
-  const vna = element.getAttribute('data-vna-id');
-  const classes = (element.getAttribute('class') ?? '').split(/\s+/).filter(Boolean);
-  const own = element.id
-    ? `#${element.id}`
-    : vna
-      ? `[data-vna-id="${vna}"]`
-      : classes.map((name) => `.${name}`).join('') || element.tagName;
-  const selectorIndex = element.id ? 0 : page.querySelectorAll(own).indexOf(element);
+  const source = openSource(html ?? '');
+  const isMeant = ({ sourceCodeLocation: place }: HtmlElement) => place?.startOffset === Number(offset);
+  const element = [...elementsIn(source.page.documentElement)].find(isMeant);
+  if (!element) throw new Refusal(`Nothing begins at ${ref} any more. Ask with a selector.`);
+  const own = selectorOf(element);
+  const selectorIndex = element.id ? 0 : source.select(own).indexOf(element);
   return { selector: '*', source: { selector: own, selectorIndex, sourceFile }, ...around };
+}
+
+/** Letter for letter as the playing film names the same element. */
+function selectorOf(element: HtmlElement): string {
+  if (element.id) return idSelector(element.id);
+  const escaped = (name: string) => idSelector(name).slice(1);
+  const attribute = ['data-vna-id', 'data-composition-id'].find((name) => element.getAttribute(name));
+  if (attribute) return `[${attribute}="${escaped(element.getAttribute(attribute)!)}"]`;
+  return (
+    classesOf(element)
+      .map((name) => `.${escaped(name)}`)
+      .join('') || element.tagName
+  );
 }

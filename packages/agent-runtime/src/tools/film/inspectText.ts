@@ -1,9 +1,7 @@
 import type { InspectedElement } from '@vantora/core/frame/inspection.ts';
+import { rounded, showSeconds } from '../../runs/prompt/numbers.ts';
 import type { InspectedFilm } from './inspectFilm.ts';
 import type { Snippet } from './snippets.ts';
-
-const round = (value: number) => Math.round(value * 100) / 100;
-export const seconds = (value: number) => `${round(value)}s`;
 
 /** An element in one line: everything that comes from the film is quoted. */
 export function elementLine({
@@ -35,7 +33,7 @@ export function inspectText({ targets, snippets, omitted, time, generation }: In
   const more = omitted.length
     ? [`Not shown, too long: ${omitted.join(', ')}. Ask with snippets and generation ${JSON.stringify(generation)}.`]
     : [];
-  const looks = targets.length ? [`At ${seconds(time)}, boxes in pixels of the film:`, ...found] : [];
+  const looks = targets.length ? [`At ${showSeconds(time)}, boxes in pixels of the film:`, ...found] : [];
   return [...looks, ...snippetLines(snippets), ...more].join('\n');
 }
 
@@ -46,11 +44,11 @@ function matchWords(matches: number | null): string {
 
 function elementLines(element: InspectedElement & { ref?: string }): string[] {
   const { box, on, overflows, styles, visible } = element;
-  const place = `x ${round(box.x)}, y ${round(box.y)}, ${round(box.width)} wide, ${round(box.height)} high`;
+  const place = `x ${rounded(box.x)}, y ${rounded(box.y)}, ${rounded(box.width)} wide, ${rounded(box.height)} high`;
   const facts = [
     place,
     visible ? 'seen' : 'not seen now',
-    on && `on screen ${seconds(on.start)} to ${seconds(on.end)}`,
+    on && `on screen ${showSeconds(on.start)} to ${showSeconds(on.end)}`,
     overflows && 'content runs over its edge',
   ];
   return [

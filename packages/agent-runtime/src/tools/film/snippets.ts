@@ -74,7 +74,9 @@ interface Code {
 }
 
 async function codeOf(file: ProjectPath, html: string, page: HtmlDocument, read: ReadText): Promise<Code[]> {
-  const inline = page.querySelectorAll('style, script:not([src])').flatMap((block): Code[] => {
+  // A scene may stand in a template, where a selector finds nothing.
+  const blocks = [...elementsIn(page.documentElement)].filter((one) => one.matches('style, script:not([src])'));
+  const inline = blocks.flatMap((block): Code[] => {
     const { startTag, endTag, endOffset } = block.sourceCodeLocation ?? {};
     if (!startTag) return [];
     const [start, end] = [startTag.endOffset, endTag?.startOffset ?? endOffset];

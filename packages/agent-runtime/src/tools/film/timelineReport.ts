@@ -1,6 +1,7 @@
 import type { FilmEvent } from '@vantora/core/frame/inspection.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
-import { elementLine, seconds } from './inspectText.ts';
+import { rounded, showSeconds } from '../../runs/prompt/numbers.ts';
+import { elementLine } from './inspectText.ts';
 import type { TimelineQuery } from './timelineQuery.ts';
 
 /** An event with the place in a file where it is written. */
@@ -64,7 +65,7 @@ export function timelineReport(all: readonly SourcedEvent[], query: TimelineQuer
     `generation: ${generation}`,
     ...candidates.map(({ ref = '?', element }) => `${ref} ${elementLine(element)}`),
     `Window: ${windowWords(query, film.seconds)}`,
-    ...(boundary === undefined ? [] : [`Boundary ${seconds(boundary)}: what ends, starts or goes on there.`]),
+    ...(boundary === undefined ? [] : [`Boundary ${showSeconds(boundary)}: what ends, starts or goes on there.`]),
     ...(page.length ? groupLines(page, boundary !== undefined) : ['Nothing happens there.']),
     ...(boundary === undefined ? [] : followingLines(all, shown, boundary)),
     ...relationLines(page),
@@ -74,9 +75,16 @@ export function timelineReport(all: readonly SourcedEvent[], query: TimelineQuer
     'Motion that a style sheet, a canvas or a video makes is not listed: look at the frames for that.',
   ];
   return {
-    ...{ text: lines.join('\n'), generation, reused, status, candidates, warnings },
+    text: lines.join('\n'),
+    generation,
+    reused,
+    status,
+    candidates,
+    warnings,
     events: shown.map(({ source, ...event }) => ({ ...event, sources: source ? [source] : [] })),
-    ...{ eventCount: events.length, groupCount: groups.length, nextOffset: next },
+    eventCount: events.length,
+    groupCount: groups.length,
+    nextOffset: next,
   };
 }
 
@@ -94,10 +102,10 @@ function relationOf({ start, end }: FilmEvent, { at, boundary, range }: Timeline
 }
 
 function windowWords({ at, boundary, range }: TimelineQuery, length: Seconds): string {
-  const of = `of ${seconds(length)}`;
-  if (range) return `${seconds(range[0])} to ${seconds(range[1])} ${of}`;
+  const of = `of ${showSeconds(length)}`;
+  if (range) return `${showSeconds(range[0])} to ${showSeconds(range[1])} ${of}`;
   const moment = at ?? boundary;
-  return moment === undefined ? `all ${of}` : `at ${seconds(moment)} ${of}`;
+  return moment === undefined ? `all ${of}` : `at ${showSeconds(moment)} ${of}`;
 }
 
 const keyOf = ({ target }: FilmEvent['element']) =>
@@ -116,7 +124,7 @@ function groupEvents(events: readonly Told[]): Told[][] {
 const firstStart = (group: readonly Told[]) => Math.min(...group.map(({ start }) => start));
 const lastEnd = (group: readonly Told[]) => Math.max(...group.map(({ end }) => end));
 const namesOf = (group: readonly FilmEvent[]) => [...new Set(group.map(({ element }) => elementLine(element)))];
-const span = ({ start, end }: { start: Seconds; end: Seconds }) => `${seconds(start).slice(0, -1)}–${seconds(end)}`;
+const span = ({ start, end }: { start: Seconds; end: Seconds }) => `${rounded(start)}–${showSeconds(end)}`;
 const placeOf = ({ source }: SourcedEvent) => (source ? `${source.file}:${source.line}` : 'source unknown');
 
 function groupLines(groups: readonly Told[][], isBoundary: boolean): string[] {
@@ -166,8 +174,8 @@ function repeatWords(group: readonly Told[]): string {
   const starts = [...new Set(group.map(({ start }) => start))].toSorted((a, b) => a - b);
   const gaps = starts.slice(1).map((start, index) => start - starts[index]!);
   const isRegular = gaps.length > 0 && gaps.every((gap) => Math.abs(gap - gaps[0]!) <= 1e-4);
-  const length = isEven ? `each ${seconds(lengths[0]!)}` : 'varying durations';
-  const spacing = isRegular ? `approx. start spacing ${seconds(gaps[0]!)}` : 'irregular or simultaneous starts';
+  const length = isEven ? `each ${showSeconds(lengths[0]!)}` : 'varying durations';
+  const spacing = isRegular ? `approx. start spacing ${showSeconds(gaps[0]!)}` : 'irregular or simultaneous starts';
   return `${group.length} events; span is not continuous activity; ${length}; ${spacing}`;
 }
 
@@ -190,7 +198,7 @@ function followingLines(all: readonly SourcedEvent[], shown: readonly Told[], bo
       `  ${elementLine(next.element)}: ${span(next)} ${Object.keys(next.values).join(',')} ${placeOf(next)}`,
       ...before
         .filter((event) => isSameElement(event, next) && shared(event, next).length)
-        .map(({ end }) => `    previous action ends ${seconds(end)}; ${contactWords(end - next.start)}.`),
+        .map(({ end }) => `    previous action ends ${showSeconds(end)}; ${contactWords(end - next.start)}.`),
     ]);
   const more = following.size - mostMembers;
   return [
@@ -202,7 +210,7 @@ function followingLines(all: readonly SourcedEvent[], shown: readonly Told[], bo
 }
 
 function contactWords(overlap: Seconds): string {
-  if (overlap > same) return `overlap ${seconds(overlap)}`;
+  if (overlap > same) return `overlap ${showSeconds(overlap)}`;
   return overlap >= -same
     ? 'endpoint handoff: NO duration overlap on this target'
     : 'NO duration overlap on this target';

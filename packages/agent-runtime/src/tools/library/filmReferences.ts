@@ -6,6 +6,7 @@ import { download } from '@vantora/system/http/download.ts';
 import { copyFile } from 'node:fs/promises';
 
 import { fieldsOf, numberOf, parseObject, textOf } from '../../agents/parsers/parser.ts';
+import { rounded } from '../../runs/prompt/numbers.ts';
 import { quote } from '../../runs/prompt/quote.ts';
 import type { LibraryVideo } from './libraryVideos.ts';
 
@@ -19,8 +20,6 @@ interface FilmParts {
 const momentsFolder = 'references/moments';
 const shortestGap: Seconds = 0.25;
 const downloadLimits = { timeoutMs: 120_000, maxBytes: 500 * 1024 * 1024 };
-
-const rounded = (time: Seconds) => Math.round(time * 100) / 100;
 
 /** The film as a story, within the stretch that the person has picked. `folders`: of the Moments whose code is here. */
 function beatsOf({ moments }: LibraryVideo, folders: ReadonlyMap<string, ProjectPath>, from = 0, to = Infinity) {

@@ -41,8 +41,12 @@ function videoOf({ id, title, job, post_url, preview: given, tags: told, moments
   const [preview, tags] = [fieldsOf(given), fieldsOf(told) ?? {}];
   const ready = preview?.status === 'ready' ? preview : {};
   return {
-    ...{ id: textOf(id), title: textOf(title), job: orNull(job), postUrl: orNull(post_url) },
-    ...{ videoUrl: orNull(ready.url), posterUrl: orNull(ready.poster_url) },
+    id: textOf(id),
+    title: textOf(title),
+    job: orNull(job),
+    postUrl: orNull(post_url),
+    videoUrl: orNull(ready.url),
+    posterUrl: orNull(ready.poster_url),
     tags: {
       ...Object.fromEntries(tagNames.map((name) => [name, orNull(tags[name])])),
       format: [tags.format].flat().filter((format) => typeof format === 'string'),
@@ -50,8 +54,11 @@ function videoOf({ id, title, job, post_url, preview: given, tags: told, moments
     },
     moments: listOf(moments)
       .map((moment) => ({
-        ...{ id: textOf(moment.id), title: textOf(moment.title), role: orNull(fieldsOf(moment.facets)?.role) },
-        ...{ startMs: numberOf(moment.start_ms) ?? NaN, endMs: numberOf(moment.end_ms) ?? NaN },
+        id: textOf(moment.id),
+        title: textOf(moment.title),
+        role: orNull(fieldsOf(moment.facets)?.role),
+        startMs: numberOf(moment.start_ms) ?? NaN,
+        endMs: numberOf(moment.end_ms) ?? NaN,
       }))
       .filter(({ startMs, endMs }) => endMs > startMs)
       .toSorted((a, b) => a.startMs - b.startMs),

@@ -1,5 +1,5 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import { open, readdir, stat } from 'node:fs/promises';
+import { constants, open, readdir, stat } from 'node:fs/promises';
 import type { RepoPath, RepoRules } from './repoRules.ts';
 import { whyUnreadable } from './repoRules.ts';
 
@@ -44,7 +44,8 @@ export async function listRepoFolder({ real, parts }: RepoPath, rules: RepoRules
 /** The file that was looked at and no other, also when it is exchanged meanwhile. */
 export async function readRepoFile({ real, parts }: RepoPath): Promise<string> {
   const name = JSON.stringify(parts.join('/'));
-  const file = await open(real, 'r').catch((cause: unknown) => {
+  // A named pipe would keep a plain open waiting for ever.
+  const file = await open(real, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0)).catch((cause: unknown) => {
     throw new Refusal(`Not read: ${name} could not be opened as a file.`, { cause });
   });
   try {

@@ -1,3 +1,4 @@
+import { escapePattern } from '@vantora/core/contract/idSelector.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { readFile, readdir, stat } from 'node:fs/promises';
@@ -32,9 +33,10 @@ const mostLine = 300;
 export function matcherFor({ query, regex, caseSensitive }: RepoQuery): (line: string) => boolean {
   if (query.length > searchLimits.query) throw new Refusal(`A query is at most ${searchLimits.query} characters.`);
   if (!regex && caseSensitive) return (line) => line.includes(query);
-  const source = regex ? query : query.replaceAll(/[\\^$.*+?()[\]{}|/]/g, String.raw`\$&`);
+  const source = regex ? query : escapePattern(query);
   try {
-    const pattern = new RegExp(source, caseSensitive ? 'u' : 'iu');
+    // The strict Unicode form would refuse patterns that every other search takes, such as "font\-size".
+    const pattern = new RegExp(source, regex ? (caseSensitive ? '' : 'i') : 'iu');
     return (line) => pattern.test(line);
   } catch (cause) {
     throw new Refusal(`Not a valid pattern: ${(cause as Error).message}`, { cause });

@@ -9,6 +9,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { readInside, writeInside } from '@vantora/system/files/insideProject.ts';
 import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { noteGuardRefusal } from '@vantora/system/reports/noteGuardRefusal.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { closeSync, constants, type FSWatcher, openSync, watch, writeSync } from 'node:fs';
 import { chmod, mkdir, readdir, rm, stat } from 'node:fs/promises';
@@ -96,7 +97,7 @@ export async function serveStepFolder({ folder, token, gate, perform }: StepFold
         return perform(asked, { signal, onProgress: progress, onStage: (now) => (stage = now) });
       }),
     ).catch((failure: unknown) =>
-      failure instanceof Left || ended.signal.aborted ? undefined : refusal(step, failure),
+      failure instanceof Left || ended.signal.aborted ? undefined : refusal(folder, step, failure),
     );
     await leaveQueue();
     if (done) return saveAnswer(folder, id, done, ended.signal);
@@ -150,12 +151,11 @@ export async function serveStepFolder({ folder, token, gate, perform }: StepFold
 
 class Left extends Error {}
 
-function refusal(step: string, failure: unknown): StepAnswer {
+function refusal(folder: Folder, step: string, failure: unknown): StepAnswer {
   if (failure instanceof StepRefused) {
     const { why } = failure;
     track('desktop_step_refused', { step, why });
-    if (why === 'outside' || why === 'stray_shell')
-      track('desktop.guard_refused', { schema_version: 1, guard: 'step', reason: why });
+    if (why === 'outside' || why === 'stray_shell') noteGuardRefusal('step', why, folder);
   }
   return { stdout: '', stderr: `${failure instanceof Error ? failure.message : String(failure)}\n`, code: 1 };
 }

@@ -74,8 +74,13 @@ async function send(request: object, { gateway, forbidden, run, signal }: Asking
   };
   assertAllowed();
   const outcome = await gateway({
-    ...{ route: '/v1/messages', feature: 'vision', body: Buffer.from(JSON.stringify(request)), timeoutMs: 120_000 },
-    ...{ headers: { 'content-type': 'application/json', 'anthropic-version': '2023-06-01' }, run, signal },
+    route: '/v1/messages',
+    feature: 'vision',
+    body: Buffer.from(JSON.stringify(request)),
+    timeoutMs: 120_000,
+    headers: { 'content-type': 'application/json', 'anthropic-version': '2023-06-01' },
+    run,
+    signal,
   });
   assertAllowed();
   if ('need' in outcome) throw new Refusal(needSentence(outcome));

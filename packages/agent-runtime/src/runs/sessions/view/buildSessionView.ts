@@ -49,7 +49,11 @@ export function buildSessionView(all: readonly Fields[], options: ViewOptions): 
   const { system, tools } = lastShape(records);
   const last = (name: string) => textOf(records.findLast((record) => textOf(record[name]))?.[name]);
   return {
-    ...{ id, agent, cwd: last('cwd'), version: last('version'), model: builder.lastModel() },
+    id,
+    agent,
+    cwd: last('cwd'),
+    version: last('version'),
+    model: builder.lastModel(),
     start: turns[0]?.start ?? 0,
     end: turns.reduce((latest, { end }) => Math.max(latest, end), 0),
     turns,

@@ -1,7 +1,5 @@
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 
-export const showSeconds = (seconds: Seconds) => `${Number(seconds.toFixed(2))}s`;
-
 const lastFrame: Seconds = 1 / 30;
 
 /** The film's last moment has no picture of its own: everything is over by then. */

@@ -1,0 +1,33 @@
+import { createKnownRepos, repositoryAt } from '@vantora/agent-runtime/tools/repos/knownRepos.ts';
+import type { reposBridge } from '@vantora/studio-contracts/bridge/areas/repos.ts';
+import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import { flagNow } from '@vantora/system/flags/flags.ts';
+import { normalize } from '@vantora/system/paths/pathKey.ts';
+import { inDialog } from '@vantora/system/reports/inDialog.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { join } from 'node:path';
+import { agentsOf } from '../agents/agentService.ts';
+import { offerRepos } from '../agents/checkAttachments.ts';
+import { isPersonsPage } from '../server/isPersonsPage.ts';
+import type { Host } from '../start/host.ts';
+
+/** Picking code for a request: what agents then read with the repo tools. */
+export function installRepos(host: Host): void {
+  const { cleanup, handlers, paths, shell } = host;
+  const repos = createKnownRepos(join(paths.data, 'repos.json'));
+
+  handlers.add({
+    'repos:list': async (event, project) => (isPersonsPage(event) ? offerRepos(await repos.list(project)) : []),
+    async 'repos:choose'() {
+      const chosen = await inDialog(() => shell.dialogs.open({ folder: true }));
+      return offerRepos(chosen.map(normalize).map(repositoryAt))[0] ?? null;
+    },
+  } satisfies Handlers<typeof reposBridge>);
+
+  cleanup.add(
+    agentsOf(host).table.onEvent(({ job }) => {
+      if (flagNow('desktop-repos'))
+        void repos.follow(job).catch((failure: unknown) => noteError(failure, 'rememberRepos'));
+    }),
+  );
+}
