@@ -1,6 +1,6 @@
 import { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js';
-import { readdir, readFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { AppInTab } from './appInTab.testkit.ts';
@@ -54,6 +54,22 @@ test('an agent that prints its keys leaves none in the project, and its tools an
     Promise.all(files.filter((file) => file.endsWith('.jsonl')).map((file) => readFile(join(own, file), 'utf8')));
   await expect.poll(async () => (await read()).filter((text) => text.includes('[secret]'))).toHaveLength(2);
   expect(String(await read())).not.toContain(personsKey);
+});
+
+test('code that was sent before is picked by its name, and the chat’s agent reads it', async () => {
+  const [repo, known] = [join(app.projects, '../timetable'), join(app.projects, '../data/repos.json')];
+  await mkdir(repo);
+  await writeFile(join(repo, 'README.md'), 'Boats leave hourly.');
+  await writeFile(known, JSON.stringify([{ path: repo, projects: [] }]));
+  await app.page().getByRole('textbox', { name: 'Message' }).click();
+  await app.page().keyboard.type('call repo_read {"repo":"timetable","path":"README.md"} @timetable');
+  await app
+    .page()
+    .getByRole('option', { name: /timetable/ })
+    .first()
+    .click();
+  expect(await say('')).toContain('Boats leave hourly.');
+  await expect.poll(() => readFile(known, 'utf8')).toContain('Ferry');
 });
 
 test('what a chat app asks for waits until the person lets it run', async () => {
