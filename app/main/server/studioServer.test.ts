@@ -92,6 +92,14 @@ test.each<Asked & { why: string; status: number }>([
     status: 200,
   },
   { why: 'another project with that token', path: `/api/projects/other/preview/~${token}/`, status: 403 },
+  { why: 'a way out of the token’s folder', path: `/api/projects/demo/preview/~${token}/../../x`, status: 403 },
+  {
+    why: 'a change from a foreign page',
+    method: 'POST',
+    path: '/api/projects/demo',
+    headers: { ...windowHeaders, origin: 'https://evil.example' },
+    status: 403,
+  },
   { why: 'a change with a frame’s token', method: 'POST', path: `/api/projects/demo/preview/~${token}`, status: 403 },
   { why: 'a page host that nobody knows', headers: { host: 'guess.page.localhost' }, status: 404 },
 ])('$why: $status', async ({ status, ...asked }) => {
@@ -113,6 +121,14 @@ test('a link opens one project for one browser, and only the page that has the k
 
   const read = (id: string) => ask({ path: `/api/projects/${id}/x`, headers: { cookie } });
   expect([(await read('demo')).status, (await read('other')).status]).toEqual([200, 403]);
+  const tricks = [
+    '/%61pi/projects/other/x',
+    '/api/projects/demo/../other/x',
+    '/api/projects/demo%32/x',
+    '/api/projects',
+    '/posters/other',
+  ];
+  for (const path of tricks) expect((await ask({ path, headers: { cookie } })).status, path).toBe(403);
 
   const taken = new Request(server.baseUrl, { headers: { cookie } });
   expect(tabs.takeKey(code, new Request(server.baseUrl), server.port), 'without the cookie').toBeUndefined();

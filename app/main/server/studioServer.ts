@@ -5,6 +5,7 @@ import { createAdaptorServer, type HttpBindings } from '@hono/node-server';
 import { tabBridgePaths } from '@vantora/shared/tabBridge.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { Hono } from 'hono';
+import { getPath } from 'hono/utils/url';
 import type { TabSession, TabSessions } from '../bridge/tabSessions.ts';
 import { readAsker, readHost, type Asker, type AskerParts } from './asker.ts';
 import { listenOnKeptPort } from './portKeeper.ts';
@@ -56,8 +57,9 @@ export function createStudioServer(parts: StudioServerParts) {
 
   /** A session that a link opened for one project sees nothing of the others. */
   async function mayUseProject(sessions: TabSession[], path: string) {
-    if (!path.startsWith('/api/') || sessions.some((session) => session.projectPath === undefined)) return true;
-    const id = /^\/api\/projects\/([^/%]+)/.exec(path)?.[1];
+    const isOfProjects = /^\/(?:api|posters)\//.test(path);
+    if (!isOfProjects || sessions.some((session) => session.projectPath === undefined)) return true;
+    const id = /^\/(?:api\/projects|posters)\/([^/%]+)(?:\/|$)/.exec(path)?.[1];
     const folder = id === undefined ? undefined : await folderOf(id);
     return folder !== undefined && sessions.some((session) => session.projectPath === folder);
   }
@@ -65,7 +67,8 @@ export function createStudioServer(parts: StudioServerParts) {
   async function hasRight(asker: Asker, request: Request): Promise<boolean> {
     if (asker.kind === 'app' || asker.kind === 'window') return true;
     if (asker.kind === 'outside') return false;
-    const path = new URL(request.url).pathname;
+    // As the routes read it: for them "/%61pi/" is "/api/".
+    const path = getPath(request);
     const callers = asker.caller ? [asker.caller] : [];
     // A tab has no key yet when it asks for it.
     const reads = ['GET', 'HEAD'].includes(request.method) || path === tabBridgePaths.session;
