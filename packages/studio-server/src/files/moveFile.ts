@@ -3,10 +3,11 @@ import { isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { insideProject, mkdirInside, readInside, writeInside } from '@vantora/system/files/insideProject.ts';
 import { codeOf, retryWhileBusy, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { isUtf8 } from 'node:buffer';
 import { link, lstat, rename, rm } from 'node:fs/promises';
 import { join, posix } from 'node:path';
 import { listFiles } from './projectFiles.ts';
-import { keepReferences, rewriteReferences } from './rewriteReferences.ts';
+import { keepReferences, rewriteFromTop, rewriteReferences } from './rewriteReferences.ts';
 
 const holdsAddresses = /\.(?:html?|css|m?js|json|svg|vtt)$/i;
 
@@ -59,12 +60,17 @@ export async function planMove(project: Folder, from: ProjectPath, to: ProjectPa
   const staying = paths.filter((path) => !newPaths.has(path));
   const texts: MovePlan['texts'] = new Map();
   for (const path of paths.filter((other) => holdsAddresses.test(other))) {
-    const text = (await readInside(project, path)).toString('utf8');
+    const bytes = await readInside(project, path);
+    // Written back as UTF-8, a text of another encoding would lose its letters.
+    if (!isUtf8(bytes)) continue;
+    const text = bytes.toString('utf8');
     const now = newPaths.get(path) ?? path;
-    // Files that move together keep their way to each other.
-    const own =
-      now === path ? rewriteReferences(text, path, { from, to, isFolder }, (file) => paths.includes(file)) : text;
-    let changed = now === path ? own : keepReferences(own, path, now, staying);
+    const moved = { from, to, isFolder };
+    // Files that move together keep their way to each other, but not their way from the project's folder.
+    let changed =
+      now === path
+        ? rewriteReferences(text, path, moved, paths)
+        : keepReferences(rewriteFromTop(text, path, moved, paths), path, now, staying);
     if (!isFolder && isMedia(to) && changed !== text && /\.html?$/i.test(path))
       changed = relabelRenamedMedia(changed, now, posix.basename(from), to);
     if (changed !== text) texts.set(now, changed);

@@ -1,5 +1,6 @@
 import { isHardCutsPath } from '@vantora/core/facts/blends.ts';
 import { foreignFolders } from '@vantora/system/files/foreignFolders.ts';
+import { removeInside } from '@vantora/system/files/insideProject.ts';
 import { isTemporaryName } from '@vantora/system/files/writeWhole.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
@@ -11,7 +12,9 @@ import { join } from 'node:path';
 export const sideFolder = '.vantora';
 
 /** Neither part of the film nor of its history. */
-const leftOutFolders = new Set([...foreignFolders, '.claude', '.codex', '.agents', '.waveform-cache']);
+const leftOutFolders = new Set(
+  [...foreignFolders, '.claude', '.codex', '.agents', '.waveform-cache'].map((name) => name.toLowerCase()),
+);
 const foreignFiles = new Set(['.DS_Store', 'Thumbs.db', 'desktop.ini']);
 
 /** The project's manifest: its name and dates are no content of the film, and going back must not change them. */
@@ -22,7 +25,9 @@ const rendersFolder = 'renders';
 
 /** Whether files below this path may be changed in the person's name: other programs rely on the rest. */
 export function isProtected(path: ProjectPath): boolean {
-  return path.split('/').some((name) => name === sideFolder || leftOutFolders.has(name));
+  // On most disks ".GIT" is the same folder.
+  const names = path.toLowerCase().split('/');
+  return names.some((name) => name === sideFolder || leftOutFolders.has(name));
 }
 
 export function isListed(path: ProjectPath): boolean {
@@ -68,7 +73,10 @@ export async function readFacts(project: Folder, path: ProjectPath): Promise<Fil
   return facts?.isFile() ? factsOf(path, facts) : undefined;
 }
 
-/** Every file of the project, sorted; names as composed characters, whichever way the disk keeps them. */
+/** Only a Mac finds a file by both ways of writing an accent; elsewhere the name must stay as the disk has it. */
+const spelled = (path: string) => (process.platform === 'darwin' ? path.normalize('NFC') : path);
+
+/** Every file of the project, sorted. */
 export async function listFiles(
   project: Folder,
   takes: (path: ProjectPath) => boolean = isListed,
@@ -79,10 +87,10 @@ export async function listFiles(
     await Promise.all(
       entries.map(async (entry) => {
         const path = folder ? `${folder}/${entry.name}` : entry.name;
-        if (!takes(path.normalize('NFC'))) return;
+        if (!takes(spelled(path))) return;
         if (entry.isDirectory()) return walk(path);
         const facts = entry.isFile() ? await readFacts(project, path) : undefined;
-        if (facts) found.push({ ...facts, path: path.normalize('NFC') });
+        if (facts) found.push({ ...facts, path: spelled(path) });
       }),
     );
   };
@@ -91,10 +99,17 @@ export async function listFiles(
 }
 
 const leftoverMs = 60_000;
+const dayMs = 86_400_000;
 
 /** Removes what a process that was ended in the middle of a write has left. */
 export async function removeLeftovers(project: Folder): Promise<void> {
   for (const { path, modifiedAtMs } of await listFiles(project, (file) => !isProtected(file)))
     if (isTemporaryName(path.slice(path.lastIndexOf('/') + 1)) && Date.now() - modifiedAtMs > leftoverMs)
       await rm(join(project, path), { force: true });
+  // Of uploads; the folder may have come with a stranger's project, so no link is followed.
+  const incoming = `${sideFolder}/incoming`;
+  for (const name of await readdir(join(project, incoming)).catch(() => [])) {
+    const facts = await unlessMissing(lstat(join(project, incoming, name)));
+    if (facts && Date.now() - facts.mtimeMs > dayMs) await removeInside(project, `${incoming}/${name}`);
+  }
 }

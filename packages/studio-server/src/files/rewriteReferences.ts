@@ -23,8 +23,16 @@ const spellings: Spelling[] = [
 
 const escapePattern = (text: string) => text.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
 
-function replaceAddress(text: string, from: string, to: string, isFolder: boolean): string {
+/** What stands before `name` in longer names of the project: "old " for "boat.png", where there is an "old boat.png". */
+function beginningsOf(name: string, files: readonly ProjectPath[]): string[] {
+  const longer = files.flatMap((file) => file.split('/')).filter((other) => other !== name && other.endsWith(name));
+  return [...new Set(longer)].map((other) => other.slice(0, -name.length));
+}
+
+function replaceAddress(text: string, { from, to, isFolder }: Moved, files: readonly ProjectPath[]): string {
   let changed = text;
+  const beginnings = beginningsOf(from.split('/')[0]!, files);
+  const notOfLonger = beginnings.length ? `(?<!${beginnings.map(escapePattern).join('|')})` : '';
   const done = new Set<string>();
   for (const spell of spellings) {
     const written = spell(from);
@@ -32,7 +40,10 @@ function replaceAddress(text: string, from: string, to: string, isFolder: boolea
     done.add(written);
     // An address begins after a quote, a bracket, a blank or "=", and ends there too, or at its query or fragment.
     const end = isFolder ? '(?=/)' : `(?=["'\`)\\s?#,>]|&quot;|&#39;|$)`;
-    const pattern = new RegExp(`(^|["'\`(=,\\s]|&quot;|&#39;)((?:\\./)?)${escapePattern(written)}${end}`, 'g');
+    const pattern = new RegExp(
+      `(^|["'\`(=,\\s]|&quot;|&#39;)((?:\\./)?)${notOfLonger}${escapePattern(written)}${end}`,
+      'g',
+    );
     changed = changed.replace(pattern, (_, before: string, dot: string) => before + dot + spell(to));
   }
   return changed;
@@ -42,20 +53,24 @@ const relativeTo = (page: ProjectPath, path: ProjectPath) => posix.relative(posi
 
 /**
  * A page, style sheet or script after files have moved. Addresses lead from the text's own folder, or, as scenes are
- * often written, from the project's. `has` tells what the project held before.
+ * often written, from the project's. `files`: what the project held before.
  */
 export function rewriteReferences(
   text: string,
   page: ProjectPath,
   moved: Moved,
-  has: (path: ProjectPath) => boolean,
+  files: readonly ProjectPath[],
 ): string {
-  const fromPage = relativeTo(page, moved.from);
-  const changed = replaceAddress(text, fromPage, relativeTo(page, moved.to), moved.isFolder);
-  const leadsElsewhere = has(posix.join(posix.dirname(page), moved.from));
-  return fromPage === moved.from || leadsElsewhere
-    ? changed
-    : replaceAddress(changed, moved.from, moved.to, moved.isFolder);
+  const fromPage = { ...moved, from: relativeTo(page, moved.from), to: relativeTo(page, moved.to) };
+  const changed = replaceAddress(text, fromPage, files);
+  return fromPage.from === moved.from ? changed : rewriteFromTop(changed, page, moved, files);
+}
+
+/** Only the addresses that lead from the project's folder. */
+export function rewriteFromTop(text: string, page: ProjectPath, moved: Moved, files: readonly ProjectPath[]): string {
+  const beside = posix.join(posix.dirname(page), moved.from);
+  const leadsElsewhere = files.some((file) => file === beside || file.startsWith(`${beside}/`));
+  return leadsElsewhere ? text : replaceAddress(text, moved, files);
 }
 
 /** A text that has itself moved to another folder: its addresses go on leading to the same files. */
@@ -72,7 +87,7 @@ export function keepReferences(
     const name = file.slice(file.lastIndexOf('/') + 1);
     // Where a file of the same path lies below the new folder, or the project's, nothing has to change.
     if (before !== after && (text.includes(name) || text.includes(encodeURI(name))))
-      changed = replaceAddress(changed, before, after, false);
+      changed = replaceAddress(changed, { from: before, to: after, isFolder: false }, files);
   }
   return changed;
 }

@@ -54,7 +54,10 @@ export async function receiveUpload(
       const received = { name, file: join(incoming, String(files.length)), isCut: false };
       files.push(received);
       content.on('limit', () => (received.isCut = true));
-      writing.push(pipeline(content, createWriteStream(received.file, { flags: 'wx' })));
+      const written = pipeline(content, createWriteStream(received.file, { flags: 'wx' }));
+      // On a full disk the form would wait for ever for its file to be read.
+      written.catch((failure: Error) => form.destroy(failure));
+      writing.push(written);
       return undefined;
     });
     await pipeline(Readable.fromWeb(request.body as Parameters<typeof Readable.fromWeb>[0]), form);

@@ -56,9 +56,13 @@ export async function openContentStore(home: string) {
         await link(file, temporary);
       } catch (failure) {
         if (codeOf(failure) === 'ENOENT') throw failure;
-        return hashFile(file, size); // another disk: a later deletion cannot be taken back
+        return hashFile(file, size); // another disk: it is copied only when the history itself removes it
       }
     }
+    return takeAside(temporary, size);
+  }
+
+  async function takeAside(temporary: string, size?: number) {
     const hash = await hashFile(temporary, size);
     // Also where the content is kept already: the project may have it as another file by now, and twice it would be in
     // the budget's way for good.
@@ -94,6 +98,17 @@ export async function openContentStore(home: string) {
         const hash = await hashFile(temporary);
         if (!sizes.has(hash)) await take(hash, temporary, (await stat(temporary)).size);
         return hash;
+      } finally {
+        await rm(temporary, { force: true });
+      }
+    },
+
+    /** Keeps a file whatever it costs. */
+    async copyAside(file: string): Promise<void> {
+      const temporary = join(incoming, randomUUID());
+      try {
+        await copyFile(file, temporary);
+        await takeAside(temporary);
       } finally {
         await rm(temporary, { force: true });
       }

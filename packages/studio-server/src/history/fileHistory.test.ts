@@ -1,10 +1,14 @@
+import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
 import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { openContentStore } from './contentStore.ts';
 import { openFileHistory, type FileHistory } from './fileHistory.ts';
+import { createGoingBack } from './goingBack.ts';
 import { readFileHistory } from './readHistory.ts';
-import { historyStart, PERSON } from './steps.ts';
+import { createRecorder } from './recorder.ts';
+import { historyStart, PERSON, standingOf } from './steps.ts';
 import { tellStep } from './tellHistory.ts';
 import { isUnusedVideoStatePath } from './videoState.ts';
 
@@ -165,6 +169,39 @@ test('after a return to an earlier point, undo goes on from there and redo comes
   expect([await after('redo'), await after('undo'), await after('undo')]).toEqual(['nothing', 'three', 'two']);
 });
 
+test('a long day of going back is read at once', () => {
+  const step = (id: string, more: object = {}) =>
+    ({ id, who: PERSON, label: id, startedAt: 0, endedAt: 0, files: [], ...more }) satisfies HistoryStep;
+  const day = Array.from({ length: 60 }, (_, at) => [
+    step(`kept ${at}`),
+    step(`tried ${at}`),
+    step(`back ${at}`, { restoredTo: `kept ${at}` }),
+  ]);
+  expect([...standingOf(day.flat()).stands]).toEqual(day.map(([kept]) => kept!.id));
+});
+
+test('going back removes no file of which nothing is kept, without keeping it first', async () => {
+  await save('take.mov', 'footage');
+  const [{ after }] = history.list()[0]!.files as [HistoryStep['files'][number]];
+  const kept = history.blobPath(after!)!;
+  // As for large footage on another disk: its content is known, but there is no copy.
+  const store = await openContentStore(history.home);
+  await store.retain(new Set());
+  const recorder = createRecorder({
+    project,
+    home: history.home,
+    log: { baseline: new Map(), steps: [] },
+    contents: store,
+    onStep() {},
+  });
+  recorder.know('take.mov', { hash: after!, key: '' });
+  const log = { baseline: new Map(), steps: history.list() };
+  const back = createGoingBack({ project, log, contents: store, recorder, adoption: { isUnderWay: () => false } });
+  expect(existsSync(kept)).toBe(false);
+  await back.undo([log.steps[0]!.id], PERSON);
+  expect([read('take.mov'), String(await store.read(after!))]).toEqual([null, 'footage']);
+});
+
 test('new edit ids make no step and stand in the way of none', async () => {
   await save('index.html', 'two');
   await history.amend(['index.html'], async () => put('index.html', 'two with ids'));
@@ -225,6 +262,11 @@ test('what the project holds now costs no steps; what it held before does, the o
   await save('scene.html', 'b'.repeat(3000));
   await save('scene.html', 'c');
   expect(steps().slice(-3)).toEqual(['person Save index.html', 'person Save scene.html', 'person Save scene.html']);
+  const { id } = history.list().at(-1)!;
+  await history.pin(id, true);
   await save('assets/long.mp4', 'd');
-  expect(steps()).toEqual([]);
+  expect(steps(), 'up to a pinned one').toEqual(['person Save scene.html', 'person Save assets/long.mp4']);
+  await history.pin(id, false);
+  await save('index.html', 'three');
+  expect(steps()).toEqual(['person Save index.html']);
 });

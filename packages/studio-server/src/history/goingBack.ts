@@ -1,5 +1,6 @@
 import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { join } from 'node:path';
 import type { Adoption } from './adoption.ts';
 import type { ContentStore } from './contentStore.ts';
 import { newPending, type Recorder, type StepExtra } from './recorder.ts';
@@ -26,7 +27,7 @@ export interface GoingBackParts {
   log: StepLog;
   contents: ContentStore;
   recorder: Recorder;
-  adoption: Adoption;
+  adoption: Pick<Adoption, 'isUnderWay'>;
 }
 
 /** All of it runs in the history's turn, after a sweep: what is known of the files is what they hold. */
@@ -38,6 +39,9 @@ export function createGoingBack({ project, log, contents, recorder, adoption }: 
     const wanted: Wanted = new Map([...all].filter(([path, hash]) => (now.get(path) ?? null) !== hash));
     const kept = await stillNamed(wanted, now, contents);
     for (const path of kept) wanted.delete(path);
+    // Footage on another disk than the history is only known, not kept: going back must not be its end.
+    for (const [path, hash] of now)
+      if (wanted.has(path) && !contents.has(hash)) await contents.copyAside(join(project, path));
     for (const [path, hash] of wanted) if (hash !== null && !contents.has(hash)) throw refused.contentGone(path);
     await checkWay(project, wanted);
 

@@ -90,14 +90,16 @@ export async function copyHistory(root: Folder, source: Folder, target: Folder):
 async function linkFolder(from: Folder, to: Folder) {
   await mkdir(to, { recursive: true });
   // `cp` walks; each file is linked instead of copied.
-  const links: Promise<void>[] = [];
   await cp(from, to, {
     recursive: true,
     async filter(source, target) {
       if ((await stat(source)).isDirectory()) return true;
-      links.push(mkdir(dirname(target), { recursive: true }).then(() => link(source, target)));
-      return false;
+      await mkdir(dirname(target), { recursive: true });
+      // On a disk without hard links it is copied after all.
+      return link(source, target).then(
+        () => false,
+        () => true,
+      );
     },
   });
-  await Promise.all(links);
 }

@@ -62,13 +62,15 @@ export function standingOf(steps: readonly HistoryStep[]): Standing {
   const order = new Map(steps.map(({ id }, at) => [id, at]));
   const inOrder = (ids: Iterable<string>) => [...ids].toSorted((a, b) => order.get(a)! - order.get(b)!);
   const moves: Standing['moves'] = new Map();
-  let stands = new Set<string>();
+  const stands = new Set<string>();
+  /** What stood at the points that later steps return to. */
+  const stoodAt = new Map(steps.map(({ restoredTo }) => [restoredTo, new Set<string>()]));
   let redoable: Redoable[] = [];
 
   const moveOf = (step: HistoryStep): Move | undefined => {
     const { undoes, alsoUndoes = [], redoes, restoredTo } = step;
     if (restoredTo !== undefined) {
-      const then = standingOf(steps.slice(0, (order.get(restoredTo) ?? -1) + 1)).stands;
+      const then = stoodAt.get(restoredTo)!;
       return { took: [...stands].filter((id) => !then.has(id)), gave: [...then].filter((id) => !stands.has(id)) };
     }
     if (redoes) return { took: [], gave: redoes.filter((id) => order.has(id)) };
@@ -78,24 +80,30 @@ export function standingOf(steps: readonly HistoryStep[]): Standing {
     return back ? { took: back.gave, gave: back.took } : { took: [undoes, ...alsoUndoes], gave: [] };
   };
 
-  for (const step of steps) {
+  function follow(step: HistoryStep): void {
     const move = moveOf(step);
     if (!move) {
       stands.add(step.id);
       const files = new Set(step.files.map(({ path }) => path));
       const touches = (id: string) => steps[order.get(id)!]!.files.some(({ path }) => files.has(path));
       redoable = step.who.kind === 'person' ? [] : redoable.filter(({ ids }) => !ids.some(touches));
-      continue;
+      return;
     }
     moves.set(step.id, move);
     const took = inOrder(move.took);
     const gave = new Set(move.gave);
-    stands = new Set(inOrder([...stands, ...gave].filter((id) => !took.includes(id))));
+    for (const id of gave) stands.add(id);
+    for (const id of took) stands.delete(id);
     redoable = redoable.filter(({ ids }) => !ids.some((id) => gave.has(id)));
     const groups = step.restoredTo === undefined ? [took] : took.toReversed().map((id) => [id]);
     for (const ids of groups) if (ids.length) redoable.push({ ids, by: step.id });
   }
-  return { stands, redoable, moves };
+
+  for (const step of steps) {
+    follow(step);
+    if (stoodAt.has(step.id)) stoodAt.set(step.id, new Set(stands));
+  }
+  return { stands: new Set(inOrder(stands)), redoable, moves };
 }
 
 /** Changes that do not stand, and moves that were themselves taken back. */

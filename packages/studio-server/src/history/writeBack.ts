@@ -2,7 +2,8 @@ import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { removeInside, replaceUnder } from '@vantora/system/files/insideProject.ts';
 import { heldByAnotherProgram, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { copyFile, lstat, rmdir } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { dirname, join, posix } from 'node:path';
+import querystring from 'node:querystring';
 import { hashFile } from '../files/hashing.ts';
 import { readFacts } from '../files/projectFiles.ts';
 import type { ContentStore } from './contentStore.ts';
@@ -12,7 +13,8 @@ import type { Manifest } from './steps.ts';
 /** Null: there shall be no such file. */
 export type Wanted = Map<ProjectPath, string | null>;
 
-const isPage = (path: string) => /\.html?$/i.test(path);
+const isPage = (path: string) => /\.(?:html?|css)$/i.test(path);
+const longestAddress = 300;
 
 /**
  * Deletions that must not happen: a page that stays, or comes back, still names the file. What stays can be a page that
@@ -25,10 +27,12 @@ export async function stillNamed(wanted: Wanted, now: Manifest, contents: Conten
   const after = new Map([...now, ...wanted]);
   const pages = [...after].flatMap(([path, hash]) => (isPage(path) && hash !== null ? [[path, hash] as const] : []));
   // The list grows while it is read.
-  for (const [, hash] of pages) {
+  const stays = (path: ProjectPath) => Boolean(after.get(path));
+  for (const [page, hash] of pages) {
+    if (!contents.has(hash)) continue;
     const text = (await contents.read(hash)).toString('utf8');
     for (const path of deleted) {
-      if (kept.has(path) || !names(text, path)) continue;
+      if (kept.has(path) || !names(page, text, path, stays)) continue;
       kept.add(path);
       if (isPage(path)) pages.push([path, now.get(path)!]);
     }
@@ -36,12 +40,21 @@ export async function stillNamed(wanted: Wanted, now: Manifest, contents: Conten
   return kept;
 }
 
-/** Addresses lead from the page's folder or from the project's, and may be written with escapes. */
-function names(page: string, path: ProjectPath): boolean {
-  const name = path.slice(path.lastIndexOf('/') + 1);
-  return [name, encodeURI(name), encodeURIComponent(name)].some((written) =>
-    new RegExp(`["'(=/\\s]${escapeForPattern(written)}["')?#\\s>]`).test(page),
-  );
+/**
+ * Addresses lead from the page's folder or from the project's, may be written with escapes, and scripts put them
+ * together. So every mention of the file's name counts, unless it plainly leads to another file that stays.
+ */
+function names(page: ProjectPath, text: string, path: ProjectPath, stays: (path: ProjectPath) => boolean): boolean {
+  const name = posix.basename(path);
+  return [name, encodeURI(name), encodeURIComponent(name)].some((written) => {
+    const mentions = text.matchAll(new RegExp(`(?<=["'\`(=/\\s])${escapeForPattern(written)}(?=["'\`)?#\\s>])`, 'g'));
+    return [...mentions].some(({ index }) => {
+      const [way] = /[^"'`(=]*$/.exec(text.slice(Math.max(0, index - longestAddress), index))!;
+      const address = way.replace(/(?:%[\da-f]{2})+/gi, (escapes) => querystring.unescape(escapes)) + name;
+      const meant = [posix.join(posix.dirname(page), address), posix.normalize(address)];
+      return meant.includes(path) || !meant.some(stays);
+    });
+  });
 }
 
 const escapeForPattern = (text: string) => text.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&');

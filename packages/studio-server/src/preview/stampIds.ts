@@ -5,6 +5,9 @@ import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { readInside, writeInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { isUtf8 } from 'node:buffer';
+import { stat } from 'node:fs/promises';
+import { join } from 'node:path';
 import { listFiles } from '../files/projectFiles.ts';
 
 const kept = 5000;
@@ -25,7 +28,8 @@ export function createIdStamps() {
     const hash = contentHash(before);
     if (complete.has(hash)) return undefined;
     const html = before.toString('utf8');
-    const after = html.includes(COMPOSITION_ATTRIBUTES.compositionId) ? assignEditIds(html) : html;
+    // Written back as UTF-8, a page of another encoding would lose its letters, in its history too.
+    const after = html.includes(COMPOSITION_ATTRIBUTES.compositionId) && isUtf8(before) ? assignEditIds(html) : html;
     if (countIds(after) > countIds(html)) return { path, before, after };
     complete.add(hash);
     for (const oldest of complete) {
@@ -55,6 +59,7 @@ export function createIdStamps() {
       /** A page that somebody has changed meanwhile gets its ids next time. */
       const write = async ({ path, before, after }: Stamped) => {
         if (!(await read(path))?.equals(before)) return;
+        if (((await stat(join(project, path))).mode & 0o222) === 0) return; // the person has locked it
         await writeInside(project, path, after);
         done.written.push(path);
       };

@@ -19,8 +19,11 @@ export function answerOnce(): MiddlewareHandler {
     const token = context.req.header(WRITE_TOKEN_HEADER);
     if (token === undefined || method === 'GET' || method === 'HEAD') return next();
     // One edit may take several requests, all with its token.
-    const body = context.req.header('content-type')?.startsWith('application/json') ? await context.req.text() : '';
-    const key = [method, new URL(url).pathname, token, contentHash(body)].join('\n');
+    const type = context.req.header('content-type') ?? '';
+    // A form is not read twice; its type holds its boundary, which is new for each.
+    const body = type.startsWith('application/json') ? await context.req.text() : type;
+    const { pathname, search } = new URL(url);
+    const key = [method, pathname + search, token, contentHash(body)].join('\n');
     const before = await answers.get(key);
     if (before) return restore(before);
 

@@ -8,7 +8,7 @@ import { join } from 'node:path';
 import { z } from 'zod';
 import { backupBeforeChange } from '../files/backups.ts';
 import { freeNames } from '../files/freeNames.ts';
-import { moveFile, planMove } from '../files/moveFile.ts';
+import { moveFile, planMove, type MovePlan } from '../files/moveFile.ts';
 import { isProtected, listFiles } from '../files/projectFiles.ts';
 import { placeUpload, receiveUpload } from '../files/uploads.ts';
 import type { StudioParts } from './parts.ts';
@@ -103,15 +103,18 @@ export function installFileRoutes(routes: Hono, parts: StudioParts): void {
     const to = await checkPath(project, newPath, { write: true });
     if (to === from || to.startsWith(`${from}/`)) throw new Refused(409, 'already exists');
     if ((await lstat(join(project.dir, from))).isDirectory()) await filesBelow(project.dir, from);
-    const plan = await planMove(project.dir, from, to);
-    const paths = [...plan.files.flat(), ...plan.texts.keys()];
+    const pathsOf = ({ files, texts }: MovePlan) => [...files.flat(), ...texts.keys()];
+    const paths = pathsOf(await planMove(project.dir, from, to));
     const move = async () => {
+      // Once more, in its turn: the writes that it has waited for may have changed the pages.
+      const plan = await planMove(project.dir, from, to);
       await moveFile(project.dir, from, to, plan).catch(unlessTaken);
-      return { result: await parts.onMoved?.(project.dir, from, to) };
+      await parts.onMoved?.(project.dir, from, to);
+      return { result: [...plan.texts.keys()], paths: pathsOf(plan) };
     };
     const info = readStep(context, `Rename ${nameOf(from)} to ${nameOf(to)}`);
-    await writes.change(project.dir, info, paths, move, tokenOf(context));
-    return context.json({ ok: true, path: to, updatedReferences: [...plan.texts.keys()] });
+    const { result: updatedReferences } = await writes.change(project.dir, info, paths, move, tokenOf(context));
+    return context.json({ ok: true, path: to, updatedReferences });
   });
 
   routes.post('/projects/:id/duplicate-file', async (context) => {

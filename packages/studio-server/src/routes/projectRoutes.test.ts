@@ -12,7 +12,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Hono } from 'hono';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { createProjectWrites } from '../files/projectWrites.ts';
+import { createProjectWrites, type ProjectWrites } from '../files/projectWrites.ts';
 import { createSignatures } from '../files/signature.ts';
 import { openFileHistory, type FileHistory } from '../history/fileHistory.ts';
 import { PERSON } from '../history/steps.ts';
@@ -28,6 +28,7 @@ let base: string;
 let dir: string;
 let history: FileHistory;
 let routes: Hono;
+let writes: ProjectWrites;
 
 const put = (path: string, content: string) => writeFileSync(join(dir, path), content);
 const read = (path: string) => (existsSync(join(dir, path)) ? readFileSync(join(dir, path), 'utf8') : null);
@@ -60,10 +61,11 @@ beforeEach(async () => {
   put('assets/old boat.png', 'picture');
   put('notes.txt', 'notes');
   history = await openFileHistory({ project: dir, root: join(base, 'histories'), onError() {} });
+  writes = createProjectWrites({ historyOf: async () => history });
   const parts: StudioParts = {
     listProjects: async () => [],
     findProject: async (id) => (id === 'film' ? { id, dir, title: 'Film' } : undefined),
-    writes: createProjectWrites({ historyOf: async () => history }),
+    writes,
     serveFile: async () => undefined,
     onError() {},
   };
@@ -82,6 +84,7 @@ test.each([
   ['a%00b', 403, 'nul'],
   ['gone.txt', 404, 'dangling_symlink'],
   ['.vantora/history-id', 403, 'protected_path'],
+  ['.GIT/hooks/pre-commit', 403, 'protected_path'],
 ])('%s is neither written nor deleted', async (path, status, why) => {
   symlinkSync(base, join(dir, 'out'));
   symlinkSync(join(base, 'nothing'), join(dir, 'gone.txt'));
@@ -139,6 +142,44 @@ test('a renamed picture is still shown by both pages, in every spelling, and und
 
   await ask('PATCH', 'files/scenes/end.html', { newPath: 'end.html' });
   expect(read('end.html')).toContain('<img src="assets/old boat.png?v=2">');
+});
+
+test('a renamed folder takes the addresses in its own scenes along, and leaves nothing behind when undone', async () => {
+  put('index.html', '<div data-composition-src="scenes/end.html"></div>');
+  put('scenes/end.html', '<img src="scenes/sun.png"><img src="sun.png"><img src="../assets/old boat.png">');
+  put('scenes/sun.png', 'sun');
+  await ask('PATCH', 'files/scenes', { newPath: 'parts' });
+  expect(read('parts/end.html')).toBe('<img src="parts/sun.png"><img src="sun.png"><img src="../assets/old boat.png">');
+  await history.step('undo', PERSON);
+  expect([read('scenes/sun.png'), existsSync(join(dir, 'parts'))]).toEqual(['sun', false]);
+});
+
+test('a rename loses no edit that it has waited for, and no file whose name ends alike', async () => {
+  const page = '<img src="image.png"><img src="Pasted image.png">';
+  for (const name of ['image.png', 'Pasted image.png']) put(name, name);
+  put('index.html', page);
+  let renamed: Promise<unknown> | undefined;
+  const waits = new Promise<void>((settle) => {
+    const { change } = writes;
+    writes.change = (...given) => (settle(), change(...given));
+    void change(dir, { label: 'Edit' }, ['index.html'], async () => {
+      renamed = ask('PATCH', 'files/image.png', { newPath: 'sun.png' });
+      await waits;
+      return { result: put('index.html', `${page} edited`) };
+    });
+  });
+  await waits;
+  await renamed;
+  expect(read('index.html')).toBe('<img src="sun.png"><img src="Pasted image.png"> edited');
+});
+
+test('two uploads of one edit both arrive', async () => {
+  for (const name of ['a.txt', 'b.txt']) {
+    const form = new FormData();
+    form.append('file', new File([name], name));
+    await ask('POST', 'upload', form, 'token');
+    expect(read(name)).toBe(name);
+  }
 });
 
 test('uploads take free names, one step for all; what is no film is told', async () => {
