@@ -13,6 +13,8 @@ import { cpus, freemem, networkInterfaces, totalmem } from 'node:os';
 const tickMs = 1000;
 /** In ticks. A page that may only be starved is given longer before it counts as lost. */
 const limits = { hung: 30, upper: 120 };
+/** The shell has waited so many for an answer before it tells of a hang. */
+const waitedTicks = 5;
 const idleMs = 60_000;
 /** A page that gets this little of a processor while this little memory is free waits for the disk. */
 const paging = { cpuPercent: 20, freePercent: 10 };
@@ -39,7 +41,7 @@ async function filmFacts(project: Folder | undefined) {
 }
 
 /** Linux alone tells it by a file. */
-async function powerSource(): Promise<string> {
+export async function powerSource(): Promise<string> {
   const folder = '/sys/class/power_supply';
   const read = (name: string) => readFile(`${folder}/${name}/online`, 'utf8').catch(() => '');
   return (await Promise.all((await readdir(folder).catch(() => [])).map(read))).join();
@@ -53,16 +55,19 @@ export interface HangWatchParts {
   /** The person waits for a film's first picture. */
   isOpening: () => boolean;
   isAgentBusy: () => boolean;
+  /** Changes when the computer is plugged in or out. */
+  powerSource: () => Promise<string>;
   log: (line: string) => void;
 }
 
 /** Tells what a page and this process were at while the page did not answer. The shell asks the page; this counts. */
-export function watchHangs({ window, windows, desktop, shownProject, isOpening, isAgentBusy, log }: HangWatchParts) {
+export function watchHangs(parts: HangWatchParts) {
+  const { window, windows, desktop, shownProject, isOpening, isAgentBusy, log } = parts;
   async function readMachine() {
-    const [processes, power] = await Promise.all([windows.processes().catch(() => []), powerSource()]);
+    const [processes, power] = await Promise.all([windows.processes().catch(() => []), parts.powerSource()]);
     return { at: performance.now(), processes, power, network: JSON.stringify(networkInterfaces()) };
   }
-  const newStall = () => ({ ticks: 0, lagMs: 0, slept: false, lastTick: performance.now(), mark: readMachine() });
+  const newStall = (ticks = 0) => ({ ticks, lagMs: 0, slept: false, lastTick: performance.now(), mark: readMachine() });
   type Stall = ReturnType<typeof newStall>;
   let stall: Stall | undefined;
   let ticking: NodeJS.Timeout | undefined;
@@ -113,7 +118,10 @@ export function watchHangs({ window, windows, desktop, shownProject, isOpening, 
     mine.lastTick = performance.now();
     // Nobody waits for a window that they do not look at.
     if (!window.focused) return void (mine.ticks = 0);
-    if (!window.visible && ((await desktop.idleMs().catch(() => undefined)) ?? Infinity) >= idleMs) return;
+    if (!window.visible && ((await desktop.idleMs().catch(() => undefined)) ?? Infinity) >= idleMs) {
+      if (mine.ticks === waitedTicks) mine.ticks = 0; // nobody has waited those either
+      return;
+    }
     if (++mine.ticks < limits.hung || (mine.ticks < limits.upper && (await mayBeStarved(mine))) || stall !== mine)
       return;
     stall = newStall();
@@ -129,12 +137,12 @@ export function watchHangs({ window, windows, desktop, shownProject, isOpening, 
 
   window.on('hung', () => {
     end();
-    stall = newStall();
+    stall = newStall(waitedTicks);
     ticking = setInterval(() => void tick(), tickMs).unref();
   });
   window.on('answering', () => {
     const over = end();
-    if (over?.ticks) void report('desktop_workspace_slow', over);
+    if (over?.ticks && window.focused) void report('desktop_workspace_slow', over);
   });
   const stopHearing = desktop.onWake(() => stall && (stall.slept = true));
   window.on('loaded', end);

@@ -27,7 +27,7 @@ import { createProjectPages } from '../server/projectPages.ts';
 import type { Host } from '../start/host.ts';
 import { installCatalogRoutes } from './catalogRoutes.ts';
 import { installFilmRoutes, isFilmPart } from './films/filmRoutes.ts';
-import { watchHangs } from './hangReports.ts';
+import { powerSource, watchHangs } from './hangReports.ts';
 import { installGuards } from './installGuards.ts';
 import { buildHoverFrameHandlers } from './hoverFrames.ts';
 import { installLibrary, isLibraryRequest, libraryBase, libraryFolder } from './librarySource.ts';
@@ -110,7 +110,8 @@ export function installStudio(host: Host): void {
     const { windows, desktop } = host.shell;
     const isAgentBusy = () => projects.open.all().some(({ dir }) => isBusy(dir));
     const isOpening = studio.firstPicture.isPending;
-    if (window) watchHangs({ window, windows, desktop, shownProject, isOpening, isAgentBusy, log: host.log });
+    if (window)
+      watchHangs({ window, windows, desktop, shownProject, isOpening, isAgentBusy, powerSource, log: host.log });
   });
 
   server.slot('projectApi', (routes) => {
