@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 import { fileInput, pipeInput } from './inputs.ts';
+import { toneMap } from './pictures.ts';
 import { probe, readFacts } from './probe.ts';
 import { readFrames } from './readFrames.ts';
 import { runFfmpeg } from './runFfmpeg.ts';
@@ -91,3 +92,38 @@ test.each([
   const film = { index: 1, codec_type: 'video', width: 1920, height: 1080, r_frame_rate: '30/1', ...stream };
   expect(readFacts({ format: { format_name: 'mov,mp4' }, streams: [cover, film] }).video).toMatchObject(facts);
 });
+
+test.each([
+  { tags: ['-color_trc', 'smpte2084'], hdr: 'pq' },
+  { tags: ['-color_primaries', 'bt2020'], hdr: 'unknown' },
+])(
+  'footage of a wide range that says only $tags is still brought down to an ordinary screen',
+  async ({ tags, hdr }) => {
+    const file = at(`${hdr}.mkv`);
+    await runFfmpeg([
+      '-f',
+      'lavfi',
+      '-i',
+      'color=gray:s=64x48:d=0.1',
+      '-pix_fmt',
+      'yuv420p10le',
+      ...tags,
+      '-c:v',
+      'ffv1',
+      file,
+    ]);
+    const { video } = await probe(file);
+    const filters = [...(await toneMap(video)), 'format=yuv420p'].join(',');
+    const { output } = await runFfmpeg([
+      ...fileInput(file),
+      '-vf',
+      filters,
+      '-frames:v',
+      '1',
+      '-f',
+      'rawvideo',
+      'pipe:1',
+    ]);
+    expect([video?.hdr, output.length]).toEqual([hdr, frameBytes]);
+  },
+);

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { mixSound } from './mixSound.ts';
+import { effectFilters } from './soundEffects.ts';
 import type { HeardClip } from './soundGraph.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'vantora-mix-'));
@@ -82,3 +83,13 @@ test.each([
   },
   60_000,
 );
+
+test('a sweep takes the same time for every octave', () => {
+  const effects = JSON.stringify({ version: 1, nodes: [{ type: 'lowpass', id: 'a', params: {} }] });
+  const points = [
+    { t: 0, v: 100 },
+    { t: 2, v: 10_000 },
+  ];
+  const filters = effectFilters(effects, [{ target: nodeParameterTarget('a', 'frequency'), points }], 's').join();
+  expect(Number(/;1\.00 \S+ \w+ ([^;]+)/.exec(filters)?.[1])).toBe(1000);
+});

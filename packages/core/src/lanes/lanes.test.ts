@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { resolveTimings } from './anchoredTiming.ts';
 import { laneValueAt, parseAutomationFile } from './automation.ts';
-import { shiftRateLane, sourceTimeAt, timeAtSourceTime } from './rateLane.ts';
+import { laneAfter, shiftRateLane, sourceTimeAt, timeAtSourceTime } from './rateLane.ts';
 
 test.each([
   ['{', /^Automation is not valid JSON: /],
@@ -63,4 +63,17 @@ test('an element that comes with a word leaves no earlier than it can', () => {
     a: { enterAt: 4, exitAt: 6, holdDuration: 0 },
     b: { enterAt: 1, exitAt: 3, holdDuration: 0 },
   });
+});
+
+test.each([
+  ['node:a:frequency', 1000],
+  ['node:a:q', 1000],
+  ['node:a:gain', 5050],
+  ['volume', 5050],
+])('the second half of a cut takes up its %s lane where the first left it', (target, v) => {
+  const points = [
+    { t: 0, v: 100 },
+    { t: 2, v: 10_000 },
+  ];
+  expect(laneAfter({ target, points }, 1).points[0]).toEqual({ t: 0, v });
 });

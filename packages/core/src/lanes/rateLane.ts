@@ -1,5 +1,6 @@
 /** Clips whose speed changes while they play: which second of the file shows when. */
 import { isCurved, laneValueAt, type Lane, type LanePoint } from './automation.ts';
+import { EFFECT_TYPES } from './effectTypes.data.ts';
 
 /** A constant speed, or one that follows a lane. */
 export type Rate = number | Pick<Lane, 'points'>;
@@ -98,7 +99,16 @@ function lookUp(from: Float64Array, to: Float64Array, at: number, before: number
   return to[low]! + part * (to[high]! - to[low]!);
 }
 
+/** A parameter of one name has the same scale in every effect. */
+const movesByFactors = new Set([
+  'rate',
+  ...Object.values(EFFECT_TYPES).flatMap(({ params }) =>
+    params.flatMap(({ key, scale }) => (scale === 'log' ? [key] : [])),
+  ),
+]);
+
 /** What is left of a lane when `played` seconds have gone by. */
 export function laneAfter(lane: Lane, played: number): Lane {
-  return { target: lane.target, points: shiftLane(lane, played, lane.target === 'rate' ? 'log' : 'linear').points };
+  const scale = movesByFactors.has(lane.target.split(':').at(-1)!) ? 'log' : 'linear';
+  return { target: lane.target, points: shiftLane(lane, played, scale).points };
 }

@@ -33,6 +33,14 @@ test('cut words are gone and the film closes up; put back, all is where it was',
   );
 });
 
+test('of a longer cut only the words that are asked for come back, and the rest can follow', () => {
+  const cut = editWords(FILM, { ...stretch, to: 4, kind: 'cut' });
+  const middle = editWords(cut, { ...stretch, from: 2.5, to: 3, kind: 'restore' });
+  expect(heard(middle)).toEqual(['0 0 2 0.8', '2 2.5 3 0.8', '2.5 4 10 0.8']);
+  const all = editWords(middle, { ...stretch, to: 4, kind: 'restore' });
+  expect([heard(all), others(all)]).toEqual([['0 0 2 0.8', '2 2 3 0.8', '3 3 10 0.8'], others(FILM)]);
+});
+
 test('fixed words are silenced under new speech, until they are put back', () => {
   const fixed = fixWords(FILM, { ...stretch, audio: 'new.wav', duration: 0.5 });
   expect(heard(fixed)).toEqual(['0 0 2 0.8', '2 2 3 0', '2 0 0.5 0.8', '3 3 10 0.8']);

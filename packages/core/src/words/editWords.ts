@@ -28,6 +28,8 @@ type Stretch = Pick<WordStretch, 'src' | 'from' | 'to' | 'take'>;
 
 /** Seconds: the rounding of written times. */
 const NEAR = 0.003;
+/** Seconds: less than this is no cut of its own. */
+const SLIVER = 0.01;
 const NOTHING_PLAYS = 'The film does not play these words.';
 const VOLUME_BEFORE = 'data-words-volume';
 
@@ -72,6 +74,8 @@ const takesOf = ({ page }: OpenSource, { src, take }: Stretch) =>
 
 const piecesOf = (source: OpenSource, stretch: Stretch) =>
   takesOf(source, stretch).filter(({ from, playsTo }) => from < stretch.to - NEAR && playsTo > stretch.from + NEAR);
+
+const plays = (html: string, stretch: Stretch) => piecesOf(openSource(html), stretch).length > 0;
 
 /** Cuts the clips at both ends of the stretch, so that each plays within it or outside of it. */
 function isolate(html: string, stretch: Stretch): string {
@@ -124,9 +128,11 @@ function putBack(html: string, stretch: Stretch): string {
     record.from < stretch.to - NEAR && record.to > stretch.from + NEAR;
   const recordOn = ({ element }: PlayingClip) => recordsOf(element.getAttribute(CUT_ATTR)).find(isIt);
   let text = html;
+  const stillCut: Stretch[] = [];
   for (let marked; (marked = takesOf(openSource(text), stretch).filter(recordOn)).length > 0;) {
     const [first] = marked as [PlayingClip];
     const { from, to, a = from, b = to } = recordOn(first)!;
+    stillCut.push({ ...stretch, from, to: stretch.from }, { ...stretch, from: stretch.to, to });
     const isBehind = Math.abs(first.from - b) < NEAR;
     const [at, seconds] = [isBehind ? first.start : first.start + first.duration, (b - a) / first.rate];
     const source = openSource(shiftFilm(text, at, seconds));
@@ -143,6 +149,9 @@ function putBack(html: string, stretch: Stretch): string {
     text = source.text();
   }
   if (text === html) throw new Refusal('Nothing was cut or silenced there.');
+  // Of a longer cut, what lies before and after these words stays out; but no take loses what it played all along.
+  for (const rest of stillCut)
+    if (rest.to - rest.from > SLIVER && plays(text, rest) && !plays(html, rest)) text = cut(text, rest);
   return text;
 }
 
