@@ -8,7 +8,7 @@ import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { isProtected } from '@vantora/studio-server/files/projectFiles.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
 import { markFailure } from '@vantora/system/reports/markFailure.ts';
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { z } from 'zod';
@@ -54,6 +54,12 @@ function plainName(name: string): ProjectPath {
   return last;
 }
 
+/** What takes the place of a picture or a clip is one file, never all that a folder holds. */
+async function refuseUnlessFile(path: string): Promise<void> {
+  const facts = await stat(path).catch(() => undefined);
+  if (facts && !facts.isFile()) throw new Refusal('Choose a file to take its place.');
+}
+
 export function buildImportHandlers({
   projects,
   media,
@@ -63,7 +69,9 @@ export function buildImportHandlers({
 }): ImportHandlers {
   async function importHanded(event: CallEvent, folder: Folder, paths: string[], options?: ImportOptions) {
     const project = await projects.open.check(folder);
-    const handover = await readHandover(readHandedPaths(paths, event));
+    const handed = readHandedPaths(paths, event);
+    if (options?.replacement === true) await Promise.all(handed.map(refuseUnlessFile));
+    const handover = await readHandover(handed);
     const answer = await media.importFor(event, project, handover.files, await readImportOptions(project, options));
     const note = leftOutNote(handover);
     return note === undefined ? answer : { ...answer, notes: [...answer.notes, note] };

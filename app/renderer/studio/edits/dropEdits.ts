@@ -28,6 +28,8 @@ const DROPPED = 'Dropped on timeline';
 const NO_CLIPS = 'Only pictures, videos and sounds become clips.';
 const isClip = (kind: MediaKind): kind is PlacedMedium['kind'] =>
   kind === 'video' || kind === 'audio' || kind === 'image';
+/** A folder has no type; the import takes the media that it holds. */
+const mayGiveClips = ({ name, type }: File) => isClip(kindOf(name)) || (type === '' && !/\.[a-z]\w*$/i.test(name));
 
 /** What is dropped becomes clips: one after another, each on a row of its kind that is free. */
 export function createDropEdits({ projectId, edit, blockReason, playhead, page, tell }: DropParts): DropEdits {
@@ -82,7 +84,7 @@ export function createDropEdits({ projectId, edit, blockReason, playhead, page, 
     placeFiles: (paths, coalesceKey) => place(paths, undefined, coalesceKey),
 
     async onFileDrop(files, at) {
-      const reason = blockReason() ?? (files.some(({ name }) => isClip(kindOf(name))) ? null : NO_CLIPS);
+      const reason = blockReason() ?? (files.some(mayGiveClips) ? null : NO_CLIPS);
       if (reason !== null) return refuse(tell, reason);
       // The copies and the clips are one step: undone together.
       const coalesceKey = `drop:one-undo:${crypto.randomUUID()}`;

@@ -31,6 +31,8 @@ export interface ImportOptions {
   folder?: ProjectPath;
   /** How the files came, for usage figures: "media-picker". */
   via?: string;
+  /** The file takes the place of one in the film. */
+  replacement?: boolean;
 }
 
 export interface ImportProgress {
