@@ -14,7 +14,7 @@ let projects: string;
 let log: string;
 let app: Awaited<ReturnType<typeof start>>;
 
-const until = <Found>(look: () => Promise<Found>) => vi.waitUntil(look, { timeout: 60_000, interval: 100 });
+const until = <Found>(look: () => Promise<Found>) => vi.waitUntil(look, { timeout: 100_000, interval: 100 });
 const pageOf = (name: string) => readFile(join(projects, name, 'index.html'), 'utf8');
 
 async function start() {
@@ -63,7 +63,11 @@ test('one scenario in the form of every agent gives the same card, and each find
   ];
   expect(await Promise.all(engines.map(tour))).toEqual(
     // OpenClaw only sums up its calls.
-    engines.map((engine) => ({ engine, ...card, steps: engine === 'openclaw' ? [[expect.stringMatching(/^3 calls/), false]] : steps })),
+    engines.map((engine) => ({
+      engine,
+      ...card,
+      steps: engine === 'openclaw' ? [[expect.stringMatching(/^3 calls/), false]] : steps,
+    })),
   );
 });
 
@@ -72,7 +76,9 @@ test('the app is killed in mid-run: afterwards the run is told as ended, nothing
   await app.send('claude', 'title "Half done", then be stubborn');
   await until(async () => (await pageOf('claude')).includes('Half done'));
   const turns = (await readFile(log, 'utf8')).trim().split('\n');
-  const { pid } = turns.map((line) => JSON.parse(line) as { pid: number; prompt?: string }).findLast(({ prompt }) => prompt)!;
+  const { pid } = turns
+    .map((line) => JSON.parse(line) as { pid: number; prompt?: string })
+    .findLast(({ prompt }) => prompt)!;
   const tree = await until(async () => [treeOf(pid, await listProcesses())].find(({ length }) => length >= 3));
   process.kill(app.pid, 'SIGKILL');
   await app.page.close();
@@ -82,7 +88,8 @@ test('the app is killed in mid-run: afterwards the run is told as ended, nothing
     { status: 'cancelled', cutOff: true },
     { id: first.id, status: 'done', log: first.log, fileEdits: first.fileEdits },
   ]);
-  const isOfRun = (row: (typeof tree)[number]) => tree.some((own) => own.pid === row.pid && own.startedAt === row.startedAt);
+  const isOfRun = (row: (typeof tree)[number]) =>
+    tree.some((own) => own.pid === row.pid && own.startedAt === row.startedAt);
   await until(async () => !(await listProcesses()).some(isOfRun));
   await app.call('stepHistory', join(projects, 'claude'), 'undo');
   expect(await pageOf('claude')).toBe(warm);

@@ -25,11 +25,14 @@ export const measure: Measure = async (studio) => {
   await openFilm(page, 'Ferry');
   await page.waitForTimeout(5000);
   const paints = [];
-  for (let turn = 0; turn < 7; turn += 1) paints.push(await pressToPaint(page, page, 'true', () => page.keyboard.press('Shift')));
+  for (let turn = 0; turn < 7; turn += 1)
+    paints.push(await pressToPaint(page, page, 'true', () => page.keyboard.press('Shift')));
   const paint = { reference: median(paints), beside: 'the page’s next picture' };
 
   for (const name of names.toReversed()) {
-    await page.evaluate(`desktop.agent.run(${JSON.stringify(join(projects, name))}, 'stream ${SECONDS}', 'claude', null, {})`);
+    await page.evaluate(
+      `desktop.agent.run(${JSON.stringify(join(projects, name))}, 'stream ${SECONDS}', 'claude', null, {})`,
+    );
   }
   const found = await page.evaluate<number[]>(delays);
   return [

@@ -8,6 +8,7 @@ import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { track } from '@vantora/system/reports/track.ts';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Emit } from '../start/host.ts';
 import type { AgentService } from './agentService.ts';
 import type { AskPerson } from './askPerson.ts';
@@ -24,9 +25,18 @@ type Engines = Pick<
   | 'agent:setAccess'
 >;
 
-/** The agents on this computer, and what the person chose about them. */
-export function buildEngineHandlers(agents: AgentService, emit: Emit, ask: AskPerson): Engines {
+const longestYieldMs = 1500;
+
+/** The agents on this computer, and what the person chose about them. `whenQuiet`: no film waits for its first picture. */
+export function buildEngineHandlers(
+  agents: AgentService,
+  emit: Emit,
+  ask: AskPerson,
+  whenQuiet: () => Promise<void>,
+): Engines {
   const { checkProject, choice, engines, models, updates } = agents;
+  /** The first list starts a program for each agent, and a film that opens comes before those. */
+  let yielded: Promise<void> | undefined;
 
   async function pickIn(project: Folder | undefined) {
     if (project === undefined) return undefined;
@@ -59,7 +69,10 @@ export function buildEngineHandlers(agents: AgentService, emit: Emit, ask: AskPe
   }
 
   return {
-    'agent:engines': (_event, options) => list(options ?? {}),
+    async 'agent:engines'(_event, options) {
+      await (yielded ??= Promise.race([whenQuiet(), wait(longestYieldMs, undefined, { ref: false })]));
+      return list(options ?? {});
+    },
     async 'agent:recheck'(_event, options) {
       const [answer, apps] = await Promise.all([list({ ...options, fresh: true }), agentAppsPresent()]);
       track('desktop_agents_checked', { ready: answer.rows.filter(({ state }) => state === 'ready').length, ...apps });

@@ -7,6 +7,7 @@ import { flagNow } from '@vantora/system/flags/flags.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { cliEnvironment } from '../render/vantoraCli.ts';
 import type { Host } from '../start/host.ts';
+import { studioOf } from '../studio/studioService.ts';
 import { agentsOf } from './agentService.ts';
 import { createAskPerson } from './askPerson.ts';
 import { bindProjects } from './bindProjects.ts';
@@ -43,7 +44,7 @@ export function installAgents(host: Host): void {
   cleanup.add(outside.stop);
   handlers.add({
     ...buildRequestHandlers(agents, emit, outside, ask),
-    ...buildEngineHandlers(agents, emit, ask),
+    ...buildEngineHandlers(agents, emit, ask, () => studioOf(host).firstPicture.shown()),
     ...buildSetupHandlers(agents, host.openExternal, ask),
     ...buildSkillHandlers(agents, ask),
     ...(flagNow('desktop-plugins') === true && buildPluginHandlers(agents)),

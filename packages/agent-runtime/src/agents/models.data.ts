@@ -17,7 +17,6 @@ export const engineModels: Record<string, EngineModel[]> = {
 };
 
 export const CLAUDE_DEFAULT_MODEL = 'default';
-export const CLAUDE_PLAN_MODEL = 'opus';
 
 /** "Opus" for every name under which that model goes; nothing for a name that says none. */
 export function modelLabel(id: string): string | undefined {

@@ -38,7 +38,7 @@ While a new avatar waits for consent or is being prepared, ask the remaining ste
   cards:
     'To offer several films as projects of their own, end your answer with VANTORA_PROJECTS {"title":"…","projects":[{"name":"…","brief":"…"}]}; to offer a new chat for a side road, with VANTORA_CHAT {"title":"…","brief":"…"}.',
   answer:
-    "Answer in the person's language, in one to three plain sentences: what they will see now, and what they have to decide. No file names, code or lists unless they ask.",
+    "Answer in the person's language, in one to three plain sentences: what they will see now, and what they have to decide. No file names, code or lists unless they ask. Where a next step is plain, end with up to three lines 'Next: A SHORT REQUEST'; they become buttons.",
 };
 
 /** For one of several agents that write a film together. */

@@ -165,7 +165,7 @@ export function createJobControls(table: JobTable) {
       const checked = ask && checkAnswers(ask, answers);
       if (!job || !ask || !checked) return false;
       if (ask.engine !== 'app' && !job._turn?.write(answerLine(ask, checked))) return false;
-      const said = job.log.filter(({ kind }) => kind === 'text').length;
+      const said = job.messages?.length ?? 0;
       job.asked = [...(job.asked ?? []), ...answeredRecords(ask, checked, said)];
       endAsk(job, ask.requestId, checked);
       table.publish(job);

@@ -1,6 +1,6 @@
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { existsSync } from 'node:fs';
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 
@@ -13,6 +13,7 @@ import { NOT_NOW, askRunApproval } from './runApproval.ts';
 import { openRuns } from './runs.testkit.ts';
 import { waitForJob } from './waitForJob.ts';
 
+const outside = Object.keys(engineFacts).filter((engine) => engine !== 'quor');
 const speaks = (job: AgentJob) => job.log.length;
 
 test('no agent has the token in its arguments, no private file outlives its run, and a reference is never writable', async () => {
@@ -23,19 +24,18 @@ test('no agent has the token in its arguments, no private file outlives its run,
   const attachments = [
     { kind: 'project', path: `reference:${reference}`, name: 'Reference' },
   ] as AgentJob['attachments'];
-  const engines = Object.keys(engineFacts).filter((engine) => engine !== 'quor');
   const work = async (engine: string) => {
     await mkdir(join(folder, engine));
     return (await ended(send('hello', { engine, attachments, projectPath: join(folder, engine) }))).message;
   };
-  expect(await Promise.all(engines.map(work))).toEqual(engines.map(() => expect.stringMatching(/^You said/) as string));
+  expect(await Promise.all(outside.map(work))).toEqual(outside.map(() => expect.stringMatching(/^You said/) as string));
 
   const turns = await asked();
   const told = (engine: string) => {
     const { args, told: more } = turns.find(({ cwd }) => cwd === join(folder, engine))!;
     return JSON.stringify([args, more]);
   };
-  expect(engines.map(told).join()).not.toContain('secret-');
+  expect(outside.map(told).join()).not.toContain('secret-');
   expect(
     (
       engines
@@ -50,20 +50,34 @@ test('no agent has the token in its arguments, no private file outlives its run,
 });
 
 test.each([
-  { form: 'as a server', lacks: '' },
-  { form: 'of an older kind', lacks: 'app-server' },
-])('Codex $form takes a correction once and goes on in its conversation', async ({ lacks }) => {
-  const { asked, ended, runs, send, until } = await openRuns({}, { VNA_STANDIN_LACKS: lacks });
-  const id = send(lacks ? 'stream 1' : 'slow', { engine: 'codex' });
-  await until(id, ({ status }) => status === 'running');
+  { form: 'every agent', engines: outside, lacks: '' },
+  { form: 'a Codex that is no server yet', engines: ['codex'], lacks: 'app-server' },
+])('a correction in the middle of a command reaches $form once', async ({ engines, lacks }) => {
+  const { asked, ended, folder, project, runs, send } = await openRuns({}, { VNA_STANDIN_LACKS: lacks });
+  async function work(engine: string) {
+    const projectPath = join(folder, engine);
+    await cp(project, projectPath, { recursive: true });
+    const id = send('run `touch begun; until [ -e go ]; do sleep 0.1; done`', { engine, projectPath });
+    await vi.waitUntil(() => existsSync(join(projectPath, 'begun')), 50_000);
+    await runs.controls.steer(id, { text: 'title "Now"' });
+    await writeFile(join(projectPath, 'go'), '');
+    const { message, steersDelivered } = await ended(id);
+    const told = (await asked()).filter(({ cwd, prompt }) => cwd === projectPath && prompt.includes('"Now"'));
+    return [engine, message, steersDelivered, told.length];
+  }
+  expect(await Promise.all(engines.map(work))).toEqual(
+    engines.map((engine) => [engine, 'The title says “Now” now.', 1, 1]),
+  );
+  expect((await asked()).find(({ cwd }) => cwd.endsWith('codex'))!.args[0]).toBe(lacks ? 'exec' : 'app-server');
+});
+
+test('Codex takes a correction into the turn that it is at', async () => {
+  const { asked, ended, runs, send, until } = await openRuns();
+  const id = send('slow', { engine: 'codex' });
+  await until(id, speaks);
   await runs.controls.steer(id, { text: 'title "Now"' });
   expect(await ended(id)).toMatchObject({ message: 'The title says “Now” now.', steersDelivered: 1 });
-  await ended(send('hello', { engine: 'codex' }));
-  const turns = await asked();
-  expect(new Set(turns.map(({ args, session }) => `${args[0]} ${session}`))).toEqual(
-    new Set([`${lacks ? 'exec' : 'app-server'} ${turns[0]!.session}`]),
-  );
-  expect(turns.at(-1)!.prompt).not.toContain('Now');
+  expect(await asked()).toHaveLength(1);
 });
 
 test.each([
@@ -112,6 +126,16 @@ test('Antigravity runs a command that the person has allowed, for that message a
     { lastTool: 'unseen', folder: { gone: false } },
     {},
   ]);
+});
+
+test('a run waits while another program holds its project, and says which', async () => {
+  let holder: AgentJob['heldBy'] = { name: 'another Vantora', closable: false };
+  const { ended, send, until } = await openRuns({ holderOf: async () => holder });
+  const id = send('hello');
+  expect(await until(id, (job) => job.heldBy)).toMatchObject({ heldBy: holder, log: [] });
+  holder = undefined;
+  const job = await ended(id);
+  expect([job.status, job.heldBy]).toEqual(['done', undefined]);
 });
 
 test('a stop leaves the chat its process, and ends a question that is open', async () => {

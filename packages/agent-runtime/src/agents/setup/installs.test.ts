@@ -1,4 +1,5 @@
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
+import { listProcesses } from '@vantora/system/process/processTable.ts';
 import { runFile } from '@vantora/system/process/runFile.ts';
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -10,6 +11,7 @@ import { createEngineList } from '../checks/engineList.ts';
 import { createAgentEnvironment } from '../environment/agentEnvironment.ts';
 import { prepareAgentCli } from '../environment/toolsFolder.ts';
 import { listModels } from '../models/listModels.ts';
+import { createAgentSetup } from './agentSetup.ts';
 import { createAgentUpdates } from './agentUpdates.ts';
 import { finishInstall } from './finishInstall.ts';
 import { readStoredSignIn } from './storedSignIn.ts';
@@ -46,6 +48,24 @@ test('a Claude Code that is too old is updated before a run, but not under anoth
     'Updating Claude Code…',
     'Updated Claude Code.',
   ]);
+});
+
+test('an installation that is cancelled halfway leaves no process, and one that is declined starts none', async () => {
+  const [installer, pidFile] = [join(home, 'installer'), join(home, 'pid')];
+  await writeWhole(installer, `#!/bin/sh\nsleep 600 &\necho $! > '${pidFile}'\nwait\n`, { mode: 0o755 });
+  const setup = createAgentSetup({
+    environment: { get: async () => ({ HOME: home, PATH: process.env.PATH }) },
+    account: async (_engine, env) => env,
+    env: { VANTORA_CLAUDE_INSTALLER: installer },
+    ...{ tellSlow: () => {}, tellConfirmed: () => {} },
+  });
+  const started = () => readFile(pidFile, 'utf8').then(Number, () => 0);
+  expect([await setup.run('install', async () => false), await started()]).toEqual([{ ok: false, cancelled: true }, 0]);
+  const result = setup.run('install', async () => true);
+  const pid = await vi.waitUntil(started, 30_000);
+  await setup.cancel();
+  expect(await result).toEqual({ ok: false, cancelled: true });
+  expect((await listProcesses()).map((row) => row.pid)).not.toContain(pid);
 });
 
 test('each agent is asked for its models in its own way', async () => {
