@@ -83,6 +83,10 @@ export function installThumbnailRoute(routes: Hono, parts: ThumbnailParts): void
     const picture = made.get(key) ?? (await make().catch(unlessNotReady));
     if (picture === 'later') return new Response('not ready', { status: 503, headers: { 'retry-after': '2' } });
     if (!picture?.length) return new Response('not found', { status: 404 });
-    return new Response(keep(key, picture), { headers: { ...headers, 'content-type': `image/${query.format}` } });
+    const type = { 'content-type': `image/${query.format}` };
+    // Of a film that changed meanwhile it may show either state: it must not come back with an undo.
+    if (!made.has(key) && (await parts.pages.tagOf(project, { path, capture: true })) !== version)
+      return new Response(new Uint8Array(picture), { headers: { ...type, 'cache-control': 'no-store' } });
+    return new Response(keep(key, picture), { headers: { ...headers, ...type } });
   });
 }

@@ -28,6 +28,7 @@ export interface PreviewPagesParts {
   log?: (line: string) => void;
 }
 
+const keyOf = ({ id }: ServedProject, tag: string) => `${id}\n${tag}`;
 const shortHash = (text: string) => createHash('sha1').update(text).digest('hex').slice(0, 12);
 
 /** Built pages, by everything that they depend on. */
@@ -59,7 +60,16 @@ export function createPreviewPages(parts: PreviewPagesParts) {
     return signature;
   }
 
-  async function build(project: ServedProject, request: PreviewRequest, key: string): Promise<PreviewPage | null> {
+  async function tagOf({ dir }: ServedProject, { path, variables, capture }: PreviewRequest): Promise<string> {
+    const whole = await signatureOf(dir);
+    const signature = path === 'index.html' ? whole : await sceneSignatureOf(dir, path, whole);
+    const values = variables ? `:variables:${shortHash(JSON.stringify(variables))}` : '';
+    const scene = path === 'index.html' ? '' : `:scene:${shortHash(path)}`;
+    return `"preview:${signature}${library}${await appTag()}${scene}${values}${capture ? ':capture' : ''}"`;
+  }
+
+  async function build(project: ServedProject, request: PreviewRequest, tag: string): Promise<PreviewPage | null> {
+    const key = keyOf(project, tag);
     const html = await studioDiagnosticStage('bundle', null, () => parts.build(project.dir, request)).catch(
       (failure: Error) => {
         parts.log?.(`[studio-server] bundle failed: ${failure.message}`);
@@ -67,6 +77,11 @@ export function createPreviewPages(parts: PreviewPagesParts) {
       },
     );
     if (html === null) return null;
+    // It may hold a later state than its tag names; kept, it would be shown when an undo brings that tag back.
+    if ((await tagOf(project, request)) !== tag) {
+      const { html: fonted } = await parts.fonts.add(html, { waits: request.capture });
+      return { html: fonted, isWhole: false };
+    }
     /** The film's own page is what opens first after a restart. */
     const store = async (page: PreviewPage) => {
       const isFilm = request.path === 'index.html' && !request.variables && !request.capture;
@@ -78,29 +93,22 @@ export function createPreviewPages(parts: PreviewPagesParts) {
     later?.then((fonted) => store(fonted.isWhole ? keep(key, fonted) : fonted)).catch(() => undefined); // it is built again
     void store(page);
     if (!page.isWhole) setTimeout(() => pages.get(key) === page && pages.delete(key), unfinishedMs).unref();
-    return page;
+    return keep(key, page);
   }
 
   return {
-    async tagOf({ dir }: ServedProject, { path, variables, capture }: PreviewRequest): Promise<string> {
-      const whole = await signatureOf(dir);
-      const signature = path === 'index.html' ? whole : await sceneSignatureOf(dir, path, whole);
-      const values = variables ? `:variables:${shortHash(JSON.stringify(variables))}` : '';
-      const scene = path === 'index.html' ? '' : `:scene:${shortHash(path)}`;
-      return `"preview:${signature}${library}${await appTag()}${scene}${values}${capture ? ':capture' : ''}"`;
-    },
+    tagOf,
 
     /** Requests for the same page share one build. */
     async pageFor(project: ServedProject, request: PreviewRequest, tag: string): Promise<PreviewPage | null> {
-      const key = `${project.id}\n${tag}`;
+      const key = keyOf(project, tag);
       const known = pages.get(key);
       if (known) return keep(key, known);
       const stored = await parts.storeOf(project)?.read(key);
       if (stored) return keep(key, { html: stored, isWhole: true });
-      const done = building.get(key) ?? build(project, request, key).finally(() => building.delete(key));
+      const done = building.get(key) ?? build(project, request, tag).finally(() => building.delete(key));
       building.set(key, done);
-      const page = await done;
-      return page === null ? null : keep(key, page);
+      return done;
     },
   };
 }

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { createPreviewPages } from './previewPages.ts';
+
+test('a page that an edit overtook while it was built does not come back with the undo of that edit', async () => {
+  let film = 'first';
+  const edits = ['second'];
+  const pages = createPreviewPages({
+    libraryBase: '/library',
+    signatureOf: async () => film,
+    build: async () => (film = edits.pop() ?? film),
+    fonts: { add: async (html) => ({ html, isWhole: true }) },
+    prepare: async () => false,
+    storeOf: () => undefined,
+  });
+  const project = { id: 'film', dir: '/film', title: '' };
+  const request = { path: 'index.html', capture: false };
+  const show = async () => pages.pageFor(project, request, await pages.tagOf(project, request));
+  expect(await show()).toEqual({ html: 'second', isWhole: false });
+  film = 'first';
+  expect(await show()).toEqual({ html: 'first', isWhole: true });
+});
