@@ -1,6 +1,5 @@
 import { isHardCutsPath } from '@vantora/core/facts/blends.ts';
 import { foreignFolders } from '@vantora/system/files/foreignFolders.ts';
-import { removeInside } from '@vantora/system/files/insideProject.ts';
 import { isTemporaryName } from '@vantora/system/files/writeWhole.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
@@ -99,17 +98,10 @@ export async function listFiles(
 }
 
 const leftoverMs = 60_000;
-const dayMs = 86_400_000;
 
 /** Removes what a process that was ended in the middle of a write has left. */
 export async function removeLeftovers(project: Folder): Promise<void> {
   for (const { path, modifiedAtMs } of await listFiles(project, (file) => !isProtected(file)))
     if (isTemporaryName(path.slice(path.lastIndexOf('/') + 1)) && Date.now() - modifiedAtMs > leftoverMs)
       await rm(join(project, path), { force: true });
-  // Of uploads; the folder may have come with a stranger's project, so no link is followed.
-  const incoming = `${sideFolder}/incoming`;
-  for (const name of await readdir(join(project, incoming)).catch(() => [])) {
-    const facts = await unlessMissing(lstat(join(project, incoming, name)));
-    if (facts && Date.now() - facts.mtimeMs > dayMs) await removeInside(project, `${incoming}/${name}`);
-  }
 }

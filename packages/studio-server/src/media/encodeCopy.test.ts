@@ -1,6 +1,6 @@
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { askFfprobe, probe } from '@vantora/ffmpeg/probe.ts';
-import { mkdtemp, readFile, readdir, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readFile, readdir, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -17,10 +17,12 @@ test('a long copy goes on where an earlier try ended, and no picture is lost or 
     const box = { width: 64, height: 36 };
     const make = (target: string) =>
       encodeCopy({ file, media, variant: 'h264', box, pieces, signal, background: false }, target);
+    // As a stranger's project may bring it along.
+    await symlink(folder, pieces);
     await expect(make(join(folder, 'nowhere/copy.mp4'))).rejects.toThrow();
     const list = join(pieces, 'run-0.csv');
     const [first, second] = (await readFile(list, 'utf8')).split('\n');
-    await writeFile(list, `${first}\n${second}\n`);
+    await writeFile(list, `${first}\n${second}\n../long.mp4,0,5\n`);
 
     const copy = join(folder, 'copy.mp4');
     await make(copy);

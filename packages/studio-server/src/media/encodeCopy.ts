@@ -6,7 +6,7 @@ import type { MediaFacts } from '@vantora/ffmpeg/probe.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
-import { mkdir, readFile, readdir, rm, stat, writeFile } from 'node:fs/promises';
+import { lstat, mkdir, readFile, readdir, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fitInto } from './copyBox.ts';
 
@@ -51,8 +51,17 @@ export async function encodeCopy(request: CopyRequest, target: string): Promise<
     return;
   }
   const list = await encodePieces(request);
-  // The list names nothing but the pieces.
-  const joined = ['-f', 'concat', '-safe', '0', '-protocol_whitelist', 'file', '-i', list];
+  // A piece that is a playlist would have other files of this computer read.
+  const joined = [
+    '-f',
+    'concat',
+    '-protocol_whitelist',
+    'file',
+    '-format_whitelist',
+    'concat,mov,matroska',
+    '-i',
+    list,
+  ];
   const heard = audio ? fileInput(file) : [];
   await runCopy(request, [...joined, ...heard, '-map', '0:v:0', '-c:v', 'copy', ...sound(1), ...place, target]);
   await rm(pieces, { recursive: true, force: true });
@@ -75,6 +84,7 @@ async function pictureArguments({ media: { video }, variant, box }: CopyRequest)
 /** Answers the list of all pieces, those of earlier tries first. */
 async function encodePieces(request: CopyRequest): Promise<string> {
   const { file, media, variant, pieces } = request;
+  if (!(await holdsOnlyFiles(pieces))) await rm(pieces, { recursive: true, force: true });
   await mkdir(pieces, { recursive: true });
   const before = await readPieces(pieces);
   const done = before.reduce((sum, { seconds }) => sum + seconds, 0);
@@ -97,6 +107,12 @@ async function encodePieces(request: CopyRequest): Promise<string> {
   return list;
 }
 
+/** The folder may have come with a stranger's project: through a link, FFmpeg would read and write anywhere. */
+async function holdsOnlyFiles(folder: string): Promise<boolean> {
+  if (!(await unlessMissing(lstat(folder)))?.isDirectory()) return false;
+  return (await readdir(folder, { withFileTypes: true })).every((entry) => entry.isFile());
+}
+
 /** Finished pieces in their order; FFmpeg lists each when it is whole. */
 async function readPieces(folder: string): Promise<{ name: string; seconds: number }[]> {
   const names = (await unlessMissing(readdir(folder))) ?? [];
@@ -107,6 +123,7 @@ async function readPieces(folder: string): Promise<{ name: string; seconds: numb
     for (const line of (await readFile(join(folder, list), 'utf8')).split('\n')) {
       const [name = '', start, end] = line.split(',');
       const seconds = Number(end) - Number(start);
+      if (!/^run-\d+-\d+\.\w+$/.test(name)) continue;
       if (!(seconds > 0) || !(await unlessMissing(stat(join(folder, name))))?.size) continue;
       pieces.push({ name, seconds });
     }

@@ -1,4 +1,5 @@
 import type { CodecMap, MediaSourceFacts } from '@vantora/core/marks.ts';
+import { MediaFailure } from '@vantora/ffmpeg/failure.ts';
 import { opensInBrowser, showsInBrowser, soundsInBrowser } from '@vantora/ffmpeg/playable.ts';
 import { probe, type MediaFacts } from '@vantora/ffmpeg/probe.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
@@ -42,7 +43,12 @@ export function createMediaFacts() {
     if (!facts) return null;
     const file = join(project, path);
     const key = `${file}\n${facts.size}:${facts.modifiedAtMs}`;
-    const answer = known.get(key) ?? inSlot(() => probe(file).catch(() => null));
+    const unread = (failure: unknown) => {
+      // A busy computer says nothing about the file.
+      if (failure instanceof MediaFailure && failure.reason === 'silent') known.delete(key);
+      return null;
+    };
+    const answer = known.get(key) ?? inSlot(() => probe(file).catch(unread));
     known.delete(key);
     known.set(key, answer);
     for (const oldest of known.keys()) {

@@ -27,10 +27,9 @@ export function installDraftRoutes(routes: Hono, parts: StudioParts): void {
 
   routes.get('/projects/:id/drafts/*', async (context) => {
     const { dir, file } = await find(context);
-    const stored = await readInside(dir, file).then(
-      (bytes) => storedDraft.safeParse(JSON.parse(bytes.toString('utf8'))),
-      () => undefined,
-    );
+    const stored = await readInside(dir, file)
+      .then((bytes) => storedDraft.safeParse(JSON.parse(bytes.toString('utf8'))))
+      .catch(() => undefined);
     return context.json({ draft: stored?.data ?? null });
   });
 
