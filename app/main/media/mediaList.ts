@@ -29,7 +29,8 @@ const keptTexts = 500;
 /** Nobody waits longer for the lengths of films than for their names. */
 const patienceMs = 250;
 const isPage = (path: ProjectPath) => /\.html?$/i.test(path);
-const unpack = promisify(brotliDecompress);
+/** A few kilobytes of a stranger's font can unpack to gigabytes. */
+const unpack = (bytes: Uint8Array) => promisify(brotliDecompress)(bytes, { maxOutputLength: 64 * 1024 * 1024 });
 
 export interface MediaListParts {
   media: Pick<ProjectMediaFacts, 'secondsOf'>;
@@ -58,7 +59,7 @@ export function createMediaList({ media, keptIn, whenQuiet, onLearned }: MediaLi
     if (kind === 'image' || kind === 'other') return { durationSeconds: null };
     return known.get(`${join(project, path)}\n${size}:${modifiedAtMs}`, async () => {
       if (kind !== 'font') return { durationSeconds: (await secondsOf(project, path)) || null };
-      const font = await readFontFacts(await readInside(project, path), (bytes) => unpack(bytes));
+      const font = await readFontFacts(await readInside(project, path), unpack);
       return { durationSeconds: null, ...(font && { font: { ...font } }) };
     });
   }

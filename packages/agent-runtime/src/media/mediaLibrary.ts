@@ -2,9 +2,9 @@ import type { LibraryFile } from '@vantora/studio-contracts/media/importRecords.
 import { isMedia, kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { appendJsonLines, readJsonLines } from '@vantora/system/files/jsonFile.ts';
-import { codeOf, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
-import { writeWhole } from '@vantora/system/files/writeWhole.ts';
-import { constants, copyFile, mkdir, realpath, rm, stat } from 'node:fs/promises';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { replaceWhole, writeWhole } from '@vantora/system/files/writeWhole.ts';
+import { constants, copyFile, realpath, rm, stat } from 'node:fs/promises';
 import { basename, extname, isAbsolute, join, relative, sep } from 'node:path';
 import { isWithin } from '../projects/unreadable.ts';
 
@@ -91,19 +91,17 @@ export function createMediaLibrary(folder: string) {
       const record = (await readRecords()).findLast((row) => row.sha === sha);
       if (!record || !(await sizesOf([record])).size) return undefined;
       const { cached_path: path, name } = record;
-      return { path, cachedPath: relative(folder, path).split(sep).join('/'), name: name || basename(path) };
+      return { path, cachedPath: relative(folder, path).split(sep).join('/'), name: basename(name || path) };
     },
 
     takes: (size: number) => size <= largestFile,
     /** Notes that a file was used, and keeps its content. */
     async keep(file: string, record: Omit<LibraryRecord, 'cached_path'>): Promise<void> {
       const name = `${record.sha}${extname(file).toLowerCase()}`;
-      await mkdir(folder, { recursive: true });
-      await copyFile(file, join(folder, name), constants.COPYFILE_FICLONE | constants.COPYFILE_EXCL).catch(
-        (failure) => {
-          if (codeOf(failure) !== 'EEXIST') throw failure;
-        },
-      );
+      const kept = join(folder, name);
+      // Whole or not at all: half a file would stand for this content from then on.
+      if (!(await unlessMissing(stat(kept))))
+        await replaceWhole(kept, (temporary) => copyFile(file, temporary, constants.COPYFILE_FICLONE));
       await appendJsonLines(list, [{ ...record, cached_path: name }]);
       await makeRoom();
     },

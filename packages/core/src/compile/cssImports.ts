@@ -2,6 +2,8 @@ import { folderOf, isRelativeReference, rebaseCssUrls, resolveProjectPath, type 
 
 const IMPORT = /@import\s+(?:url\(\s*(?:"([^"]*)"|'([^']*)'|([^\s"')]+))\s*\)|"([^"]*)"|'([^']*)')([^;]*);/gi;
 const COMMENT = /\/\*[^]*?\*\//g;
+/** Thirty sheets that each import the next one twice would never end. */
+const MOST_IMPORTS = 200;
 
 interface Sheets {
   readText: (path: string) => Promise<string | null>;
@@ -19,6 +21,7 @@ export async function inlineCssImports(
   path: string,
   sheets: Sheets,
   chain: string[] = [],
+  left = { imports: MOST_IMPORTS },
 ): Promise<string> {
   const aside: string[] = [];
   const setAside = (text: string) => `/*__vna_import_${aside.push(text) - 1}__*/`;
@@ -34,9 +37,9 @@ export async function inlineCssImports(
       text = text.replace(match[0], '');
       continue;
     }
-    const imported = await sheets.readText(file);
+    const imported = left.imports-- > 0 ? await sheets.readText(file) : null;
     if (imported === null) continue;
-    const inlined = await inlineCssImports(imported, file, sheets, [...chain, path]);
+    const inlined = await inlineCssImports(imported, file, sheets, [...chain, path], left);
     const media = match[6]!.trim();
     text = text.replace(match[0], () => setAside(media === '' ? `${inlined}\n` : `@media ${media} {\n${inlined}\n}\n`));
   }
