@@ -49,7 +49,8 @@ export function installTools(host: Host): void {
       async open(key, run) {
         if (run.engine === 'agy')
           await tellAntigravity().catch((failure: unknown) => noteError(failure, 'agyMcpEntry'));
-        const [endpoints, { env = {} }] = [rights.open(key, run), await steps.begin(key, run.projectPath)];
+        const endpoints = rights.open(key, run);
+        const { env = {} } = await steps.begin(key, run.projectPath);
         secrets.holdTokens(key, [endpoints.token, ...secretsOf(env)]);
         return { ...endpoints, env: { ...endpoints.env, ...env } };
       },

@@ -23,10 +23,8 @@ export function createPluginWarnings(mayTellWords: () => boolean) {
   return (given: { plugin: unknown; message: unknown; job?: string }): boolean => {
     const read = warning.safeParse(given).data;
     if (!read) return false;
-    const [plugin, where] = [
-      read.plugin.toLowerCase(),
-      kinds.find(([, words]) => words.test(read.message))?.[0] ?? 'other',
-    ];
+    const plugin = read.plugin.toLowerCase();
+    const where = kinds.find(([, words]) => words.test(read.message))?.[0] ?? 'other';
     for (const [key, at] of told) if (Date.now() - at > pauseMs) told.delete(key);
     if (told.has(`${plugin}:${where}`) || told.size >= mostKinds) return true;
     told.set(`${plugin}:${where}`, Date.now());

@@ -156,7 +156,7 @@ export function installRunRoutes(routes: Hono<ServerEnv>, parts: RunRouteParts):
   routes.all(
     '/mcp/steer/:key',
     withBody(mostBytes.steer, async (run, text, context) => {
-      const body = steerBody.safeParse(parseOr(text || '{}', undefined));
+      const body = steerBody.safeParse(parseObject(text || '{}'));
       if (!body.success) return Response.json({ error: steerProblem }, { status: 400 });
       if (!run.job) return Response.json({ text: null });
       const { read, notes } = body.data;
@@ -169,7 +169,7 @@ export function installRunRoutes(routes: Hono<ServerEnv>, parts: RunRouteParts):
   routes.all(
     '/mcp/warn/:key',
     withBody(mostBytes.warn, async ({ job }, text) => {
-      const given = parseOr(text, {}) as { plugin?: unknown; message?: unknown } | null;
+      const given = parseObject(text);
       const isTaken = warned({
         plugin: given?.plugin,
         message: given?.message,
@@ -209,12 +209,4 @@ function unlessLost<Taken extends { giveBack: () => void }>(taken: Taken | null,
   if (taken && outgoing.destroyed) taken.giveBack();
   else if (taken) outgoing.once('close', () => outgoing.writableFinished || taken.giveBack());
   return taken;
-}
-
-function parseOr(text: string, other: unknown): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return other;
-  }
 }

@@ -91,7 +91,8 @@ export function createTurnChecks({ asBefore, lint, play, stateOf, table }: TurnC
   }
 
   async function lookAfter(entry: OpenCheck): Promise<JobCheck> {
-    const [{ projectPath: project }, { signal }] = [entry.job, entry.ended];
+    const { projectPath: project } = entry.job;
+    const { signal } = entry.ended;
     const read = await linted(project, signal);
     if (hasGivenUp(read)) return { state: 'unchecked', why: 'timed-out', cause: 'timeout' };
     const after = read.findings.some(isError) ? read : readCheckReport(await play(project, signal));

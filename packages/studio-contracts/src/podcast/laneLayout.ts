@@ -16,7 +16,9 @@ export function laneLayout<Clip extends Piece & { mediaStart: Seconds }, Sound e
   const audio = givenAudio.map((sound) => ({ ...sound, start: onGrid(sound.start - earliest) }));
   const clips = givenClips.map((clip) => ({
     ...clip,
-    ...{ start: onGrid(clip.start - earliest), mediaStart: onGrid(clip.mediaStart), duration: onGrid(clip.duration) },
+    start: onGrid(clip.start - earliest),
+    mediaStart: onGrid(clip.mediaStart),
+    duration: onGrid(clip.duration),
   }));
   return {
     clips,

@@ -59,7 +59,9 @@ export function createRunTraces(parts: RunTraceParts) {
     close(job.id, 'went on');
     const { record, upload } = await parts.policy();
     if (!record) return undefined;
-    const [id, at, env] = [randomUUID(), Date.now(), await parts.envOf(job.engine)];
+    const id = randomUUID();
+    const at = Date.now();
+    const env = await parts.envOf(job.engine);
     const secrets = () => parts.secretsOf(job);
     const transcriptOf = async (session?: string) =>
       job.engine === 'claude' && session

@@ -49,7 +49,8 @@ export function createRunTelemetry({ account = () => '', ...parts }: TelemetryPa
   const events = createHeldEvents();
   const running = new Map<string, Counted>();
   /** Ended jobs of which one more thing is to be told. */
-  const [checking, stopping] = [new Map<string, Epoch>(), new Set<string>()];
+  const checking = new Map<string, Epoch>();
+  const stopping = new Set<string>();
   const figures = new WeakMap<JobRecord, Counted>();
   const fieldsOf = (job: JobRecord) => ({ ...runUsageFields(job), lesson: parts.lessonOf?.(job.projectPath) });
 

@@ -29,8 +29,10 @@ export const countedName = (name: string) => (/^mcp__(?!vna|plugin_)/.test(name)
 /** Counts the calls of one run, and how long it waited for them. `appSkills` are the only ones that are named. */
 export function createToolTally(engine: string, appSkills: () => readonly string[]) {
   const calls = new Map<string, Call>();
-  const [failedBy, msBy] = [new Map<string, number>(), new Map<string, number>()];
-  const [skills, used, failed] = [new Set<string>(), new Set<string>(), new Set<string>()];
+  const failuresByTool = new Map<string, number>();
+  const msByBucket = new Map<string, number>();
+  const skills = new Set<string>();
+  const plugins = { used: new Set<string>(), failed: new Set<string>() };
   const counts = { errors: 0, staleReads: 0, otherSkills: 0, busyMs: 0, open: 0, busySince: 0 };
 
   function begin(id: string, name: string, at: Epoch, detail = '') {
@@ -38,7 +40,7 @@ export function createToolTally(engine: string, appSkills: () => readonly string
     calls.set(id, { name, startedAt: at });
     if (counts.open++ === 0) counts.busySince = at;
     const plugin = pluginOf(name);
-    if (plugin) used.add(plugin);
+    if (plugin) plugins.used.add(plugin);
     if (name !== 'Skill') return;
     const skill = appSkills().find((own) => detail.split(/[^\w-]+/).includes(own));
     if (skill) skills.add(skill);
@@ -50,14 +52,14 @@ export function createToolTally(engine: string, appSkills: () => readonly string
     if (!call || call.ended) return undefined;
     call.ended = true;
     const [bucket, name, plugin] = [bucketOf(call.name), countedName(call.name), pluginOf(call.name)];
-    msBy.set(bucket, (msBy.get(bucket) ?? 0) + at - call.startedAt);
+    msByBucket.set(bucket, (msByBucket.get(bucket) ?? 0) + at - call.startedAt);
     if (--counts.open === 0) counts.busyMs += at - counts.busySince;
     if (failure === undefined || call.refused) return call;
     counts.errors++;
     if (isStaleRead(failure)) counts.staleReads++;
-    if (name.length <= 64 && (failedBy.has(name) || failedBy.size < mostFailedTools))
-      failedBy.set(name, (failedBy.get(name) ?? 0) + 1);
-    if (plugin) failed.add(plugin);
+    if (name.length <= 64 && (failuresByTool.has(name) || failuresByTool.size < mostFailedTools))
+      failuresByTool.set(name, (failuresByTool.get(name) ?? 0) + 1);
+    if (plugin) plugins.failed.add(plugin);
     return call;
   }
 
@@ -88,13 +90,13 @@ export function createToolTally(engine: string, appSkills: () => readonly string
       skills_loaded: [...skills],
       other_skill_loads: counts.otherSkills,
       ...((engine === 'claude' || engine === 'quor') && {
-        plugin_tools_used: [...used],
-        plugin_tools_failed: [...failed],
+        plugin_tools_used: [...plugins.used],
+        plugin_tools_failed: [...plugins.failed],
       }),
     }),
     /** Open calls count up to now. */
     timings(now: Epoch): Record<string, number> {
-      const spent = new Map(msBy);
+      const spent = new Map(msByBucket);
       for (const { name, startedAt, ended } of calls.values())
         if (!ended) spent.set(bucketOf(name), (spent.get(bucketOf(name)) ?? 0) + now - startedAt);
       const busy = counts.busyMs + (counts.open ? now - counts.busySince : 0);
@@ -105,7 +107,7 @@ export function createToolTally(engine: string, appSkills: () => readonly string
     summary: () => ({
       tool_calls: calls.size,
       tool_errors: counts.errors,
-      failed_tools: Object.fromEntries(failedBy),
+      failed_tools: Object.fromEntries(failuresByTool),
       skills_loaded: [...skills].slice(0, mostSkills),
     }),
   };

@@ -44,13 +44,12 @@ export async function connectChatApp(
   return after === before ? { wrote: false } : { wrote: true, ...(await replaceSettings(file, before, after)) };
 }
 
-const addressesIn = (text: string) => text.match(/http:\/\/127\.0\.0\.1(?::\d+)?\/mcp\?[^\s"'\\]*/g) ?? [];
+const addressesIn = (text: string): string[] => text.match(/http:\/\/127\.0\.0\.1(?::\d+)?\/mcp\?[^\s"'\\]*/g) ?? [];
 
 /** The key in an address of this app's endpoint; nothing for any other. */
 function keyIn(address: unknown): string | undefined {
-  const { protocol, hostname, pathname, searchParams } = URL.canParse(textOf(address))
-    ? new URL(textOf(address))
-    : ({} as URL);
+  if (!URL.canParse(textOf(address))) return undefined;
+  const { protocol, hostname, pathname, searchParams } = new URL(textOf(address));
   return (
     (protocol === 'http:' && hostname === '127.0.0.1' && pathname === '/mcp' && searchParams.get('token')) || undefined
   );
@@ -59,7 +58,7 @@ function keyIn(address: unknown): string | undefined {
 /** By the app's own entry, or by the address that the person has put there. */
 export async function isConnected(app: ChatApp, file: string, launcher: Launcher, address: string): Promise<boolean> {
   const text = (await textIn(file).catch(() => undefined)) ?? '';
-  if (addressesIn(text).some((one) => one === address)) return true;
+  if (addressesIn(text).includes(address)) return true;
   if (app === 'codex') return withTomlTable(text, launcher) === text;
   const settings = readSettings(text);
   // Claude Code also keeps servers for each folder.

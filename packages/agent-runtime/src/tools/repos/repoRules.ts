@@ -32,7 +32,7 @@ async function globalExcludes(env: NodeJS.ProcessEnv): Promise<string> {
   let found = join(config, 'git', 'ignore');
   for (const file of [join(config, 'git', 'config'), join(home, '.gitconfig')]) {
     let section = '';
-    for (const line of ((await readFile(file, 'utf8').catch(() => '')) || '').split('\n')) {
+    for (const line of (await readFile(file, 'utf8').catch(() => '')).split('\n')) {
       section =
         /^\s*\[\s*([\w.-]+)\s*\]/.exec(line)?.[1]?.toLowerCase() ?? (line.trim().startsWith('[') ? '' : section);
       const [, value] = /^\s*(?:\[[^\]]*\]\s*)?excludesfile\s*=\s*"?([^"\n#;]+?)"?\s*(?:[#;].*)?$/i.exec(line) ?? [];
@@ -55,7 +55,7 @@ export function createRepoRules(root: Folder, env: NodeJS.ProcessEnv = process.e
     const files = [join(root, folder, '.gitignore')];
     if (!folder) files.unshift(await globalExcludes(env), join(root, '.git', 'info', 'exclude'));
     const rules = ignore();
-    for (const file of files) rules.add((await readFile(file, 'utf8').catch(() => '')) || '');
+    for (const file of files) rules.add(await readFile(file, 'utf8').catch(() => ''));
     return rules;
   }
 

@@ -14,7 +14,8 @@ export async function runSearch(
   signal: AbortSignal,
   seconds = searchLimits.seconds,
 ): Promise<Found> {
-  matcherFor(asked);
+  signal.throwIfAborted();
+  matcherFor(asked); // refuses a bad query before it costs a thread
   const worker = openWorker(import.meta.url, 'searchRepo', { heapMb });
   const lines: string[] = [];
   let limit: NodeJS.Timeout | undefined;
