@@ -35,4 +35,18 @@ export function installPictureRoutes(
     const answer = project && (await files.serveProjectFile(context.req.raw, project.dir, path, kept));
     return answer ?? context.json({ error: 'not found' }, 404);
   });
+
+  // The film before and after a run's change, for its card.
+  routes.get(
+    '/api/projects/:id/request-pictures/:number{\\d+}/:change{change-\\d+}/:name{[\\w-]+\\.jpg}',
+    async (context) => {
+      const { change, id, name, number } = context.req.param();
+      const project = await projects.open.byId(id);
+      const path = `.vantora/requests/${number}/${change}/${name}`;
+      const answer =
+        project &&
+        (await files.serveProjectFile(context.req.raw, project.dir, path, { 'cache-control': 'private, max-age=600' }));
+      return answer ?? context.json({ error: 'not found' }, 404);
+    },
+  );
 }

@@ -21,6 +21,7 @@ export function ChatColumn({ project }: { project: RecentProject }) {
   const { path } = project;
   const { player } = useFilm();
   const fileAddress = useFileAddress(project.id);
+  const chat = useChats(({ current }) => current);
 
   useEffect(() => followRuns(path), [path]);
   useEffect(() => void readChats(path), [path]);
@@ -49,7 +50,7 @@ export function ChatColumn({ project }: { project: RecentProject }) {
     <ChatPlaceContext value={place}>
       <ChatDropZone project={project}>
         <AgentHead project={project} />
-        <ChatList />
+        <ChatList key={chat} />
         <div className="flex-none px-2.5 pb-2.5">
           <ChatExtras project={path} />
           <ChatComposer project={project} playhead={player.playhead.time} onEditLast={() => editLast(path)} />

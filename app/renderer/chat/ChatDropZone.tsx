@@ -13,7 +13,8 @@ export function ChatDropZone({ project, children }: { project: RecentProject; ch
     <div
       data-drop-zone="project"
       data-over={over || undefined}
-      className="chat-column flex min-h-0 flex-1 flex-col rounded-panel transition-colors data-over:bg-hover"
+      className="chat-column relative flex min-h-0 flex-1 flex-col rounded-panel"
+      ref={publishHeight}
       onDragOver={(event) => {
         if (!carriesReference(event.dataTransfer)) return;
         event.preventDefault();
@@ -37,6 +38,23 @@ export function ChatDropZone({ project, children }: { project: RecentProject; ch
       }}
     >
       {children}
+      {over && (
+        <p className="pointer-events-none absolute inset-1 z-(--layer-sticky) grid place-items-center rounded-panel bg-hover inset-ring-2 inset-ring-accent-line">
+          <span className="rounded-pill bg-raised px-3 py-1.5 text-read font-strong shadow-pop">
+            Drop to add to this chat
+          </span>
+        </p>
+      )}
     </div>
   );
+}
+
+/** What stands in the chat takes its greatest height from the column's. */
+function publishHeight(column: HTMLDivElement) {
+  const observer = new ResizeObserver(([entry]) => {
+    const height = Math.ceil(entry!.contentRect.height);
+    if (height > 0) column.style.setProperty('--chat-column-h', `${height}px`);
+  });
+  observer.observe(column);
+  return () => observer.disconnect();
 }

@@ -2,15 +2,20 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
 import { openConnect } from '../composer/connect/connectAgent.ts';
 import { checkAgents, useAgentChoice } from '../composer/agents/agentChoice.ts';
+import { NextVideoIdeas } from './ideas/IdeaList.tsx';
+import { useChatPlace } from './reply/ReplyContext.ts';
 
 /** Before the first request: what to do here, or what is missing for it. */
 export function EmptyChat() {
   const { checking, engines, known } = useAgentChoice();
+  const { project } = useChatPlace();
   if (!known || engines.some(({ runnable }) => runnable)) {
     return (
-      <EmptyPlace title="What should change?" className="bg-transparent">
-        Say it in your own words. The agent works on the film, and you can take back all it does.
-      </EmptyPlace>
+      <NextVideoIdeas project={project.path}>
+        <EmptyPlace title="What should change?" className="bg-transparent">
+          Say it in your own words. The agent works on the film, and you can take back all it does.
+        </EmptyPlace>
+      </NextVideoIdeas>
     );
   }
   const names = engines.slice(0, 3).map(({ label }) => label);

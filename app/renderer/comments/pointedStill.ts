@@ -12,6 +12,8 @@ const projectAddress = (projectId: string) => `/api/projects/${encodeURIComponen
 
 /** Where the page shows such a still. It lies beside the film, so no frame can reach it. */
 export function stillAddress(projectId: string, path: string): string | undefined {
+  const [, change] = /^\.vantora\/requests\/(\d+\/change-\d+\/[\w-]+\.jpg)$/.exec(path) ?? [];
+  if (change) return `${projectAddress(projectId)}/request-pictures/${change}`;
   const [, name] = /^\.vantora\/comments\/pictures\/([\w-]+\.jpg)$/.exec(path) ?? [];
   return name && `${projectAddress(projectId)}/comment-pictures/${name}`;
 }

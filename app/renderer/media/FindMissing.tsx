@@ -10,7 +10,7 @@ import { failureSentence } from '../frame/reports.ts';
 import { importFiles } from '../studio/saves/importFiles.ts';
 
 interface FindMissingProps {
-  item: ListedMedia;
+  item: Pick<ListedMedia, 'kind' | 'name' | 'path'>;
   project: { id: string; path: string };
   /** What opens the menu. */
   children: ReactElement;
@@ -54,7 +54,7 @@ export function FindMissing({ item, project, children }: FindMissingProps) {
             ))}
           </MenuGroup>
         )}
-        <MenuItem onClick={() => picker.current!.click()}>Choose a file…</MenuItem>
+        <MenuItem onClick={() => picker.current!.click()}>Choose another file…</MenuItem>
       </DropdownMenu>
       <input
         ref={picker}

@@ -1,9 +1,10 @@
 import { previewAddress, previewBase } from '@vantora/studio-contracts/preview/previewAddress.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { useLayoutEffect, useState } from 'react';
+import { useCallback, useLayoutEffect, useState } from 'react';
 
 const tokens = new Map<string, Promise<string>>();
 const arrived = new Map<string, string>();
+const pageOrigins = new Map<string, string | undefined>();
 
 /** Lets frames, pictures and sounds reach one project's files: they carry no proof, so their address does. */
 export function frameToken(projectId: string): Promise<string> {
@@ -19,7 +20,9 @@ export function frameToken(projectId: string): Promise<string> {
 async function ask(projectId: string): Promise<string> {
   const answer = await fetch(`/api/projects/${encodeURIComponent(projectId)}/frame-token`);
   if (!answer.ok) throw new Error(`The app answered ${answer.status}`);
-  return ((await answer.json()) as { token: string }).token;
+  const { pageOrigin, token } = (await answer.json()) as { token: string; pageOrigin?: string };
+  pageOrigins.set(projectId, pageOrigin);
+  return token;
 }
 
 type TokenState = { token?: string; failed?: true };
@@ -55,7 +58,16 @@ export function useFilmAddress(projectId: string, scene?: ProjectPath): { src?: 
 /** Addresses of the project's files for pictures, sounds and videos; none until the token is there. */
 export function useFileAddress(projectId: string): (path: ProjectPath) => string | undefined {
   const { token } = useFrameToken(projectId);
-  return (path) => token && previewBase(projectId, token) + path.split('/').map(encodeURIComponent).join('/');
+  return useCallback(
+    (path) => token && previewBase(projectId, token) + path.split('/').map(encodeURIComponent).join('/'),
+    [projectId, token],
+  );
+}
+
+/** Where a page of the project is shown as it is, on an origin that holds nothing else. */
+export function usePageAddress(projectId: string, path: ProjectPath): string | undefined {
+  const origin = useFrameToken(projectId).token && pageOrigins.get(projectId);
+  return origin && `${origin}/${path.split('/').map(encodeURIComponent).join('/')}`;
 }
 
 /** The project file behind an address below a preview, or a relative one; undefined for one from elsewhere. */

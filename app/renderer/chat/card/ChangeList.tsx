@@ -1,25 +1,51 @@
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import { useState } from 'react';
-import type { RunChange } from '../model/runChanges.ts';
+import { useMemo, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
+import { useStudio } from '../../studio/store/studioStore.ts';
+import { changeSummaryLine, entriesOf, runChanges } from '../model/runChanges.ts';
 import { ChangeLine } from './ChangeLine.tsx';
+import { RunMediaCards } from './RunMediaCards.tsx';
 
 const shownAtFirst = 3;
 
-export function ChangeList({ job, changes }: { job: AgentJob; changes: readonly RunChange[] }) {
+/** What a run has changed. */
+export function ChangeList({ job }: { job: AgentJob }) {
   const [all, setAll] = useState(false);
+  const list = useRef<HTMLDivElement>(null);
+  const hasClips = useStudio(({ elements }) => elements.length > 0);
+  const changes = useMemo(() => {
+    // The names of then stay: a card is not worded anew with every later edit.
+    const clips = hasClips ? useStudio.getState().elements : [];
+    return runChanges(
+      job,
+      ({ id, vna }) => clips.find(({ domId, vnaId }) => (id ? id === domId : vna && vna === vnaId))?.label,
+    );
+  }, [hasClips, job]);
   const more = changes.length - shownAtFirst;
   const shown = all || more <= 1 ? changes : changes.slice(0, shownAtFirst);
-  if (changes.length === 0) return null;
+  const summary = changeSummaryLine(changes, entriesOf(job.log, 'picture').length);
+
+  function showAll() {
+    flushSync(() => setAll(true));
+    list.current!.querySelector<HTMLElement>(`[data-run-change="${shownAtFirst + 1}"] button`)?.focus();
+  }
+
   return (
-    <div>
-      {shown.map((change) => (
-        <ChangeLine key={change.key} job={job} change={change} />
+    <div ref={list} role="group" aria-label={summary} className="empty:hidden">
+      {shown.map((change, place) => (
+        <ChangeLine key={change.key} job={job} change={change} number={place + 1} />
       ))}
-      {shown.length < changes.length && (
-        <TextButton aria-expanded={false} onClick={() => setAll(true)} className="mt-0.5 text-tool">
-          +{more} more
-        </TextButton>
+      <RunMediaCards log={job.log} />
+      {changes.length > 1 && (
+        <p className="flex items-baseline gap-2 pt-0.5 text-tool text-ink-3">
+          <span data-change-count>{summary}</span>
+          {shown.length < changes.length && (
+            <TextButton data-run-more={more} aria-expanded={false} onClick={showAll}>
+              +{more} more
+            </TextButton>
+          )}
+        </p>
       )}
     </div>
   );

@@ -1,18 +1,31 @@
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { sendOrTell } from '../../composer/send/sendRequest.ts';
 import { checkWords } from '../model/checkWords.ts';
 
-export function CheckLine({ job: { check, projectPath } }: { job: AgentJob }) {
+/** `canFix`: what was found is still about the film as it is. */
+export function CheckLine({ canFix, job: { check, projectPath } }: { job: AgentJob; canFix: boolean }) {
   if (!check) return null;
   const { fix, lead, tone, words } = checkWords(check);
   return (
-    <p role="status" data-check={tone} className="flex items-baseline gap-2 text-tool text-ink-3">
-      <span className="min-w-0 flex-1">
-        {lead && <b className="font-strong text-failed">{lead}: </b>}
+    <p role="status" data-turn-check={tone} className="flex items-start gap-1.5 text-tool text-ink-3">
+      {tone !== 'checking' && (
+        <Icon
+          name={tone === 'clean' ? 'check' : 'warn'}
+          size={13}
+          className={`mt-0.5 flex-none ${lead ? 'text-failed' : ''}`}
+        />
+      )}
+      <span className="min-w-0 flex-1 break-words">
+        {lead && <b className="font-strong text-failed">{lead} · </b>}
         {words}
       </span>
-      {fix && <TextButton onClick={() => void sendOrTell({ project: projectPath, words: fix })}>Fix</TextButton>}
+      {fix && canFix && (
+        <TextButton className="flex-none" onClick={() => void sendOrTell({ project: projectPath, words: fix })}>
+          Fix it
+        </TextButton>
+      )}
     </p>
   );
 }

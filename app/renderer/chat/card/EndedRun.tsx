@@ -1,90 +1,102 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
-import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
 import { useMemo } from 'react';
-import { resend } from '../../composer/send/resend.ts';
+import { neighbour } from '../../composer/neighbours.ts';
 import { sendOrTell } from '../../composer/send/sendRequest.ts';
-import { creditsOf } from '../model/credits.ts';
-import { runChanges } from '../model/runChanges.ts';
+import { FailureCard } from '../failure/FailureCard.tsx';
 import { runFeed } from '../model/runFeed.ts';
+import { MotionMovesCard } from '../motion/MotionMovesCard.tsx';
+import { ChatOfferRecord } from '../offers/ChatOffer.tsx';
+import { ProjectPlanRecord } from '../offers/ProjectPlan.tsx';
+import { KeepPluginOffer, PluginOfferStep } from '../plugins/KeepPluginOffer.tsx';
+import { KeptPluginChip } from '../plugins/KeptPluginChip.tsx';
 import { ReplyText } from '../reply/ReplyText.tsx';
+import { splitFollowUps } from '../reply/replyTokens.ts';
 import { useRuns } from '../runs/runList.ts';
-import { AnsweredQuestions } from './AnsweredQuestions.tsx';
+import { MomentRows } from '../sent/SentThings.tsx';
+import { SteerBubbles } from '../sent/SteerBubbles.tsx';
+import { AgentMessages } from './AgentMessages.tsx';
 import { ChangeList } from './ChangeList.tsx';
 import { CheckLine } from './CheckLine.tsx';
-import { CreditsLine } from './CreditsLine.tsx';
-import { FailureCard } from './FailureCard.tsx';
 import { HowItGotThere } from './HowItGotThere.tsx';
 import { ReferenceChange } from './ReferenceChange.tsx';
-import { RunUndo } from './RunUndo.tsx';
+import { RunFoot } from './RunFoot.tsx';
+import { AccessNote, RunNote } from './RunNote.tsx';
 
-/** First what has changed, then the way there folded away, then what the agent says. */
-export function EndedRun({ job, isLast }: { job: AgentJob; isLast: boolean }) {
-  const { accessNote, asked, closingNote, endedAt, failure, id, message, notice, startedAt } = job;
-  const feed = useMemo(() => runFeed(job), [job]);
-  const changes = useMemo(() => runChanges(job), [job]);
-  const wasRetried = useRuns(({ runs }) => [...runs.values()].some(({ retryOf }) => retryOf === (job.resend ?? id)));
-  const state = jobState(job);
-  const answer = state === 'done' ? message || feed.closing : feed.closing;
-  const took = (endedAt ?? startedAt) - (job.ranAt ?? startedAt);
+/** First what has changed, then the way there folded away, then what the agent says. `isNew`: it was seen at work. */
+export function EndedRun({ isLast, isNew, job }: { job: AgentJob; isLast: boolean; isNew: boolean }) {
+  const {
+    accessNote,
+    chatOffer,
+    closingNote,
+    failure,
+    id,
+    message,
+    motion,
+    notice,
+    picks = [],
+    plan,
+    plugin,
+    projectPath,
+    shipped,
+  } = job;
+  // The person's own words are never folded away with the steps.
+  const feed = useMemo(() => runFeed({ log: job.log, startedAt: job.startedAt }), [job]);
+  const wasRetried = useRuns(
+    ({ runs }) => isLast && [...runs.values()].some(({ retryOf }) => retryOf === (job.resend ?? id)),
+  );
+  const isOpen = isLast && !wasRetried && !shipped;
+  const isDone = jobState(job) === 'done';
+  const { answer, followUps } = splitFollowUps(isDone ? message || feed.closing : feed.closing);
+  const moments = picks.length > 0 ? (neighbour('ideas')?.moments() ?? []) : [];
   return (
     <div className="flex flex-col gap-1.5">
-      {notice && <p className="text-tool text-ink-3">{notice}</p>}
-      <ChangeList job={job} changes={changes} />
-      {feed.items.length > 0 && <HowItGotThere items={feed.items} took={state === 'done' ? undefined : took} />}
+      <SteerBubbles job={job} />
+      <RunNote text={notice} />
+      <div
+        className={`empty:hidden ${isNew ? 'vna-answer-enter transition-opacity duration-(--time-move) starting:opacity-0' : ''}`}
+      >
+        <ChangeList job={job} />
+        {feed.items.length > 0 && <HowItGotThere job={job} items={feed.items} />}
+      </div>
       {job.referenceChanges?.map((change) => (
         <ReferenceChange key={change.dir} jobId={id} change={change} />
       ))}
-      <AnsweredQuestions asked={asked} />
-      {answer && <ReplyText text={answer} />}
-      {[accessNote, closingNote].map(
-        (note) =>
-          note && (
-            <p key={note} className="text-tool text-ink-3">
-              {note}
-            </p>
-          ),
-      )}
-      <CheckLine job={job} />
-      {state === 'failed' && failure && <FailureCard job={job} failure={failure} settled={wasRetried || !isLast} />}
-      <RunFoot job={job} canRepeat={isLast && !wasRetried} />
-    </div>
-  );
-}
-
-/** What the run has used, and the ways back and on. */
-function RunFoot({ job, canRepeat }: { job: AgentJob; canRepeat: boolean }) {
-  const isStopped = jobState(job) === 'stopped';
-  if (!isStopped && !job.historyEntryId && creditsOf(job) === undefined) return null;
-  return (
-    <div className="-mx-2 flex min-h-tool flex-wrap items-center gap-0.5">
-      {isStopped && <span className="pl-2 text-tool text-ink-3">{job.failure?.message ?? 'Stopped.'}</span>}
-      <CreditsLine job={job} />
-      <span className="flex-1" />
-      {isStopped && canRepeat && (
-        <>
-          <Button
-            size="tool"
-            icon={<Icon name="rerun" size={13} />}
-            onClick={() => void resend(job)}
-            className="text-ink-2"
-          >
-            Run again
-          </Button>
-          {job.sessionId && (
+      <AgentMessages job={job} />
+      {answer && answer !== failure?.message && <ReplyText text={answer} />}
+      <MomentRows
+        rows={picks.flatMap(({ id: picked, took }) =>
+          moments.filter((one) => one.id === picked).map((moment) => ({ moment, took })),
+        )}
+      />
+      {isDone && motion && !shipped && <MotionMovesCard job={job} card={motion} isLast={isLast} />}
+      {plan && (plan.started || !isOpen) && <ProjectPlanRecord plan={plan} />}
+      {chatOffer && (chatOffer.opened || !isOpen) && <ChatOfferRecord job={job} offer={chatOffer} />}
+      {isDone && plugin && <KeptPluginChip id={plugin} project={projectPath} />}
+      {accessNote && <AccessNote text={accessNote} offers={isOpen && job.access !== 'full'} />}
+      <RunNote text={closingNote} />
+      <CheckLine job={job} canFix={isOpen && !job.undoEntryId} />
+      {isDone && isOpen && followUps.length > 0 && (
+        <div data-follow-ups className="flex flex-wrap gap-1.5">
+          {followUps.map((words) => (
             <Button
+              key={words}
+              kind="line"
               size="tool"
-              icon={<Icon name="play" size={12} />}
-              onClick={() => void sendOrTell({ project: job.projectPath, words: 'Continue where you stopped.' })}
-              className="text-ink-2"
+              title={words}
+              className="max-w-full"
+              onClick={() => void sendOrTell({ project: projectPath, words })}
             >
-              Continue
+              <span className="truncate">{words}</span>
             </Button>
-          )}
-        </>
+          ))}
+        </div>
       )}
-      <RunUndo job={job} />
+      {jobState(job) === 'failed' && failure && <FailureCard job={job} failure={failure} settled={!isOpen} />}
+      <PluginOfferStep job={job} />
+      <RunFoot job={job} isOpen={isOpen} />
+      <KeepPluginOffer job={job} isLast={isLast} />
     </div>
   );
 }

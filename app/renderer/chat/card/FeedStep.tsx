@@ -1,33 +1,46 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { RunStep } from '@vantora/kit/pieces/RunStep.tsx';
 import { useState } from 'react';
+import { ImagePreviewTile } from '../files/MediaTiles.tsx';
+import { ToolFileLink } from '../files/ToolFileLink.tsx';
+import { unfold } from '../list/reveal.ts';
 import { callKind, callSubject, type Call } from '../model/callWords.ts';
 import { tookWords } from '../model/durationWords.ts';
+import { countOf } from '../model/fileEditWords.ts';
+import { fileName } from '../model/fileWords.ts';
 import type { FeedItem } from '../model/runFeed.ts';
-import { useChatPlace } from '../reply/ReplyContext.ts';
 import { RunClock } from './RunClock.tsx';
+import { useRunLineOpen } from './RunContext.ts';
 
 type Step = Extract<FeedItem, { kind: 'step' }>;
 
-/** One step on the thread. Several calls in one, and what a command printed when it failed, open below it. */
-export function FeedStep({ step: { calls, startedAt, state, took, words } }: { step: Step }) {
-  const [open, setOpen] = useState(false);
-  const opens =
-    calls.length > 1 ||
-    calls.some(({ output }) => output) ||
-    calls[0]!.kind === 'command' ||
-    callKind(calls[0]!) === 'look';
-  const time = took === undefined ? <RunClock since={startedAt} /> : tookWords(took);
+const latestCalls = 8;
+
+/** One step on the thread. Its calls, the pictures that were looked at and what a failed command printed open below it. */
+export function FeedStep({
+  isLive,
+  step: { calls, key, startedAt, state, took, words },
+}: {
+  step: Step;
+  isLive: boolean;
+}) {
+  const { listId, open, toggle } = useRunLineOpen(key);
+  const isLook = callKind(calls[0]!) === 'look' && state !== 'failed';
+  const opens = calls.length > 1 || calls.some((call) => call.output || call.kind === 'command' || call.file);
+  // A call that a stopped run never ended does not go on.
+  const time = took === undefined ? isLive && <RunClock since={startedAt} /> : tookWords(took);
   return (
     <>
-      <RunStep state={state} time={time}>
+      <RunStep state={state === 'now' && !isLive ? 'done' : state} time={time}>
         {opens ? (
           <button
             type="button"
+            {...{ [isLook ? 'data-run-look' : 'data-run-phase']: '' }}
             aria-expanded={open}
+            aria-controls={listId}
             title={words}
-            onClick={() => setOpen(!open)}
-            className="group flex max-w-full items-center gap-1 text-left hover:text-ink"
+            onClick={({ currentTarget }) => unfold(currentTarget, toggle)}
+            className="group flex max-w-full items-center gap-1 rounded-clip text-left -outline-offset-2! hover:text-ink"
           >
             <span className="truncate">{words}</span>
             <Icon
@@ -41,31 +54,84 @@ export function FeedStep({ step: { calls, startedAt, state, took, words } }: { s
         )}
       </RunStep>
       {open && (
-        <li className="pb-1.5">
-          <ul className="flex flex-col gap-0.5 rounded-control bg-sunk px-2.5 py-1.5 text-micro text-ink-2 select-text">
-            {calls.map((call) => (
-              <CallRow key={call.id} call={call} />
-            ))}
-          </ul>
+        <li id={listId} className="pb-1.5">
+          {isLook ? <LookImages calls={calls} /> : <CallList calls={calls} />}
         </li>
       )}
     </>
   );
 }
 
-function CallRow({ call }: { call: Call }) {
-  const { fileAddress } = useChatPlace();
-  const picture = callKind(call) === 'look' && call.kind === 'step' && call.file && fileAddress(call.file);
-  const text = call.kind === 'command' ? `$ ${call.command}` : callSubject(call);
+function LookImages({ calls }: { calls: readonly Call[] }) {
+  const paths = calls.flatMap((call) =>
+    call.kind === 'step' && call.endedAt !== undefined ? (call.file ?? call.target) : [],
+  );
+  const files = [...new Set(paths)].map((path) => ({ path }));
   return (
-    <li>
-      <span title={text} className={`block truncate ${call.kind === 'command' ? 'font-mono' : ''}`}>
-        {text}
-      </span>
-      {picture && <img alt="" loading="lazy" src={picture} className="my-1 max-h-24 rounded-clip" />}
-      {call.output && (
-        <pre className="max-h-32 overflow-auto py-1 font-mono whitespace-pre-wrap text-failed">{call.output}</pre>
+    <div data-look-images className="grid grid-cols-2 gap-2">
+      {files.map((file) => (
+        <figure key={file.path} className="min-w-0">
+          <ImagePreviewTile file={file} set={files} />
+          <figcaption className="truncate pt-0.5 text-micro text-ink-2">{fileName(file.path)}</figcaption>
+        </figure>
+      ))}
+    </div>
+  );
+}
+
+function CallList({ calls }: { calls: readonly Call[] }) {
+  const [all, setAll] = useState(false);
+  const earlier = all ? 0 : Math.max(0, calls.length - latestCalls);
+  const commands = calls.filter(({ kind }) => kind === 'command').length;
+  return (
+    <ul
+      data-phase-items
+      data-command-run={commands || undefined}
+      className="flex flex-col gap-0.5 rounded-control bg-sunk px-2.5 py-1.5 text-micro text-ink-2 select-text"
+    >
+      {earlier > 0 && (
+        <li>
+          <button
+            type="button"
+            data-phase-earlier={earlier}
+            aria-expanded={false}
+            onClick={() => setAll(true)}
+            className="rounded-clip text-ink-3 hover:text-ink"
+          >
+            Show {countOf(earlier, 'earlier call')}
+          </button>
+        </li>
       )}
+      {calls.slice(earlier).map((call) => (
+        <CallRow key={call.id} call={call} />
+      ))}
+    </ul>
+  );
+}
+
+function CallRow({ call }: { call: Call }) {
+  const { blocked, endedAt, output, startedAt } = call;
+  const text = call.kind === 'command' ? `$ ${call.command}` : (call.file ?? callSubject(call));
+  return (
+    <li data-work-call>
+      <div className="flex gap-2">
+        {call.kind === 'step' && call.file ? (
+          <ToolFileLink path={call.file}>{text}</ToolFileLink>
+        ) : (
+          <span title={text} className={`truncate ${call.kind === 'command' ? 'font-mono' : ''}`}>
+            {text || (call.kind === 'step' && call.name)}
+          </span>
+        )}
+        {blocked && (
+          <span title={blocked} className="text-failed">
+            blocked
+          </span>
+        )}
+        <span className="figures ml-auto flex-none text-ink-3">
+          {endedAt !== undefined && tookWords(endedAt - startedAt)}
+        </span>
+      </div>
+      {output && <pre className="max-h-32 overflow-auto py-1 font-mono whitespace-pre-wrap text-failed">{output}</pre>}
     </li>
   );
 }

@@ -1,25 +1,24 @@
-import { Icon } from '@vantora/kit/icons/Icon.tsx';
-import { useRef, useState } from 'react';
+import { FoldButton } from '@vantora/kit/controls/FoldButton.tsx';
+import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import { jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
+import { useRef } from 'react';
 import { flushSync } from 'react-dom';
+import { unfold } from '../list/reveal.ts';
 import { tookWords } from '../model/durationWords.ts';
 import type { FeedItem } from '../model/runFeed.ts';
+import { HOW_IT_GOT_THERE, useRunLineOpen } from './RunContext.ts';
 import { RunFeedList } from './RunFeedList.tsx';
 
-interface HowItGotThereProps {
-  items: readonly FeedItem[];
-  /** Milliseconds of a run that did not come to its end. */
-  took?: number | undefined;
-}
-
-export function HowItGotThere({ items, took }: HowItGotThereProps) {
-  const [open, setOpen] = useState(false);
+export function HowItGotThere({ items, job }: { job: AgentJob; items: readonly FeedItem[] }) {
+  const { listId, open, toggle } = useRunLineOpen(HOW_IT_GOT_THERE);
   const head = useRef<HTMLButtonElement>(null);
-  const time = took === undefined ? '' : tookWords(took);
+  const { asleepMs = 0, endedAt = 0, ranAt = job.startedAt } = job;
+  const time = jobState(job) === 'done' ? '' : tookWords(endedAt - ranAt - asleepMs);
 
   /** The head lands where the person has pressed. */
   function closeFromEnd(pressed: HTMLElement) {
     const { top } = pressed.getBoundingClientRect();
-    flushSync(() => setOpen(false));
+    flushSync(toggle);
     const list = head.current!.closest('[data-chat-list]');
     list?.scrollBy(0, head.current!.getBoundingClientRect().top - top);
     head.current!.focus({ preventScroll: true });
@@ -27,28 +26,26 @@ export function HowItGotThere({ items, took }: HowItGotThereProps) {
 
   return (
     <div data-how-it-got-there>
-      <button
+      <FoldButton
         ref={head}
-        type="button"
-        aria-expanded={open}
-        onClick={() => setOpen(!open)}
-        className="flex h-[26px] items-center gap-1 text-ink-3 transition-colors hover:text-ink"
+        open={open}
+        aria-controls={listId}
+        onClick={({ currentTarget }) => unfold(currentTarget, toggle)}
       >
         {time ? `Worked for ${time}` : 'How it got there'}
-        <Icon name={open ? 'chevronDown' : 'chevronRight'} size={12} />
-      </button>
+      </FoldButton>
       {open && (
-        <>
-          <RunFeedList items={items} />
+        <div id={listId}>
+          <RunFeedList job={job} items={items} />
           <button
             type="button"
             data-close-steps
             onClick={({ currentTarget }) => closeFromEnd(currentTarget)}
-            className="h-[26px] pl-5 text-tool text-ink-3 transition-colors hover:text-ink"
+            className="ml-5 h-[26px] rounded-clip text-tool text-ink-3 transition-colors hover:text-ink"
           >
             Hide steps
           </button>
-        </>
+        </div>
       )}
     </div>
   );

@@ -1,34 +1,39 @@
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { isLive, jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
-import { memo } from 'react';
+import { memo, useMemo, useState } from 'react';
 import { editRequest } from '../../composer/draft/editRequest.ts';
 import { useRuns } from '../runs/runList.ts';
-import { AgentMessages } from './AgentMessages.tsx';
+import { RequestBubble } from '../sent/RequestBubble.tsx';
 import { EndedRun } from './EndedRun.tsx';
-import { RequestBubble } from './RequestBubble.tsx';
-import { SteerBubbles } from './SteerBubbles.tsx';
+import { RunContext, toggleLine } from './RunContext.ts';
 import { WorkingRun } from './WorkingRun.tsx';
 
 /** A request and what came of it. */
 export const RunCard = memo(function RunCard({ runKey, isLast }: { runKey: string; isLast: boolean }) {
   const job = useRuns(({ runs }) => runs.get(runKey));
+  const live = job !== undefined && isLive(job);
+  const [sawWork] = useState(live);
+  const [openLines, setOpenLines] = useState<ReadonlySet<string>>(new Set());
+  const engine = job?.engine ?? '';
+  const shared = useMemo(
+    () => ({ engine, openLines, toggle: (line: string) => setOpenLines((open) => toggleLine(open, line)) }),
+    [engine, openLines],
+  );
   if (!job) return null;
-  const live = isLive(job);
+  const edit = () => editRequest(useRuns.getState().runs.get(runKey)!);
   return (
-    <article data-run-id={job.id} data-state={jobState(job)} className="flex flex-col gap-3.5 text-read">
-      {!job.continues && <RequestBubble job={job} onEdit={canEdit(job) ? () => editRequest(job) : undefined} />}
-      <AgentMessages messages={job.messages} />
-      {live ? (
-        <>
-          <WorkingRun job={job} />
-          <SteerBubbles job={job} />
-        </>
-      ) : (
-        <>
-          <SteerBubbles job={job} />
-          <EndedRun job={job} isLast={isLast} />
-        </>
-      )}
+    <article
+      data-run-id={job.id}
+      data-state={jobState(job)}
+      aria-busy={live}
+      className="flex flex-col gap-3.5 text-read"
+    >
+      <RunContext value={shared}>
+        {!job.continues && job.shownOn !== 'card' && (
+          <RequestBubble job={job} onEdit={canEdit(job) ? edit : undefined} />
+        )}
+        {live ? <WorkingRun job={job} /> : <EndedRun job={job} isLast={isLast} isNew={sawWork} />}
+      </RunContext>
     </article>
   );
 });

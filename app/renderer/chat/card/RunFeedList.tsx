@@ -1,25 +1,31 @@
 import { RunThread } from '@vantora/kit/pieces/RunThread.tsx';
+import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { ReactNode } from 'react';
 import type { FeedItem } from '../model/runFeed.ts';
 import { ReplyText } from '../reply/ReplyText.tsx';
+import { SteerBubbles } from '../sent/SteerBubbles.tsx';
 import { FeedStep } from './FeedStep.tsx';
 
 interface RunFeedListProps {
+  job: AgentJob;
   items: readonly FeedItem[];
   /** What goes on now, where no step of the log says it. */
   now?: ReactNode;
 }
 
 /** The way a run went, on one thread. */
-export function RunFeedList({ items, now }: RunFeedListProps) {
+export function RunFeedList({ items, job, now }: RunFeedListProps) {
   return (
     <RunThread>
       {items.map((item) =>
         item.kind === 'step' ? (
-          <FeedStep key={item.key} step={item} />
+          <FeedStep key={item.key} step={item} isLive={isLive(job)} />
         ) : (
-          <li key={item.key} className="py-1 text-ink-2">
-            <ReplyText text={item.text} />
+          <li key={item.key} className={item.kind === 'note' ? 'py-1 text-tool text-ink-3' : 'py-1 text-ink-2'}>
+            {item.kind === 'steer' && <SteerBubbles job={job} only={(place) => place === item.place} />}
+            {item.kind === 'words' && <ReplyText text={item.text} />}
+            {item.kind === 'note' && item.text}
           </li>
         ),
       )}

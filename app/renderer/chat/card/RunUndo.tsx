@@ -1,55 +1,47 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import { isActive } from '@vantora/studio-contracts/jobs/jobState.ts';
-import { useState } from 'react';
-import { failureSentence } from '../../frame/reports.ts';
-import { useRuns } from '../runs/runList.ts';
+import { useHistoryOff } from '../history/historySteps.ts';
+import { countOf } from '../model/fileEditWords.ts';
+import { useStepPress } from '../usePress.ts';
 
 /** Takes back all that a run changed, and brings it back. What holds now comes with the job. */
 export function RunUndo({ job }: { job: AgentJob }) {
-  const { historyEntryId, historyPeers = [], id, partlyUndone, shipped, undoEntryId } = job;
-  const [busy, setBusy] = useState(false);
-  const [refused, setRefused] = useState('');
-  const isBlocked = useRuns(({ runs }) => [...runs.values()].some(isActive));
+  const { historyEntryId, historyPeers: peers = [], id, partlyUndone, shipped, undoEntryId } = job;
+  const { busy, refused, step } = useStepPress();
+  const off = useHistoryOff();
   if (!historyEntryId || shipped) return null;
   const isOut = undoEntryId !== undefined && !partlyUndone;
-
-  async function step() {
-    setBusy(true);
-    setRefused('');
-    try {
-      const answer = await (isOut ? desktop.agent.redo(id) : desktop.agent.undo(id));
-      if (!answer.ok) setRefused(answer.refusal ?? answer.reason);
-    } catch (failure) {
-      setRefused(failureSentence(failure));
-    } finally {
-      setBusy(false);
-    }
-  }
-
+  const below = 'w-full px-2 text-right text-tool';
   return (
     <>
+      <span className="flex items-center gap-0.5">
+        {(isOut || partlyUndone) && (
+          <span className="pl-2 text-tool text-ink-3">{partlyUndone ? 'Partly undone' : 'Undone'}</span>
+        )}
+        <Button
+          size="tool"
+          data-run-undo={isOut ? 'redo' : 'undo'}
+          busy={busy}
+          blocked={off}
+          icon={<Icon name={isOut ? 'redo' : 'undo'} size={14} />}
+          onClick={() => step(() => (isOut ? desktop.agent.redo(id) : desktop.agent.undo(id)))}
+          className="px-2! text-ink-2 data-disabled:bg-transparent"
+        >
+          {isOut ? 'Redo' : 'Undo'}
+          {peers.length > 0 && (peers.length === 1 ? ' both' : ` all ${peers.length + 1}`)}
+        </Button>
+      </span>
+      {peers.length > 0 && (
+        <span data-run-undo-peers className={`${below} text-ink-3`}>
+          {countOf(peers.length, 'other run')} wrote at the same time; those changes go with these.
+        </span>
+      )}
       {refused && (
-        <span role="status" className="min-w-0 text-tool text-ink-2">
+        <span role="status" className={`${below} text-ink-2`}>
           {refused}
         </span>
       )}
-      {(isOut || partlyUndone) && !refused && (
-        <span className="text-tool text-ink-3">{partlyUndone ? 'Partly undone' : 'Undone'}</span>
-      )}
-      <Button
-        size="tool"
-        data-run-undo={isOut ? 'redo' : 'undo'}
-        busy={busy}
-        blocked={isBlocked ? 'Wait for this project’s run to finish.' : null}
-        title={historyPeers.length > 0 ? 'Other runs wrote at the same time; their changes go with these.' : undefined}
-        icon={<Icon name={isOut ? 'redo' : 'undo'} size={14} />}
-        onClick={() => void step()}
-        className="text-ink-2 data-disabled:bg-transparent"
-      >
-        {isOut ? 'Redo' : 'Undo'}
-      </Button>
     </>
   );
 }

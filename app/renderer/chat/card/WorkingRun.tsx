@@ -6,23 +6,39 @@ import { useMemo } from 'react';
 import { takeBack } from '../../composer/draft/takeBack.ts';
 import { runFeed } from '../model/runFeed.ts';
 import { ReplyText } from '../reply/ReplyText.tsx';
-import { AnsweredQuestions } from './AnsweredQuestions.tsx';
+import { splitFollowUps } from '../reply/replyTokens.ts';
+import { SteerBubbles } from '../sent/SteerBubbles.tsx';
+import { usePress } from '../usePress.ts';
+import { AgentMessages } from './AgentMessages.tsx';
 import { RunClock } from './RunClock.tsx';
 import { RunFeedList } from './RunFeedList.tsx';
+import { RunMediaCards } from './RunMediaCards.tsx';
+import { RunNote } from './RunNote.tsx';
 
 /** What the agent does, as it happens; its last words stand below the thread, where its answer will be. */
 export function WorkingRun({ job }: { job: AgentJob }) {
-  const { activity, asked, log, notice, question, queuePlace, ranAt, startedAt } = job;
-  const { closing, items, thought } = useMemo(() => runFeed({ log, startedAt }), [log, startedAt]);
+  const { activity, heldBy, log, notice, question, queuePlace, ranAt, startedAt } = job;
+  const { closing, items, thought } = useMemo(() => runFeed(job), [job]);
   const state = jobState(job);
+  const unplaced = (
+    <SteerBubbles job={job} only={(place) => !items.some((item) => item.kind === 'steer' && item.place === place)} />
+  );
   if (state === 'waiting') return <p className="text-tool text-waiting">Begins only when you let it</p>;
-  if (state === 'queued' && queuePlace) return <Queued job={job} />;
+  if (heldBy || (state === 'queued' && queuePlace)) {
+    return (
+      <div className="flex flex-col gap-1.5">
+        {unplaced}
+        <Waits job={job} />
+      </div>
+    );
+  }
   const last = items.at(-1);
   const isStepNow = !closing && last?.kind === 'step' && last.state === 'now';
   return (
-    <div className="flex flex-col gap-2">
-      {notice && <p className="text-tool text-ink-3">{notice}</p>}
+    <div className="flex flex-col gap-1.5">
+      <RunNote text={notice} />
       <RunFeedList
+        job={job}
         items={items}
         now={
           !isStepNow &&
@@ -33,20 +49,29 @@ export function WorkingRun({ job }: { job: AgentJob }) {
           )
         }
       />
-      {closing && <ReplyText text={closing} />}
-      <AnsweredQuestions asked={asked} />
+      <RunMediaCards log={log} />
+      <AgentMessages job={job} />
+      {closing && <ReplyText text={splitFollowUps(closing).answer} />}
       {question && <p className="text-tool text-waiting">Waits for your answer</p>}
+      {unplaced}
     </div>
   );
 }
 
-function Queued({ job }: { job: AgentJob }) {
-  const { id, queuePlace = 1 } = job;
+function Waits({ job }: { job: AgentJob }) {
+  const { heldBy, id, queuePlace = 1 } = job;
+  const { press } = usePress();
+  async function closeHolder() {
+    if ((await desktop.agent.closeHoldingPreview(id)) === 'failed')
+      throw new Error(`${heldBy!.name} could not be closed. Close it yourself, and the request begins.`);
+  }
+  const inLine = queuePlace === 1 ? 'Next, when the agent is done' : `${queuePlace} in line`;
   return (
-    <p role="status" className="flex items-center gap-3 text-tool text-ink-3">
-      <span className="flex-1">{queuePlace === 1 ? 'Next, when the agent is done' : `${queuePlace} in line`}</span>
-      <TextButton onClick={() => void desktop.agent.promote(id)}>Send now</TextButton>
-      <TextButton onClick={() => void takeBack(job)}>Take back</TextButton>
+    <p role="status" className="flex items-center gap-3 text-tool text-ink-3 *:not-first:flex-none">
+      <span className="flex-1">{heldBy ? `Waits until ${heldBy.name} lets go of this project` : inLine}</span>
+      {heldBy?.closable && <TextButton onClick={() => press(closeHolder)}>Close it</TextButton>}
+      {!heldBy && <TextButton onClick={() => press(() => desktop.agent.promote(id))}>Send now</TextButton>}
+      {jobState(job) === 'queued' && <TextButton onClick={() => void takeBack(job)}>Take back</TextButton>}
     </p>
   );
 }

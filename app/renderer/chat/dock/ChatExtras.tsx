@@ -10,6 +10,7 @@ import { chatHost } from '../../frame/hosts/hosts.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { ZibboAsk } from '../guide/ZibboAsk.tsx';
+import { OfferCards } from '../offers/OfferCards.tsx';
 import { DockedQuestion } from '../questions/DockedQuestion.tsx';
 import { ReferenceConversation } from '../reference/ReferenceConversation.tsx';
 import { useRuns } from '../runs/runList.ts';
@@ -35,6 +36,7 @@ export function ChatExtras({ project }: { project: Folder }) {
         <ZibboAsk project={project} />
         <ComputerCards />
         {'StoryboardCard' in chatHost && <chatHost.StoryboardCard project={project} />}
+        <OfferCards />
         <WaitingRequests />
         <ExpiredQuestionCard />
         <DockedQuestion />

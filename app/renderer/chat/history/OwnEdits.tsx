@@ -1,8 +1,9 @@
-import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { FoldButton } from '@vantora/kit/controls/FoldButton.tsx';
 import type { HistoryRow } from '@vantora/studio-contracts/history/historyStep.ts';
 import { isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
+import { useFlag } from '../../frame/flags.ts';
 import { useRuns } from '../runs/runList.ts';
 import { GoToStep } from './GoToStep.tsx';
 import { useHistorySteps } from './historySteps.ts';
@@ -23,28 +24,31 @@ export function OwnEdits({ after, before }: OwnEditsProps) {
     useShallow(({ steps }) => steps.filter((step) => isFilmEdit(step) && step.endedAt > from && step.endedAt <= to)),
   );
   const wentBack = useHistorySteps(({ steps }) => steps.find((step) => step.wentBackBefore));
-  const [open, setOpen] = useState(false);
   const isHere = wentBack && (wentBack.id === run || edits.includes(wentBack));
   if (edits.length === 0 && !isHere) return null;
+  const cut = isHere && edits.includes(wentBack) ? edits.indexOf(wentBack) : edits.length;
   return (
     <div data-own-edits className="flex flex-col text-tool text-ink-3">
-      {edits.length === 1 && <EditRow edit={edits[0]!} />}
-      {edits.length > 1 && (
-        <>
-          <button
-            type="button"
-            aria-expanded={open}
-            onClick={() => setOpen(!open)}
-            className="flex h-[26px] w-fit items-center gap-1 transition-colors hover:text-ink"
-          >
-            You made {edits.length} edits
-            <Icon name={open ? 'chevronDown' : 'chevronRight'} size={12} />
-          </button>
-          {open && edits.map((edit) => <EditRow key={edit.id} edit={edit} />)}
-        </>
-      )}
+      <EditRun edits={edits.slice(0, cut)} />
       {isHere && <WentBack step={wentBack} />}
+      <EditRun edits={edits.slice(cut)} />
     </div>
+  );
+}
+
+/** Edits that follow one another fold into one line. */
+function EditRun({ edits }: { edits: readonly HistoryRow[] }) {
+  const [open, setOpen] = useState(false);
+  const folds = useFlag('desktop-collapse-edits') && edits.length > 1;
+  return (
+    <>
+      {folds && (
+        <FoldButton open={open} onClick={() => setOpen(!open)}>
+          {edits.every(({ out }) => out) ? `${edits.length} edits undone` : `You made ${edits.length} edits`}
+        </FoldButton>
+      )}
+      {(open || !folds) && edits.map((edit) => <EditRow key={edit.id} edit={edit} />)}
+    </>
   );
 }
 
@@ -55,14 +59,16 @@ const isFilmEdit = ({ files, ownEdit }: HistoryRow) =>
 function EditRow({ edit }: { edit: HistoryRow }) {
   const { id, label, layer, out } = edit;
   return (
-    <div className="group flex h-[26px] items-center gap-1.5">
+    <div className="group flex min-h-[26px] flex-wrap items-center gap-x-1.5">
       <span className={`min-w-0 flex-1 truncate ${out ? 'line-through' : ''}`}>
         {label}
         {layer?.name && !label.includes(layer.name) && ` ${layer.name}`}
       </span>
-      <span className="opacity-0 transition-opacity group-hover:opacity-100 focus-within:opacity-100">
-        <GoToStep step={id} side={out ? 'after' : 'before'} />
-      </span>
+      <GoToStep
+        step={id}
+        side={out ? 'after' : 'before'}
+        className="opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
+      />
     </div>
   );
 }

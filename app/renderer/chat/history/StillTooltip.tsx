@@ -25,15 +25,25 @@ export function StillTooltip({ step, side, at, label, disabled = false, children
   const waiting = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(waiting.current), []);
 
+  /** The next look may be at another moment. */
+  function forget() {
+    clearTimeout(waiting.current);
+    waiting.current = undefined;
+    setStill(null);
+  }
+
   return (
     <span
       className="contents"
       onPointerEnter={({ pointerType }) => {
         if (pointerType !== 'mouse' || disabled || step === undefined) return;
         const time = at();
-        waiting.current = setTimeout(() => void askStill(project.path, step, side, time).then(setStill), rest);
+        const show = (picture: string | null) => waiting.current === mine && setStill(picture);
+        const mine = setTimeout(() => void askStill(project.path, step, side, time).then(show), rest);
+        waiting.current = mine;
       }}
-      onPointerLeave={() => clearTimeout(waiting.current)}
+      onPointerLeave={forget}
+      onClickCapture={forget}
     >
       <Tooltip
         disabled={disabled}

@@ -1,11 +1,17 @@
 import type { HistoryRow } from '@vantora/studio-contracts/history/historyStep.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { isActive } from '@vantora/studio-contracts/jobs/jobState.ts';
 import { create } from 'zustand';
+import { useRuns } from '../runs/runList.ts';
 
 const none: readonly HistoryRow[] = [];
 
 /** The changes of the project on the screen, the oldest first. */
 export const useHistorySteps = create<{ steps: readonly HistoryRow[] }>(() => ({ steps: none }));
+
+/** Why the project cannot be taken to another step now. */
+export const useHistoryOff = (): string | null =>
+  useRuns(({ runs }) => ([...runs.values()].some(isActive) ? 'Wait for this project’s run to finish.' : null));
 
 /** Milliseconds between two readings: a drag tells of many changes. */
 const pause = 300;

@@ -1,21 +1,29 @@
+import { CHAT_FOLLOW_RESUMED, CHAT_REVEAL } from './reveal.ts';
+
 /** Pixels from the end within which a list counts as being there. */
 const nearEnd = 24;
 /** Milliseconds for which a scroll belongs to the key that was pressed before it. */
 const keyWindow = 400;
+/** Milliseconds for which a wheel that began on something that scrolls by itself stays with it. */
+const nestedWindow = 250;
 const touchDistance = 4;
+const upKeys = new Set(['ArrowUp', 'PageUp', 'Home']);
 const navigationKeys = new Set(['ArrowUp', 'ArrowDown', 'PageUp', 'PageDown', 'Home', 'End', ' ']);
 
 export interface ChatFollow {
   /** Goes to the end and stays there: the person has sent something. */
   toLatest: () => void;
+  /** The page takes the person to something earlier. */
+  leave: () => void;
   stop: () => void;
 }
 
 /**
  * Keeps a list at its end while it grows. Only the person's own scroll, key, drag or press on something that unfolds
- * stops that; growing content and late pictures never do. `data-following` on the list tells whether it follows.
+ * stops that; growing content and late pictures never do. `data-following` on the list tells whether it follows. While it
+ * holds a `data-chat-later` its end is not the conversation's, and only the jump button goes there.
  */
-export function chatFollow(list: HTMLElement, jump: HTMLElement, onFollow: () => void): ChatFollow {
+export function chatFollow(list: HTMLElement, jump: HTMLElement): ChatFollow {
   const over = new AbortController();
   const { signal } = over;
   let following = true;
@@ -23,29 +31,31 @@ export function chatFollow(list: HTMLElement, jump: HTMLElement, onFollow: () =>
   let barHeld = false;
   let keyAt = -Infinity;
   let touchY: number | undefined;
+  let nested = { target: null as EventTarget | null, at: -Infinity };
   /** The person has opened or closed something: the place they look at stays. */
   let unfolded = false;
 
   const distance = () => list.scrollHeight - list.clientHeight - list.scrollTop;
+  const hasLater = () => list.querySelector('[data-chat-later]') !== null;
   const toEnd = () => (list.scrollTop = list.scrollHeight);
   const showJump = () => {
-    const hidden = following || distance() <= nearEnd * 2;
+    const hidden = following || list.clientHeight === 0 || (distance() <= nearEnd * 2 && !hasLater());
     if (jump.hidden !== hidden) jump.hidden = hidden;
   };
-  const follow = (on: boolean) => {
-    if (on !== following) {
+  const follow = (on: boolean, forced = false) => {
+    if (on !== following && (forced || !on || !hasLater())) {
       following = on;
       list.toggleAttribute('data-following', on);
-      if (on) onFollow();
+      if (on) list.dispatchEvent(new Event(CHAT_FOLLOW_RESUMED, { bubbles: true }));
     }
     showJump();
   };
   const settle = () => {
     // A hidden chat has no height, and no place to keep.
-    if (list.clientHeight === 0) return;
+    if (list.clientHeight === 0) return showJump();
     if (unfolded) follow(distance() <= nearEnd);
     unfolded = false;
-    if (following && distance() > 1) toEnd();
+    if (following && !barHeld && distance() > 1) toEnd();
     top = list.scrollTop;
     showJump();
   };
@@ -74,7 +84,10 @@ export function chatFollow(list: HTMLElement, jump: HTMLElement, onFollow: () =>
   list.addEventListener(
     'wheel',
     (event) => {
-      if (event.deltaY < 0 && !scrollsInside(event.target, list)) stopUnlessWhole();
+      const { deltaY, target, timeStamp: at } = event;
+      if (scrollsInside(target, list) || (target === nested.target && at - nested.at < nestedWindow))
+        nested = { target, at };
+      else if (deltaY < 0) stopUnlessWhole();
     },
     passive,
   );
@@ -83,9 +96,20 @@ export function chatFollow(list: HTMLElement, jump: HTMLElement, onFollow: () =>
     (event) => {
       if (event.defaultPrevented || !navigationKeys.has(event.key) || isEditable(event.target)) return;
       keyAt = performance.now();
+      // At once: words that arrive before the first pixel of the scroll would take the view back.
+      if (upKeys.has(event.key) && !scrollsInside(event.target, list)) stopUnlessWhole();
     },
     { signal },
   );
+  // The Tab key scrolls too, to whatever it reaches.
+  list.addEventListener(
+    'focusin',
+    ({ target }) => {
+      if ((target as Element).matches(':focus-visible')) keyAt = performance.now();
+    },
+    passive,
+  );
+  list.addEventListener(CHAT_REVEAL, () => distance() > nearEnd && follow(false), passive);
   list.addEventListener(
     'pointerdown',
     (event) => {
@@ -112,7 +136,7 @@ export function chatFollow(list: HTMLElement, jump: HTMLElement, onFollow: () =>
     { capture: true, signal },
   );
   const toLatest = () => {
-    follow(true);
+    follow(true, true);
     toEnd();
     showJump();
   };
@@ -122,6 +146,7 @@ export function chatFollow(list: HTMLElement, jump: HTMLElement, onFollow: () =>
   settle();
   return {
     toLatest,
+    leave: () => follow(false),
     stop() {
       over.abort();
       sizes.disconnect();

@@ -1,5 +1,6 @@
 import type { LogEntry } from '@vantora/studio-contracts/jobs/logEntry.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
+import { callWords as computerWords } from '@vantora/studio-contracts/runs/computerWords.ts';
 import { ownToolWords } from '@vantora/studio-contracts/runs/ownToolWords.ts';
 import { appToolWords } from '../narration/shellCommands.ts';
 import { fileWords, isPage } from './fileWords.ts';
@@ -106,7 +107,7 @@ function listFiles(calls: readonly Call[]) {
 function otherWords(call: Call, now: boolean) {
   if (call.kind === 'command') return call.command;
   const tool = /^mcp__.+?__(.+)$/.exec(call.name)?.[1] ?? call.name;
-  const own = ownToolWords(tool);
+  const own = /^mcp__[^_]*_?computer/.test(call.name) ? computerWords(tool, {}).verbs : ownToolWords(tool);
   if (own) return own[now ? 0 : 1];
   const words = tool.replaceAll(/[._]+/g, ' ').trim();
   return `${now ? 'Using' : 'Used'} ${words || 'a tool'}`;

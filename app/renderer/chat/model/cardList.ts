@@ -9,10 +9,23 @@ export function cardKeys(runs: Iterable<AgentJob>, chats: ChatState): string[] {
   const all = [...runs];
   const replaced = new Set(all.flatMap(({ replaces = [] }) => replaces));
   return all
-    .filter((job) => shownKinds.has(job.kind) && !job.dismissed && !replaced.has(job.id) && isInChat(job, chats))
+    .filter((job) => hasCard(job) && !replaced.has(job.id) && isInChat(job, chats))
     .sort((one, other) => one.startedAt - other.startedAt)
     .map(runKey);
 }
+
+/** The writing of a recipe shows in the card of the run that is kept. */
+const hasCard = ({ dismissed, kind, recipeOf }: AgentJob) => shownKinds.has(kind) && !dismissed && !recipeOf;
+
+/** Corrections of the job that this one carries on stand in that one's card. */
+export function steersShownBefore({ continues }: AgentJob, runs: Iterable<AgentJob>): number {
+  const earlier = continues === undefined ? undefined : [...runs].find(({ id }) => id === continues);
+  return earlier ? steersShownUntil(earlier) : 0;
+}
+
+/** Those that the agent never read went on to the job that took them over. */
+export const steersShownUntil = ({ steers = [], steersCarriedBy, steersDelivered }: AgentJob): number =>
+  steersCarriedBy === undefined ? steers.length : (steersDelivered ?? steers.length);
 
 /** A fork begins with what was said in its root until then. */
 function isInChat({ chatStart, id, clientId, startedAt }: AgentJob, { current, starts }: ChatState): boolean {

@@ -1,10 +1,19 @@
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import { entriesOf, type Entry } from './runChanges.ts';
 
-/** Credits that a run has used: its last reading counts, of equal times the later entry. */
-export function creditsOf({ log }: Pick<AgentJob, 'log'>): number | undefined {
-  let last: { at: number; used: number } | undefined;
-  for (const entry of log) {
-    if (entry.kind === 'credits' && (entry.at ?? 0) >= (last?.at ?? 0)) last = { at: entry.at ?? 0, used: entry.used };
-  }
-  return last?.used;
+/** What a run has used: its last reading counts, of equal times the later entry. */
+export function creditsOf({ log }: Pick<AgentJob, 'log'>): Entry<'credits'> | undefined {
+  return entriesOf(log, 'credits')
+    .sort((one, other) => (one.at ?? 0) - (other.at ?? 0))
+    .at(-1);
+}
+
+/** What the earlier runs of its chat have used. */
+export function creditsBefore(job: AgentJob, runs: Iterable<AgentJob>): number {
+  return [...runs]
+    .filter(
+      ({ chatStart, kind, startedAt }) =>
+        kind === 'run' && chatStart?.id === job.chatStart?.id && startedAt < job.startedAt,
+    )
+    .reduce((sum, run) => sum + (creditsOf(run)?.used ?? 0), 0);
 }

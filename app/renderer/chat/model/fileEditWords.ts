@@ -1,41 +1,106 @@
+import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import type { FileEdit } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { ClipPlace } from '@vantora/studio-contracts/jobs/logEntry.ts';
 
-const timing = new Set(['data-start', 'data-duration', 'data-media-start', 'data-playback-start']);
+export type EditKind = 'added' | 'removed' | 'typed' | 'recoloured' | 'moved' | 'animated' | 'length' | 'changed';
 
-/** What is different about one element now, after its name: "Recolored, moved". */
-export function editsWords(edits: readonly FileEdit[]): string {
-  const words = [...new Set(edits.map(editWords))].join(', ');
-  return words.charAt(0).toUpperCase() + words.slice(1);
+/** One thing that is different now. */
+export interface EditLine {
+  kind: EditKind;
+  title: string;
+  meta: string;
+  /** The name of what has changed. */
+  label: string;
+  /** Before and after. */
+  colours?: [string, string];
 }
 
-function editWords({ from, kind, props = [], to }: FileEdit): string {
+const timing = new Set(['data-start', 'data-duration', 'data-track-index']);
+
+export const countOf = (count: number, word: string): string => `${count} ${word}${count === 1 ? '' : 's'}`;
+
+const lengthWords = (seconds: number) => `${Math.round(seconds * 10) / 10} s`;
+const quoted = (text: string) => `“${text.length > 60 ? `${text.slice(0, 59)}…` : text}”`;
+const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
+const isColour = (value: string) => /^(?:#[\da-f]{3,8}|[a-z]+|(?:rgb|hsl|oklch|oklab)a?\([^()]*\))$/i.test(value);
+
+/** All that has happened to one element. `places`: where its clip lay and lies, when it is one. */
+export function elementLines(
+  edits: readonly FileEdit[],
+  label: string,
+  places?: { before: ClipPlace | null; after: ClipPlace | null },
+): EditLine[] {
+  const { before, after } = places ?? {};
+  const timed = before && after && !after.held ? clipLines(before, after, label) : [];
+  const others = edits.flatMap((edit) => {
+    const props = edit.props?.filter((prop) => timed.length === 0 || !timing.has(prop));
+    const isTold = edit.kind === 'unmeasured-length' || (edit.kind === 'restyled' && props?.length === 0);
+    return isTold ? [] : [{ label, ...fileEditTitle({ ...edit, ...(props && { props }) }, label) }];
+  });
+  return [...timed, ...others];
+}
+
+function clipLines(before: ClipPlace, after: ClipPlace, label: string): EditLine[] {
+  const differ = (one: number, other: number) => Math.round(one * 10) !== Math.round(other * 10);
+  const [startMoved, isRetracked] = [differ(before.start, after.start), before.track !== after.track];
+  const meta = startMoved ? `from ${filmTime(before.start)} to ${filmTime(after.start)}` : 'to another track';
+  const move: EditLine[] = startMoved || isRetracked ? [{ kind: 'moved', title: `Moved ${label}`, meta, label }] : [];
+  if (!differ(before.duration, after.duration)) return move;
+  // A clip that was trimmed at its beginning has not moved.
+  const bothMoved = startMoved && differ(before.start + before.duration, after.start + after.duration);
+  return [...(bothMoved || isRetracked ? move : []), { label, ...lengthTitle(before.duration, after.duration, label) }];
+}
+
+function lengthTitle(from: number, to: number, label: string): Omit<EditLine, 'label'> {
+  const meta = `${lengthWords(from)} long, now ${lengthWords(to)}`;
+  return { kind: 'length', title: `${to < from ? 'Trimmed' : 'Lengthened'} ${label}`, meta };
+}
+
+function fileEditTitle({ from, kind, props = [], to }: FileEdit, label: string): Omit<EditLine, 'label'> {
+  const [was, now] = [textOf(from), textOf(to)];
+  const properties = props.map((prop) => prop.replace(/^data-|^--/, '').replaceAll('-', ' ')).join(', ');
   switch (kind) {
     case 'added':
-      return 'new';
+      return { kind, title: `Added ${label}`, meta: '' };
     case 'removed':
-      return 'removed';
+      return { kind, title: `Removed ${label}`, meta: '' };
     case 'retyped':
-      return typeof to === 'string' && to.trim() ? `now says “${to.trim()}”` : 'without words now';
+      return {
+        kind: 'typed',
+        title: now ? `Now says ${quoted(now)}` : `Cleared ${label}`,
+        meta: was && `was ${quoted(was)}`,
+      };
     case 'recoloured':
-      // Names are read, numbers are not.
-      return typeof to === 'string' && /^[a-z]+$/.test(to) ? `now ${to}` : 'recolored';
+      return {
+        kind,
+        title: `Recolored ${label}`,
+        meta: '',
+        ...(isColour(was) && isColour(now) && { colours: [was, now] }),
+      };
     case 'moved':
-      return 'moved';
+      return { kind, title: `Moved ${label} on screen`, meta: '' };
     case 'animated':
-      return 'moves differently';
-    case 'length':
-      return typeof from === 'number' && typeof to === 'number'
-        ? `${seconds(from)} long, now ${seconds(to)}`
-        : 'another length';
+      return { kind, title: `Changed how ${label} moves`, meta: properties };
     default:
-      return props.some((prop) => timing.has(prop)) ? 'new timing' : 'restyled';
+      if (kind === 'length' && typeof from === 'number' && typeof to === 'number')
+        return lengthTitle(from, to, 'the film');
+      return { kind: 'changed', title: `Changed ${label}`, meta: properties };
   }
 }
 
-const seconds = (length: number) => `${Math.round(length * 10) / 10} s`;
+/** Several lines in one: "Trimmed 3 clips", "2 changes". */
+export function groupTitle(lines: readonly EditLine[]): string {
+  const [verb, ...otherVerbs] = new Set(
+    lines.map(({ kind, title }) => (kind === 'typed' ? 'Retyped' : title.split(' ')[0]!)),
+  );
+  const isOneThing = lines.every(({ label }) => label === lines[0]!.label);
+  if (!verb || otherVerbs.length > 0 || isOneThing) return countOf(lines.length, 'change');
+  const names = [...new Set(lines.map(({ label }) => label.replace(/[\s_-]*\d+$/, '').toLowerCase()))];
+  return `${verb} ${countOf(lines.length, (names.length === 1 && names[0]) || 'clip')}`;
+}
 
-/** For an element that the film does not show any more: "first-boat" is "First boat". */
+/** For an element that the film does not name: "first-boat" is "First boat". */
 export function elementWords({ id = '' }: FileEdit['name']): string {
   const words = id.replaceAll(/[-_]+/g, ' ').trim();
-  return words ? words.charAt(0).toUpperCase() + words.slice(1) : 'An element';
+  return words ? words.charAt(0).toUpperCase() + words.slice(1) : 'an element';
 }

@@ -2,7 +2,7 @@ import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 
 export const FILM_PAGE = 'index.html';
 
-const fileName = (path: ProjectPath) => path.slice(path.lastIndexOf('/') + 1);
+export const fileName = (path: ProjectPath): string => path.slice(path.lastIndexOf('/') + 1);
 
 export const isPage = (path: ProjectPath): boolean => /\.html?$/i.test(path);
 

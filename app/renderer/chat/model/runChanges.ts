@@ -1,68 +1,105 @@
 import type { AgentJob, FileEdit } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { LogEntry } from '@vantora/studio-contracts/jobs/logEntry.ts';
 import { hiddenFromMedia, kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { Epoch, ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { editsWords, elementWords } from './fileEditWords.ts';
-import { fileWords, FILM_PAGE, isPage } from './fileWords.ts';
+import { callKind } from './callWords.ts';
+import { countOf, elementLines, elementWords, groupTitle, type EditLine } from './fileEditWords.ts';
+import { fileName, fileWords, FILM_PAGE, isPage } from './fileWords.ts';
+
+export type Entry<Kind extends LogEntry['kind']> = Extract<LogEntry, { kind: Kind }>;
 
 export interface RunChange {
   key: string;
   path: ProjectPath;
-  /** What has changed inside the page; none for the page or file as a whole. */
-  element?: FileEdit['name'];
+  /** What has changed inside the film's page; none for a scene or file as a whole. */
+  element?: FileEdit['name'] | undefined;
   title: string;
-  /** What is different now. */
-  detail: string;
-  at?: Epoch;
+  meta: string;
+  /** None: only the file is known to be another. */
+  lines: EditLine[];
+  range?: Entry<'edit'>['range'] | undefined;
+  still?: Entry<'still'> | undefined;
+  strip?: Entry<'strip'> | undefined;
+  writes: number;
+  failed: boolean;
+  at?: Epoch | undefined;
 }
 
-/** A page of which more than this has changed is told as a whole. */
+type Changed = Pick<AgentJob, 'changedFiles' | 'fileEdits' | 'log'>;
+/** What the timeline calls an element of the film's page, where it shows it. */
+export type LabelOf = (name: FileEdit['name']) => string | undefined;
+
+/** When more than this has changed in the film's page, it is told as one. */
 const mostElements = 4;
 
-/** What a run has changed, as the person knows it: the film and its scenes before files. */
-export function runChanges({
-  changedFiles = [],
-  fileEdits = {},
-  log,
-}: Pick<AgentJob, 'changedFiles' | 'fileEdits' | 'log'>): RunChange[] {
-  const writes = log.flatMap((entry) => (entry.kind === 'write' ? [entry] : []));
-  const paths = [...new Set([...writes.map(({ path }) => path), ...changedFiles])];
-  const shown = paths.filter((path) => !hiddenFromMedia(path));
+export const entriesOf = <Kind extends LogEntry['kind']>(log: readonly LogEntry[], kind: Kind): Entry<Kind>[] =>
+  log.filter((entry): entry is Entry<Kind> => entry.kind === kind);
+
+/** What a run has changed, as the person knows it: the film and its scenes before files, each kind in the order of time. */
+export function runChanges(job: Changed, labelOf?: LabelOf): RunChange[] {
+  const { changedFiles = [], log } = job;
+  const paths = new Set([...entriesOf(log, 'write').map(({ path }) => path), ...changedFiles]);
+  // Those have cards of their own.
+  for (const { asset } of entriesOf(log, 'picture')) paths.delete(asset);
+  const shown = [...paths].filter(
+    (path) => !hiddenFromMedia(path) || (path.startsWith('renders/') && kindOf(path) === 'video'),
+  );
   // Style sheets and licences say nothing beside the pages that they came with.
   const seen = shown.filter((path) => isPage(path) || kindOf(path) !== 'other');
   return (seen.length > 0 ? seen : shown)
     .sort((one, other) => rank(one) - rank(other))
-    .flatMap((path) => {
-      const write = writes.find((entry) => entry.path === path);
-      const time = write?.times?.at(-1) ?? write?.at;
-      const at = time === undefined ? {} : { at: time };
-      return changesOf(path, fileEdits[path] ?? [], write?.created).map((change) => ({ ...change, path, ...at }));
-    });
+    .flatMap((path) => changesOf(path, job, labelOf));
 }
 
 const rank = (path: ProjectPath) => (path === FILM_PAGE ? 0 : isPage(path) ? 1 : kindOf(path) === 'other' ? 3 : 2);
 
-function changesOf(path: ProjectPath, edits: readonly FileEdit[], created = false): Omit<RunChange, 'path' | 'at'>[] {
-  const elements = new Map<string, FileEdit[]>();
-  for (const edit of edits) {
-    const key = edit.name.id ?? edit.name.vna ?? '';
-    elements.set(key, [...(elements.get(key) ?? []), edit]);
+function changesOf(path: ProjectPath, { fileEdits = {}, log }: Changed, labelOf?: LabelOf): RunChange[] {
+  const write = entriesOf(log, 'write').find((entry) => entry.path === path);
+  const lastTry = entriesOf(log, 'step').findLast((step) => step.file === path && /write|edit/.test(callKind(step)));
+  const writes = Math.max(1, write?.times?.length ?? 0);
+  const file = { path, writes, failed: lastTry?.failed === true, at: write?.times?.at(-1) ?? write?.at };
+  const pictured = (key: string) => ({
+    key,
+    still: entriesOf(log, 'still').find((entry) => entry.key === key),
+    strip: entriesOf(log, 'strip').find((entry) => entry.key === key),
+  });
+
+  const byElement = new Map<string, FileEdit[]>();
+  for (const edit of write?.created ? [] : (fileEdits[path] ?? [])) {
+    const key = `${path}#${edit.name.id ?? edit.name.vna ?? ''}`;
+    byElement.set(key, [...(byElement.get(key) ?? []), edit]);
   }
-  if (!created && elements.size > 0 && elements.size <= mostElements) {
-    return [...elements].map(([key, own]) => ({
-      key: `${path}#${key}`,
-      element: own[0]!.name,
-      title: elementWords(own[0]!.name),
-      detail: editsWords(own),
-    }));
+  const elements = [...byElement]
+    .map(([key, edits]) => {
+      const element = edits[0]!.name;
+      const placed = entriesOf(log, 'edit').find((entry) => entry.key === key);
+      const label = (path === FILM_PAGE && labelOf?.(element)) || elementWords(element);
+      return { key, element, label, range: placed?.range, lines: elementLines(edits, label, placed) };
+    })
+    .filter(({ lines }) => lines.length > 0);
+
+  if (elements.length === 0) {
+    const title = `${write?.created ? 'Created' : 'Edited'} ${fileWords(path)}`;
+    const folder = path.slice(0, -fileName(path).length - 1);
+    const meta = [path.includes('/') && folder, countOf(writes, 'write')].filter(Boolean).join(' · ');
+    return [{ ...file, key: path, title, meta, lines: [] }];
   }
-  const detail = elements.size > 0 ? `${elements.size} things changed` : 'Changed';
+  if (path === FILM_PAGE && elements.length <= mostElements)
+    return elements.map(({ key, label, ...own }) => ({ ...file, ...own, ...pictured(key), ...told(own.lines, label) }));
+  const lines = elements.flatMap((element) => element.lines);
+  const range = path === FILM_PAGE ? undefined : elements.find((element) => element.range)?.range;
   return [
-    {
-      key: path,
-      title: path === FILM_PAGE ? 'The film' : fileWords(path),
-      detail: created ? newWords(path) : detail,
-    },
+    { ...file, lines, range, ...pictured(path), ...told(lines, path === FILM_PAGE ? 'The film' : fileWords(path)) },
   ];
 }
 
-const newWords = (path: ProjectPath) => (path === FILM_PAGE ? 'Made' : isPage(path) ? 'New scene' : 'New file');
+const told = (lines: readonly EditLine[], where: string) =>
+  lines.length === 1 ? { title: lines[0]!.title, meta: lines[0]!.meta } : { title: groupTitle(lines), meta: where };
+
+/** "5 changes in 2 sections", "Changed 3 files"; nothing for a run that has changed nothing. */
+export function changeSummaryLine(changes: readonly RunChange[], pictures = 0): string | undefined {
+  const count = changes.reduce((sum, { lines }) => sum + lines.length, pictures);
+  if (count === 0) return changes.length > 0 ? `Changed ${countOf(changes.length, 'file')}` : undefined;
+  const sections = changes.filter(({ lines, path }) => lines.length > 0 && path !== FILM_PAGE).length;
+  return `${countOf(count, 'change')}${sections > 0 ? ` in ${countOf(sections, 'section')}` : ''}`;
+}

@@ -52,6 +52,6 @@ test.each<{ why: string; log: LogEntry[]; thread: string[]; closing?: string }>(
   },
 ])('$why', ({ closing = '', log, thread }) => {
   const feed = runFeed({ log, startedAt: 0 });
-  expect(feed.items.map((item) => (item.kind === 'words' ? item.text : `${item.state} ${item.words}`))).toEqual(thread);
+  expect(feed.items.map((item) => (item.kind === 'step' ? `${item.state} ${item.words}` : item.text))).toEqual(thread);
   expect(feed.closing).toBe(closing);
 });

@@ -4,7 +4,9 @@ import type { Epoch } from '@vantora/studio-contracts/units.ts';
 import { callKind, failedWords, stepWords, type Call } from './callWords.ts';
 
 export type FeedItem =
-  | { kind: 'words'; key: string; text: string }
+  | { kind: 'words' | 'note'; key: string; text: string }
+  /** Where the agent read a correction. */
+  | { kind: 'steer'; key: string; place: number; text: string }
   | {
       kind: 'step';
       key: string;
@@ -27,8 +29,15 @@ export interface RunFeed {
 
 const hasFailed = ({ blocked, declined, failed }: Call) => Boolean(failed || blocked || declined);
 
+const notes: Partial<Record<LogEntry['kind'], string>> = {
+  compacted: 'Summed up the conversation so far, to make room',
+  imageRemoved: 'Left out a picture that the model refused',
+};
+
+type Logged = Pick<AgentJob, 'log' | 'startedAt' | 'steers' | 'steerPlaces' | 'steersDelivered'>;
+
 /** One thread out of a run's log. Thoughts show only while they are thought. */
-export function runFeed({ log, startedAt }: Pick<AgentJob, 'log' | 'startedAt'>): RunFeed {
+export function runFeed({ log, startedAt, steerPlaces = {}, steers = [], steersDelivered = 0 }: Logged): RunFeed {
   const items: FeedItem[] = [];
   let calls: Call[] = [];
   const endStep = () => {
@@ -36,6 +45,12 @@ export function runFeed({ log, startedAt }: Pick<AgentJob, 'log' | 'startedAt'>)
     calls = [];
   };
   log.forEach((entry, place) => {
+    steers.slice(0, steersDelivered).forEach((text, steer) => {
+      // One that was read before anything happened stands beside the request.
+      if (steerPlaces[steer] !== place || items.length + calls.length === 0) return;
+      endStep();
+      items.push({ kind: 'steer', key: `steer:${steer}`, place: steer, text });
+    });
     if (isCall(entry)) {
       const joins = calls.length > 0 && !hasFailed(entry) && callKind(entry) === callKind(calls[0]!);
       if (!joins) endStep();
@@ -44,6 +59,9 @@ export function runFeed({ log, startedAt }: Pick<AgentJob, 'log' | 'startedAt'>)
     } else if (entry.kind === 'text' && entry.text.trim()) {
       endStep();
       items.push({ kind: 'words', key: `words:${entry.at ?? startedAt}:${place}`, text: entry.text });
+    } else if (notes[entry.kind]) {
+      endStep();
+      items.push({ kind: 'note', key: `note:${place}`, text: notes[entry.kind]! });
     }
   });
   endStep();

@@ -7,6 +7,7 @@ import { useEffect, useRef, useState, type KeyboardEvent } from 'react';
 import { flushSync } from 'react-dom';
 import { neighbour } from '../../composer/neighbours.ts';
 import { AvatarPicker } from './AvatarPicker.tsx';
+import { ItemDetails, QuestionLine } from './ItemPieces.tsx';
 import { ApprovalButtons, optionLook, QuestionOptions } from './QuestionOptions.tsx';
 import { UploadAnswers } from './UploadAnswers.tsx';
 import type { QuestionForm } from './useQuestionForm.ts';
@@ -18,7 +19,7 @@ const heldMs = 160;
 /** One item of a question: where the person stands, what is asked, and the ways to answer it. */
 export function QuestionStep({ form }: { form: QuestionForm }) {
   const { answer, failed, isBegun, item, onDraft, onPick, step } = form;
-  const { avatar, details, makes, multiple, options, other, question, secret, subtitle, upload } = item;
+  const { avatar, makes, multiple, options, other, question, secret, upload } = item;
   const isLabel = (value: string) => options.some(({ label }) => label === value);
   const isUpload = (value: string) => upload === true && value.startsWith(UPLOAD_PREFIX);
   const hasAvatars = avatar !== undefined && neighbour('avatars') !== undefined;
@@ -82,17 +83,8 @@ export function QuestionStep({ form }: { form: QuestionForm }) {
         <VoicePickStep onPick={(value) => onPick([value])} />
       ) : (
         <>
-          <div role="status" className="break-words select-text">
-            <p className="font-strong">{question}</p>
-            {subtitle && <p className="text-tool text-ink-2">{subtitle}</p>}
-          </div>
-          {details && (
-            <ul className="list-disc pl-4 text-tool break-words text-ink-2 select-text">
-              {details.map((detail) => (
-                <li key={detail}>{detail}</li>
-              ))}
-            </ul>
-          )}
+          <QuestionLine item={item} />
+          <ItemDetails item={item} />
           {isApproval ? (
             <ApprovalButtons item={item} onChoose={(label) => onPick([label])} />
           ) : hasAvatars ? (

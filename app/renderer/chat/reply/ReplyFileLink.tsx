@@ -1,12 +1,32 @@
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useState } from 'react';
+import { canShow, typeOf } from '../files/fileTypes.ts';
+import { PageDialog } from '../files/PageCard.tsx';
+import { showFile } from '../files/showFile.ts';
+import { FILM_PAGE } from '../model/fileWords.ts';
+import { usePress } from '../usePress.ts';
 import { useChatPlace } from './ReplyContext.ts';
 
-/** A file of the project among the words. A browser tab cannot open files, so there it is a name. */
+/** A file of the project among the words. What the app can show it shows; a browser tab cannot open the others. */
 export function ReplyFileLink({ path, label }: { path: ProjectPath; label: string }) {
   const { project } = useChatPlace();
   const [failed, setFailed] = useState(false);
-  if (!('open' in desktop.media)) return <span title={path}>{label}</span>;
+  const [isPageShown, setPageShown] = useState(false);
+  const { press } = usePress(() => setFailed(true));
+  const isPage = typeOf(path) === 'page';
+  if (path === FILM_PAGE || (!isPage && !canShow(path) && !('open' in desktop.media)))
+    return <span title={path}>{label}</span>;
+
+  async function open() {
+    const isThere = (await desktop.media.check(project.path, path)) === 'ready';
+    setFailed(!isThere);
+    if (!isThere) return;
+    if (isPage) setPageShown(true);
+    else if (canShow(path)) await showFile(project.path, { path, label });
+    // What the system would run is never opened, only shown where it lies.
+    else await desktop.media.open(project.path, path).catch(() => desktop.media.reveal(project.path, path));
+  }
+
   return (
     <>
       <button
@@ -14,12 +34,8 @@ export function ReplyFileLink({ path, label }: { path: ProjectPath; label: strin
         data-reply-file={path}
         title={path}
         aria-label={`Open ${label}`}
-        onClick={(event) => {
-          event.stopPropagation();
-          setFailed(false);
-          desktop.media.open(project.path, path).catch(() => setFailed(true));
-        }}
-        className="underline decoration-line-control underline-offset-[2.5px] hover:decoration-current"
+        onClick={() => press(open)}
+        className="rounded-clip text-left underline decoration-line-control underline-offset-[2.5px] hover:decoration-current"
       >
         {label}
       </button>
@@ -28,6 +44,7 @@ export function ReplyFileLink({ path, label }: { path: ProjectPath; label: strin
           Couldn’t open that file. It may have moved.
         </span>
       )}
+      {isPageShown && <PageDialog open file={{ path, label }} onOpenChange={setPageShown} />}
     </>
   );
 }

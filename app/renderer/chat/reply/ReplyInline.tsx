@@ -1,4 +1,3 @@
-import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { Token, Tokens } from 'marked';
 import { Fragment } from 'react';
 import { usePlayer } from '../../studio/FilmContext.ts';
@@ -61,7 +60,16 @@ function ReplyLink({ link: { href, text, tokens } }: { link: Tokens.Link }) {
   const { project } = useChatPlace();
   const file = linkedFile(href, project.path);
   if (file) return <ReplyFileLink path={file} label={withoutEntities(text)} />;
-  if (!/^https?:\/\//i.test(href)) return <ReplyInline tokens={tokens} />;
+  const moment = /^#t=(\d+(?:\.\d+)?)$/.exec(href)?.[1];
+  if (moment)
+    return (
+      <>
+        {withoutEntities(text)} <ReplyTime seconds={Number(moment)} />
+      </>
+    );
+  // The system's browser is handed safe addresses alone; others stand there to be copied.
+  if (/^http:\/\//i.test(href)) return text === href ? href : `${withoutEntities(text)} (${href})`;
+  if (!/^https:\/\//i.test(href)) return <ReplyInline tokens={tokens} />;
   return (
     <a
       data-reply-web-link
@@ -78,15 +86,6 @@ function ReplyLink({ link: { href, text, tokens } }: { link: Tokens.Link }) {
 
 /** Files of the project alone: an agent's picture from elsewhere would tell its server who reads it. */
 function ReplyPicture({ image: { href, text } }: { image: Tokens.Image }) {
-  const { fileAddress, project } = useChatPlace();
-  const file = linkedFile(href, project.path);
-  const src = file && fileAddress(file);
-  const label = text || file || href;
-  if (!file || kindOf(file) === 'other') return label;
-  const look = 'my-1 block max-h-52 max-w-full rounded-[8px] bg-sunk';
-  if (kindOf(file) === 'video')
-    return <video controls preload="metadata" src={src} aria-label={label} className={look} />;
-  if (kindOf(file) === 'audio')
-    return <audio controls preload="none" src={src} aria-label={label} className="w-full" />;
-  return <img loading="lazy" alt={label} src={src} className={look} />;
+  const file = linkedFile(href, useChatPlace().project.path);
+  return file ? <ReplyFileLink path={file} label={withoutEntities(text) || file} /> : text || href;
 }

@@ -1,11 +1,14 @@
 import type { Token, Tokens } from 'marked';
-import { memo, useMemo } from 'react';
+import { memo, useState } from 'react';
+import { useChatPlace } from './ReplyContext.ts';
+import { ReplyFiles } from './ReplyFiles.tsx';
 import { ReplyInline } from './ReplyInline.tsx';
-import { replyBlocks } from './replyTokens.ts';
+import { createBlockReader, filesOfBlock } from './replyTokens.ts';
 
 /** What an agent says, in its light Markdown. Elements are made from it, never markup: nothing in it can run. */
 export const ReplyText = memo(function ReplyText({ text }: { text: string }) {
-  const blocks = useMemo(() => replyBlocks(text), [text]);
+  const [read] = useState(createBlockReader);
+  const blocks = read(text);
   return (
     <div className="flex flex-col gap-2 text-read leading-[21px] break-words select-text">
       {blocks.map((block, place) => (
@@ -18,6 +21,9 @@ export const ReplyText = memo(function ReplyText({ text }: { text: string }) {
 /** `raw` tells whether anything changed: blocks that the agent has finished are not drawn again. */
 const ReplyBlock = memo(
   function ReplyBlock({ block }: { raw: string; block: Token }) {
+    const { project } = useChatPlace();
+    const files = filesOfBlock(block, project.path);
+    if (files) return <ReplyFiles files={files} />;
     switch (block.type) {
       case 'heading':
         return (
@@ -36,7 +42,7 @@ const ReplyBlock = memo(
           </blockquote>
         );
       case 'hr':
-        return <hr className="border-line" />;
+        return <hr data-reply-rule className="border-line" />;
       case 'code':
         return (
           <pre
@@ -72,11 +78,13 @@ function ReplyList({ list }: { list: Tokens.List }) {
     </li>
   ));
   return list.ordered ? (
-    <ol start={Number(list.start) || 1} className="list-decimal space-y-1 pl-5 marker:text-ink-3">
+    <ol data-reply-list start={Number(list.start) || 1} className="list-decimal space-y-1 pl-5 marker:text-ink-3">
       {items}
     </ol>
   ) : (
-    <ul className="list-disc space-y-1 pl-5 marker:text-ink-3 [&_ul]:list-[circle]">{items}</ul>
+    <ul data-reply-list className="list-disc space-y-1 pl-5 marker:text-ink-3 [&_ul]:list-[circle]">
+      {items}
+    </ul>
   );
 }
 

@@ -1,5 +1,27 @@
 import { expect, test } from 'vitest';
-import { linkedFile, splitTimes } from './replyTokens.ts';
+import { createBlockReader, filesOfBlock, linkedFile, splitFollowUps, splitTimes } from './replyTokens.ts';
+
+test('a reply that is read letter by letter ends as if it had been read whole', () => {
+  const reply =
+    'Title\n===\n\n1. one\n\n2. two\n   - deep\n\n```\na\n\nb\n```\n\n| a |\n|---|\n| 1 |\n\n> so\n> on\n\nEnd.';
+  const read = createBlockReader();
+  const steps = Array.from(reply, (_, end) => read(reply.slice(0, end + 1)));
+  expect(steps.at(-1)).toEqual(createBlockReader()(reply));
+  expect(steps.at(-1)![1]).toBe(steps.at(-2)![1]);
+});
+
+test.each([
+  ['![a](a.png) [b](b.mp4)', ['a.png', 'b.mp4']],
+  ['[Times](times.html)', ['times.html']],
+  ['![a](a.png) ![b](https://example.com/b.png)', undefined],
+  ['See ![a](a.png)', undefined],
+])('the files that “%s” shows', (text, paths) => {
+  expect(filesOfBlock(createBlockReader()(text)[0]!, '/film')?.map(({ path }) => path)).toEqual(paths);
+});
+
+test('only the last lines are follow-ups', () => {
+  expect(splitFollowUps('Next: a\nDone.\nNext: b\n')).toEqual({ answer: 'Next: a\nDone.', followUps: ['b'] });
+});
 
 test.each([
   ['It starts at 0:18.2, then 1:05.', [18.2]],

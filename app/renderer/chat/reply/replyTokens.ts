@@ -1,8 +1,44 @@
-import { marked, type Token } from 'marked';
+import { marked, type Token, type Tokens } from 'marked';
+import { typeOf, type ChatFile } from '../files/fileTypes.ts';
+import { FILM_PAGE } from '../model/fileWords.ts';
 
-/** A reply's blocks. Only the last one changes while an agent writes: the others keep their `raw` text. */
-export function replyBlocks(text: string): Token[] {
-  return marked.lexer(text).filter(({ type }) => type !== 'space' && type !== 'def');
+/** Reads a reply that grows: what the agent has finished is read once, and keeps its tokens. */
+export function createBlockReader(): (text: string) => Token[] {
+  let closed: Token[] = [];
+  let closedText = '';
+  const isBlock = ({ type }: Token) => type !== 'space' && type !== 'def';
+  return (text) => {
+    if (!text.startsWith(closedText)) [closed, closedText] = [[], ''];
+    const open: Token[] = marked.lexer(text.slice(closedText.length));
+    const all = [...closed, ...open].filter(isBlock);
+    // The last block may yet turn out to belong to the one before it, as the next item of a list does.
+    const done = open.slice(0, Math.max(0, open.indexOf(open.filter(isBlock).at(-2)!)));
+    const doneText = closedText + done.map(({ raw }) => raw).join('');
+    if (text.startsWith(doneText)) [closed, closedText] = [[...closed, ...done], doneText];
+    return all;
+  };
+}
+
+/** Lines "Next: …" at the end of an answer are offered as buttons. */
+export function splitFollowUps(reply: string): { answer: string; followUps: string[] } {
+  const lines = reply.trimEnd().split('\n');
+  const from = lines.findLastIndex((line) => !/^Next: \S/.test(line)) + 1;
+  if (from === 0) return { answer: reply, followUps: [] };
+  const followUps = new Set(lines.slice(from).map((line) => line.slice('Next: '.length).trim()));
+  return { answer: lines.slice(0, from).join('\n').trimEnd(), followUps: [...followUps].slice(0, 3) };
+}
+
+/** A paragraph of nothing but pictures, clips and pages of the project shows them. One link to a text stays a link. */
+export function filesOfBlock(block: Token, project: string): ChatFile[] | undefined {
+  const tokens = block.type === 'paragraph' ? (block as Tokens.Paragraph).tokens : [];
+  const links = tokens.filter(({ raw }) => raw.trim());
+  const files = links.flatMap((token) => {
+    const { href, text, type } = token as Tokens.Link | Tokens.Image;
+    const path = (type === 'link' || type === 'image') && linkedFile(href, project);
+    const isShown = path && path !== FILM_PAGE && (type === 'image' || links.length > 1 || typeOf(path) !== 'file');
+    return isShown ? [{ path, label: text && text !== path ? withoutEntities(text) : undefined }] : [];
+  });
+  return files.length > 0 && files.length === links.length ? files : undefined;
 }
 
 const entities: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', '#39': "'", nbsp: '\u{A0}' };

@@ -23,6 +23,10 @@ export const forkChat = (project: Folder) => change(project, () => desktop.agent
 export const openChat = (project: Folder, chat: string | null) =>
   change(project, () => desktop.agent.selectChat(project, chat));
 
+/** The chat that an answer has suggested; its first request goes at once. */
+export const openOfferedChat = (project: Folder, jobId: string) =>
+  change(project, () => desktop.agent.openChatOffer(jobId));
+
 export function moveChats(from: Folder, to: Folder): void {
   if (useChats.getState().project === from) useChats.setState({ project: to });
 }

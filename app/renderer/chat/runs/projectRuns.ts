@@ -1,7 +1,9 @@
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
+import { jobState, type JobState } from '@vantora/studio-contracts/jobs/jobState.ts';
 import { create } from 'zustand';
+import { useShallow } from 'zustand/react/shallow';
 import { onProjectSwitch } from '../../frame/project/projectSession.ts';
 import { runRollUp, type RollUp } from './runRollUp.ts';
 
@@ -17,6 +19,11 @@ export function useRollUp({ path, snoozedUntil = 0 }: RecentProject): RollUp | u
     const own = [...jobs.values()].filter(({ projectPath }) => projectPath === path);
     return own.length === 0 ? undefined : runRollUp(own, { seen: seen[path] ?? 0, quiet: snoozedUntil > Date.now() });
   });
+}
+
+/** How runs of whatever project stand; nothing for one of which this page has not heard. */
+export function useJobStates(ids: readonly string[]): (JobState | undefined)[] {
+  return useProjectRuns(useShallow(({ jobs }) => ids.map((id) => jobs.get(id)).map((job) => job && jobState(job))));
 }
 
 export function followProjectRuns(): () => void {

@@ -1,6 +1,6 @@
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { Notice } from '@vantora/kit/panels/Notice.tsx';
-import { useCallback, useEffect, useLayoutEffect, useRef, useState, type CSSProperties, type FocusEvent } from 'react';
+import { useCallback, useEffect, useLayoutEffect, useRef, useState, type CSSProperties } from 'react';
 import { dismissByPerson, holdNotices, leaveNotice, useNoticeStack, type PostedNotice } from './noticeStore.ts';
 import { useSwipeAway } from './useSwipeAway.ts';
 
@@ -13,7 +13,8 @@ export function NoticeStack() {
   const { notices, held } = useNoticeStack();
   const [heights, setHeights] = useState<Record<number, number>>({});
   const measure = useCallback(
-    (id: number, height: number) => setHeights((old) => (old[id] === height ? old : { ...old, [id]: height })),
+    (id: number, height: number) =>
+      setHeights((old) => (old[id] === height ? old : { ...stillShown(old), [id]: height })),
     [],
   );
   const newestFirst = notices.toReversed();
@@ -30,14 +31,19 @@ export function NoticeStack() {
     return () => void style.removeProperty('--notice-reserve');
   }, [notices.length, total]);
 
-  if (notices.length === 0) return null;
+  // It stays in the page when it is empty: what is announced is a change in it, and an open dialog leaves it alone.
   return (
     <ol
       aria-label="Notices"
+      aria-live="polite"
       className="fixed right-4 bottom-4 z-(--layer-notice) w-(--notice-width,380px) max-w-[calc(100vw-32px)]"
       style={{ height: total, pointerEvents: held ? 'auto' : 'none' }}
       onPointerEnter={() => holdNotices(true)}
       onPointerLeave={() => holdNotices(false)}
+      onFocus={({ target }) => target.matches(':focus-visible') && holdNotices(true)}
+      onBlur={({ currentTarget, relatedTarget }) =>
+        currentTarget.contains(relatedTarget) || currentTarget.matches(':hover') || holdNotices(false)
+      }
     >
       {newestFirst.map((notice, layer) => (
         <NoticeCard
@@ -52,8 +58,11 @@ export function NoticeStack() {
   );
 }
 
+const stillShown = (heights: Record<number, number>) =>
+  Object.fromEntries(Object.entries(heights).filter(([id]) => document.querySelector(`[data-notice="${id}"]`)));
+
 function placeCard(layer: number, held: boolean, heights: number[], newest: number): CSSProperties {
-  if (layer >= inView) return { height: newest, zIndex: 0 };
+  if (layer >= inView) return { height: newest, zIndex: 0, visibility: 'hidden' };
   if (!held)
     return { height: newest, translate: `0 ${-peek * layer}px`, scale: 1 - 0.05 * layer, zIndex: inView - layer };
   const below = heights.slice(0, layer).reduce((sum, height) => sum + height + gap, 0);
@@ -79,15 +88,18 @@ function NoticeCard({ notice, onMeasure, folded, style }: NoticeCardProps) {
     const observer = new ResizeObserver(() => onMeasure(notice.id, inner.offsetHeight));
     observer.observe(inner);
     onMeasure(notice.id, inner.offsetHeight);
+    remember(document.activeElement);
     return () => {
       observer.disconnect();
-      if (element.contains(document.activeElement) && cameFrom.current?.isConnected) cameFrom.current.focus();
+      if (!element.contains(document.activeElement)) return;
+      (cameFrom.current?.isConnected ? cameFrom.current : document.querySelector<HTMLElement>('.chat-input'))?.focus();
+      if (!element.parentElement?.matches(':hover')) queueMicrotask(() => holdNotices(false));
     };
   }, [notice.id, onMeasure]);
 
-  function rememberFocus({ relatedTarget }: FocusEvent) {
-    if (relatedTarget instanceof HTMLElement && !relatedTarget.closest('[data-notice]'))
-      cameFrom.current = relatedTarget;
+  function remember(focused: EventTarget | null) {
+    if (focused instanceof HTMLElement && focused !== document.body && !focused.closest('[data-notice]'))
+      cameFrom.current = focused;
   }
 
   const actions = [notice.action, notice.secondary].filter((action) => action !== undefined);
@@ -95,14 +107,14 @@ function NoticeCard({ notice, onMeasure, folded, style }: NoticeCardProps) {
     <li
       ref={card}
       data-notice={notice.id}
-      className="pointer-events-auto absolute inset-x-0 bottom-0 origin-bottom rounded-[12px] bg-raised transition-[translate,scale,height] duration-(--time-move) ease-glide data-swiping:transition-none starting:opacity-0"
+      className="pointer-events-auto absolute inset-x-0 bottom-0 origin-bottom rounded-[12px] bg-raised transition-[translate,scale,height] duration-(--time-move) ease-glide data-swiping:transition-none inert:overflow-hidden inert:shadow-pop starting:opacity-0"
       style={style}
       inert={folded}
-      onFocus={rememberFocus}
+      onFocus={({ relatedTarget }) => remember(relatedTarget)}
       {...swipe}
     >
       <Notice
-        className="w-full!"
+        className={`w-full! ${folded ? '*:invisible' : ''}`}
         tone={notice.busy ? 'busy' : notice.tone === 'error' ? 'failed' : 'info'}
         onDismiss={notice.busy ? undefined : () => dismissByPerson(notice)}
         actions={

@@ -1,12 +1,14 @@
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
-import { memo } from 'react';
+import { memo, useLayoutEffect, useRef, useState } from 'react';
 import { writeMediaDragPayload } from '../../frame/mediaDrag.ts';
 import { FindMissing } from '../../media/FindMissing.tsx';
 import { MediaPicture } from '../../media/MediaPicture.tsx';
 import { showShelfItem } from '../../stage/ShelfItemPreview.tsx';
 import { openClip } from '../tabs/stageTabs.ts';
 import { useTimelineDock } from '../timelineDock.ts';
-import { ShelfMenu } from './ShelfMenu.tsx';
+import { MediaMenu } from '../../media/MediaMenu.tsx';
+import { MediaRenameBox } from '../../media/MediaRenameBox.tsx';
+import { CutName } from '@vantora/kit/marks/CutName.tsx';
 
 interface ShelfTileProps {
   item: ListedMedia;
@@ -16,18 +18,27 @@ interface ShelfTileProps {
   arrived: boolean;
 }
 
+/** A file that was renamed from the keys has a new tile, which takes the focus. */
+let focusAfter: string | undefined;
+
 export const ShelfTile = memo(function ShelfTile({ item, projectId, projectPath, arrived }: ShelfTileProps) {
   const { path, name, kind, missing, description } = item;
   const picture = <MediaPicture item={item} projectId={projectId} chosen={arrived} className="mb-[3px] aspect-16/10" />;
+  const [renaming, setRenaming] = useState(false);
+  const whole = useRef<HTMLLIElement>(null);
+  useLayoutEffect(() => {
+    if (renaming || focusAfter !== path) return;
+    focusAfter = undefined;
+    whole.current!.querySelector('button')?.focus();
+  }, [path, renaming]);
   const tile = (
-    <li
+    <div
       draggable={!missing}
       title={missing ? `${path} is not there. Press to find it.` : [name, description].filter(Boolean).join('\n')}
       onDragStart={({ dataTransfer }) => {
         writeMediaDragPayload(dataTransfer, [{ source: 'project', path, kind, name }]);
         useTimelineDock.setState({ open: true });
       }}
-      className="min-w-0 text-micro text-ink-2 [contain-intrinsic-size:auto_80px] [content-visibility:auto]"
     >
       {missing ? (
         <FindMissing item={item} project={{ id: projectId, path: projectPath }}>
@@ -51,8 +62,32 @@ export const ShelfTile = memo(function ShelfTile({ item, projectId, projectPath,
       ) : (
         picture
       )}
-      <span className="block truncate leading-[15px]">{name}</span>
+      {!renaming && <CutName name={name} className="leading-[15px]" />}
+    </div>
+  );
+  const removal = { blocked: item.usedCount > 0 ? 'The film uses it. Delete its clips first.' : null };
+  return (
+    <li
+      ref={whole}
+      className={`min-w-0 text-micro text-ink-2 ${renaming ? 'col-span-full' : '[contain-intrinsic-size:auto_80px] [content-visibility:auto]'}`}
+    >
+      {missing ? (
+        tile
+      ) : (
+        <MediaMenu path={path} removal={removal} onRename={() => setRenaming(true)}>
+          {tile}
+        </MediaMenu>
+      )}
+      {renaming && (
+        <MediaRenameBox
+          projectId={projectId}
+          path={path}
+          onDone={(now, byKey) => {
+            focusAfter = byKey ? now : undefined;
+            setRenaming(false);
+          }}
+        />
+      )}
     </li>
   );
-  return missing ? tile : <ShelfMenu item={item} trigger={tile} />;
 });

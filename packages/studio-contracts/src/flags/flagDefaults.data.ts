@@ -6,6 +6,7 @@ export const flagDefaults = {
   'desktop-at-recents': true,
   'desktop-chat-html-pages': true,
   'desktop-collapse-edits': true,
+  'desktop-credits-receipt': true,
   'desktop-edit-footage': true,
   'desktop-footage-graphics': true,
   'desktop-foryou-search': true,

@@ -71,6 +71,8 @@ export interface AgentJob extends RequestDetails {
   rulesSince?: Epoch;
   /** How many of `steers` the agent has been given. */
   steersDelivered?: number;
+  /** For each of those, how long the log was when the agent read it; nothing for one that went with the request. */
+  steerPlaces?: Record<number, number>;
   /** The job that took the corrections over. */
   steersCarriedBy?: string;
 

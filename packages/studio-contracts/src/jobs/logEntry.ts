@@ -11,8 +11,24 @@ interface Call {
   exitCode?: number;
 }
 
-/** A value of an element before or after an edit; null: there was none. */
-type EditSide = Record<string, unknown> | null;
+/** Where an element lies on the timeline. `held`: it is no clip itself, and lies where the clip around it does. */
+export interface ClipPlace {
+  start: Seconds;
+  duration: Seconds;
+  track: number;
+  held?: true;
+}
+
+/** Null: it was not there. */
+type EditSide = ClipPlace | null;
+
+/** Something that cost credits. */
+export interface PaidItem {
+  what?: string;
+  how?: string;
+  credits?: number;
+  files?: ProjectPath[];
+}
 
 /** One entry of a run's log. Readers skip a `kind` they do not know. */
 export type LogEntry = { at?: Epoch } & (
@@ -65,7 +81,8 @@ export type LogEntry = { at?: Epoch } & (
       prompt?: string;
       model?: string;
     }
-  | { kind: 'credits'; used: number; paid?: { files?: ProjectPath[] }[] }
+  | { kind: 'brandKit'; kitId: string; name: string; colors: string[] }
+  | { kind: 'credits'; used: number; paid?: PaidItem[] }
 );
 
 export interface StageRow {

@@ -71,5 +71,10 @@ export interface ReviewComment {
   author: string;
   revision: number;
   status: string;
+  statusRevision?: number;
+  /** Of a reply: the comment that began its thread. */
+  parentId?: string | null;
+  /** The video that the reviewer saw. */
+  origin?: { versionId: string };
   [detail: string]: unknown;
 }

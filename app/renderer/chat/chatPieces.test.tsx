@@ -1,0 +1,133 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { HoldToConfirmButton } from '@vantora/kit/controls/HoldToConfirmButton.tsx';
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import type { ReviewFeed } from '@vantora/studio-contracts/sync/reviewRecords.ts';
+import { afterEach, expect, test, vi } from 'vitest';
+import { fakeDesktop } from '../composer/desktop.testkit.ts';
+import { plainWords } from '../composer/references/promptReference.ts';
+import { bindChatHost } from '../frame/hosts/hosts.ts';
+import { createPlayer } from '../player/player.ts';
+import { pageOpenListener } from './files/pageMessages.ts';
+import { mergedIdeaPrompt, nextVideoIdeas } from './ideas/nextVideoIdeas.ts';
+import { previewRange } from './preview/rangePreview.ts';
+import { ChatPanelTabs } from './reviews/ChatPanelTabs.tsx';
+import { ReviewerNotesToggle } from './reviews/ReviewerNotes.tsx';
+import { splitFileMentions } from './sent/sentParts.ts';
+
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+test('a page is heard from its own frame alone, within bounds, and opens safe addresses only', () => {
+  const heard: unknown[] = [];
+  const stop = pageOpenListener(
+    { contentWindow: window },
+    { onHeight: (height) => heard.push(height), onOpenAsk: ({ host }) => heard.push(host) },
+  );
+  const post = (data: unknown, source: Window | null = window) =>
+    dispatchEvent(new MessageEvent('message', { data, source }));
+  for (const height of [5000, 4000, '9']) post({ type: 'vantora-page-height', height });
+  for (const url of ['javascript:alert(1)', 'file:///etc', 'https://example.com/a'])
+    post({ type: 'vantora-page-open', url });
+  post({ type: 'vantora-page-height', height: 100 }, null);
+  post(null);
+  stop();
+  expect(heard).toEqual([2000, 'example.com']);
+});
+
+test('a mention is the longest name, as plain text, up to the end of a word', () => {
+  expect(splitFileMentions('@a (1).png, @a @ab', ['a', 'a (1).png', ''])).toEqual([
+    { file: 'a (1).png' },
+    { words: ', ' },
+    { file: 'a' },
+    { words: ' @ab' },
+  ]);
+});
+
+test('previews that follow one another give back what the person had set', () => {
+  const player = createPlayer();
+  player.setRange({ start: 7, end: 9 });
+  const stops = [1, 3].map((start) => previewRange(player, { start, end: start + 1 }));
+  stops[0]!();
+  expect(player.store.getState()).toMatchObject({ playing: true, loop: true, range: { start: 3 } });
+  stops[1]!();
+  expect(player.store.getState()).toMatchObject({ playing: false, loop: false, range: { start: 7 } });
+});
+
+test('ideas come from each film before any gives a second', () => {
+  const film = (name: string, more: Partial<RecentProject> = {}) =>
+    ({ name, topic: name, path: `/${name}`, realPath: `/${name}`, durationSeconds: 90, ...more }) as RecentProject;
+  const films = [
+    film('Ferry winter', { exports: 2, editedAt: 2 }),
+    film('Ferry summer', { compositionWidth: 9, compositionHeight: 16 }),
+    film('Old', { archived: true }),
+    film('Now'),
+  ];
+  const answer = nextVideoIdeas(films, '/Now');
+  if (typeof answer === 'string') throw new Error(answer);
+  expect(answer.ideas.map(({ idea }) => idea)).toEqual([
+    'Another film on “ferry”',
+    'Wide cut of Ferry summer',
+    '3 clips from Ferry winter',
+    'Tall cut of Ferry winter',
+  ]);
+  expect(answer.ideas[2]!.why).toBe('2 min wide, 2 exports. Three 20 s clips for Reels');
+  const prompt = mergedIdeaPrompt(answer.ideas[0]!, [{ id: 'm', name: 'Dawn', role: 'opening', bundle: {} }]);
+  expect(plainWords(prompt)).toMatch(
+    /^Make “Another film on ferry”, from .*\nLength: 2 min\. Format: wide.*\nStory beats, in order:\nOpening: /,
+  );
+  expect(nextVideoIdeas([{ path: '/unread' } as RecentProject], '/Now')).toBe('not-ready');
+});
+
+test('a hold confirms once, and only when it lasts', () => {
+  vi.useFakeTimers();
+  const onConfirm = vi.fn(() => Promise.resolve(true));
+  render(<HoldToConfirmButton labels={{ idle: 'Hold', holding: 'On', confirmed: 'Done' }} onConfirm={onConfirm} />);
+  for (const milliseconds of [500, 1000, 1000]) {
+    fireEvent.keyDown(screen.getByRole('button'), { key: 'Enter' });
+    act(() => void vi.advanceTimersByTime(milliseconds));
+    fireEvent.keyUp(screen.getByRole('button'), { key: 'Enter' });
+    expect(onConfirm).toHaveBeenCalledTimes(milliseconds === 500 ? 0 : 1);
+  }
+});
+
+test('a shared project has a tab of comments, with those counted that wait', async () => {
+  const comments = Array.from({ length: 12 }, (_, place) => ({
+    id: `${place}`,
+    body: `Note ${place}`,
+    author: 'Ingrid',
+    revision: 1,
+    anchor: {},
+    status: place === 0 ? 'resolved' : 'open',
+    parentId: place === 1 ? '0' : null,
+  }));
+  const feed: ReviewFeed = {
+    state: 'ready',
+    comments,
+    latestVersionId: null,
+    reviewUrl: 'https://example.com/r',
+    syncedAt: 1,
+    canComment: true,
+    boardChangedSince: false,
+  };
+  const records = fakeDesktop({
+    review: { enabled: async () => true },
+    reviewFeed: { read: async () => feed, onChanged: () => () => {} },
+  });
+  bindChatHost({ reviews: { Thread: ({ thread }) => thread.root.body } });
+  render(
+    <ChatPanelTabs project="/film" fold={null}>
+      <ReviewerNotesToggle project="/film" />
+    </ChatPanelTabs>,
+  );
+  const tab = await screen.findByRole('tab', { name: /Comments\s*10 waiting/ });
+  expect(tab.textContent).toContain('9+');
+  fireEvent.click(screen.getByRole('button', { name: 'Hide reviewer notes from your share page, 10 open' }));
+  fireEvent.click(tab);
+  fireEvent.click(tab);
+  expect(screen.getAllByRole('listitem')).toHaveLength(10);
+  expect(screen.getByRole('switch').ariaChecked).toBe('false');
+  screen.getByText(/^No video on the review page yet/);
+  expect(records.filter((record) => record.startsWith('review_opened'))).toEqual(['review_opened:chat_badge']);
+});

@@ -1,0 +1,100 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
+import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
+import { useState } from 'react';
+import { checkAgents, useAgentChoice } from '../../composer/agents/agentChoice.ts';
+import { CommandLine } from '../../composer/connect/CommandLine.tsx';
+import { resend } from '../../composer/send/resend.ts';
+import { fixesFailure, type FailureAction } from '../model/failureCopy.ts';
+import { usePress } from '../usePress.ts';
+import { FailureButtons } from './FailureButtons.tsx';
+import { FailureFrame } from './FailureFrame.tsx';
+
+interface AgentUpdateCardProps {
+  job: AgentJob;
+  failure: RunFailure;
+  row: EngineRow | undefined;
+  actions: readonly FailureAction[];
+  settled: boolean;
+}
+
+type Attempt = { at: 'need' | 'still' } | { at: 'failed'; why: string } | { at: 'sent'; already: boolean };
+
+/** The agent's program is too old: one press renews it, and the request goes again. */
+export function AgentUpdateCard({ actions, failure, job, row, settled }: AgentUpdateCardProps) {
+  const { engine, have, modelName, need, update, updateFailed, updateWhy } = failure;
+  const label = row?.label ?? engine;
+  const [attempt, setAttempt] = useState<Attempt>(updateFailed ? { at: 'failed', why: updateFailed } : { at: 'need' });
+  const [command, setCommand] = useState(updateWhy === 'no_space' ? undefined : (update ?? row?.installCommand));
+  const { busy, press } = usePress((why) => setAttempt({ at: 'failed', why }));
+
+  async function goOn(version: string | undefined, already: boolean) {
+    if (!fixesFailure(version, failure)) return setAttempt({ at: 'still' });
+    setAttempt({ at: 'sent', already });
+    await resend(job, engine);
+  }
+
+  async function renew() {
+    const answer = await desktop.agent.updateAgent(engine);
+    await checkAgents();
+    if (answer.ok) return goOn(answer.version, answer.already === true);
+    setCommand(answer.kind === 'no_space' ? undefined : (answer.command ?? command));
+    setAttempt({ at: 'failed', why: answer.message ?? `${label} could not be updated.` });
+  }
+
+  /** The person may have renewed it by hand. */
+  async function tryAgain() {
+    await checkAgents();
+    const version = useAgentChoice.getState().engines.find(({ id }) => id === engine)?.version;
+    await (fixesFailure(version, failure) ? goOn(version, true) : renew());
+  }
+
+  if (attempt.at === 'sent') {
+    return (
+      <p role="status" data-up-to-date="done" className="text-ink-2">
+        {label} {attempt.already ? 'is up to date' : 'was updated'}. Your message went again.
+      </p>
+    );
+  }
+  if (settled) return <FailureFrame data-failure={failure.kind} mark="over" line={failure.message} />;
+  if (busy) return <FailureFrame data-up-to-date="updating" mark="busy" title={`Updating ${label}`} />;
+  const again = (
+    <Button kind="line" size="tool" onClick={() => press(tryAgain)}>
+      Try again
+    </Button>
+  );
+  if (fixesFailure(row?.version, failure)) {
+    return (
+      <p data-up-to-date="done" className="flex items-center gap-2 text-ink-2">
+        {label} is new enough. {again}
+      </p>
+    );
+  }
+  const needs = `${modelName ?? 'This'} needs ${need ? `${label} ${need} or newer` : `a newer ${label}`}`;
+  const words = {
+    need: { title: `${label} needs an update`, line: `${needs}; you have ${have}.` },
+    still: { title: `${label} is still too old`, line: `${needs}; the update brought ${row?.version ?? have}.` },
+    failed: { title: `${label} could not be updated`, line: 'why' in attempt ? attempt.why : '' },
+  };
+  return (
+    <FailureFrame
+      {...words[attempt.at]}
+      data-failure={failure.kind}
+      data-up-to-date={attempt.at}
+      buttons={
+        <>
+          {attempt.at === 'need' && (
+            <Button kind="solid" size="tool" onClick={() => press(renew)}>
+              Update
+            </Button>
+          )}
+          {again}
+          <FailureButtons job={job} actions={actions} />
+        </>
+      }
+    >
+      {command && <CommandLine command={command} />}
+    </FailureFrame>
+  );
+}

@@ -1,0 +1,35 @@
+import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import { useEffect } from 'react';
+import { useAgentChoice } from '../../composer/agents/agentChoice.ts';
+import { missingStep, useConnect } from '../../composer/connect/connectStore.ts';
+import { resend } from '../../composer/send/resend.ts';
+
+/** Whoever signs in later than this has forgotten what they asked for. */
+const patienceMs = 10 * 60_000;
+const resent = new Set<string>();
+
+/** A press and the sign-in that it led to are one wish. */
+export async function resendOnce(job: AgentJob): Promise<void> {
+  if (resent.has(job.id)) return;
+  resent.add(job.id);
+  await resend(job, undefined, { signInRetried: true });
+}
+
+/**
+ * A request that failed for want of a sign-in goes again once the agent has one, wherever that was done. It listens to the
+ * list of agents and needs no frames: the window is hidden while the person is in their browser.
+ */
+export function useRetryAfterSignIn(job: AgentJob, isOpen: boolean): void {
+  const waits = isOpen && job.failure?.kind === 'signed-out' && !job.signInRetried && !job.shipped;
+  useEffect(() => {
+    if (!waits) return;
+    const needsSignIn = ({ engines } = useAgentChoice.getState()) =>
+      missingStep(engines.find(({ id }) => id === job.engine));
+    return useAgentChoice.subscribe((now, before) => {
+      const isInTime = Date.now() < (job.endedAt ?? 0) + patienceMs;
+      // Words that wait for this very sign-in go in its place.
+      if (!isInTime || useConnect.getState().forSend) return;
+      if (needsSignIn(before) === 'sign-in' && !needsSignIn(now)) void resendOnce(job);
+    });
+  }, [job, waits]);
+}

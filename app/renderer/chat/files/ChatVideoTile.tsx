@@ -1,0 +1,114 @@
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { Badge } from '@vantora/kit/marks/Badge.tsx';
+import { PictureTile } from '@vantora/kit/pieces/PictureTile.tsx';
+import { useState, type DragEvent } from 'react';
+import { isMediaDrag, readMediaDragList, writeMediaDragPayload } from '../../frame/mediaDrag.ts';
+import { FindMissing } from '../../media/FindMissing.tsx';
+import { changeTabs, openClip, useStageTabs } from '../../projectScreen/tabs/stageTabs.ts';
+import { addClipsToTabs, takeClipOut } from '../../projectScreen/tabs/videoTabs.ts';
+import { useChatPlace } from '../reply/ReplyContext.ts';
+import { labelOf, type ChatFile } from './fileTypes.ts';
+import { useVideoStill } from './useVideoStill.ts';
+
+/** While a drag is under way its data cannot be read; this is the tile's own, if it began at one. */
+let dragged: string | undefined;
+
+/** A press plays it over the film, with Shift beside what plays there; dropped on another, both play in one tab. */
+export function ChatVideoTile({ file }: { file: ChatFile }) {
+  const { project } = useChatPlace();
+  const { path } = file;
+  const clip = { path, label: labelOf(file) };
+  const { videos } = useStageTabs(project.path);
+  const isShowing = videos.tabs.some(({ clips, id }) => id === videos.shown && clips.some((one) => one.path === path));
+  const { onError, src, state } = useVideoStill(path);
+  const [over, setOver] = useState(false);
+  const takes = ({ dataTransfer }: DragEvent) => isMediaDrag(dataTransfer) && dragged !== undefined && dragged !== path;
+
+  if (state === 'missing') {
+    return (
+      <FindMissing item={{ path, name: clip.label, kind: 'video' }} project={project}>
+        <button type="button" aria-label={`${clip.label}, file not found`} className="block w-full rounded-[8px]">
+          <PictureTile state="missing" className="aspect-video" topLeft={<Badge tone="waiting">Missing</Badge>} />
+        </button>
+      </FindMissing>
+    );
+  }
+  return (
+    <div
+      data-chat-video={path}
+      data-showing={isShowing || undefined}
+      data-drop-over={over || undefined}
+      className="relative"
+      onDragOver={(event) => {
+        if (!takes(event)) return;
+        event.preventDefault();
+        event.stopPropagation();
+        event.dataTransfer.dropEffect = 'copy';
+        setOver(true);
+      }}
+      onDragLeave={({ currentTarget, relatedTarget }) =>
+        setOver(over && currentTarget.contains(relatedTarget as Node | null))
+      }
+      onDrop={(event) => {
+        setOver(false);
+        if (!takes(event)) return;
+        event.preventDefault();
+        event.stopPropagation();
+        const others = readMediaDragList(event.dataTransfer).flatMap((medium) =>
+          medium.source === 'project' ? [{ path: medium.path, label: medium.name }] : [],
+        );
+        changeTabs(project.path, (tabs) => ({
+          picked: null,
+          videos: addClipsToTabs(tabs.videos, null, [clip, ...others]),
+        }));
+      }}
+    >
+      <button
+        type="button"
+        aria-label={`Play ${clip.label}`}
+        draggable
+        onDragStart={({ dataTransfer }) => {
+          dragged = path;
+          writeMediaDragPayload(dataTransfer, [{ source: 'project', path, kind: 'video', name: clip.label }]);
+        }}
+        onDragEnd={() => (dragged = undefined)}
+        onClick={({ shiftKey }) => openClip(project.path, clip, shiftKey)}
+        className="block w-full rounded-[8px]"
+      >
+        <PictureTile state={state} chosen={isShowing || over} className="aspect-video">
+          {src && (
+            <img
+              alt=""
+              loading="lazy"
+              draggable={false}
+              src={src}
+              onError={onError}
+              className="absolute inset-0 size-full object-cover"
+            />
+          )}
+          <span className="absolute inset-0 grid place-items-center">
+            {over ? (
+              <Badge tone="picture">Open both in one tab</Badge>
+            ) : (
+              <span className="grid size-7 place-items-center rounded-full bg-scrim-film text-film">
+                <Icon name="play" size={13} />
+              </span>
+            )}
+          </span>
+        </PictureTile>
+      </button>
+      {isShowing && !over && (
+        <button
+          type="button"
+          data-hide-eye
+          aria-label={`Take ${clip.label} out of the grid`}
+          title="Take out of the grid"
+          onClick={() => changeTabs(project.path, (tabs) => ({ videos: takeClipOut(tabs.videos, path) }))}
+          className="absolute top-1 left-1 grid size-5 place-items-center rounded-clip bg-scrim-film text-film"
+        >
+          <Icon name="eyeOff" size={13} />
+        </button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,115 @@
+import { Count } from '@vantora/kit/marks/Count.tsx';
+import { Zibbo } from '@vantora/kit/marks/Zibbo.tsx';
+import { keyboardTaken } from '@vantora/kit/surfaces/openSurfaces.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { useEffect, useEffectEvent, useRef, useState, type ReactNode } from 'react';
+import { create, useStore } from 'zustand';
+import { draftOf, isEmptyDraft } from '../../composer/draft/draftStore.ts';
+import { focusComposer } from '../../composer/draft/inlineComposer.ts';
+import { neighbour } from '../../composer/neighbours.ts';
+import { withTokens } from '../../composer/references/promptReference.ts';
+import { flagOn, useFlag } from '../../frame/flags.ts';
+import { ProjectPicture } from '../../frame/project/ProjectPicture.tsx';
+import { useRecentProjects } from '../../frame/project/recentProjects.ts';
+import { track } from '../../frame/reports.ts';
+import { useStudio } from '../../studio/store/studioStore.ts';
+import { mergedIdeaPrompt, nextVideoIdeas, sourceToken, type Idea, type IdeasAnswer } from './nextVideoIdeas.ts';
+
+type Offer = Exclude<IdeasAnswer, string>;
+
+const useDismissed = create<Record<Folder, true>>(() => ({}));
+const dismiss = (project: Folder) => useDismissed.setState({ [project]: true });
+
+/** In the empty chat of a project that has no film yet; `children` stand there when there is nothing to offer. */
+export function NextVideoIdeas({ children, project }: { project: Folder; children: ReactNode }) {
+  const { projects } = useRecentProjects();
+  const isEmpty = useStore(draftOf(project), isEmptyDraft);
+  const hasFilm = useStudio(({ elements }) => elements.length > 0);
+  const isDismissed = useDismissed((all) => all[project]);
+  const isOn = useFlag('desktop-zibbo-next-video');
+  const isBlank = !projects.find(({ path }) => path === project)?.posterPath && !hasFilm;
+  const [shown, setShown] = useState<Offer>();
+  const stands = shown?.ideas.every(({ from }) => projects.some(({ path }) => path === from.path));
+  // Until a film's topic has been read, its name tells best what it is about.
+  const films = () => projects.map((one) => ({ topic: /^untitled/i.test(one.name) ? '' : one.name, ...one }));
+  const answer = !isOn || isDismissed || !isBlank ? 'nothing' : stands ? shown! : nextVideoIdeas(films(), project);
+  const offer = typeof answer === 'object' ? answer : undefined;
+  if (offer && isEmpty && offer !== shown) setShown(offer);
+
+  useEffect(() => shown && track(`zibbo_next_video_shown:${shown.ideas.length}`), [shown]);
+  useEffect(() => {
+    if (!offer || isEmpty) return;
+    if (shown) track('zibbo_next_video_action:dismissed:none');
+    dismiss(project);
+  }, [isEmpty, offer, project, shown]);
+
+  function pick(idea: Idea, place: number) {
+    track(`zibbo_next_video_action:pressed:${place}`);
+    dismiss(project);
+    const words = flagOn('desktop-zibbo-suggest-merged')
+      ? mergedIdeaPrompt(idea, neighbour('ideas')?.moments() ?? [])
+      : withTokens(idea.idea, [sourceToken(idea)]);
+    draftOf(project).setState({ words });
+    focusComposer();
+  }
+  return offer && isEmpty ? <IdeaList offer={offer} onPick={pick} /> : children;
+}
+
+function IdeaList({ offer: { ideas, lead }, onPick }: { offer: Offer; onPick: (idea: Idea, place: number) => void }) {
+  const list = useRef<HTMLElement>(null);
+  const hear = useEffectEvent((event: KeyboardEvent) => {
+    const place = Number(/^Digit([1-9])$/.exec(event.code)?.[1]) - 1;
+    const isPlain = !(
+      event.altKey ||
+      event.ctrlKey ||
+      event.metaKey ||
+      event.shiftKey ||
+      event.repeat ||
+      event.isComposing
+    );
+    const isHere =
+      event.target === document.body || list.current!.closest('[data-chat-list]')?.contains(event.target as Node);
+    if (
+      !ideas[place] ||
+      !isPlain ||
+      !isHere ||
+      event.defaultPrevented ||
+      keyboardTaken() ||
+      !list.current!.offsetParent
+    )
+      return;
+    event.preventDefault();
+    onPick(ideas[place], place);
+  });
+  useEffect(() => {
+    const press = (event: KeyboardEvent) => hear(event);
+    addEventListener('keydown', press);
+    return () => removeEventListener('keydown', press);
+  }, []);
+  return (
+    <section ref={list} aria-label="Ideas for the next video" data-next-video className="flex flex-col gap-2 text-read">
+      <p className="flex items-center gap-2">
+        <Zibbo size={30} />
+        {lead}
+      </p>
+      <div className="-mx-1.5">
+        {ideas.map((idea, place) => (
+          <button
+            key={idea.idea + idea.from.path}
+            type="button"
+            aria-keyshortcuts={`${place + 1}`}
+            onClick={() => onPick(idea, place)}
+            className="flex w-full items-center gap-2.5 rounded-[7px] p-1.5 text-left transition-colors hover:bg-hover active:bg-press"
+          >
+            <ProjectPicture project={idea.from} />
+            <span className="min-w-0 flex-1">
+              <span className="block truncate font-strong">{idea.idea}</span>
+              <span className="block truncate text-tool text-ink-3">{idea.why}</span>
+            </span>
+            <Count>{place + 1}</Count>
+          </button>
+        ))}
+      </div>
+    </section>
+  );
+}

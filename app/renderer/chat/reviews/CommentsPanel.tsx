@@ -1,0 +1,92 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { Segmented } from '@vantora/kit/controls/Segmented.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
+import { shortTime } from '@vantora/studio-contracts/runs/shortTime.ts';
+import type { ReviewFeed } from '@vantora/studio-contracts/sync/reviewRecords.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { useState } from 'react';
+import { copyText } from '../../frame/copyText.ts';
+import { chatHost } from '../../frame/hosts/hosts.ts';
+import { usePress } from '../usePress.ts';
+import { ReviewerNotesSwitch } from './ReviewerNotes.tsx';
+import { isResolved, threadsOf } from './reviewFeed.ts';
+
+const lists = [
+  { value: 'open', label: 'Open' },
+  { value: 'resolved', label: 'Resolved' },
+] as const;
+
+/** What reviewers have said on the project's share page. */
+export function CommentsPanel({ feed, project }: { feed: ReviewFeed; project: Folder }) {
+  const [list, setList] = useState<'open' | 'resolved'>('open');
+  const all = threadsOf(feed);
+  const threads = all.filter((thread) => isResolved(thread) === (list === 'resolved'));
+  const isReady = feed.state === 'ready';
+  const note = feed.latestVersionId
+    ? all.some((thread) => thread.older && !isResolved(thread)) &&
+      'Some comments are on older videos. Their saved frames show what the reviewer saw.'
+    : 'No video on the review page yet. Add a version from Share; saved frames show what reviewers saw.';
+  return (
+    <div className="flex min-h-0 flex-1 flex-col gap-2 px-4 text-tool">
+      <ReviewFeedStatus feed={feed} project={project} />
+      <div className="flex items-center justify-between gap-2">
+        <Segmented label="Which comments" value={list} options={lists} onChange={setList} />
+        <ReviewerNotesSwitch project={project} />
+      </div>
+      {isReady && note && <p className="text-ink-2">{note}</p>}
+      {threads.length > 0 ? (
+        <ol className="-mx-4 flex min-h-0 flex-col gap-3 overflow-y-auto px-4 py-1 [scrollbar-width:thin]">
+          {threads.map((thread) => (
+            <li key={thread.root.id}>
+              <chatHost.reviews.Thread
+                project={project}
+                thread={thread}
+                offline={!isReady}
+                canReply={feed.canComment}
+              />
+            </li>
+          ))}
+        </ol>
+      ) : feed.state === 'loading' && !feed.syncedAt ? null : list === 'open' ? (
+        <EmptyPlace title="No comments yet">Share the link and comments appear here as reviewers post them.</EmptyPlace>
+      ) : (
+        <EmptyPlace title="Nothing resolved or dismissed yet" />
+      )}
+    </div>
+  );
+}
+
+const readAt = (time: number) => shortTime(time, Date.now());
+
+function ReviewFeedStatus({ feed: { reviewUrl, state, syncedAt }, project }: { feed: ReviewFeed; project: Folder }) {
+  const [copied, setCopied] = useState(false);
+  const { busy, press } = usePress();
+  const time = syncedAt && readAt(syncedAt);
+  return (
+    <div className="-mr-1.5 flex min-h-control items-center gap-1.5 text-ink-3">
+      <i className={`size-1.5 flex-none rounded-full ${state === 'ready' ? 'bg-accent-ink' : 'bg-ink-off'}`} />
+      <span role="status" className="figures min-w-0 flex-1">
+        {time
+          ? state === 'ready'
+            ? `Up to date · ${time}`
+            : `Reconnecting… · last updated ${time}`
+          : 'Loading comments…'}
+      </span>
+      {reviewUrl && (
+        <Button size="tool" onClick={() => void copyText(reviewUrl).then((isCopied) => isCopied && setCopied(true))}>
+          {copied ? 'Link copied' : 'Copy link'}
+        </Button>
+      )}
+      <IconButton
+        size="tool"
+        label="Read comments now"
+        busy={busy}
+        onClick={() => press(() => desktop.reviewFeed.refresh(project))}
+      >
+        <Icon name="rerun" size={14} />
+      </IconButton>
+    </div>
+  );
+}

@@ -1,0 +1,90 @@
+import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { ReviewComment, ReviewFeed } from '@vantora/studio-contracts/sync/reviewRecords.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { useEffect, type ComponentType } from 'react';
+import { create, useStore } from 'zustand';
+import { draftOf } from '../../composer/draft/draftStore.ts';
+import { neighbour } from '../../composer/neighbours.ts';
+import { reviewCommentState } from '../../composer/staged/reviewProgress.ts';
+import { useRuns } from '../runs/runList.ts';
+
+export interface ReviewThread {
+  root: ReviewComment;
+  replies: ReviewComment[];
+  /** It was made on another video than the latest. */
+  older: boolean;
+}
+
+declare module '../../frame/hosts/hosts.ts' {
+  interface ChatHost {
+    /** Bound where projects can be shared for review; without it the chat has no comments tab. */
+    reviews: {
+      Thread: ComponentType<{ project: Folder; thread: ReviewThread; offline: boolean; canReply: boolean }>;
+    };
+  }
+}
+
+interface Reviews {
+  /** Of the project on the screen, once it is shared. */
+  feed: ReviewFeed | null;
+  tab: 'zibbo' | 'comments';
+  /** By real path: the reviewers' marks are not drawn on the preview. */
+  notesHidden: Record<Folder, boolean>;
+}
+
+export const useReviews = create<Reviews>(() => ({ feed: null, tab: 'zibbo', notesHidden: {} }));
+
+/** Keeps the reviewers' comments on a project true while it is shown. */
+export function useFollowReviews(project: Folder): void {
+  useEffect(() => {
+    if (!neighbour('reviews')) return;
+    let stop: (() => void) | undefined;
+    let over = false;
+    const keep = (feed: ReviewFeed) =>
+      !over && useReviews.setState({ feed: feed.reviewUrl || feed.comments.length > 0 ? feed : null });
+    async function follow() {
+      if ((await desktop.review.enabled()) !== true || over) return;
+      let isTold = false;
+      stop = desktop.reviewFeed.onChanged((feed) => {
+        isTold = true;
+        keep(feed);
+      });
+      const read = await desktop.reviewFeed.read(project);
+      if (!isTold) keep(read);
+    }
+    follow().catch((failure: unknown) => console.warn('[reviews]', failure));
+    return () => {
+      over = true;
+      stop?.();
+      useReviews.setState({ feed: null });
+    };
+  }, [project]);
+}
+
+export const isResolved = ({ root }: ReviewThread): boolean => root.status === 'resolved';
+
+export function threadsOf(feed: ReviewFeed | null): ReviewThread[] {
+  const { comments = [], latestVersionId } = feed ?? {};
+  return comments
+    .filter(({ parentId }) => !parentId)
+    .map((root) => ({
+      root,
+      replies: comments.filter(({ parentId }) => parentId === root.id),
+      older: root.origin !== undefined && root.origin.versionId !== latestVersionId,
+    }));
+}
+
+/** Threads that wait for the person: open, and neither beside their words nor with an agent. */
+export function useWaitingReviews(project: Folder): number {
+  const open = threadsOf(useReviews(({ feed }) => feed)).filter((thread) => !isResolved(thread));
+  const rows = useStore(draftOf(project), (draft) => draft.rows);
+  const staged = new Set(rows.flatMap(({ review }) => review?.commentId ?? []));
+  return useRuns(({ runs }) => {
+    const jobOf = (id: string) =>
+      [...runs.values()].findLast(({ sent }: AgentJob) => sent?.rows.some(({ review }) => review?.commentId === id));
+    return open.filter(({ root: { id, revision, statusRevision } }) => {
+      const state = reviewCommentState({ id, revision, statusRevision, resolved: false }, staged, jobOf(id));
+      return state === undefined || state === 'failed' || state === 'stopped';
+    }).length;
+  });
+}

@@ -1,0 +1,63 @@
+import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import { useEffect, useState } from 'react';
+import { neighbour } from '../../composer/neighbours.ts';
+import { MediaTiles } from '../files/MediaTiles.tsx';
+import { bubbleLook } from './bubbleLook.ts';
+import { readAnswer, type ReadAnswer } from './sentParts.ts';
+
+/** What the person answered the agent, as their own words. */
+export function AnsweredQuestions({ asked }: { asked: NonNullable<AgentJob['asked']> }) {
+  if (asked.length === 0) return null;
+  const answers = asked.map(({ answer, label }) => ({ label, ...readAnswer(answer) }));
+  const files = answers.flatMap((answer) => answer.files);
+  const worded = answers.filter(({ words }) => words);
+  return (
+    <div className="flex flex-col items-end gap-1.5 py-1">
+      {files.length > 0 && (
+        <div data-answered-files className="w-3/5">
+          <MediaTiles files={files} />
+        </div>
+      )}
+      {answers.map(({ avatar }, place) => avatar && <AvatarAnswer key={place} {...avatar} />)}
+      {worded.length > 0 && (
+        <dl data-answered-questions className={`${bubbleLook} flex flex-col gap-1.5 select-text`}>
+          {worded.map(({ label, words }, place) => (
+            <div key={place}>
+              <dt className={asked.length === 1 ? 'sr-only' : 'text-tool text-ink-3'}>{label}</dt>
+              <dd className="break-words whitespace-pre-wrap">{words}</dd>
+            </div>
+          ))}
+        </dl>
+      )}
+    </div>
+  );
+}
+
+function AvatarAnswer({ id, model }: NonNullable<ReadAnswer['avatar']>) {
+  const avatars = neighbour('avatars');
+  const known = avatars
+    ?.sources()
+    .flatMap((source) => source.avatars)
+    .find((one) => one.id === id);
+  const [face, setFace] = useState<string | null>();
+  useEffect(() => {
+    let isGone = false;
+    desktop.presenters.picture(id).then(
+      (picture) => isGone || setFace(picture),
+      () => {},
+    );
+    return () => void (isGone = true);
+  }, [id]);
+  const src = known?.face ?? face;
+  return (
+    <p data-avatar-answer className={`${bubbleLook} flex items-center gap-2`}>
+      <span aria-hidden data-answer-face className="h-9 w-7 flex-none overflow-hidden rounded-clip bg-sunk">
+        {src && <img alt="" src={src} className="size-full object-cover" />}
+      </span>
+      <span>
+        {known?.name ?? 'This avatar'}
+        <span className="block text-tool text-ink-3">{avatars?.models().find((one) => one.id === model)?.name}</span>
+      </span>
+    </p>
+  );
+}

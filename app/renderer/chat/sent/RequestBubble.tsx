@@ -1,0 +1,156 @@
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { Badge } from '@vantora/kit/marks/Badge.tsx';
+import { filmTime } from '@vantora/kit/marks/filmTime.ts';
+import type { SentRow } from '@vantora/studio-contracts/chat/editRow.ts';
+import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import { jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
+import type { Still } from '@vantora/studio-contracts/stage/stageMark.ts';
+import { memo, useState } from 'react';
+import { useComments } from '../../comments/commentThreads.ts';
+import { stillAddress } from '../../comments/pointedStill.ts';
+import { copyPrompt } from '../../composer/prompt/promptClipboard.ts';
+import { referencesOf } from '../../composer/references/promptReference.ts';
+import { StagedLine } from '../../composer/staged/StagedLine.tsx';
+import { canShow } from '../files/fileTypes.ts';
+import { showFile } from '../files/showFile.ts';
+import { MediaTiles } from '../files/MediaTiles.tsx';
+import { RangeChip } from '../preview/RangeChip.tsx';
+import { useChatPlace } from '../reply/ReplyContext.ts';
+import { bubbleLook } from './bubbleLook.ts';
+import { MomentRows, SentReferences } from './SentThings.tsx';
+import { SentWords } from './SentWords.tsx';
+
+interface RequestBubbleProps {
+  job: AgentJob;
+  onEdit: (() => void) | undefined;
+}
+
+/** What the person asked for. It is lit while one of its comments is pointed at elsewhere, and the other way round. */
+export const RequestBubble = memo(
+  function RequestBubble({ job, onEdit }: RequestBubbleProps) {
+    const { ask, attachments = [], from, instruction, moment, number, sent, still, target, threadIds = [] } = job;
+    const isHot = useComments(({ hovered, open }) => threadIds.some((id) => id === hovered || id === open));
+    const words = sent ? sent.words : (ask ?? instruction);
+    const named = [
+      ...referencesOf(words, 'file').map(({ path }) => path),
+      ...(sent?.rows ?? []).map(({ file }) => file?.path),
+    ];
+    const files = attachments.filter(
+      ({ name, path }) =>
+        canShow(path) && !path.startsWith('reference:') && !named.includes(path) && !words.includes(`@${name}`),
+    );
+    const isAlone = threadIds.length === 1;
+    return (
+      <div
+        className="group/ask flex items-end justify-end gap-0.5"
+        data-request-number={number}
+        data-status={jobState(job)}
+      >
+        <span
+          data-ask-actions
+          className="flex flex-none opacity-0 transition-opacity group-hover/ask:opacity-100 focus-within:opacity-100"
+        >
+          {words.trim() && (
+            <IconButton size="tool" label="Copy" onClick={() => void copyPrompt(words)}>
+              <Icon name="copy" size={14} />
+            </IconButton>
+          )}
+          {onEdit && (
+            <IconButton size="tool" label="Edit" onClick={onEdit}>
+              <Icon name="edit" size={14} />
+            </IconButton>
+          )}
+        </span>
+        <div
+          data-hot={isHot || undefined}
+          onPointerEnter={() => isAlone && useComments.setState({ hovered: threadIds[0]! })}
+          onPointerLeave={() => isAlone && isHot && useComments.setState({ hovered: null })}
+          className={`${bubbleLook} flex flex-col gap-1.5 inset-ring-accent-line data-hot:inset-ring`}
+        >
+          {!sent && still && <RequestFrame still={still} moment={moment} />}
+          {files.length > 0 && (
+            <div className="w-52 max-w-full pt-1">
+              <MediaTiles files={files.map(({ name, path }) => ({ path, label: name }))} />
+            </div>
+          )}
+          <SentReferences items={referencesOf(words, 'catalog')} />
+          {from && <p className="text-tool text-ink-3">From {from}</p>}
+          {sent?.rows.map((row, place) => (
+            <SentLine key={place} row={row} />
+          ))}
+          {words.trim() && <SentWords text={words} files={attachments} />}
+          <MomentRows rows={referencesOf(words, 'moment').map((one) => ({ moment: one }))} />
+          {!sent?.rows.length && (target || (moment !== undefined && !still)) && <TargetChips job={job} />}
+        </div>
+      </div>
+    );
+  },
+  // A request is what it was, whatever the agent goes on to say.
+  ({ job: before, onEdit: could }, { job, onEdit }) =>
+    before.id === job.id &&
+    before.status === job.status &&
+    before.projectPath === job.projectPath &&
+    !could === !onEdit,
+);
+
+function RequestFrame({ moment, still: { height, path, width } }: { still: Still; moment: number | undefined }) {
+  const { fileAddress, project } = useChatPlace();
+  return (
+    <span className="relative mt-1 block w-52 max-w-full">
+      <img
+        alt="Request image"
+        src={stillAddress(project.id, path) ?? fileAddress(path)}
+        className="w-full rounded-clip bg-sunk"
+        style={{ aspectRatio: width / height }}
+      />
+      {moment !== undefined && (
+        <Badge tone="picture" className="absolute right-1 bottom-1">
+          {filmTime(moment)}
+        </Badge>
+      )}
+    </span>
+  );
+}
+
+/** A press shows its file, or its picture large. */
+function SentLine({ row }: { row: SentRow }) {
+  const { project } = useChatPlace();
+  const [open, setOpen] = useState(false);
+  const { file, moment, still } = row;
+  const look = 'flex min-w-0 items-center gap-2 rounded-clip text-left';
+  if (!still && !(file && canShow(file.path))) {
+    return (
+      <div className={look}>
+        <StagedLine row={row} />
+      </div>
+    );
+  }
+  return (
+    <>
+      <button
+        type="button"
+        aria-expanded={still && open}
+        className={look}
+        onClick={() => (still ? setOpen(!open) : void showFile(project.path, { path: file!.path, label: file!.name }))}
+      >
+        <StagedLine row={row} />
+      </button>
+      {open && still && <RequestFrame still={still} moment={moment} />}
+    </>
+  );
+}
+
+function TargetChips({ job: { moment, still, target } }: { job: AgentJob }) {
+  const name =
+    target?.kind === 'element'
+      ? target.label
+      : target?.kind === 'elements' && target.items.map(({ label }) => label).join(', ');
+  const span = target && 'end' in target ? target : moment !== undefined && !still && { start: moment, end: moment };
+  return (
+    <p className="flex flex-wrap items-center gap-1 empty:hidden">
+      {name && <span className="truncate rounded-[5px] bg-chosen px-1 text-tool font-medium">{name}</span>}
+      {span && <RangeChip start={span.start} end={span.end} />}
+    </p>
+  );
+}

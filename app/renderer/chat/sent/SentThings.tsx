@@ -1,0 +1,46 @@
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { PictureTile } from '@vantora/kit/pieces/PictureTile.tsx';
+import { openClip } from '../../composer/prompt/PillViewer.tsx';
+import type { PromptMoment, ReferenceOf } from '../../composer/references/referenceRecords.ts';
+
+/** Moments of other films: those that a request carried, and those from which a run `took` something. */
+export function MomentRows({ rows }: { rows: readonly { moment: PromptMoment; took?: string }[] }) {
+  return rows.map(({ moment: { by, clip, id, name, role = 'moment', still }, took }) => {
+    const about =
+      took === undefined
+        ? [role.charAt(0).toUpperCase() + role.slice(1), by].filter(Boolean).join(' · ')
+        : `Took ${took}`;
+    return (
+      <button
+        key={id}
+        type="button"
+        data-sent-moment
+        aria-label={`Play ${name}`}
+        onClick={() => clip && openClip({ key: `moment:${id}`, name, details: by ?? '', clip, still })}
+        className="flex w-full items-center gap-2 rounded-clip text-left"
+      >
+        <PictureTile src={still} className="h-9 w-16 flex-none" />
+        <span className="min-w-0 flex-1">
+          <span className="block truncate text-tool text-ink-3">{about}</span>
+          <span className="block truncate">{name}</span>
+        </span>
+        {clip && <Icon name="play" size={12} className="flex-none text-ink-3" />}
+      </button>
+    );
+  });
+}
+
+/** Items of the catalogue that a request named. */
+export function SentReferences({ items }: { items: readonly ReferenceOf<'catalog'>[] }) {
+  if (items.length === 0) return null;
+  return (
+    <div className="flex flex-wrap gap-1.5">
+      {items.map(({ name, still, title }) => (
+        <figure key={name} data-sent-reference className="w-[104px]">
+          <PictureTile src={still} className="h-[58px]" />
+          <figcaption className="truncate pt-0.5 text-micro text-ink-2">{title}</figcaption>
+        </figure>
+      ))}
+    </div>
+  );
+}

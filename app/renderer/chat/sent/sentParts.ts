@@ -1,0 +1,30 @@
+import { UPLOAD_PREFIX } from '@vantora/studio-contracts/questions/question.ts';
+import type { ChatFile } from '../files/fileTypes.ts';
+
+/** A name wins over a shorter one that it begins with. */
+export function splitFileMentions(text: string, names: readonly string[]): ({ words: string } | { file: string })[] {
+  const known = [...new Set(names)].filter(Boolean).sort((one, other) => other.length - one.length);
+  if (known.length === 0) return [{ words: text }];
+  const plain = known.map((name) => name.replaceAll(/[\\^$.*+?()[\]{}|/]/g, String.raw`\$&`));
+  return text
+    .split(new RegExp(String.raw`@(${plain.join('|')})(?![\p{L}\p{N}_-])`, 'u'))
+    .flatMap((piece, place) => (piece ? [place % 2 ? { file: piece } : { words: piece }] : []));
+}
+
+export interface ReadAnswer {
+  words: string;
+  files: ChatFile[];
+  avatar?: { id: string; model: string };
+}
+
+/** An answer as the job keeps it: its parts with commas between them. */
+export function readAnswer(answer: string): ReadAnswer {
+  const [, id, model = ''] = /^avatar:([^:]+):(.*)$/.exec(answer) ?? [];
+  if (id) return { words: '', files: [], avatar: { id, model } };
+  const parts = answer.split(', ');
+  const isFile = (part: string) => part.startsWith(UPLOAD_PREFIX);
+  return {
+    words: parts.filter((part) => !isFile(part)).join(', '),
+    files: parts.filter(isFile).map((part) => ({ path: part.slice(UPLOAD_PREFIX.length) })),
+  };
+}

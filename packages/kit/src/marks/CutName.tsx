@@ -1,0 +1,35 @@
+import { classNames } from '../classNames.ts';
+
+/** Characters at a name's end that are never cut off. */
+const tailLimit = 9;
+
+/** What tells a name from its neighbours stands at its end: a last word, a number, the ending. */
+export function cutName(name: string): { head: string; tail: string; spaced: boolean } {
+  const blank = name.trimEnd().lastIndexOf(' ');
+  if (blank > 0 && name.length - blank - 1 <= tailLimit)
+    return { head: name.slice(0, blank).trimEnd(), tail: name.slice(blank + 1), spaced: true };
+  const cutAt = (place: number) => ({ head: name.slice(0, place), tail: name.slice(place), spaced: false });
+  const stem = name.replace(/(?<=.)\.[^.]*$/, '');
+  const digits = stem.search(/\d+ *$/);
+  const cut = Math.max(digits, name.length - tailLimit);
+  if (digits >= 0 && cut > 0 && cut < stem.length) return cutAt(cut);
+  return cutAt(name.length - stem.length <= tailLimit ? stem.length : name.length);
+}
+
+/** A name on one line that loses its middle, never its end. The text stays whole for those who hear or copy it. */
+export function CutName({ className, name }: { name: string; className?: string | undefined }) {
+  const { head, spaced, tail } = cutName(name);
+  return (
+    <span className={classNames('block overflow-hidden whitespace-pre', className)}>
+      <span className="sr-only select-none">{name}</span>
+      <span aria-hidden className="flex">
+        <span data-cut-head className="overflow-hidden text-ellipsis">
+          {head}
+        </span>
+        <span data-cut-tail className="flex-none">
+          {spaced ? ` ${tail}` : tail}
+        </span>
+      </span>
+    </span>
+  );
+}
