@@ -9,7 +9,12 @@ const ahead = [
 ];
 /** Found by their tools, not by an import. */
 const settings = ['oxlint.config.mjs', 'knip.config.js', 'vitest.config.ts', 'app/renderer/vite.config.ts'];
-const found = ['scripts/closingLineReporter.mjs', 'dev/service/services/*.ts', 'bench/rows/*.ts'];
+const found = [
+  'dev/agent/package/launcher.mjs',
+  'scripts/closingLineReporter.mjs',
+  'dev/service/services/*.ts',
+  'bench/rows/*.ts',
+];
 
 export default {
   workspaces: {
@@ -31,6 +36,7 @@ export default {
     '@ffmpeg-installer/ffmpeg',
     '@ffprobe-installer/ffprobe',
     '@fontsource-variable/archivo',
+    '@fontsource-variable/inter',
     '@fontsource-variable/red-hat-mono',
     'jscpd',
     'oxlint',

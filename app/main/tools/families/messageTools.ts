@@ -6,6 +6,7 @@ import {
 } from '@vantora/agent-runtime/runs/cards/checkMessage.ts';
 import type { JobRecord } from '@vantora/agent-runtime/runs/jobRecord.ts';
 import type { JobTable } from '@vantora/agent-runtime/runs/jobTable.ts';
+import { uploadsNote } from '@vantora/agent-runtime/runs/questions.ts';
 import { askPerson } from '@vantora/agent-runtime/runs/runApproval.ts';
 import { type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
 import { isAtWork } from '@vantora/studio-contracts/jobs/jobState.ts';
@@ -82,7 +83,7 @@ export function buildMessageTools(table: Pick<JobTable, 'find' | 'publish'>): To
           const answers = await askPerson(table, job.id, { items }, { signal, timeoutMs: answerWaitMs });
           if (answers === 'late')
             return { waiting: true, note: 'No answer yet. End your turn: it comes as their next message.' };
-          return answers === 'stopped' ? { dismissed: true } : { answers };
+          return answers === 'stopped' ? { dismissed: true } : { answers, note: uploadsNote(answers) };
         },
       }),
     ],

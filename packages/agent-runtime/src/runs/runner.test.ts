@@ -38,7 +38,7 @@ test('no agent has the token in its arguments, no private file outlives its run,
   expect(outside.map(told).join()).not.toContain('secret-');
   expect(
     (
-      engines
+      outside
         .map(told)
         .join()
         .match(/\/[^",]*\/vna-(?:run|prompt|guides)-\w+/g) ?? []

@@ -30,5 +30,3 @@ export function createClaudeProgram(file: string, home: string) {
     isRefused: async (program: string) => (await read()).refused === (await stampOf(program).catch(() => '')),
   };
 }
-
-export type ClaudeProgram = ReturnType<typeof createClaudeProgram>;

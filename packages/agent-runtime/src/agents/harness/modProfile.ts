@@ -8,7 +8,7 @@ import { type LaunchArguments, launcherArguments } from './launcherArguments.ts'
 import { recordVariable, runRecord } from './runRecord.ts';
 
 /** The way of the app's own agent to its model, for one run. */
-export interface GatewayGrant {
+interface GatewayGrant {
   url: string;
   token: string;
   maxBodyBytes: number;

@@ -77,7 +77,7 @@ export function createAgentAccounts({ folder }: { folder: string }) {
 }
 
 /** The address that somebody is signed in with, where the agent tells it. */
-export async function loginName(engine: string, env: NodeJS.ProcessEnv): Promise<string | undefined> {
+async function loginName(engine: string, env: NodeJS.ProcessEnv): Promise<string | undefined> {
   if (engine !== 'claude') return undefined;
   const { stdout } = await askProgram(programOf(engine, env), ['auth', 'status'], env);
   return textOf(parseObject(stdout)?.email).trim() || undefined;
