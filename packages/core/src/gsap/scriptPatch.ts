@@ -139,7 +139,10 @@ export function removeStatement({ text, script }: ScriptPatch, { start, end }: {
   const lineEnd = script.indexOf('\n', end);
   const alone =
     script.slice(lineStart, start).trim() === '' && lineEnd !== -1 && script.slice(end, lineEnd).trim() === '';
-  if (alone) text.remove(lineStart, lineEnd + 1);
+  // In a script without semicolons, a bracket after it would go on with the statement before it.
+  const joins = /^\s*[([`]/.test(script.slice(end)) && /[^;{]$/.test(script.slice(0, start).trimEnd());
+  if (joins) text.overwrite(start, end, ';');
+  else if (alone) text.remove(lineStart, lineEnd + 1);
   else text.remove(start, end);
 }
 

@@ -3,7 +3,13 @@ import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { parseGsapScriptAcornForWrite } from './parseScript.ts';
 import { applyPositionPlans, shiftPositionsInScript } from './retimeTweens.ts';
 import type { GsapAnimation } from './types.ts';
-import { insertBaseSet, insertTween, removeTweenFromScript, updateTweenInScript } from './writeTweens.ts';
+import {
+  insertBaseSet,
+  insertTween,
+  removeTweenFromScript,
+  updateTweenInScript,
+  removeTweensOf,
+} from './writeTweens.ts';
 
 /** Odd, but legal: every edit must leave the rest of it alone. */
 const SCRIPT = `
@@ -98,4 +104,9 @@ test('a comment stays behind its statement when a tween is put in', () => {
   expect(insertTween(script, { targetSelector: '#a', method: 'set', position: 0, properties: { x: 1 } }).script).toBe(
     `${script}\ntl.set("#a", { x: 1 }, 0);`,
   );
+});
+
+test('a script without semicolons still runs when a tween is taken out before a bracket', () => {
+  const script = 'const tl = gsap.timeline()\ntl.to("#a", { x: 1 })\n;[1].map(draw)';
+  expect(removeTweensOf(script, new Set(['#a']))).toBe('const tl = gsap.timeline()\n;[1].map(draw)');
 });
