@@ -8,6 +8,7 @@ import { noteError } from '@vantora/system/reports/noteError.ts';
 import { join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
 import { offerRepos } from '../agents/checkAttachments.ts';
+import { createDraftPaths } from '../projects/draftPaths.ts';
 import { isPersonsPage } from '../server/isPersonsPage.ts';
 import type { Host } from '../start/host.ts';
 
@@ -15,12 +16,16 @@ import type { Host } from '../start/host.ts';
 export function installRepos(host: Host): void {
   const { cleanup, handlers, paths, shell } = host;
   const repos = createKnownRepos(join(paths.data, 'repos.json'));
+  const drafts = createDraftPaths(join(paths.data, 'draft-paths.json'));
+  void drafts.restoreDraftPaths().then((kept) => offerRepos(kept.map(repositoryAt)));
 
   handlers.add({
     'repos:list': async (event, project) => (isPersonsPage(event) ? offerRepos(await repos.list(project)) : []),
     async 'repos:choose'() {
       const chosen = await inDialog(() => shell.dialogs.open({ folder: true }));
-      return offerRepos(chosen.map(normalize).map(repositoryAt))[0] ?? null;
+      const [repo = null] = offerRepos(chosen.map(normalize).map(repositoryAt));
+      if (repo) await drafts.keep(repo.path).catch((failure: unknown) => noteError(failure, 'keepDraftPath'));
+      return repo;
     },
   } satisfies Handlers<typeof reposBridge>);
 
