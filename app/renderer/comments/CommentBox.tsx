@@ -19,6 +19,10 @@ export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: numbe
   // A page that was loaded anew brings it back, and the person may be somewhere else in it.
   const [isNew] = useState(words === '');
 
+  // Only for those who came by the keyboard: after a press of the pointer, Space should go on playing the film.
+  const [opener] = useState(() => document.querySelector<HTMLElement>('button:focus-visible'));
+  const leave = () => opener?.focus();
+
   useEffect(() => claimComposer('comment', () => stageComment(film)), [film]);
   useEffect(() => {
     const turn = ({ target, type }: Event) => {
@@ -41,6 +45,7 @@ export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: numbe
       event.stopPropagation();
       // Words and drawings stay until they are thrown away on purpose.
       if (!dropEmptyDraft(film)) (target as HTMLElement).blur();
+      leave();
       return true;
     }
     if (words !== '') return false;
@@ -63,7 +68,14 @@ export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: numbe
           {end === undefined ? filmTime(time) : `${filmTime(time)} to ${filmTime(end)}`}
         </span>
         <span className="min-w-0 flex-1 truncate text-ink-2">{element?.label}</span>
-        <IconButton size="tool" label="Discard" onClick={() => dropDraft(film)}>
+        <IconButton
+          size="tool"
+          label="Discard"
+          onClick={() => {
+            dropDraft(film);
+            leave();
+          }}
+        >
           <Icon name="close" size={13} />
         </IconButton>
       </div>
@@ -79,6 +91,7 @@ export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: numbe
         onSend={() => {
           flyToRow(box.current!, id);
           stageComment(film);
+          leave();
         }}
       />
     </div>

@@ -1,7 +1,9 @@
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { showCombo } from '@vantora/kit/keys/showCombo.ts';
+import { useFilm } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
+import { commentOnChosen } from './pointAt.ts';
 
 const tools = [
   { tool: 'select', label: 'Select', icon: 'select', key: 'v' },
@@ -11,6 +13,7 @@ const tools = [
 
 /** What a press on the picture does. */
 export function PointTools() {
+  const film = useFilm();
   const active = useStudio(({ activeTool }) => activeTool);
   const setTool = useStudio((studio) => studio.setTool);
   return (
@@ -22,7 +25,11 @@ export function PointTools() {
           shortcut={showCombo(key)}
           on={active === tool}
           data-stage-tool={tool}
-          onClick={() => setTool(active === tool ? 'select' : tool)}
+          onClick={({ detail: clicks }) => {
+            setTool(active === tool ? 'select' : tool);
+            // Keys cannot point at the picture: their comment begins at once.
+            if (tool === 'comment' && active !== tool && clicks === 0) commentOnChosen(film);
+          }}
         >
           <Icon name={icon} />
         </IconButton>

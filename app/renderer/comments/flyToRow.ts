@@ -1,3 +1,8 @@
+import { create } from 'zustand';
+
+/** The ids of the rows that are on their way into the list. */
+export const useFlights = create<{ flying: string[] }>(() => ({ flying: [] }));
+
 /** Milliseconds. */
 const FLIGHT = 260;
 
@@ -8,6 +13,7 @@ export function flyToRow(box: HTMLElement, rowId: string): void {
   const ghost = box.cloneNode(true) as HTMLElement;
   ghost.inert = true;
   ghost.dataset.stageFlight = rowId;
+  ghost.dataset.closesOnEscape = 'anywhere';
   delete ghost.dataset.commentBox;
   Object.assign(ghost.style, {
     position: 'fixed',
@@ -19,10 +25,23 @@ export function flyToRow(box: HTMLElement, rowId: string): void {
     pointerEvents: 'none',
     zIndex: 'var(--layer-floating)',
   });
+  const over = new AbortController();
+  function land() {
+    over.abort();
+    ghost.remove();
+    useFlights.setState(({ flying }) => ({ flying: flying.filter((id) => id !== rowId) }));
+  }
+  function callOff(event: KeyboardEvent) {
+    if (event.key !== 'Escape') return;
+    event.stopPropagation();
+    land();
+  }
+  useFlights.setState(({ flying }) => ({ flying: [...flying, rowId] }));
+  window.addEventListener('keydown', callOff, { capture: true, signal: over.signal });
   // The line is there with the next picture of the page.
   requestAnimationFrame(() => {
     const to = document.querySelector(`[data-edit-row="${CSS.escape(rowId)}"]`)?.getBoundingClientRect();
-    if (!to) return;
+    if (!to?.width || over.signal.aborted) return land();
     // Beside the box itself it keeps the colours of its room.
     (document.querySelector('[data-stage]') ?? document.body).append(ghost);
     const scale = Math.min(1, to.width / from.width);
@@ -32,7 +51,7 @@ export function flyToRow(box: HTMLElement, rowId: string): void {
       easing: 'cubic-bezier(0.32, 0.72, 0, 1)',
       fill: 'forwards',
     });
-    const land = () => ghost.remove();
+    over.signal.addEventListener('abort', () => flight.cancel());
     flight.finished.then(land, land);
   });
 }

@@ -11,7 +11,9 @@ import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { Fragment, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
+import { backToPrompting, changeAsk, sendAskFeedback, useParkedAsk } from '../chat/guide/guideAsk.ts';
 import { SendBandLesson } from '../chat/guide/SendBandLesson.tsx';
+import { ToGuideChip } from '../chat/guide/ToGuideChip.tsx';
 import { takeTypedWords } from '../chat/reference/referenceState.ts';
 import { useChatPlace } from '../chat/reply/ReplyContext.ts';
 import { useRuns } from '../chat/runs/runList.ts';
@@ -23,6 +25,7 @@ import { draftOf, isEmptyDraft } from './draft/draftStore.ts';
 import { giveUpEdit } from './draft/editRequest.ts';
 import { openRecipeFor } from './nudges/recipeAsk.ts';
 import { usePrompt } from './prompt/usePrompt.tsx';
+import { plainWords } from './references/promptReference.ts';
 import { hasWords } from './references/wordsAndTools.ts';
 import { chatCommands } from './send/chatCommands.ts';
 import { canSteer, sendDraft } from './send/sendDraft.ts';
@@ -46,7 +49,8 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
   const store = draftOf(path);
   const draft = useStore(store);
   const { asked, editing, words } = draft;
-  const rows = draft.rows.filter(({ suggested }) => !suggested);
+  const parked = useParkedAsk(path);
+  const rows = parked ? [] : draft.rows.filter(({ suggested }) => !suggested);
   const empty = isEmptyDraft({ words, rows });
   const engine = useAgentChoice((choice) => engineInUse(choice, path));
   // Plain values: what an agent says while it works must not draw the box anew.
@@ -64,10 +68,11 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
   const chosen = useStudio(useShallow(chosenThing));
   const [sentAway, setSentAway] = useState<string>();
   // Lines of their own say what the request is about.
-  const isOpen = hasWords(words) && !words.startsWith('/') && rows.length === 0 && !editing;
+  const isOpen = hasWords(words) && !words.startsWith('/') && rows.length === 0 && !editing && !parked;
   const about = chosen && isOpen && chosen.key !== sentAway ? chosen : undefined;
 
   function send(steer = steers) {
+    if (parked) return void sendAskFeedback(parked, plainWords(parked.heard).trim());
     if (empty || gone) return;
     const command = commands.find(({ name }) => words.trim() === `/${name}`);
     const isTaken =
@@ -81,7 +86,7 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
     });
   }
 
-  const { dropHint, editor, foot, frame, strip } = usePrompt({
+  const { dropHint, editor, focus, foot, frame, strip } = usePrompt({
     size: 'chat',
     place,
     commands,
@@ -95,13 +100,27 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
     value: words,
     onChange: (next) => store.setState({ words: next, ...(next === '' && { asked: undefined }) }),
     onKeyDown({ key, shiftKey }) {
-      if (key === 'ArrowUp') return words === '' && onEditLast();
+      if (key === 'ArrowUp') return words === '' && !parked && onEditLast();
       if (key === 'Enter' && !shiftKey) send();
+      else if (key === 'Escape' && parked) backToPrompting(parked.jobId);
       else if (key === 'Escape' && editing) giveUpEdit(path);
       else return false;
       return true;
     },
+    ...(parked && {
+      commands: [],
+      label: 'Message to Zibbo',
+      placeholder: 'A sentence, if you like',
+      value: parked.heard,
+      onChange: (heard: string) => changeAsk(parked.jobId, { heard }),
+    }),
   });
+
+  /** Each of the foot's buttons gives way to another once it is pressed: the keyboard goes on in the words. */
+  function press(act: () => void) {
+    focus();
+    act();
+  }
 
   const rowsHint = isBusy
     ? 'Queues every row and your note to run when this run ends (Enter)'
@@ -141,44 +160,51 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
         rows.length > 0 && <StagedRows key="rows" project={path} rows={rows} />,
       ].filter(Boolean)}
       foot={
-        <>
-          {foot}
-          {!isBusy && !editing && rows.length === 0 && <SwitchAgentButton project={path} />}
-          {steers && !empty && (
-            <Button
-              size="tool"
-              title="Send it as a request of its own, once the agent is done"
-              onClick={() => send(false)}
-            >
-              Queue
-            </Button>
-          )}
-          {rows.length > 0 ? (
-            <Button
-              kind="go"
-              size="control"
-              data-send-band
-              title={engine ? rowsHint : 'Pick an agent first'}
-              disabled={gone}
-              className="data-zibbo-send:outline-2 data-zibbo-send:outline-offset-2 data-zibbo-send:outline-accent-line"
-              onClick={() => send()}
-            >
-              {`${isBusy ? 'Queue' : 'Send'} ${rows.length} ${rows.length === 1 ? 'edit' : 'edits'}`}
-              <Icon name="arrowUp" size={14} />
-            </Button>
-          ) : atWork !== undefined && empty ? (
-            <StopButton onStop={() => void desktop.agent.cancel(atWork)} />
-          ) : (
-            <SendButton
-              empty={empty}
-              locked={gone}
-              label={steers ? 'Add to what it is doing' : 'Send'}
-              onSubmit={() => send()}
-            />
-          )}
-          {dropHint}
-          <SendBandLesson project={path} running={isBusy} />
-        </>
+        parked ? (
+          <>
+            <ToGuideChip onBack={() => backToPrompting(parked.jobId)} />
+            <SendButton empty={false} label="Send to Zibbo" onSubmit={() => press(send)} />
+          </>
+        ) : (
+          <>
+            {foot}
+            {!isBusy && !editing && rows.length === 0 && <SwitchAgentButton project={path} />}
+            {steers && !empty && (
+              <Button
+                size="tool"
+                title="Send it as a request of its own, once the agent is done"
+                onClick={() => press(() => send(false))}
+              >
+                Queue
+              </Button>
+            )}
+            {rows.length > 0 ? (
+              <Button
+                kind="go"
+                size="control"
+                data-agent-face-button
+                title={engine ? rowsHint : 'Pick an agent first'}
+                disabled={gone}
+                className="data-zibbo-send:outline-2 data-zibbo-send:outline-offset-2 data-zibbo-send:outline-accent-line"
+                onClick={() => press(send)}
+              >
+                {`${isBusy ? 'Queue' : 'Send'} ${rows.length} ${rows.length === 1 ? 'edit' : 'edits'}`}
+                <Icon name="arrowUp" size={14} />
+              </Button>
+            ) : atWork !== undefined && empty ? (
+              <StopButton onStop={() => press(() => void desktop.agent.cancel(atWork))} />
+            ) : (
+              <SendButton
+                empty={empty}
+                locked={gone}
+                label={steers ? 'Add to what it is doing' : 'Send'}
+                onSubmit={() => press(send)}
+              />
+            )}
+            {dropHint}
+            <SendBandLesson project={path} running={isBusy} />
+          </>
+        )
       }
     >
       {strip && <div className="flex pt-0.5 pb-2">{strip}</div>}

@@ -1,12 +1,14 @@
 import { Zibbo } from '@vantora/kit/marks/Zibbo.tsx';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { useFlights } from '../../comments/flyToRow.ts';
 import { draftOf } from '../../composer/draft/draftStore.ts';
+import { SendBandMarker } from './SendBandMarker.tsx';
 import { GUIDE, sendBandPose } from './sendBandPose.ts';
 
 const record = 'vna-lesson-send-band';
-/** The row has landed by then. */
-const flightMs = 350;
+/** The list has its new height by then. */
+const settledMs = 100;
 const shownMs = 7_000;
 
 /** The first time an edit is put beside the message, Zibbo says once that it has not been sent yet. */
@@ -14,11 +16,16 @@ export function SendBandLesson({ project, running }: { project: Folder; running:
   const place = useRef<HTMLSpanElement>(null);
   const [isDue, setDue] = useState(false);
   const [pose, setPose] = useState<ReturnType<typeof sendBandPose>>();
+  const isFlying = useFlights(({ flying }) => flying.length > 0);
+  /** The lesson has ended with Zibbo on the band, and the rows are as they were then. */
+  const [isKept, setKept] = useState(false);
+  const yieldBand = useCallback(() => setKept(false), []);
 
   useEffect(
     () =>
       draftOf(project).subscribe(({ rows }, before) => {
         const isNew = rows.some(({ file, id, steer }) => !file && !steer && !before.rows.some((row) => row.id === id));
+        if (rows.length !== before.rows.length) setKept(false);
         if (rows.length === 0) setDue(false);
         else if (isNew && !localStorage.getItem(record)) setDue(true);
       }),
@@ -27,10 +34,13 @@ export function SendBandLesson({ project, running }: { project: Folder; running:
 
   useEffect(() => {
     const card = place.current!.closest<HTMLElement>('[data-composer]')!;
-    const button = card.querySelector<HTMLElement>('[data-send-band]');
+    const button = card.querySelector<HTMLElement>('[data-agent-face-button]');
     if (!isDue || running || !button) return;
     const end = () => setDue(false);
     button.dataset.zibboSend = '';
+    const unmark = () => button.removeAttribute('data-zibbo-send');
+    if (isFlying) return unmark;
+    let isOnBand = false;
     const timers = [
       setTimeout(() => {
         const [target, whole] = [button.getBoundingClientRect(), card.getBoundingClientRect()];
@@ -40,9 +50,11 @@ export function SendBandLesson({ project, running }: { project: Folder; running:
           (one) => one.getBoundingClientRect().right,
         );
         localStorage.setItem(record, 'shown');
-        setPose(sendBandPose(target, whole, Math.max(...free, whole.left)));
+        const found = sendBandPose(target, whole, Math.max(...free, whole.left));
+        isOnBand = found.onBand;
+        setPose(found);
         card.addEventListener('keydown', end);
-      }, flightMs),
+      }, settledMs),
       setTimeout(end, shownMs),
     ];
     window.addEventListener('resize', end);
@@ -50,14 +62,16 @@ export function SendBandLesson({ project, running }: { project: Folder; running:
       timers.forEach(clearTimeout);
       window.removeEventListener('resize', end);
       card.removeEventListener('keydown', end);
-      delete button.dataset.zibboSend;
+      unmark();
       setPose(undefined);
+      setKept(isOnBand && draftOf(project).getState().rows.length > 0);
       if (localStorage.getItem(record)) end();
     };
-  }, [isDue, running]);
+  }, [isDue, isFlying, project, running]);
 
   return (
     <span ref={place} role="status" className="pointer-events-none absolute">
+      {isKept && <SendBandMarker onYield={yieldBand} />}
       {pose && (
         <span
           className="fixed z-(--layer-floating) transition-opacity starting:opacity-0"

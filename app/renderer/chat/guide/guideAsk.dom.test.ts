@@ -4,6 +4,7 @@ import { fakeDesktop } from '../../composer/desktop.testkit.ts';
 import { projectChat } from '../../composer/projectChat.ts';
 import { bindChatHost } from '../../frame/hosts/hosts.ts';
 import { changeAsk, followGuideAsks, sendAskFeedback, useGuideAsk } from './guideAsk.ts';
+import { landAtAsk, type Guide } from './landAtAsk.ts';
 
 let hear: (event: JobEvent) => void;
 beforeEach(() => {
@@ -41,4 +42,33 @@ test('words that could not be sent are in the chat’s box', async () => {
     'too fast',
     'not-sent',
   ]);
+});
+
+test('Zibbo stands in its place, and shows only while that place is in view and the ask is open', () => {
+  play('a:running a:done');
+  document.body.innerHTML = '<div data-zibbo-ask><i></i></div>';
+  const slot = document.querySelector('i')!;
+  const scrollTo = (top: number) => {
+    slot.getBoundingClientRect = () => new DOMRect(40, top, 20, 20);
+    slot.parentElement!.dispatchEvent(new Event('scroll'));
+  };
+  const [visits, opacities]: [Parameters<Guide['visit']>[0][], number[]] = [[], []];
+  const guide: Guide = {
+    tip: { x: 0.5, y: 0 },
+    restingAngle: 8,
+    visit: (visit) => (visits.push(visit), { fadeTo: (opacity) => void opacities.push(opacity), end() {} }),
+  };
+  const stop = landAtAsk(guide, slot, { afterMs: 0, size: 20, onLanded() {}, onAway() {} });
+  scrollTo(100);
+  expect(visits.map(({ pose, wayHome }) => [pose(), wayHome()])).toEqual([
+    [
+      { x: 30, y: 100, angle: 8, size: 20 },
+      { x: 18, y: 132 },
+    ],
+  ]);
+  scrollTo(-50);
+  changeAsk('a', { gone: true });
+  scrollTo(100);
+  stop();
+  expect(opacities).toEqual([1, 0]);
 });

@@ -20,10 +20,10 @@ export interface GuideAsk {
   moment: 'first-video' | 'change';
   /** A newer run has begun in its project. */
   ended: boolean;
-  layer: 'none' | 'words' | 'sent' | 'not-sent';
+  layer: 'none' | 'words' | 'sending' | 'sent' | 'not-sent';
   thumb: 'up' | 'down' | null;
   reason: string | null;
-  /** It stands by the chat's box, which takes its words if they cannot be sent. */
+  /** The chat's box is lent to it: what is written there is `heard`, and the person's draft waits. */
   parked: true | null;
   heard: string;
   gone: boolean;
@@ -34,6 +34,15 @@ export const useGuideAsk = create<{ ask: GuideAsk | null; earlier: GuideAsk[] }>
 export function changeAsk(jobId: string, change: Partial<GuideAsk>): void {
   useGuideAsk.setState(({ ask }) => (ask?.jobId === jobId ? { ask: { ...ask, ...change } } : {}));
 }
+
+/** The ask that has the box of this project's chat. */
+export function useParkedAsk(project: Folder): GuideAsk | undefined {
+  return useGuideAsk(({ ask }) =>
+    ask?.parked && !ask.gone && ask.layer === 'words' && ask.projectPath === project ? ask : undefined,
+  );
+}
+
+export const backToPrompting = (jobId: string) => changeAsk(jobId, { parked: null, thumb: null, layer: 'none' });
 
 /** Asking after every change would wear the person out. */
 const EVERY = 10;
@@ -75,7 +84,7 @@ function momentOf({ changedFiles = [], number = 1, video }: AgentJob): GuideAsk[
 
 /** Answers whether it was sent. Words that were not go into the chat's box, as long as the ask still stands there. */
 export async function sendAskFeedback({ jobId, moment, projectPath, reason, thumb }: GuideAsk, text: string) {
-  changeAsk(jobId, { heard: text });
+  changeAsk(jobId, { heard: text, layer: 'sending' });
   const answer = await neighbour('feedback')
     ?.send({
       text,
@@ -85,6 +94,7 @@ export async function sendAskFeedback({ jobId, moment, projectPath, reason, thum
       zibbo_ask: { moment, ...(reason && { reason }) },
     })
     .catch(() => undefined);
+  changeAsk(jobId, { layer: answer?.sent ? 'sent' : 'none' });
   if (answer?.sent) return true;
   const { ask } = useGuideAsk.getState();
   if (ask?.jobId !== jobId || !ask.parked) return false;

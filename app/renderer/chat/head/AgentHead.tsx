@@ -20,6 +20,7 @@ import { useRuns } from '../runs/runList.ts';
 import { AgentPicker } from './AgentPicker.tsx';
 import { ContextRing } from './ContextRing.tsx';
 import { HeadChip } from './HeadChip.tsx';
+import { MeterReading } from './MeterReading.tsx';
 import { ProjectDetails } from './ProjectDetails.tsx';
 import { useHeaderFit } from './useHeaderFit.ts';
 
@@ -27,13 +28,36 @@ import { useHeaderFit } from './useHeaderFit.ts';
 export function AgentHead({ project }: { project: RecentProject }) {
   const { path } = project;
   const engine = useAgentChoice((choice) => engineInUse(choice, path));
+  const isReading = useRuns(({ load }) => load === 'loading');
+  const known = useAgentChoice((choice) => choice.known);
+  const [detailsOf, setDetailsOf] = useState<Folder>();
   const row = useHeaderFit();
+  const details = (
+    <>
+      <MenuSeparator />
+      <MenuItem data-agent-details icon={<Icon name="folder" size={15} />} onClick={() => setDetailsOf(path)}>
+        Project details
+      </MenuItem>
+    </>
+  );
   return (
-    <div ref={row} data-agent-header className="mx-2 flex h-[34px] flex-none items-center overflow-x-clip text-tool">
-      <AgentPicker project={path}>{engine && <ContextRing project={path} engine={engine} />}</AgentPicker>
-      <ProjectDetails key={path} project={project} />
+    <div
+      ref={row}
+      data-agent-header
+      className="mr-1 ml-2 flex h-[34px] flex-none items-center overflow-x-clip text-tool"
+    >
+      <AgentPicker project={path} more={details}>
+        {engine && !isReading ? <ContextRing project={path} engine={engine} /> : (engine || !known) && <MeterReading />}
+      </AgentPicker>
+      <ProjectDetails
+        project={project}
+        open={detailsOf === path}
+        from={() => row.current!.querySelector<HTMLElement>('[data-agent-picker]')}
+        onClose={() => setDetailsOf(undefined)}
+      />
       <div data-header-end className="ml-auto flex flex-none items-center">
         {engine && <EngineEnd key={engine.id} project={path} engine={engine} />}
+        {(engine || !known) && <SkillsButton project={path} engine={engine?.id} />}
         <ChatsMenu project={path} />
         <IconButton size="tool" label="Hide the chat" onClick={toggleChat}>
           <Icon name="sidebar" />
@@ -70,7 +94,6 @@ function EngineEnd({ engine, project }: { project: Folder; engine: EngineRow }) 
           </span>
         </HeadChip>
       )}
-      <SkillsButton project={project} engine={id} />
       {step === 'sign-in' && (
         <IconButton
           size="tool"

@@ -29,22 +29,28 @@ const effortWords: Record<string, string> = {
   max: 'Maximum',
 };
 
+interface AgentPickerProps {
+  project: Folder | null;
+  children?: ReactNode;
+  more?: ReactNode;
+}
+
 /**
  * The agent, its model and how hard it thinks: what the next request runs with. `project` is none on Home; `children`
- * stand behind the agent's name.
+ * stand behind the agent's name, `more` in its menu.
  */
-export function AgentPicker({ children, project }: { project: Folder | null; children?: ReactNode }) {
+export function AgentPicker({ children, more, project }: AgentPickerProps) {
   const size = project === null ? 'h-home! px-2! text-read' : '';
   const choice = useAgentChoice();
   const note = useModelAsk((ask) => ask.note);
   const [open, setOpen] = useState(false);
   const engine = engineInUse(choice, project);
   const pick = pickInUse(choice, project);
-  const models = engine && choice.models[engine.id];
+  const models = engine && (choice.models[engine.id] ?? choice.lastModels[engine.id]);
   const isGone = goneModel(choice, project) !== undefined;
   const model = isGone ? undefined : models?.find(({ id, isDefault }) => (pick.model ? id === pick.model : isDefault));
 
-  const unread = engine && !models ? engine.id : undefined;
+  const unread = engine && choice.known && !choice.models[engine.id] ? engine.id : undefined;
   useEffect(() => {
     if (unread) void readModels(unread);
   }, [unread]);
@@ -54,8 +60,7 @@ export function AgentPicker({ children, project }: { project: Folder | null; chi
     if (!next) useModelAsk.setState({ note: null });
   }
 
-  if (!choice.known) return null;
-  const name = engine?.label ?? 'No agent yet';
+  const name = engine?.label ?? (choice.known ? 'No agent yet' : undefined);
   const effort = effortWords[pick.effort ?? ''] ?? pick.effort ?? 'Effort';
   return (
     <>
@@ -64,10 +69,14 @@ export function AgentPicker({ children, project }: { project: Folder | null; chi
         open={open || note !== null}
         onOpenChange={turn}
         trigger={
-          <HeadChip aria-label={`Agent: ${name}`} className={`text-ink! ${size}`}>
+          <HeadChip
+            data-agent-picker
+            aria-label={`Agent: ${name ?? 'being looked for'}`}
+            className={`text-ink! ${size}`}
+          >
             <Icon name="terminal" size={15} />
             <span className="max-w-32 truncate in-data-[folded~=agent]:hidden">
-              {name.replace(/ (?:Code|CLI)$/, '')}
+              {name?.replace(/ (?:Code|CLI)$/, '') ?? <i className="block h-2 w-10 rounded-pill bg-chosen" />}
             </span>
             <Icon name="chevronDown" size={12} />
           </HeadChip>
@@ -108,6 +117,7 @@ export function AgentPicker({ children, project }: { project: Folder | null; chi
           </MenuItem>
         )}
         <LookAgainItem />
+        {more}
       </DropdownMenu>
       {children}
       {model && model.effortOptions.length > 0 && (

@@ -23,15 +23,18 @@ interface ContextRingProps {
 /** How full the agent's memory of this chat is, by its last word on it; behind it, what is left of the person's plan. */
 export function ContextRing({ engine, project }: ContextRingProps) {
   const chat = useChats(({ current }) => current);
-  const { tokens, window } = useRuns(
+  const isFork = useChats(({ starts }) => starts.some(({ forkOf, id }) => id === chat && forkOf !== undefined));
+  const { isFresh, tokens, window } = useRuns(
     useShallow(({ runs }) => {
-      const told = [...runs.values()].filter(
-        (job) => job.context?.tokens && job.engine === engine.id && (job.chatStart?.id ?? null) === chat,
-      );
-      return told.toSorted((one, other) => one.startedAt - other.startedAt).at(-1)?.context ?? {};
+      const own = [...runs.values()]
+        .filter((job) => job.engine === engine.id && (job.chatStart?.id ?? null) === chat)
+        .toSorted((one, other) => one.startedAt - other.startedAt);
+      // A run tells the size of the window only as it ends.
+      const last = (name: 'tokens' | 'window') => own.findLast(({ context }) => context?.[name])?.context?.[name];
+      return { tokens: last('tokens'), window: last('window'), isFresh: !isFork && own.every(isActive) };
     }),
   );
-  const percent = tokens && window ? Math.min(100, Math.round((tokens / window) * 100)) : undefined;
+  const percent = tokens && window ? Math.min(100, Math.round((tokens / window) * 100)) : isFresh ? 0 : undefined;
   return (
     <DropdownMenu
       openOnHover
@@ -48,7 +51,7 @@ export function ContextRing({ engine, project }: ContextRingProps) {
             style={{ background: `conic-gradient(var(--ink-2) ${percent ?? 0}%, var(--line-strong) 0)` }}
           />
           {percent !== undefined && (
-            <span data-meter-number className="figures in-data-[folded~=meter]:hidden">
+            <span data-meter-number className="figures min-w-6 text-left in-data-[folded~=meter]:hidden">
               {percent}%
             </span>
           )}

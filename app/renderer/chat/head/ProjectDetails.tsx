@@ -1,5 +1,4 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
-import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import { fileSize } from '@vantora/studio-contracts/fileSize.ts';
 import type { ProjectFacts } from '@vantora/studio-contracts/projects/projectRecords.ts';
@@ -10,16 +9,22 @@ import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { systemWords } from '../../frame/platform.ts';
 import { relativeTime } from '../../frame/relativeTime.ts';
 import { failureSentence } from '../../frame/reports.ts';
-import { HeadChip } from './HeadChip.tsx';
 
 type Project = Pick<RecentProject, 'name' | 'path' | 'shown'>;
 
+interface ProjectDetailsProps {
+  project: Project;
+  open: boolean;
+  /** The control that it hangs from, and that gets the focus back. */
+  from: () => HTMLElement | null;
+  onClose: () => void;
+}
+
 /** The folder that the agent works in. */
-export function ProjectDetails({ project }: { project: Project }) {
-  const [open, setOpen] = useState(false);
+export function ProjectDetails({ from, onClose, open, project }: ProjectDetailsProps) {
   const { name, path } = project;
   function reveal() {
-    setOpen(false);
+    onClose();
     desktop.projects.reveal(path).catch((failure: unknown) => {
       noticeChannel('chat').showNotice(failureSentence(failure, 'Could not show that folder'), 'error');
     });
@@ -27,22 +32,12 @@ export function ProjectDetails({ project }: { project: Project }) {
   return (
     <Popover
       open={open}
-      onOpenChange={setOpen}
+      onOpenChange={(next) => next || onClose()}
+      anchor={from}
+      finalFocus={from}
       align="start"
       aria-label="Project details"
       className="w-80"
-      trigger={
-        <HeadChip
-          data-agent-details
-          aria-label={`Project details: ${name}`}
-          title="Project details"
-          className="in-data-[folded~=details]:px-0.5"
-        >
-          <Icon name="folder" size={15} className="in-data-[folded~=details]:hidden" />
-          <span className="max-w-36 truncate in-data-[folded~=project]:hidden">{path.split(/[\\/]/).at(-1)}</span>
-          <Icon name="chevronDown" size={12} className="hidden in-data-[folded~=details]:block" />
-        </HeadChip>
-      }
     >
       <div data-agent-facts className="flex flex-col items-start gap-2.5">
         <h3 title={name} className="line-clamp-2 text-read font-strong">

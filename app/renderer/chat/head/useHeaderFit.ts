@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from 'react';
 
 /** What gives way, in this order. A part names its own with `in-data-[folded~=NAME]:hidden`. */
-const folds = ['update', 'project', 'meter', 'mode', 'agent', 'skills', 'details'];
+const folds = ['update', 'meter', 'mode', 'agent', 'skills'];
 
 /** Folds the labels of a row until it fits. It measures only when the row changes, and draws nothing anew. */
 export function useHeaderFit() {

@@ -9,6 +9,7 @@ import { useState, type ReactNode } from 'react';
 import { nameOf } from '../../composer/connect/connectAgent.ts';
 import { SkillCard } from './SkillCard.tsx';
 import { readSkills, setSkills, skillTitle, useSkills } from './skillStore.ts';
+import { endInWholeRow } from './wholeRows.ts';
 
 interface SkillListsProps {
   project: Folder;
@@ -56,7 +57,7 @@ export function SkillLists({ engine, project }: SkillListsProps) {
           No skill matches “{filter.trim()}”.
         </p>
       )}
-      <div className="-mx-1 flex min-h-0 flex-col overflow-y-auto px-1 [scrollbar-width:thin]">
+      <div ref={endInWholeRow} className="-mx-1 flex min-h-0 flex-col overflow-y-auto px-1 [scrollbar-width:thin]">
         {(!wanted || always.length > 0) && (
           <Section title="Vantora">
             {appState === 'failed' && (
@@ -85,7 +86,7 @@ export function SkillLists({ engine, project }: SkillListsProps) {
               Talking-head formats
               <Icon name={showsFormats ? 'chevronDown' : 'chevronRight'} size={12} />
             </button>
-            <div className="max-h-[130px] overflow-y-auto [scrollbar-width:thin]">
+            <div className="max-h-[78px] overflow-y-auto [scrollbar-width:thin]">
               {showsFormats &&
                 films.map((row) =>
                   line({
@@ -112,8 +113,10 @@ export function SkillLists({ engine, project }: SkillListsProps) {
             <div data-skills-list>
               {own.map((row) => (
                 <SkillCard key={row.id} row={row} engine={engine}>
-                  {line(row, row.name)}
-                  <p className="-mt-1 truncate pb-1 pl-7 text-ink-3">{row.description}</p>
+                  <div data-skill-row>
+                    {line(row, row.name)}
+                    <p className="-mt-1 truncate pb-1 pl-7 text-ink-3">{row.description}</p>
+                  </div>
                 </SkillCard>
               ))}
             </div>
@@ -147,6 +150,7 @@ function SkillLine({ onSet, row: { description, kind, on }, title }: SkillLinePr
   return (
     <div
       title={description}
+      data-skill-row
       className="flex h-[26px] items-center gap-2 rounded-control px-1 *:first:min-w-0 hover:bg-hover"
     >
       <Checkbox checked={on} onChange={onSet}>

@@ -7,19 +7,22 @@ import { HeadChip } from '../head/HeadChip.tsx';
 import { SkillLists } from './SkillLists.tsx';
 import { pickedCount, readSkills, useSkills } from './skillStore.ts';
 
-/** What the agent of this project knows beside what it always knows. */
-export function SkillsButton({ engine, project }: { engine: string; project: Folder }) {
+/** What the agent of this project knows beside what it always knows. No `engine` while it is being looked for. */
+export function SkillsButton({ engine, project }: { engine: string | undefined; project: Folder }) {
   const [open, setOpen] = useState(false);
   const kept = useSkills(pickedCount);
-  useEffect(() => void readSkills(project, engine), [engine, project]);
+  useEffect(() => {
+    if (engine) void readSkills(project, engine);
+  }, [engine, project]);
   return (
     <Popover
       open={open}
       onOpenChange={(next) => {
         setOpen(next);
-        if (next) void readSkills(project, engine);
+        if (next && engine) void readSkills(project, engine);
       }}
       align="end"
+      collisionAvoidance={{ align: 'shift' }}
       aria-label="Skills"
       className="flex max-h-[min(520px,70vh)] w-[300px] flex-col"
       trigger={
@@ -36,7 +39,11 @@ export function SkillsButton({ engine, project }: { engine: string; project: Fol
         </HeadChip>
       }
     >
-      <SkillLists engine={engine} project={project} />
+      {engine ? (
+        <SkillLists key={engine} engine={engine} project={project} />
+      ) : (
+        <p className="text-ink-3">Looking for agents…</p>
+      )}
     </Popover>
   );
 }

@@ -56,6 +56,9 @@ export async function setSkills(project: Folder, engine: string, ids: readonly s
 
 /** "product-launch" is written "Product launch". */
 export function skillTitle(name: string): string {
-  const words = name.replaceAll(/[-_]+/g, ' ').trim();
+  const words = name
+    .replaceAll(/[-_]+/g, ' ')
+    .replace(/\bvantora\b/, 'Vantora')
+    .trim();
   return words.charAt(0).toUpperCase() + words.slice(1);
 }

@@ -8,10 +8,12 @@ import { failureSentence } from '../../frame/reports.ts';
 
 interface AgentChoice {
   engines: EngineRow[];
-  /** The list has been read at least once. */
+  /** The list has been read at least once. Until then `engines` are those of last time: good to show, not to decide on. */
   known: boolean;
   checking: boolean;
   models: Record<string, EngineModel[]>;
+  /** Stand in for `models` on the screen while those are being read. */
+  lastModels: Record<string, EngineModel[]>;
   /** The last choice for each agent, on whatever project. */
   picks: Record<string, EnginePick>;
   /** What was last chosen while the project was open. */
@@ -27,23 +29,33 @@ export const useAgentChoice = create<AgentChoice>(() => ({
   known: false,
   checking: false,
   models: {},
+  lastModels: {},
   picks: {},
   own: {},
   pressed: null,
   ...readSaved(),
 }));
 
-function readSaved(): Partial<Pick<AgentChoice, 'picks' | 'own'>> {
+function readSaved(): Partial<AgentChoice> {
   try {
     const saved = JSON.parse(localStorage.getItem(place) ?? '{}') as Partial<AgentChoice> | null;
-    return { picks: saved?.picks ?? {}, own: saved?.own ?? {} };
+    const { engines = [], lastModels = {}, own = {}, picks = {} } = saved ?? {};
+    return { engines: engines.filter(({ id, label }) => id && label), lastModels, picks, own };
   } catch {
     return {};
   }
 }
 
-useAgentChoice.subscribe(({ picks, own }, before) => {
-  if (picks !== before.picks || own !== before.own) localStorage.setItem(place, JSON.stringify({ picks, own }));
+useAgentChoice.subscribe((now, before) => {
+  if ((['engines', 'lastModels', 'picks', 'own'] as const).every((name) => now[name] === before[name])) return;
+  const { lastModels, own, picks } = now;
+  // Nothing of accounts, and no trouble that may be over by then.
+  const engines = now.engines
+    .filter(({ runnable }) => runnable)
+    .map(({ id, label, loadsSkills, selected }): EngineRow => {
+      return { id, label, loadsSkills, selected, state: 'checking', installed: true, runnable: true };
+    });
+  localStorage.setItem(place, JSON.stringify({ engines, lastModels, picks, own }));
 });
 
 /** The agent that the next request goes to; none while no agent is known. `project` is none on Home. */
@@ -90,7 +102,7 @@ export function followAgents(): () => void {
       ({ rows }) => useAgentChoice.setState({ engines: rows, known: true }),
       (failure: unknown) => {
         console.warn('[agents] list unread:', failure);
-        useAgentChoice.setState({ known: true });
+        useAgentChoice.setState(({ engines, known }) => ({ engines: known ? engines : [], known: true }));
       },
     );
   const again = () => void read();
@@ -148,7 +160,10 @@ export const removeAgent = (engine: string) => changeAgents(() => desktop.agent.
 export async function readModels(engine: string): Promise<void> {
   if (useAgentChoice.getState().models[engine]) return;
   const models = await desktop.agent.models(engine).catch(() => []);
-  useAgentChoice.setState((choice) => ({ models: { ...choice.models, [engine]: models } }));
+  useAgentChoice.setState((choice) => ({
+    models: { ...choice.models, [engine]: models },
+    lastModels: { ...choice.lastModels, [engine]: models },
+  }));
 }
 
 /** Answers whether the agent is the chosen one now. `tell` hears why not; `wasChosen`: only the list could not be read. */

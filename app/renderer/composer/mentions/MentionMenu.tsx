@@ -76,14 +76,16 @@ export function MentionMenu({ firstScope, parts, tools, words }: MentionMenuProp
     onPick: () => pick(index),
   });
 
-  const Option = isGrid ? MentionTile : MentionLine;
+  // Home has the room to show what was picked lately by its pictures.
+  const strip = place.project === null && groups[0]?.own === 'all' ? groups[0].list.length : 0;
+  const lookOf = (own: Scope) => (isGrid ? 'grid grid-cols-3' : own === 'all' && strip > 0 ? 'grid grid-cols-4' : '');
   return (
     <CaretMenu
       ref={setFrame}
       data-mention-menu={scope}
       parts={parts}
       cursor={cursor}
-      read={(event) => mentionKeys(event, { ...cursor, columns: isGrid ? COLUMNS : 1, scope, scopes, isLive })}
+      read={(event) => mentionKeys(event, { ...cursor, columns: isGrid ? COLUMNS : 1, strip, scope, scopes, isLive })}
       // An Enter that comes before the rows is not meant for the only one that is there already.
       onPick={(index) => !(model.pending && groups.length === 0 && !cursor.moved) && pick(index)}
       onScope={show}
@@ -124,15 +126,16 @@ export function MentionMenu({ firstScope, parts, tools, words }: MentionMenuProp
           {groups
             .filter(({ first }) => first < reach)
             .map(({ first, label, list, own }) => (
-              <div key={own} role="group" aria-label={label} className={isGrid ? 'grid grid-cols-3' : ''}>
+              <div key={own} role="group" aria-label={label} className={lookOf(own)}>
                 {scope === 'all' && (
-                  <p aria-hidden className={menuHeadingLook}>
+                  <p aria-hidden className={`${menuHeadingLook} col-span-full`}>
                     {label}
                   </p>
                 )}
-                {list.slice(0, drawn).map((row, index) => (
-                  <Option key={index} row={row} query={query.trim()} place={place} {...option(first + index)} />
-                ))}
+                {list.slice(0, drawn).map((row, index) => {
+                  const Option = isGrid || first < strip ? MentionTile : MentionLine;
+                  return <Option key={index} row={row} query={query.trim()} place={place} {...option(first + index)} />;
+                })}
               </div>
             ))}
           {groups.length === 0 && <Nothing model={model} scope={scope} query={query} />}

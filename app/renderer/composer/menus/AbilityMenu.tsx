@@ -8,6 +8,7 @@ import { matchTools, type Tool } from '../tools/composerTools.ts';
 import type { PickSource } from '../tools/pickTool.ts';
 import { CaretMenu, menuAboutLook, menuListLook, useCursor, type CaretMenuParts } from './CaretMenu.tsx';
 import { listKeys } from './menuKeys.ts';
+import { ToolSketch } from './ToolSketch.tsx';
 
 /** The tools of a message, as its menus and nudges see them. */
 export interface MessageTools {
@@ -66,10 +67,13 @@ export function AbilityMenu({ parts, tools }: { parts: CaretMenuParts; tools: Me
           </TypingOption>
         ))}
       </div>
-      <div ref={about} data-ability-peek className={`${menuAboutLook} h-[60px]`}>
-        <p className={shown.why ? 'text-waiting' : 'truncate text-ink'}>{shown.why ?? shown.line}</p>
+      <div ref={about} data-ability-peek className={`${menuAboutLook} flex h-[84px] flex-col justify-between`}>
+        <div className="flex items-center gap-2.5">
+          <ToolSketch key={shown.id} tool={shown} />
+          <p className={shown.why ? 'text-waiting' : 'text-ink'}>{shown.why ?? shown.line}</p>
+        </div>
         {!shown.why && !shown.app && (
-          <p className="mt-1 flex items-center gap-1.5 text-ink-3">
+          <p className="flex items-center gap-1.5 text-ink-3">
             <Badge>Ready</Badge>
             {tools.added.includes(shown.id)
               ? 'In your message. Pick it again to take it out'

@@ -28,12 +28,20 @@ export function listKeys(event: Key, { columns = 1, count, index }: ListState): 
 interface ScopedState<Scope> extends ListState {
   scope: Scope;
   scopes: readonly Scope[];
+  /** So many of the first rows stand side by side. */
+  strip?: number;
   /** Whether it has anything to show. */
   isLive?: (scope: Scope) => boolean;
 }
 
 /** The same for a menu with scopes, which the Tab key goes through. */
 export function mentionKeys<Scope>(event: Key, state: ScopedState<Scope>): MenuAnswer<Scope> | undefined {
+  const { index, strip = 0 } = state;
+  if (event.key !== 'Tab' && index < strip) {
+    // Down leads to the first row under the strip, and up round to the last.
+    const from = { ArrowDown: strip - 1, ArrowUp: 0 }[event.key];
+    return listKeys(event, from === undefined ? { ...state, columns: strip } : { ...state, index: from });
+  }
   if (event.key !== 'Tab') return listKeys(event, state);
   const { isLive = () => true, scope, scopes } = state;
   const at = scopes.indexOf(scope);

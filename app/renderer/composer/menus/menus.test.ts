@@ -25,6 +25,8 @@ test.each([
   { key: 'ArrowUp', index: 0, answer: { index: 4 } },
   { key: 'ArrowDown', index: 3, columns: 3, answer: { index: 4 } },
   { key: 'ArrowLeft', index: 3, answer: undefined },
+  { key: 'ArrowRight', index: 0, strip: 3, answer: { index: 1 } },
+  { key: 'ArrowDown', index: 1, strip: 3, answer: { index: 3 } },
   { key: 'Enter', index: 9, answer: { pick: 4 } },
   { key: 'Enter', shiftKey: true, index: 0, answer: undefined },
   { key: 'Tab', index: 0, answer: { scope: 'c' } },

@@ -76,6 +76,7 @@ class Pill extends WidgetType {
       pill.classList.add('cursor-pointer');
     }
     if (picture) pill.append(thumbnail(picture));
+    else if (file?.kind === 'video' && file.src) pill.append(firstPicture(file.src));
     if (lead) pill.append(part('span', 'flex-none font-normal text-ink-2', lead));
     pill.append(part('span', 'truncate', name));
     if (dropdown) pill.append(part('i', 'mx-0.5 -mt-1 size-[5px] flex-none rotate-45 self-center border-r border-b'));
@@ -107,6 +108,14 @@ function thumbnail(src: string) {
   picture.addEventListener('error', () => picture.remove());
   void applyContentCrop(picture);
   return picture;
+}
+
+/** The app has small pictures only of what is in a project. */
+function firstPicture(src: string) {
+  const video = Object.assign(part('video', pillPictureLook), { muted: true, preload: 'metadata', ariaHidden: 'true' });
+  video.addEventListener('error', () => video.remove());
+  video.src = `${src}#t=0.5`;
+  return video;
 }
 
 function removeButton(name: string, remove: () => void) {

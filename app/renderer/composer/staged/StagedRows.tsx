@@ -1,3 +1,4 @@
+import { Checkbox } from '@vantora/kit/controls/Checkbox.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
@@ -5,6 +6,7 @@ import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useId, useRef, useState } from 'react';
 import { useStore } from 'zustand';
+import { useFlights } from '../../comments/flyToRow.ts';
 import { OpenRow } from '../../comments/OpenRow.tsx';
 import { removeRow } from '../../comments/stageComment.ts';
 import { draftOf } from '../draft/draftStore.ts';
@@ -31,6 +33,17 @@ export function StagedRows({ project, rows }: { project: Folder; rows: readonly 
   const isNewest = ({ id }: EditRow, place: number) => id === openId || place >= rows.length - NEWEST;
   const shown = !folds ? rows : wanted ? ofKind(wanted) : rows.filter(isNewest);
   const { drawn, isLeaving, leave } = useLeavingRows(shown);
+  const flying = useFlights((flights) => flights.flying);
+  // Only in the whole list, and only what is in view: nothing unseen is removed.
+  const [ticked, setTicked] = useState<string[]>([]);
+  const selects = folds && wanted !== undefined;
+  const selected = selects ? shown.filter(({ id }) => ticked.includes(id)) : [];
+
+  function removeSelected() {
+    for (const row of selected) removeRow(project, row);
+    setTicked([]);
+    focusRow(0, 'remove');
+  }
 
   /** The keyboard goes on with what stands there once the list is drawn anew. */
   function focusRow(place: number, action: 'remove' | 'edit') {
@@ -50,6 +63,11 @@ export function StagedRows({ project, rows }: { project: Folder; rows: readonly 
             For Zibbo
           </h3>
           <span className="figures flex-1 text-ink-3">{rows.length}</span>
+          {selected.length > 0 && (
+            <TextButton className="mr-1.5" onClick={removeSelected}>
+              Remove {selected.length}
+            </TextButton>
+          )}
           {folds && (
             <TextButton aria-expanded={wanted !== undefined} onClick={() => setUnfolded(wanted ? undefined : 'all')}>
               {wanted ? 'Show fewer' : 'Show all'}
@@ -83,8 +101,22 @@ export function StagedRows({ project, rows }: { project: Folder; rows: readonly 
         className="max-h-[36vh] divide-y divide-line overflow-y-auto [scrollbar-width:thin]"
       >
         {drawn.map((row, place) => (
-          <li key={row.id} inert={isLeaving(row.id)} className="group/row transition-opacity inert:opacity-0">
+          <li
+            key={row.id}
+            inert={isLeaving(row.id)}
+            data-flight={flying.includes(row.id) || undefined}
+            className="group/row transition-opacity data-flight:opacity-30 inert:opacity-0"
+          >
             <div className="flex h-[30px] items-center gap-1 pr-2 pl-3">
+              {selects && (
+                <span className="mr-1 flex">
+                  <Checkbox
+                    label={`Select ${row.label}`}
+                    checked={selected.includes(row)}
+                    onChange={(on) => setTicked(on ? [...ticked, row.id] : ticked.filter((id) => id !== row.id))}
+                  />
+                </span>
+              )}
               <OpenRow row={row}>
                 <StagedLine row={row} />
               </OpenRow>
