@@ -1,6 +1,7 @@
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { FoundProjects, ImportProgress, MoveStatus } from '@vantora/studio-contracts/projects/projectRecords.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { mkdir, readFile, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -47,6 +48,30 @@ test('what the search finds is imported only after the person’s yes', async ()
   expect(await app.call('projects.search', { quick: true })).toMatchObject({ projects: [] });
   expect(await app.call('projects.undoImport', ids)).toEqual({ removed: found, stayed: 0 });
   expect(await readdir(app.at('Two'))).toEqual(['index.html', 'meta.json']);
+});
+
+test('without services there are no moments and no caption styles, and nothing is refused', async () => {
+  const { path } = (await listed())[0]!;
+  expect(await app.call('moments.list')).toEqual([]);
+  expect([await app.call('moments.videos'), await app.call('moments.remix', 'none')]).toEqual([null, null]);
+  expect(await app.call('captions.library')).toEqual({ entries: [], offline: false });
+  expect(await app.call('captions.apply', path, 'bold', 'a.mp4')).toEqual({ answer: expect.stringContaining('chat') });
+});
+
+test('an example film counts as changed once it is, not by being opened; a page hears which elements', async () => {
+  const { path } = await app.call<RecentProject>('films.install', 'first-boat-to-holm');
+  const isChanged = async () => (await app.call<RecentProject>('projects.open', path)).changed;
+  expect(await isChanged()).toBe(false);
+  await app.run('void desktop.watcher.onChange((change) => (window.change = change))');
+  await app.call('watcher.start', path);
+  const file = 'compositions/timetable.html';
+  const html = await readFile(join(path, file), 'utf8');
+  await writeWhole(join(path, file), html.replace(/(<[^<>]*data-composition-id[^<>]*>)/, '$1<p id="late">Late</p>'));
+  const change = { elements: [{ file, id: 'late' }], films: [file, 'index.html'] };
+  await until(async () => expect(await app.run('window.change')).toMatchObject(change));
+  expect(await isChanged()).toBe(true);
+  await app.call('watcher.stop');
+  expect(await app.call('projects.trash', [path])).toMatchObject({ trashed: [path] });
 });
 
 test('a plan makes its ticked projects, and sets an agent to work in each', async () => {

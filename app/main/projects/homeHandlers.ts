@@ -1,16 +1,17 @@
 import { droppedVideo } from '@vantora/agent-runtime/media/droppedVideo.ts';
 import type { projectsBridge } from '@vantora/studio-contracts/bridge/areas/projects.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
-import { extensionsOf, isMedia, kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
+import { extensionsOf, kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { PickFiles } from '@vantora/studio-contracts/projects/projectRecords.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { flagNow } from '@vantora/system/flags/flags.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
 import type { CreateRequest } from '@vantora/agent-runtime/projects/createProject.ts';
+import { mediaInFolder } from '@vantora/agent-runtime/projects/mediaInFolder.ts';
 import { folderNameFrom } from '@vantora/agent-runtime/projects/projectNames.ts';
 import type { FileFilter } from '@vantora/shell/types.ts';
 import { existsSync } from 'node:fs';
-import { mkdir, readdir } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, extname, join } from 'node:path';
 import type { Host } from '../start/host.ts';
@@ -152,15 +153,9 @@ function filtersFor({ folders, video, recording }: PickFiles): FileFilter[] {
   ];
 }
 
-/** A folder stands for the media that lie right in it, in the order in which a camera numbers them. */
+/** A folder stands for the media that lie right in it. */
 async function mediaAmong(paths: string[]): Promise<string[]> {
-  const lists = paths.map(async (path) => {
-    const entries = await readdir(path, { withFileTypes: true }).catch(() => undefined);
-    const names = entries?.filter((entry) => entry.isFile()).map(({ name }) => name);
-    const media = names?.filter((name) => !name.startsWith('.') && isMedia(name));
-    return media?.sort((a, b) => a.localeCompare(b, 'en', { numeric: true })).map((name) => join(path, name)) ?? [path];
-  });
-  return (await Promise.all(lists)).flat();
+  return (await Promise.all(paths.map(async (path) => (await mediaInFolder(path)) ?? [path]))).flat();
 }
 
 /** The name of a film that begins with a file: the file's own. */

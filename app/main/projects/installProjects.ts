@@ -9,6 +9,8 @@ import { agentsOf } from '../agents/agentService.ts';
 import { rendersOf } from '../render/renderService.ts';
 import type { Host } from '../start/host.ts';
 import { studioOf } from '../studio/studioService.ts';
+import { toolNeighboursOf } from '../tools/neighbours.ts';
+import { buildCaptionHandlers } from './captionHandlers.ts';
 import { buildFilmHandlers } from './filmHandlers.ts';
 import { buildFoundHandlers } from './foundHandlers.ts';
 import { buildHomeHandlers } from './homeHandlers.ts';
@@ -16,6 +18,7 @@ import { buildImportHandlers } from './importHandlers.ts';
 import { launchProjects } from './launchProjects.ts';
 import { buildOrganizeHandlers } from './organizeHandlers.ts';
 import { buildMediaFileHandlers } from './mediaFileHandlers.ts';
+import { buildMomentHandlers } from './momentHandlers.ts';
 import { buildPlanHandlers } from './planHandlers.ts';
 import { projectsOf } from './projectService.ts';
 import { buildStorageHandlers } from './storageHandlers.ts';
@@ -60,7 +63,9 @@ export function installProjects(host: Host): void {
   const launch = launchProjects(projects, host);
   handlers.add({
     ...buildHomeHandlers(projects, host, launch),
-    ...buildFilmHandlers(projects, host.paths.resources),
+    ...buildFilmHandlers({ projects, paths: host.paths, emit }),
+    ...buildCaptionHandlers({ checkProject: open.check, isBusy: projects.isBusy, maker: projects.captionMaker }),
+    ...buildMomentHandlers({ paths: host.paths, env: process.env, neighbours: toolNeighboursOf(host) }),
     ...buildFoundHandlers(projects, host),
     ...buildStorageHandlers(projects, host, workInProgress),
     ...buildWorkspaceHandlers(projects, emit),

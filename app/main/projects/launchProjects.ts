@@ -38,6 +38,7 @@ export function launchProjects(projects: ProjectService, { emit, mainWindow }: P
         await projects.moved(move.from, move.to);
       }),
     );
+    await step(projects.imports.settle);
     const old = folder.oldFolder();
     if (old) await step(async () => (movedHere = await moveOldProjects(old, folder.path, mover)));
     for (const { to } of movedHere) await step(() => adopt(to));

@@ -28,6 +28,7 @@ import { noteError } from '@vantora/system/reports/noteError.ts';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Host } from '../start/host.ts';
+import type { CaptionMaker } from './captionHandlers.ts';
 import { createOpenProjects } from './openProjects.ts';
 import { createProjectsFolder } from './projectsFolder.ts';
 import { createProjectWatches } from './projectWatches.ts';
@@ -44,6 +45,7 @@ interface ProjectNeighbours {
   /** Gives a project's copy in the cloud its new name. */
   renameInCloud?: (project: Folder, name: string) => Promise<void>;
   lessons?: Lessons;
+  captions?: CaptionMaker;
   /** What others add to the list: brand kits, pictures of reviews. */
   decorateList?: (list: RecentProject[]) => Promise<RecentProject[]>;
   /** A project is opened, or begins with media: its speech is wanted as words. */
@@ -123,6 +125,7 @@ function createProjectService({ paths, emit }: ServiceHost, env: NodeJS.ProcessE
   const imports = createImports({
     recents,
     reads,
+    notes,
     ownFolders,
     async whileFree(path, at, change) {
       if (isBusy(path)) throw new Refusal('An agent is working in this project. Stop it first.');
@@ -185,6 +188,7 @@ function createProjectService({ paths, emit }: ServiceHost, env: NodeJS.ProcessE
     foundPosters: createFoundPosters(),
     snoozes: createSnoozes(recents, () => emit('projects:changed', null)),
     isBusy,
+    captionMaker: () => neighbours.captions,
     renameWithUndo: (project: Folder, name: string) => (neighbours.renameWithUndo ?? renames.rename)(project, name),
     expectTitle: (project: Folder) => neighbours.expectTitle?.(project),
     ownWrites: (project: Folder, files: string[]) => neighbours.ownWrites(project, files),

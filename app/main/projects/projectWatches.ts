@@ -30,6 +30,7 @@ interface Watched {
 }
 
 const presenceEveryMs = 2000;
+const isPage = (path: string) => /\.html?$/i.test(path);
 
 /** One watch for each folder, however many listen. */
 export function createProjectWatches() {
@@ -49,7 +50,7 @@ export function createProjectWatches() {
     };
     const onTrouble = (failure: unknown) => noteError(failure, 'projectWatch');
     // What the app and other programs keep beside a film is no part of it: a page would load the film anew.
-    return watchFolder(folder, hear, { ignore: isProtected, onTrouble, onGone: look });
+    return watchFolder(folder, hear, { ignore: isProtected, keepsText: isPage, onTrouble, onGone: look });
   }
 
   function begin(folder: Folder, hearers: Set<WatchHearer>): Watched {
@@ -83,7 +84,9 @@ export function createProjectWatches() {
     }
     entry.identity = found;
     entry.files = watchFiles(entry.folder, entry.hearers, () => void lookFor(entry));
-    tell(entry, (hearer) => hearer.back?.());
+    // Who hears of it reads the folder anew: from then on no change may be missed.
+    await entry.files.ready.catch(() => {}); // gone again: the next look tells
+    if (isCurrent(entry) && !entry.gone) tell(entry, (hearer) => hearer.back?.());
   }
 
   return {
@@ -108,15 +111,15 @@ export function createProjectWatches() {
     isWatched: (path: Folder) => watched.has(pathKey(path)),
 
     /** Before the app moves a folder: the move itself is no change. The answer is told where the folder lies then. */
-    async leave(path: Folder): Promise<(at: Folder | undefined) => void> {
+    async leave(path: Folder): Promise<(at: Folder | undefined) => Promise<void>> {
       const entry = watched.get(pathKey(path));
-      if (!entry) return () => {};
+      if (!entry) return async () => {};
       await entry.files.flush();
       await end(entry, { discard: true });
       tell(entry, (hearer) => hearer.moving?.());
-      return (at) => {
+      return async (at) => {
         const isBack = at !== undefined && pathKey(at) === pathKey(path);
-        if (isBack && entry.hearers.size) begin(entry.folder, entry.hearers);
+        if (isBack && entry.hearers.size) await begin(entry.folder, entry.hearers).files.ready.catch(() => {});
         tell(entry, (hearer) => (isBack ? hearer.kept?.() : hearer.left?.()));
       };
     },

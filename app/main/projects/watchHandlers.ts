@@ -1,6 +1,9 @@
-import type { watcherBridge } from '@vantora/studio-contracts/bridge/areas/watcher.ts';
+import type { ProjectChange, watcherBridge } from '@vantora/studio-contracts/bridge/areas/watcher.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { pageChanges } from '@vantora/studio-server/changes/pageChanges.ts';
+import { staleFilms } from '@vantora/studio-server/preview/staleFilms.ts';
+import type { FileChange } from '@vantora/system/files/watch.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import type { Emit } from '../start/host.ts';
 import type { ProjectService } from './projectService.ts';
@@ -50,11 +53,13 @@ export function buildWatchHandlers({
 
   function feed(projectPath: Folder) {
     return watches.watch(projectPath, {
-      changed({ changes, firstEventAt }) {
+      async changed({ changes, firstEventAt }) {
         const files = changes.map(({ path }) => path);
         const writes = ownWrites(projectPath, files);
+        const elements = writes.length ? [] : changes.flatMap(changedElements);
+        const films = await staleFilms(projectPath, files).catch(() => null);
         const timing = { seenAt: firstEventAt, sentAt: Date.now() };
-        emit('watcher:changed', { projectPath, files, ...(writes.length && { writes }), timing });
+        emit('watcher:changed', { projectPath, files, elements, films, ...(writes.length && { writes }), timing });
       },
       async gone(identity) {
         if (await followFolder(projectPath, identity)) return;
@@ -96,4 +101,15 @@ export function buildWatchHandlers({
       byPage.delete(pageOf(event));
     },
   };
+}
+
+/** The word of a change waits for the comparison, so long pages go without. */
+const longestCompared = 200_000;
+
+function changedElements({ path: file, movedFrom, text }: FileChange): NonNullable<ProjectChange['elements']> {
+  if (!text || movedFrom || Math.max(text.before.length, text.after.length) > longestCompared) return [];
+  const names = pageChanges(text.before, text.after).map(({ name }) => name);
+  const byKey = new Map(names.map((name) => [name.id ?? name.vna, { ...name, file }]));
+  byKey.delete(undefined);
+  return [...byKey.values()];
 }

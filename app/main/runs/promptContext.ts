@@ -36,7 +36,7 @@ export function createPromptContext({ paths }: Pick<Host, 'paths'>) {
   const neighbours = toolNeighboursOf({ paths });
   const readVideos = libraryVideosReader({
     access: async () => neighbours.library?.(),
-    standInFile: paths.packaged ? undefined : process.env.VNA_DESKTOP_LIBRARY_FILE,
+    standInFile: paths.packaged ? undefined : process.env.VNA_DESKTOP_LIBRARY_VIDEOS,
   });
   return ({ attachments = [], gestures = [], moment, projectPath: project, target, _stop: { signal } }: JobRecord) => {
     const { recipeOf } = neighbours;

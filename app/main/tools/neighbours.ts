@@ -1,6 +1,7 @@
 import type { ReadRecipe } from '@vantora/agent-runtime/tools/film/footageNotes.ts';
 import type { MomentBundles } from '@vantora/agent-runtime/tools/library/momentsRoute.ts';
 import type { Gateway } from '@vantora/agent-runtime/tools/vision/askModel.ts';
+import type { Moment } from '@vantora/studio-contracts/bridge/areas/moments.ts';
 import { request } from '@vantora/system/http/request.ts';
 import type { Host } from '../start/host.ts';
 import type { KitAssistant } from './families/kitTools.ts';
@@ -14,6 +15,8 @@ export interface ToolNeighbours {
   steps?: Omit<StepNeighbours, 'open'>;
   library?: () => Promise<{ api: string; token: string } | undefined>;
   bundles?: MomentBundles;
+  /** The library's Moments in the order for this person; `exposed`: they have seen that order. */
+  feed?: { moments: () => Promise<Moment[]>; exposed: (owner: string, personalized: boolean) => void };
   kitAssistant?: KitAssistant;
   /** How a generated file was made. */
   recipeOf?: ReadRecipe;

@@ -1,5 +1,6 @@
 import { hasWritten, isActive, jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import { isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { askRuns } from '../chat/runs/runList.ts';
 import { followComments } from '../comments/commentThreads.ts';
 import { reportHealth } from '../player/health/reportHealth.ts';
@@ -102,7 +103,7 @@ function followFiles(film: Film): () => void {
   }
 
   const stops = [
-    desktop.watcher.onChange(({ projectPath, files, writes = [], gone, words }) => {
+    desktop.watcher.onChange(({ projectPath, files, films, writes = [], gone, words }) => {
       if (projectPath !== path) return;
       if (gone) return store.setState({ gone: words ?? "This project's folder was moved or renamed." });
       // A report without files says that the folder is back.
@@ -110,6 +111,9 @@ function followFiles(film: Film): () => void {
       if (files.length === 0) return picture.reload();
       // The build tells when a section is whole.
       if (useFirstVideo.getState().phase === 'building') return;
+      if (films?.length === 0) return;
+      // The page has not read the scenes, and would not know that one of them plays these.
+      if (films && writes.length === 0 && files.every(isMedia)) return picture.reload();
       // The page's own edits are on the screen, but another program may have written the same file just after.
       (writes.length > 0 && writes.every(isOwnWrite) ? picture : follower).follow(files).catch(warn);
     }),

@@ -4,6 +4,9 @@ import type { Stats } from 'node:fs';
 import { readFile, readdir, realpath, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 
+import { filmDigest } from '../projects/filmDigest.ts';
+import { readFolderManifest } from '../projects/manifest.ts';
+
 /** What a project's folder tells of it. */
 export interface FolderFacts {
   realPath: string;
@@ -15,6 +18,8 @@ export interface FolderFacts {
   /** The newest change of what the film is made of; 0 when unknown. */
   editedAt: Epoch;
   composition: CompositionSize;
+  /** Of an example film: it is no longer as it came. */
+  changed?: boolean;
 }
 
 export interface CompositionSize {
@@ -24,8 +29,9 @@ export interface CompositionSize {
 }
 
 const sizes = new Map<string, { version: string; size: CompositionSize }>();
+const examples = new Map<string, { version: string; changed: boolean | undefined }>();
 
-export async function readFolderFacts(path: string): Promise<FolderFacts> {
+export async function readFolderFacts(path: string, isExample = false): Promise<FolderFacts> {
   const folder = await unlessMissing(stat(path));
   if (!folder) {
     return { realPath: path, gone: true, createdAt: 0, mark: '', device: 0, editedAt: 0, composition: {} };
@@ -36,7 +42,17 @@ export async function readFolderFacts(path: string): Promise<FolderFacts> {
     newestChange(path).catch(() => 0),
   ]);
   const createdAt = Math.floor(folder.birthtimeMs);
-  return { realPath, gone: false, createdAt, mark: folderMarkOf(folder), device: folder.dev, editedAt, composition };
+  const changed = isExample ? await isChanged(path, `${editedAt}:${folder.mtimeMs}`).catch(() => undefined) : undefined;
+  const facts = { realPath, gone: false, createdAt, mark: folderMarkOf(folder), device: folder.dev, editedAt };
+  return { ...facts, composition, ...(changed !== undefined && { changed }) };
+}
+
+async function isChanged(project: string, version: string): Promise<boolean | undefined> {
+  if (examples.get(project)?.version !== version) {
+    const { filmDigest: asItCame } = await readFolderManifest(project);
+    examples.set(project, { version, changed: asItCame ? asItCame !== (await filmDigest(project)) : undefined });
+  }
+  return examples.get(project)!.changed;
 }
 
 export function folderMarkOf({ birthtimeMs, ino }: Stats): string {

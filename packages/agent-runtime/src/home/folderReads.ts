@@ -10,6 +10,8 @@ export interface FolderReadLimits {
   silenceMs?: number;
 }
 
+const mostHanging = 2;
+
 interface Drive {
   running: number;
   hanging: number;
@@ -32,6 +34,8 @@ export function createFolderReads({ atOnce = 24, longestMs = 5000, silenceMs = 3
     return { drive, limit: name === '' ? atOnce : 2 };
   };
   const isSilent = ({ hanging, silentUntil }: Drive) => hanging > 0 || Date.now() < silentUntil;
+  /** Each drive that hangs holds threads; one more would leave none for the system's own disk. */
+  const isBlocked = () => [...drives.values()].filter(({ hanging }) => hanging > 0).length >= mostHanging;
 
   async function run<Result>(path: string, work: () => Promise<Result>): Promise<Result | null> {
     const { drive, limit } = driveFor(path);
@@ -42,7 +46,7 @@ export function createFolderReads({ atOnce = 24, longestMs = 5000, silenceMs = 3
       if (go) go();
       else drive.running--;
     };
-    if (isSilent(drive)) {
+    if (isSilent(drive) || (driveOf(path) !== '' && isBlocked())) {
       next();
       return null;
     }
@@ -75,6 +79,7 @@ export function createFolderReads({ atOnce = 24, longestMs = 5000, silenceMs = 3
       return reading;
     },
     isSilent: (path: string) => isSilent(driveFor(path).drive),
+    isBlocked,
   };
 }
 

@@ -46,6 +46,7 @@ export async function makeHome(moveParts: Omit<FolderMoveParts, 'notes'> = {}) {
     imports: createImports({
       recents,
       reads: createFolderReads(),
+      notes,
       ownFolders: () => [root],
       whileFree: (_path, _at, change) => change().then(() => {}),
       onMoved,

@@ -1,9 +1,12 @@
-import { cp, readdir, rename, stat, symlink } from 'node:fs/promises';
+import { cp, readFile, readdir, rename, stat, symlink } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 
 import { checkDroppedFolder } from '../projects/droppedFolder.ts';
 import { folderMarkOf } from './folderFacts.ts';
+import { createFolderReads } from './folderReads.ts';
 import { filesBelow, makeHome } from './home.testkit.ts';
+import { inHomeTurn } from './homeTurn.ts';
+import { createImports } from './importFolder.ts';
 
 test('an import lists projects where they lie, and taking it back leaves every file as it was', async () => {
   const { at, imports, listed, project, write } = await makeHome();
@@ -22,6 +25,52 @@ test('an import lists projects where they lie, and taking it back leaves every f
   const answer = await imports.undoImport([...imported.map(({ importId }) => importId), 'of an earlier launch']);
   expect(answer).toEqual({ removed: [at('work/a/Film'), at('work/b/Film')], stayed: 0 });
   expect([await listed(), await filesBelow(at('work'))]).toEqual([[], before]);
+});
+
+test.each([
+  { why: 'before the list had it, gets its bindings back', isListed: false },
+  { why: 'after the list had it, keeps them aside', isListed: true },
+])('an import that a crash cut off $why', async ({ isListed }) => {
+  const { at, data, imports, notes, project, recents, write } = await makeHome();
+  const path = await project('Film');
+  await write({ 'Film/.vantora/share.json': '{}' });
+  let journal = '';
+  const cutOff = createImports({
+    notes,
+    reads: createFolderReads(),
+    ownFolders: () => [],
+    whileFree: async () => {},
+    onMoved: async () => {},
+    recents: {
+      ...recents,
+      async merge(...change) {
+        if (isListed) await recents.merge(...change);
+        journal = await readFile(`${data}/moves.json`, 'utf8');
+        return new Promise(() => {});
+      },
+    },
+  });
+  // As the one turn's own work: what never ends must not keep the turn.
+  await inHomeTurn('import', async () => {
+    void cutOff.importFolder(path);
+    await expect.poll(() => journal).toContain('bindings');
+  });
+  await imports.settle();
+  expect(await readdir(at('Film/.vantora'))).toEqual([isListed ? expect.stringContaining('set-aside') : 'share.json']);
+  expect(await readdir(data)).not.toContain('moves.json');
+});
+
+test('a folder of media instead of a project is told as such; a preview changes nothing', async () => {
+  const { at, imports, listed, project, write } = await makeHome();
+  await write({ 'card/1.mp4': '', 'card/2.MOV': '', 'card/a.jpg': '', 'card/notes.txt': '' });
+  await project('work/Film');
+  expect((await imports.importFolder(at('card'))).media).toEqual({
+    folder: at('card'),
+    counts: { video: 2, image: 1 },
+  });
+  expect(await imports.preview(at('card/1.mp4'))).toMatchObject({ isDirectory: false, projects: [], media: null });
+  expect(await imports.preview(at('work'))).toMatchObject({ projects: [{ at: 'new', name: 'Film' }], media: null });
+  expect(await listed()).toEqual([]);
 });
 
 test('a project that was moved takes its old place in the list and stays shared; a copy of it does neither', async () => {

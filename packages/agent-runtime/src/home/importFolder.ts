@@ -1,3 +1,4 @@
+import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { ImportResult } from '@vantora/studio-contracts/projects/projectRecords.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
@@ -5,12 +6,14 @@ import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { markFailure } from '@vantora/system/reports/markFailure.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { randomUUID } from 'node:crypto';
-import { readdir, realpath } from 'node:fs/promises';
+import { readdir, realpath, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 
+import { mediaInFolder } from '../projects/mediaInFolder.ts';
+import type { MoveNotes } from '../projects/moveNotes.ts';
 import { PROJECT_MARKER_FILES, isVantoraProject } from '../projects/projectFolder.ts';
 import { type FoundProject, type SourceScan, scanProjectSource } from '../projects/scanSource.ts';
-import { setAsideBindings } from '../projects/setAsideBindings.ts';
+import { bringBackBindings, placeForBindings, setAsideBindings } from '../projects/setAsideBindings.ts';
 import { isWithin, unreadable } from '../projects/unreadable.ts';
 import type { FolderReads } from './folderReads.ts';
 import { inHomeTurn } from './homeTurn.ts';
@@ -20,6 +23,7 @@ import type { Recents } from './recents.ts';
 export interface ImportParts {
   recents: Recents;
   reads: Pick<FolderReads, 'read'>;
+  notes: Pick<MoveNotes, 'note' | 'settleBindings'>;
   /** The folders in which the app itself keeps projects. */
   ownFolders: () => string[];
   /** Runs a change of where the list has a project, while nobody writes there. `at`: where it has it afterwards. */
@@ -28,35 +32,51 @@ export interface ImportParts {
   onMoved: (from: string, to: string) => Promise<void>;
 }
 
+type ImportPreview = Omit<SourceScan, 'projects'> &
+  Pick<ImportResult, 'media'> & { projects: PlannedProject[]; isDirectory: boolean };
+
 const whatMakesOne = `a project folder holds index.html and one of ${PROJECT_MARKER_FILES.join(', ')}`;
 
 /** Adds projects to the list that lie anywhere on this computer. They stay where they are: the record is all that is made. */
-export function createImports({ recents, reads, ownFolders, whileFree, onMoved }: ImportParts) {
+export function createImports({ recents, reads, notes, ownFolders, whileFree, onMoved }: ImportParts) {
   /** What this run has added, by import: only that can be taken back. */
-  const added = new Map<string, { path: string; putBack: () => Promise<void> }>();
+  const added = new Map<string, { path: string; aside: string | undefined }>();
   /** Imports that only found a listed project again. */
   const staying = new Set<string>();
 
   const plan = async (projects: readonly FoundProject[]) => planImport(projects, await recents.read(), reads);
 
+  async function bringBackUnlessListed(project: string, aside: string) {
+    if (!(await recents.find(project))) await bringBackBindings(aside);
+  }
+
+  /** Bindings lie aside only while their project is in the list, however `change` ends; after a crash the launch sees to it. */
+  async function withBindings(project: string, aside: string | undefined, change: () => Promise<unknown>) {
+    if (!aside) return change();
+    const strike = await notes.note({ kind: 'bindings', from: project, to: aside, identity: '' });
+    try {
+      return await change();
+    } finally {
+      await bringBackUnlessListed(project, aside).then(strike, (failure: unknown) => noteError(failure, 'bindings'));
+    }
+  }
+
   async function add({ sourcePath, name, replaces, movedBack, folder }: PlannedProject & { at: 'new' }) {
-    const putBack = movedBack ? async () => {} : await setAsideBindings(sourcePath);
+    const aside = movedBack ? undefined : await placeForBindings(sourcePath);
     const openedAt = new Date().toISOString();
     // What the person made in the app stays the person's own work, wherever it is moved.
     const isOwn = movedBack ? !replaces?.importedFrom : ownFolders().some((own) => isWithin(own, sourcePath));
     const facts = { name, openedAt, ...folder, ...(!isOwn && { importedFrom: sourcePath }) };
     const record = () => recents.merge(({ path }) => path === replaces?.path, sourcePath, facts);
-    try {
+    await withBindings(sourcePath, aside, async () => {
+      if (aside) await setAsideBindings(sourcePath, aside);
       await (replaces ? whileFree(replaces.path, sourcePath, record) : record());
-    } catch (failure) {
-      await putBack();
-      throw failure;
-    }
+    });
     const importId = randomUUID();
     if (replaces) {
       staying.add(importId);
       await onMoved(replaces.path, sourcePath);
-    } else added.set(importId, { path: sourcePath, putBack });
+    } else added.set(importId, { path: sourcePath, aside });
     return { path: sourcePath, name, openedAt, importedFrom: sourcePath, importId };
   }
 
@@ -103,14 +123,21 @@ export function createImports({ recents, reads, ownFolders, whileFree, onMoved }
     plan,
 
     async importFolder(folder: string, only?: readonly string[]): Promise<ImportResult> {
-      return importScan(await scanSource(folder), only);
+      const scan = await scanSource(folder);
+      return { ...(await importScan(scan, only)), media: await mediaInstead(scan) };
     },
 
     /** What an import of the folder would do. */
-    async preview(folder: string): Promise<Omit<SourceScan, 'projects'> & { projects: PlannedProject[] }> {
-      const scan = await scanSource(folder);
-      return { ...scan, projects: await plan(scan.projects) };
+    async preview(folder: string): Promise<ImportPreview> {
+      const isDirectory = (await stat(folder).catch(() => undefined))?.isDirectory() ?? true;
+      const nothing = { sourcePath: folder, projects: [], remotion: [], truncated: false, passedOver: [] };
+      const scan = isDirectory ? await scanSource(folder) : nothing;
+      return { ...scan, projects: await plan(scan.projects), isDirectory, media: await mediaInstead(scan) };
     },
+
+    /** At launch. */
+    settle: () =>
+      notes.settleBindings((project, aside) => inHomeTurn('undo', () => bringBackUnlessListed(project, aside))),
 
     /** The one project at a folder as the list has it; it is imported when the list has it not. */
     async homePathOf(folder: string): Promise<string> {
@@ -138,15 +165,22 @@ export function createImports({ recents, reads, ownFolders, whileFree, onMoved }
         for (const id of ids) {
           const note = added.get(id);
           if (!note || !(await recents.find(note.path))) continue;
-          await whileFree(note.path, undefined, () => recents.remove(note.path));
+          const { path, aside } = note;
+          await withBindings(path, aside, () => whileFree(path, undefined, () => recents.remove(path)));
           added.delete(id);
-          removed.push(note.path);
-          await note.putBack().catch((failure: unknown) => noteError(failure, 'undoImport'));
+          removed.push(path);
         }
       });
       return { removed, stayed: ids.filter((id) => staying.has(id)).length };
     },
   };
+}
+
+async function mediaInstead({ projects, sourcePath }: SourceScan): Promise<ImportResult['media']> {
+  const kinds = projects.length ? [] : ((await mediaInFolder(sourcePath)) ?? []).map(kindOf);
+  const counts: NonNullable<ImportResult['media']>['counts'] = {};
+  for (const kind of kinds) if (kind !== 'font' && kind !== 'other') counts[kind] = (counts[kind] ?? 0) + 1;
+  return Object.keys(counts).length ? { folder: sourcePath, counts } : null;
 }
 
 async function scanSource(folder: string): Promise<SourceScan> {

@@ -44,6 +44,28 @@ test('a drive that does not answer holds up neither the list nor other drives', 
   expect(asked.filter((path) => path === '/mnt/slow/a')).toHaveLength(1);
 });
 
+test('while two drives hang, no third is asked, and the list says that reading is blocked', async () => {
+  const reads = createFolderReads({ longestMs: 1 });
+  let wake = () => {};
+  const asleep = new Promise<void>((settle) => (wake = settle));
+  await Promise.all(['/mnt/one', '/mnt/two'].map((drive) => reads.read(drive, 'facts', () => asleep)));
+  const { describe } = createHomeList({
+    recents: { read: async () => [], change: async () => {} },
+    reads,
+    readFacts: async (path) => facts(path),
+    idOf: (path) => path,
+    posterTime: async () => undefined,
+    onLate: () => {},
+  });
+  const told = async (path: string) => describe(record(path)).then((entry) => [entry.editedAt, entry.readingBlocked]);
+  expect([await told('/mnt/three/a'), await told('/home/b')]).toEqual([
+    [undefined, true],
+    [5, true],
+  ]);
+  wake();
+  await expect.poll(() => told('/mnt/three/a')).toEqual([5, undefined]);
+});
+
 test.each([
   { outcome: { at: 'made', seconds: 20, hoverFrames: 12 } as const, shown: '/posters/id' },
   { outcome: { at: 'empty' } as const, shown: undefined },

@@ -10,8 +10,8 @@ import type { RecentRecord, Recents } from './recents.ts';
 
 export interface HomeListParts {
   recents: Pick<Recents, 'read' | 'change'>;
-  reads: Pick<FolderReads, 'read' | 'isSilent'>;
-  readFacts: (path: string) => Promise<FolderFacts>;
+  reads: Pick<FolderReads, 'read' | 'isSilent' | 'isBlocked'>;
+  readFacts: (path: string, isExample: boolean) => Promise<FolderFacts>;
   idOf: (path: string) => string;
   /** When the poster's picture was made; nothing where there is none. */
   posterTime: (id: string) => Promise<Epoch | undefined>;
@@ -43,12 +43,12 @@ export function createHomeList({
   const last = new Map<string, { read: Read; unseen: boolean }>();
   let telling: NodeJS.Timeout | undefined;
 
-  async function read({ path, posterPath }: RecentRecord): Promise<Read> {
+  async function read({ path, film, posterPath }: RecentRecord): Promise<Read> {
     const posterMtime = posterPath ? await posterTime(idOf(path)) : undefined;
     const poster = posterMtime ? { posterMtime } : {};
     let isGivenUp = false;
     const facts = await reads.read(path, 'facts', async () => {
-      const found = await readFacts(path);
+      const found = await readFacts(path, film !== undefined);
       // The drive has woken after all.
       if (isGivenUp) keep(path, { facts: found, ...poster }, true);
       return found;
@@ -95,30 +95,36 @@ export function createHomeList({
     );
     giveUp.abort();
     keepMarks(recents, records, answers).catch((failure: unknown) => noteError(failure, 'recentsMarks'));
-    return records.map((record, at) => entryOf(record, idOf(record.path), answers[at], reads.isSilent(record.path)));
+    return records.map((record, at) => entryOf(record, idOf(record.path), answers[at], reads));
   }
 
   return {
     list,
     /** One project as the list tells of it, however long its folder takes. */
     async describe(record: RecentRecord): Promise<RecentProject> {
-      return entryOf(record, idOf(record.path), await read(record), reads.isSilent(record.path));
+      return entryOf(record, idOf(record.path), await read(record), reads);
     },
   };
 }
 
-function entryOf(record: RecentRecord, id: string, read: Read | undefined, silent: boolean): RecentProject {
+function entryOf(
+  record: RecentRecord,
+  id: string,
+  read: Read | undefined,
+  reads: HomeListParts['reads'],
+): RecentProject {
   const { folderMark, posterPath: made, ...kept } = record;
   // Its address goes by the id, which has changed when the project was moved.
   const posterPath = made && posterUrl(id);
   const facts = read?.facts;
   const entry: RecentProject = { ...kept, id, realPath: facts?.realPath ?? record.path };
+  if (reads.isBlocked()) entry.readingBlocked = true;
   if (!facts) {
     return {
       ...entry,
       ...(posterPath && { posterPath }),
       ...(folderMark && { pendingMark: folderMark }),
-      ...(silent && { folderSilent: true }),
+      ...(reads.isSilent(record.path) && { folderSilent: true }),
     };
   }
   if (facts.gone) return { ...entry, folderGone: true, ...(posterPath && { posterPath }) };
@@ -126,6 +132,7 @@ function entryOf(record: RecentRecord, id: string, read: Read | undefined, silen
   return {
     ...entry,
     folderMark: facts.mark,
+    ...(facts.changed !== undefined && { changed: facts.changed }),
     ...(posterPath && read.posterMtime && { posterPath, posterMtime: read.posterMtime }),
     ...(facts.createdAt > 0 && { createdAt: facts.createdAt }),
     ...(facts.editedAt > 0 && { editedAt: facts.editedAt }),

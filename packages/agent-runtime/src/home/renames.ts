@@ -1,5 +1,6 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import { writeJson } from '@vantora/system/files/jsonFile.ts';
+import { writeInside } from '@vantora/system/files/insideProject.ts';
+import { jsonText } from '@vantora/system/files/jsonFile.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { pathKey, projectNameKey } from '@vantora/system/paths/pathKey.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -119,7 +120,7 @@ export function createRenames({ pollMs = 5000, ...parts }: RenameParts) {
         await assertFree(record, name);
         await renameElsewhere?.(record.path, name);
         await inHomeTurn('rename', turn);
-        await nameManifest(record.path, name);
+        await nameManifest(record.path, name).catch((failure: unknown) => noteError(failure, 'nameManifest'));
       });
       onNamed(record.path, name);
       follow(record.path);
@@ -149,10 +150,10 @@ export function createRenames({ pollMs = 5000, ...parts }: RenameParts) {
   };
 }
 
-/** The name goes with the folder to other computers. A manifest that cannot be read is left alone. */
+/** The name goes with the folder to other computers. A manifest that cannot be read or written is left alone. */
 async function nameManifest(path: string, name: string) {
   const manifest = await readFolderManifest(path).catch(() => undefined);
-  if (manifest) await writeJson(join(path, 'project.json'), { ...manifest, name });
+  if (manifest) await writeInside(path, 'project.json', jsonText({ ...manifest, name }));
 }
 
 async function isThere(path: string): Promise<boolean> {

@@ -1,6 +1,6 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { contentHash, versionOfFile } from '@vantora/system/files/contentVersion.ts';
-import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { codeOf, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { cp, lstat, open, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
@@ -47,13 +47,19 @@ export async function copyVerified(from: string, to: string, copy = cp): Promise
   if (!lists.every((list) => isDeepStrictEqual(list, before))) {
     throw new Refusal('The project changed while it was copied. Nothing was removed. Try again when it is idle.');
   }
-  for (const { name, kind } of before) if (kind === 'file') await flush(join(to, name));
+  for (const { name } of before) await flush(join(to, name));
 }
 
 /** A drive may be pulled out as soon as the move says that it is done. */
-async function flush(path: string) {
+export async function flush(path: string): Promise<void> {
   // Windows flushes only what may be written.
   const file = await open(path, 'r+').catch(() => open(path, 'r'));
-  await file.sync().catch(() => {});
-  await file.close();
+  try {
+    await file.sync();
+  } catch (failure) {
+    // A network drive tells only now that it has kept nothing; other failures say that it cannot flush at all.
+    if (['EIO', 'ENOSPC', 'EDQUOT'].includes(codeOf(failure) ?? '')) throw failure;
+  } finally {
+    await file.close();
+  }
 }

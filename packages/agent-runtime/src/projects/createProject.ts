@@ -1,14 +1,16 @@
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { writeJson } from '@vantora/system/files/jsonFile.ts';
+import { COMPLETE_MARKER } from '@vantora/system/packs/unpackSafely.ts';
 import { markFailure } from '@vantora/system/reports/markFailure.ts';
 import { track } from '@vantora/system/reports/track.ts';
-import { readdir, realpath } from 'node:fs/promises';
+import { readdir, realpath, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
 import type { Recents } from '../home/recents.ts';
 import { writeBlankProject } from './blankProject.ts';
 import { copyProjectFolder } from './copyProject.ts';
+import { filmDigest } from './filmDigest.ts';
 import { readFolderManifest, type ProjectManifest } from './manifest.ts';
 import { copyMediaInto, filmOfMedia } from './mediaFilm.ts';
 import { noteMade } from './madeRecently.ts';
@@ -34,6 +36,8 @@ export interface CreateRequest {
   media?: readonly string[];
   /** A film that ships, by its folder's name. */
   film?: string;
+  /** Where the film lies when it does not ship, and the digest of its archive. */
+  downloaded?: { folder: string; archive: string } | undefined;
   /** A Remotion project whose source comes along, for an agent to convert. */
   convertFrom?: string;
   /** Where the wish came from, for usage figures. */
@@ -62,7 +66,8 @@ export function createProjectMaker({ recents, placeForNew, filmsFolder, copyReco
   const namesInHome = (root: string) => async () =>
     (await recents.read()).filter(({ path }) => dirname(path) === root).map(({ name }) => name);
 
-  async function buildFilm(folder: string, name: string, { media, film, convertFrom }: CreateRequest) {
+  async function buildFilm(folder: string, name: string, { media, film, downloaded, convertFrom }: CreateRequest) {
+    if (downloaded) return copyProjectFolder(downloaded.folder, folder).then(() => rm(join(folder, COMPLETE_MARKER)));
     if (film !== undefined) return copyProjectFolder(await shippedFilm(filmsFolder, film), folder);
     const clips = media?.length ? await copyMediaInto(folder, media) : [];
     await writeBlankProject(folder, { name, ...filmOfMedia(clips) });
@@ -75,7 +80,7 @@ export function createProjectMaker({ recents, placeForNew, filmsFolder, copyReco
   return {
     async create(request: CreateRequest): Promise<MadeProject> {
       const createdAt = new Date().toISOString();
-      const { film, source, convertFrom, inspirations } = request;
+      const { film, downloaded, source, convertFrom, inspirations } = request;
       const { folder: root, mark } = await placeForNew();
       try {
         const { name, path, stamped } = await placeProject({
@@ -89,7 +94,8 @@ export function createProjectMaker({ recents, placeForNew, filmsFolder, copyReco
               name,
               createdAt,
               createdBy: 'Vantora',
-              ...(film && { film, channel: CHANNEL.id }),
+              ...(film && { film, channel: CHANNEL.id, filmDigest: await filmDigest(folder) }),
+              ...(downloaded && { archive: downloaded.archive }),
               ...(convertFrom && { convertedFrom: convertFrom }),
               ...(copySkills && { skillVersions: await copySkills(folder, convertFrom !== undefined) }),
             };
@@ -113,7 +119,7 @@ export function createProjectMaker({ recents, placeForNew, filmsFolder, copyReco
       if (!record) throw new Refusal('This project is no longer in your list.');
       const createdAt = new Date().toISOString();
       const { sharedCopy, received, importedFrom } = record;
-      const { film: _film, ...kept } = await readFolderManifest(record.path);
+      const { film: _film, filmDigest: _digest, archive: _archive, ...kept } = await readFolderManifest(record.path);
       const { folder: root, mark } = here ? await placeForNew() : { folder: dirname(record.path), mark: undefined };
       try {
         const { name, path, stamped } = await placeProject({
@@ -128,6 +134,7 @@ export function createProjectMaker({ recents, placeForNew, filmsFolder, copyReco
           },
           stamp: async (folder, name) => {
             const manifest: ProjectManifest = { ...kept, name, createdAt };
+            await rm(join(folder, 'project.json'), { force: true }); // it may be a link that leads out of the copy
             await writeJson(join(folder, 'project.json'), manifest);
             return manifest;
           },

@@ -7,7 +7,7 @@ import { lstat, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
 import { inHomeTurn } from '../home/homeTurn.ts';
-import { copyVerified, treeStamp } from './copyVerified.ts';
+import { copyVerified, flush, treeStamp } from './copyVerified.ts';
 import { folderIdentity } from './findMovedFolder.ts';
 import type { MoveNotes } from './moveNotes.ts';
 import { holdProjects } from './projectHolds.ts';
@@ -114,7 +114,7 @@ export function createFolderMoves({ notes, copyRecords, onOneDrive: isNear = onO
           await strike();
           throw failure;
         });
-        const left = await removeSource(from, hidden, stamp);
+        const left = await removeSource(from, to, hidden, stamp);
         if (left !== hidden) await strike();
         return left;
       } finally {
@@ -150,10 +150,12 @@ export function createFolderMoves({ notes, copyRecords, onOneDrive: isNear = onO
 }
 
 /** Answers what is left of it. Hidden first: half a project must never stand under its name. */
-async function removeSource(from: string, hidden: string, stamp: string): Promise<string | undefined> {
+async function removeSource(from: string, to: string, hidden: string, stamp: string): Promise<string | undefined> {
   let left = from;
   try {
     if ((await treeStamp(from)) !== stamp) return from; // another program has written there after all
+    // After a power cut the copy could lie in its staging folder again, and be swept with it.
+    await flush(dirname(to));
     await retryWhileBusy(() => rename(from, hidden));
     left = hidden;
     await rm(hidden, { recursive: true, maxRetries: 3 });

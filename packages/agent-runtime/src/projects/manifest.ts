@@ -15,6 +15,9 @@ export interface ProjectManifest {
   /** The film that shipped with the app, and the release it came with. */
   film?: string;
   channel?: string;
+  /** Of the film as it came, and of its archive when it was downloaded. */
+  filmDigest?: string;
+  archive?: string;
   convertedFrom?: string;
   /** Content hash of each skill's copy. */
   skillVersions?: Record<string, string>;

@@ -11,8 +11,11 @@ import { isRecord } from './projectFolder.ts';
 
 /** A folder that is about to lie elsewhere. */
 export interface MoveNote {
-  /** `move`: it is to stay at `to`. `check`: it is to come back. `remove`: it has been copied, and is to go. */
-  kind: 'move' | 'check' | 'remove';
+  /**
+   * `move`: it is to stay at `to`. `check`: it is to come back. `remove`: it has been copied, and is to go. `bindings`:
+   * not the folder but its bindings lie at `to`, for as long as it is in the list.
+   */
+  kind: 'move' | 'check' | 'remove' | 'bindings';
   from: string;
   to: string;
   /** Of the folder at `to`, once it is there. */
@@ -49,20 +52,33 @@ export function createMoveNotes(file: string) {
       return () => strike(note);
     },
 
+    /** At launch: `end` is given each project whose import, or its undoing, was cut off. */
+    async settleBindings(end: (project: string, aside: string) => Promise<void>): Promise<void> {
+      for (const note of await read()) {
+        if (note.kind !== 'bindings' || !(await lstat(note.from).catch(() => undefined))) continue;
+        await end(note.from, note.to).then(
+          () => strike(note),
+          (failure: unknown) => noteError(failure, 'moveNotes'),
+        );
+      }
+    },
+
     /** At launch. `record` is told of each folder that has arrived; the answer lists them. */
     async settle(record: (move: FolderMove) => Promise<void>): Promise<FolderMove[]> {
       const arrived: FolderMove[] = [];
       const notes = await read();
       // No folder goes before the list knows its copy.
       for (const note of [
-        ...notes.filter(({ kind }) => kind !== 'remove'),
+        ...notes.filter(({ kind }) => kind === 'move' || kind === 'check'),
         ...notes.filter(({ kind }) => kind === 'remove'),
       ]) {
         const { kind, from, to, identity } = note;
         try {
           if (!(await unlessMissing(lstat(dirname(to))))) continue; // its drive is away: the next launch knows more
           if (await isReplaced(note)) await rename(from, to);
-          if (isSameFolder(await folderIdentity(to), identity)) {
+          const found = await folderIdentity(to);
+          // A check's name is its own; some drives number their folders anew each time they are plugged in.
+          if (kind === 'check' ? found : isSameFolder(found, identity)) {
             if (kind === 'remove') await rm(to, { recursive: true });
             else if (kind === 'check') await rename(to, from);
             else {

@@ -60,7 +60,10 @@ export async function placeProject<Built, Stamped>({
       const path = join(root, name);
       await notePlacing(staging, path);
       if (await installStaged(folder, path)) {
-        await list(path, name);
+        await list(path, name).catch(async (failure: unknown) => {
+          await retryWhileBusy(() => rename(path, folder)); // no project that no list knows
+          throw failure;
+        });
         return { name, path, stamped };
       }
       await reserve(); // another program was faster

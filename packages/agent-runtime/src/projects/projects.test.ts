@@ -103,6 +103,27 @@ test('a copy has the same files and a name of its own', async () => {
   }
 });
 
+test('the manifest of a copy is its own, also where the source’s is a link to a file elsewhere', async () => {
+  const { create, duplicate } = maker();
+  const { path } = await create({ name: 'Holm', source: 'test' });
+  await write({ 'settings.json': '{}' });
+  await rm(join(path, 'project.json'));
+  await symlink(join(root, 'settings.json'), join(path, 'project.json'));
+  expect((await readFolderManifest((await duplicate(path)).path)).name).toBe('Holm 2');
+  expect(await readFile(join(root, 'settings.json'), 'utf8')).toBe('{}');
+});
+
+test('a project that the list cannot take is not left in the folder', async () => {
+  const { films, recents } = maker();
+  const { create } = createProjectMaker({
+    recents: { ...recents, touch: () => Promise.reject(Object.assign(new Error('full'), { code: 'ENOSPC' })) },
+    placeForNew: async () => ({ folder: films }),
+    filmsFolder: shipped,
+  });
+  await expect(create({ name: 'Film', source: 'test' })).rejects.toThrow('the disk is full');
+  expect(await readdir(films)).toEqual([]);
+});
+
 test.each([
   ['a plain name', 'First boat', 'First boat'],
   ['a sentence with signs that no folder may hold', ' What if: "a/b"? ', 'What if - a-b'],

@@ -2,7 +2,7 @@ import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { listProcesses } from '@vantora/system/process/processTable.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { lstat, mkdir, mkdtemp, readFile, readdir, rm, rmdir, writeFile } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 
 import { isCompositionFolder, namesIn } from './projectFolder.ts';
 import { storageSentence, storageState } from './storageState.ts';
@@ -68,7 +68,8 @@ export async function sweepStaleStaging(root: string, adopt: (path: string) => P
     const text = await unlessMissing(readFile(marker, 'utf8'), '');
     if (text.startsWith(`${markerVersion}\n`)) {
       const placed = await unlessMissing(readFile(join(staging, placingName), 'utf8'), '');
-      if (placed && isCompositionFolder(await namesIn(placed))) await adopt(placed);
+      // The folder may be a stranger's: it names nothing but what was built beside it.
+      if (dirname(placed) === root && isCompositionFolder(await namesIn(placed))) await adopt(placed);
       await removeStaging(staging);
     }
     // Killed before the marker was written: nothing else is in it. What holds more is not ours.

@@ -49,7 +49,8 @@ export interface ImportResult {
   skipped: { sourcePath: Folder; name: string; reason: string; path?: Folder }[];
   truncated: boolean;
   passedOver: string[];
-  media: Record<string, unknown> | null;
+  /** A folder without a project that holds media: a film can be begun with it. */
+  media: { folder: Folder; counts: Partial<Record<'video' | 'audio' | 'image', number>> } | null;
 }
 
 export interface ImportProgress {

@@ -1,4 +1,4 @@
-import { appendFileSync, mkdirSync, mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { appendFileSync, mkdirSync, mkdtempSync, renameSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -16,10 +16,17 @@ beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), 'watch-'));
   writeFileSync(join(folder, 'index.html'), 'one');
   writeFileSync(join(folder, 'old.png'), 'picture');
+  writeFileSync(join(folder, 'footage.mp4'), '');
+  truncateSync(join(folder, 'footage.mp4'), 5_000_000);
   batches = [];
   gone = false;
   const hear = ({ changes }: { changes: FileChange[] }) => void batches.push(changes);
-  watching = watchFolder(folder, hear, { quietMs: 300, longestMs: 900, onGone: () => (gone = true) });
+  watching = watchFolder(folder, hear, {
+    quietMs: 300,
+    longestMs: 900,
+    keepsText: (path) => path.endsWith('.html'),
+    onGone: () => (gone = true),
+  });
   await watching.ready;
 });
 afterEach(async () => {
@@ -43,6 +50,20 @@ test('a batch names each file once, new folders with what they hold, moves with 
     ['new.png', false, 'old.png'],
     ['old.png', true, undefined],
   ]);
+});
+
+test('a file that is written anew with what it held is no change; a page tells what it held', async () => {
+  await writeWhole(join(folder, 'old.png'), 'picture');
+  await writeWhole(join(folder, 'index.html'), 'two');
+  await expect.poll(() => batches.flat()).toMatchObject([{ text: { before: 'one', after: 'two' } }]);
+  await writeWhole(join(folder, 'index.html'), 'two');
+  renameSync(join(folder, 'footage.mp4'), join(folder, 'take.mp4'));
+  await expect
+    .poll(() => heard().slice(1))
+    .toEqual([
+      ['footage.mp4', true, undefined],
+      ['take.mp4', false, 'footage.mp4'],
+    ]);
 });
 
 test('a file that is written without a pause is heard of meanwhile', async () => {

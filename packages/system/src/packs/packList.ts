@@ -6,16 +6,16 @@ import { readJsonOr } from '../files/jsonFile.ts';
 
 const pin = z.object({ bytes: z.number().int().positive(), sha256: z.string().regex(/^[\da-f]{64}$/i) });
 const word = z.string().regex(/^\w[\w.-]*$/);
-const archive = pin.extend({ key: z.string().regex(/^(\w[\w.-]*\/)+\w[\w.-]*\.tar\.(gz|bz2)$/) });
+export const packArchive = pin.extend({ key: z.string().regex(/^(\w[\w.-]*\/)+\w[\w.-]*\.tar\.(gz|bz2)$/) });
 const base = z.url({ protocol: /^https?$/ }).endsWith('/');
 const model = pin.extend({ file: word });
 
 const packList = z.object({
   baseUrl: base,
   /** By name, then by computer: "linux-x64". The folder of a key is "NAME-COMPUTER-VERSION". */
-  runtimes: z.record(z.string(), z.record(z.string(), archive)).default({}),
+  runtimes: z.record(z.string(), z.record(z.string(), packArchive)).default({}),
   /** The same on every computer. */
-  packs: z.record(z.string(), archive).default({}),
+  packs: z.record(z.string(), packArchive).default({}),
   /** The installer of the media tools comes from its own makers; by computer. */
   uv: z.object({ baseUrl: base, builds: z.record(z.string(), model) }).optional(),
 });

@@ -1,9 +1,14 @@
+import type { FileEdit } from '../../jobs/agentJob.ts';
 import type { Epoch, Folder, ProjectPath } from '../../units.ts';
 import { call, event } from '../entry.ts';
 
 export interface ProjectChange {
   projectPath: Folder;
   files: ProjectPath[];
+  /** What others have changed in pages; a page knows what it has changed itself. */
+  elements?: (FileEdit['name'] & { file: ProjectPath })[];
+  /** The compositions that may look different now. Null: all. */
+  films?: ProjectPath[] | null;
   /** Tokens of the app's own writes among the changes. */
   writes?: string[];
   /** The project's folder is no longer there. A report without it that follows says that it is back. */
