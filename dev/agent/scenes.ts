@@ -19,6 +19,10 @@ const text = /\.(?:html|json|css|js|md|txt)$/;
 /** Plays what the words ask for; answers the agent's last words. */
 export async function play(words: string, stage: Stage): Promise<string> {
   const { voice } = stage;
+  if (words.includes('Write down how to do again')) {
+    const steps = ['Gather the pictures and the sound', 'Write one scene for each', 'End on the name'];
+    return JSON.stringify({ name: 'Morning film', steps, tools: [] });
+  }
   const isSlow = /\bslow\b/i.test(words);
   voice.listens = isSlow;
   const isStuck = /\b(?:hang|stubborn)\b/i.test(words);

@@ -6,6 +6,7 @@ import { ChangeRow } from '@vantora/kit/pieces/ChangeRow.tsx';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { useId, useState } from 'react';
+import { stillAddress } from '../../comments/pointedStill.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { SoundWave } from '../../timeline/view/SoundWave.tsx';
 import { canShow, typeOf } from '../files/fileTypes.ts';
@@ -49,7 +50,7 @@ export function ChangeLine({ change, job, number }: { job: AgentJob; change: Run
   const still = change.still && !broken.includes(change.still.after) ? change.still : undefined;
   const { place, still: stepStill } = useStepStill(job, type === 'page' ? shownAt : undefined);
   const address = type === 'image' && !broken.includes(path) && fileAddress(path);
-  const src = address ? `${address}?v=${writes}` : stepStill;
+  const src = address ? `${address}?v=${writes}` : (stepStill ?? (still && stillAddress(project.id, still.after)));
   const unfolds = lines.length > 1 || still !== undefined;
 
   const picture =
@@ -66,7 +67,7 @@ export function ChangeLine({ change, job, number }: { job: AgentJob; change: Run
             alt=""
             src={src}
             draggable={false}
-            onError={() => setBroken([...broken, path])}
+            onError={() => setBroken([...broken, address ? path : (still?.after ?? '')])}
             className="h-[29px] w-12 object-cover"
           />
         ) : (

@@ -37,7 +37,7 @@ export function ChangeList({ job }: { job: AgentJob }) {
         <ChangeLine key={change.key} job={job} change={change} number={place + 1} />
       ))}
       <RunMediaCards log={job.log} />
-      {changes.length > 1 && (
+      {changes.length > 1 && (more > 1 || changes.some(({ lines }) => lines.length > 0)) && (
         <p className="flex items-baseline gap-2 pt-0.5 text-tool text-ink-3">
           <span data-change-count>{summary}</span>
           {shown.length < changes.length && (

@@ -12,7 +12,7 @@ export function RunUndo({ job }: { job: AgentJob }) {
   const off = useHistoryOff();
   if (!historyEntryId || shipped) return null;
   const isOut = undoEntryId !== undefined && !partlyUndone;
-  const below = 'w-full px-2 text-right text-tool';
+  const below = 'w-full px-2 text-tool';
   return (
     <>
       <span className="flex items-center gap-0.5">

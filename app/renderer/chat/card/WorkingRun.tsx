@@ -65,7 +65,7 @@ function Waits({ job }: { job: AgentJob }) {
     if ((await desktop.agent.closeHoldingPreview(id)) === 'failed')
       throw new Error(`${heldBy!.name} could not be closed. Close it yourself, and the request begins.`);
   }
-  const inLine = queuePlace === 1 ? 'Next, when the agent is done' : `${queuePlace} in line`;
+  const inLine = queuePlace === 1 ? 'Next in line' : `${queuePlace} in line`;
   return (
     <p role="status" className="flex items-center gap-3 text-tool text-ink-3 *:not-first:flex-none">
       <span className="flex-1">{heldBy ? `Waits until ${heldBy.name} lets go of this project` : inLine}</span>

@@ -31,6 +31,9 @@ export function FailureButtons({ actions, job }: { actions: readonly FailureActi
         size="tool"
         aria-busy={busy || undefined}
         data-failure-action={action.kind}
+        className={
+          isOwnAgent ? '@max-[320px]:order-first' : action.kind === 'snooze-limit' ? '@max-[421px]:hidden' : ''
+        }
         icon={isOwnAgent ? <Zibbo size={16} /> : action.kind === 'retry' && <Icon name="rerun" size={13} />}
         onClick={() => press(() => run(action, job))}
       >

@@ -6,6 +6,7 @@ import { Fragment, useEffect, useEffectEvent, useLayoutEffect, useRef, useState,
 import { flushSync } from 'react-dom';
 import { useShallow } from 'zustand/react/shallow';
 import { useComments } from '../../comments/commentThreads.ts';
+import { PanelBoundary } from '../../frame/screens/PanelBoundary.tsx';
 import { RunCard } from '../card/RunCard.tsx';
 import { EmptyChat } from '../EmptyChat.tsx';
 import { OwnEdits } from '../history/OwnEdits.tsx';
@@ -79,7 +80,10 @@ export function ChatList() {
           {keys.slice(from, to).map((key, place) => (
             <Fragment key={key}>
               <OwnEdits after={keys[from + place - 1]} before={key} />
-              <RunCard runKey={key} isLast={key === keys.at(-1)} />
+              {/* A project's log may have been written by anybody: a run that cannot be drawn costs itself alone. */}
+              <PanelBoundary name="run" height={80}>
+                <RunCard runKey={key} isLast={key === keys.at(-1)} />
+              </PanelBoundary>
             </Fragment>
           ))}
           {to < keys.length && <Sentinel key={`to ${to}`} data-chat-later onNear={later} />}

@@ -78,7 +78,11 @@ function ReplyList({ list }: { list: Tokens.List }) {
     </li>
   ));
   return list.ordered ? (
-    <ol data-reply-list start={Number(list.start) || 1} className="list-decimal space-y-1 pl-5 marker:text-ink-3">
+    <ol
+      data-reply-list
+      start={Number(list.start) || 1}
+      className="list-decimal space-y-1 pl-5 marker:text-ink-3 [&_ul]:list-[circle]"
+    >
       {items}
     </ol>
   ) : (

@@ -65,6 +65,9 @@ export function followRuns(project: Folder): () => void {
   turnTo(project);
   let over = false;
   const isCurrent = () => !over && useRuns.getState().project === project;
+  // What is known from an earlier visit shows at once, and gives way to the answer: nobody listened in between.
+  const stale = new Set([...useRuns.getState().runs.values()].filter(({ clientId, id }) => id !== clientId));
+  const fresh = (runs: Runs) => new Map([...runs].filter(([, job]) => !stale.has(job)));
   // Listens before it asks: what ends in between is not missed.
   const stop = desktop.agent.onJobEvent(({ job }) => {
     if (job.projectPath !== useRuns.getState().project) return;
@@ -72,7 +75,7 @@ export function followRuns(project: Folder): () => void {
     else keep(job);
   });
   askRuns(project).then(
-    (jobs) => isCurrent() && useRuns.setState(({ runs }) => ({ runs: mergeRuns(runs, jobs), load: 'ready' })),
+    (jobs) => isCurrent() && useRuns.setState(({ runs }) => ({ runs: mergeRuns(fresh(runs), jobs), load: 'ready' })),
     (failure: unknown) => {
       console.warn('[runs]', failure);
       if (isCurrent()) useRuns.setState({ load: 'error' });

@@ -20,15 +20,12 @@ export function cutName(name: string): { head: string; tail: string; spaced: boo
 export function CutName({ className, name }: { name: string; className?: string | undefined }) {
   const { head, spaced, tail } = cutName(name);
   return (
-    <span className={classNames('block overflow-hidden whitespace-pre', className)}>
-      <span className="sr-only select-none">{name}</span>
-      <span aria-hidden className="flex">
-        <span data-cut-head className="overflow-hidden text-ellipsis">
-          {head}
-        </span>
-        <span data-cut-tail className="flex-none">
-          {spaced ? ` ${tail}` : tail}
-        </span>
+    <span className={classNames('flex overflow-hidden whitespace-pre', className)}>
+      <span data-cut-head className="overflow-hidden text-ellipsis">
+        {head}
+      </span>
+      <span data-cut-tail className="flex-none">
+        {spaced ? ` ${tail}` : tail}
       </span>
     </span>
   );

@@ -7,6 +7,8 @@ type Elements = ReadonlyMap<string, PageElement>;
 export type ClipEdit = Extract<LogEntry, { kind: 'edit' }>;
 
 const mostEdits = 40;
+/** A film of which more has changed is watched as a whole: no pictures are taken of single elements. */
+const mostPictured = 4;
 
 /**
  * Where in the film's time a step's changes lie: one entry for each changed element that a clip of the film's page holds,
@@ -42,6 +44,8 @@ export function clipEdits(
       }
     }
   }
+  const isRemade = [...edits.values()].filter(({ section }) => !section).length > mostPictured;
+  if (isRemade) for (const edit of edits.values()) delete edit.frame;
   return [...edits.values()].slice(0, mostEdits);
 }
 
