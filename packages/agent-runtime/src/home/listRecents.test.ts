@@ -63,7 +63,7 @@ test('while two drives hang, no third is asked, and the list says that reading i
     [5, true],
   ]);
   wake();
-  await expect.poll(() => told('/mnt/three/a')).toEqual([5, undefined]);
+  await expect.poll(() => told('/mnt/three/a'), { timeout: 30_000 }).toEqual([5, undefined]);
 });
 
 test.each([

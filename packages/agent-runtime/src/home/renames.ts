@@ -1,6 +1,5 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import { writeInside } from '@vantora/system/files/insideProject.ts';
-import { jsonText } from '@vantora/system/files/jsonFile.ts';
+import { writeJsonInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { pathKey, projectNameKey } from '@vantora/system/paths/pathKey.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -153,7 +152,7 @@ export function createRenames({ pollMs = 5000, ...parts }: RenameParts) {
 /** The name goes with the folder to other computers. A manifest that cannot be read or written is left alone. */
 async function nameManifest(path: string, name: string) {
   const manifest = await readFolderManifest(path).catch(() => undefined);
-  if (manifest) await writeInside(path, 'project.json', jsonText({ ...manifest, name }));
+  if (manifest) await writeJsonInside(path, 'project.json', { ...manifest, name });
 }
 
 async function isThere(path: string): Promise<boolean> {

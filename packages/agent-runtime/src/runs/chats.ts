@@ -1,12 +1,14 @@
 import type { ChatState } from '@vantora/studio-contracts/chat/chatState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { writeJsonInside } from '@vantora/system/files/insideProject.ts';
+import { readJsonOr } from '@vantora/system/files/jsonFile.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 
 import { fieldsOf, listOf, numberOf, textOf } from '../agents/parsers/parser.ts';
 
+const chatsFile = '.vantora/chats.json';
 const none: ChatState = { starts: [], current: null };
 
 function readState(value: unknown): ChatState {
@@ -19,13 +21,13 @@ function readState(value: unknown): ChatState {
 
 /** The chats of each project: where they began and which one is open. They travel with the project's folder. */
 export function createChatStore() {
-  const fileOf = (project: Folder) => join(project, '.vantora', 'chats.json');
+  const fileOf = (project: Folder) => join(project, chatsFile);
   const read = async (project: Folder) => readState(await readJsonOr(fileOf(project), none));
 
   function change(project: Folder, to: (state: ChatState) => ChatState): Promise<ChatState> {
     return withFileLock(fileOf(project), async () => {
       const state = to(await read(project));
-      await writeJson(fileOf(project), state);
+      await writeJsonInside(project, chatsFile, state);
       return state;
     });
   }

@@ -16,6 +16,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 import { insideProject, mkdirInside, readInside, removeInside, replaceUnder, writeInside } from './insideProject.ts';
+import { appendJsonLines } from './jsonFile.ts';
 
 let outside: string;
 let project: string;
@@ -111,4 +112,9 @@ test('a folder that is swapped for a link again and again never gives away or ta
   await swaps;
   expect([...read].filter((text) => text !== 'own')).toEqual([]);
   expect(readdirSync(outside).sort()).toEqual(['film', 'secret']);
+});
+
+test('a log that is a link gets no lines', async () => {
+  symlinkSync(join(outside, 'secret'), join(project, 'runs.jsonl'));
+  await expect(appendJsonLines(join(project, 'runs.jsonl'), [1])).rejects.toThrow('ELOOP');
 });

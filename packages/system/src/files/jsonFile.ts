@@ -1,4 +1,4 @@
-import { appendFile, mkdir, readFile } from 'node:fs/promises';
+import { appendFile, constants, mkdir, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 
 import { retryWhileBusy, unlessMissing } from './retryWhileBusy.ts';
@@ -21,7 +21,10 @@ export function jsonText(value: unknown): string {
   return `${JSON.stringify(value, null, 2)}\n`;
 }
 
-/** One call, one write at the file's end: several processes may add lines to the same file. */
+/** A log that came with a stranger's project may be a link to any file of the person's. */
+const appending = constants.O_WRONLY | constants.O_APPEND | constants.O_CREAT | (constants.O_NOFOLLOW ?? 0);
+
+/** One call, one write at the file's end: several processes may add lines to the same file. Never through a link. */
 export async function appendJsonLines(
   path: string,
   values: unknown[],
@@ -29,7 +32,7 @@ export async function appendJsonLines(
 ): Promise<void> {
   if (!values.length) return;
   await mkdir(dirname(path), { recursive: true });
-  await appendFile(path, values.map((value) => `${JSON.stringify(value)}\n`).join(''), { mode });
+  await appendFile(path, values.map((value) => `${JSON.stringify(value)}\n`).join(''), { mode, flag: appending });
 }
 
 /** The lines that can be read. A crash can leave half a line at the end, which must not cost the others. */

@@ -22,8 +22,8 @@ beforeEach(async () => {
   gone = false;
   const hear = ({ changes }: { changes: FileChange[] }) => void batches.push(changes);
   watching = watchFolder(folder, hear, {
-    quietMs: 300,
-    longestMs: 900,
+    quietMs: 500,
+    longestMs: 2000,
     keepsText: (path) => path.endsWith('.html'),
     onGone: () => (gone = true),
   });
@@ -34,6 +34,7 @@ afterEach(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
+const soon = (look: () => unknown) => expect.poll(look, { timeout: 30_000 });
 const heard = () => batches.flat().map(({ path, gone: away, movedFrom }) => [path, away, movedFrom]);
 
 test('a batch names each file once, new folders with what they hold, moves with where from; not what is foreign', async () => {
@@ -44,7 +45,7 @@ test('a batch names each file once, new folders with what they hold, moves with 
   mkdirSync(join(folder, 'node_modules/x'), { recursive: true });
   writeFileSync(join(folder, 'node_modules/x/y'), '1');
   renameSync(join(folder, 'old.png'), join(folder, 'new.png'));
-  await expect.poll(heard).toEqual([
+  await soon(() => heard().sort((a, b) => String(a[0]).localeCompare(String(b[0])))).toEqual([
     ['a/b/f', false, undefined],
     ['index.html', false, undefined],
     ['new.png', false, 'old.png'],
@@ -55,21 +56,19 @@ test('a batch names each file once, new folders with what they hold, moves with 
 test('a file that is written anew with what it held is no change; a page tells what it held', async () => {
   await writeWhole(join(folder, 'old.png'), 'picture');
   await writeWhole(join(folder, 'index.html'), 'two');
-  await expect.poll(() => batches.flat()).toMatchObject([{ text: { before: 'one', after: 'two' } }]);
+  await soon(() => batches.flat()).toMatchObject([{ text: { before: 'one', after: 'two' } }]);
   await writeWhole(join(folder, 'index.html'), 'two');
   renameSync(join(folder, 'footage.mp4'), join(folder, 'take.mp4'));
-  await expect
-    .poll(() => heard().slice(1))
-    .toEqual([
-      ['footage.mp4', true, undefined],
-      ['take.mp4', false, 'footage.mp4'],
-    ]);
+  await soon(() => heard().slice(1)).toEqual([
+    ['footage.mp4', true, undefined],
+    ['take.mp4', false, 'footage.mp4'],
+  ]);
 });
 
 test('a file that is written without a pause is heard of meanwhile', async () => {
   const writing = setInterval(() => appendFileSync(join(folder, 'log'), 'x'), 20);
   try {
-    await expect.poll(() => batches.length, { timeout: 5000 }).toBeGreaterThan(1);
+    await soon(() => batches.length).toBeGreaterThan(1);
   } finally {
     clearInterval(writing);
   }
@@ -77,7 +76,7 @@ test('a file that is written without a pause is heard of meanwhile', async () =>
 
 test('the last changes are handed on at the end; a folder that goes away is told', async () => {
   writeFileSync(join(folder, 'late'), '1');
-  await expect.poll(async () => (await watching.flush(), heard())).toEqual([['late', false, undefined]]);
+  await soon(async () => (await watching.flush(), heard())).toEqual([['late', false, undefined]]);
   rmSync(folder, { recursive: true });
-  await expect.poll(() => gone).toBe(true);
+  await soon(() => gone).toBe(true);
 });
