@@ -93,7 +93,7 @@ function Card({ children, title, ...card }: Omit<ComponentProps<typeof DockCard>
     <DockCard {...card}>
       <h3 className="flex items-center gap-2 font-strong">
         <Icon name="terminal" size={15} className="text-ink-2" />
-        {title}
+        <span role="alert">{title}</span>
       </h3>
       {children}
     </DockCard>

@@ -17,6 +17,7 @@ import { useRuns } from '../runs/runList.ts';
 import { AgentCard } from './AgentCard.tsx';
 import { ComputerCards } from './ComputerCards.tsx';
 import { DockCard } from './DockCard.tsx';
+import { keepFocus } from './keepFocus.ts';
 import { useLatestRun } from './useLatestRun.ts';
 
 declare module '../../frame/hosts/hosts.ts' {
@@ -31,7 +32,7 @@ export function ChatExtras({ project }: { project: Folder }) {
   return (
     // Reversed, so that where there is too much it is the end that stays in view.
     <div className="flex max-h-[56vh] flex-col-reverse overflow-y-auto overscroll-contain [scrollbar-width:thin]">
-      <div data-card-dock className="flex flex-none flex-col">
+      <div ref={keepFocus} data-card-dock className="flex flex-none flex-col">
         <ReferenceConversation />
         <ZibboAsk project={project} />
         <ComputerCards />

@@ -82,8 +82,8 @@ export function SendBandLesson({ project, running }: { project: Folder; running:
       )}
       {pose?.line && (
         <span
-          className="fixed z-(--layer-floating) w-max -translate-x-full -translate-y-1/2 rounded-control bg-tip px-2 py-1 text-tool text-on-tip transition-opacity starting:opacity-0"
-          style={{ left: pose.line.right, top: pose.line.middle, maxWidth: pose.line.width }}
+          className="fixed z-(--layer-floating) w-max -translate-x-full -translate-y-1/2 rounded-control bg-tip px-2 py-1 text-tool text-balance text-on-tip transition-opacity starting:opacity-0"
+          style={{ left: pose.line.right, top: pose.line.middle, maxWidth: Math.min(pose.line.width, 180) }}
         >
           Your changes stack up here. Click to send them.
         </span>

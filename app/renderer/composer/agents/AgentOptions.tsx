@@ -5,11 +5,14 @@ import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuRadioGroup } from '@vantora/kit/popups/MenuRadioGroup.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { useAgent as takeAgent } from '../connect/connectAgent.ts';
+import { useConnect } from '../connect/connectStore.ts';
+import { focusComposer } from '../draft/inlineComposer.ts';
 import { checkAgents, chooseEngine, engineInUse, useAgentChoice } from './agentChoice.ts';
 import { engineProblem } from './engineProblem.ts';
 
 /** The agents on this computer, as rows of a menu. */
-export function AgentOptions({ project }: { project: Folder | null }) {
+export function AgentOptions({ onChosen, project }: { project: Folder | null; onChosen?: () => void }) {
   const choice = useAgentChoice();
   const installed = choice.engines.filter((row) => row.installed);
   if (installed.length === 0) return null;
@@ -17,7 +20,7 @@ export function AgentOptions({ project }: { project: Folder | null }) {
     <MenuRadioGroup
       label="Agent"
       value={engineInUse(choice, project)?.id ?? ''}
-      onChange={(id: string) => void chooseEngine(id, project, project === null ? 'home' : 'composer')}
+      onChange={(id: string) => void choose(id, project).then(onChosen)}
       options={installed.map((row) => ({
         value: row.id,
         disabled: !row.runnable,
@@ -32,6 +35,15 @@ export function AgentOptions({ project }: { project: Folder | null }) {
       }))}
     />
   );
+}
+
+/** A card that holds a request for another agent goes on with this one. */
+async function choose(id: string, project: Folder | null): Promise<void> {
+  const card = useConnect.getState();
+  if (card.place !== 'chat' || card.project !== project)
+    return void (await chooseEngine(id, project, project === null ? 'home' : 'composer'));
+  if (card.step === 'signing-in') void desktop.agent.cancelSetup();
+  await takeAgent(id);
 }
 
 export function LookAgainItem() {
@@ -66,7 +78,7 @@ export function SwitchAgentButton({ project }: { project: Folder }) {
         </Button>
       }
     >
-      <AgentOptions project={project} />
+      <AgentOptions project={project} onChosen={focusComposer} />
       <MenuSeparator />
       <LookAgainItem />
     </DropdownMenu>

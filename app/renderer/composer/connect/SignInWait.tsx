@@ -23,7 +23,7 @@ export function SignInWait({ state }: { state: ConnectState }) {
     <div className="flex flex-col gap-2.5">
       <p role="status" className="flex items-center gap-2">
         <Spinner />
-        Sign in in your browser, then come back.
+        Sign in with your browser, then come back.
       </p>
       <div className="flex gap-2">
         {link && <ExternalLinkButton href={link}>Open the sign-in page again</ExternalLinkButton>}
