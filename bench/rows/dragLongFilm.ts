@@ -69,7 +69,11 @@ export const measure: Measure = async (studio) => {
     tries.push({ slow, shown, written: (await saved) - (await page.evaluate<number>('lastInput')) });
     await page.waitForTimeout(500);
   }
-  const painting = await pressToPaint(page, frame, 'true', () => page.keyboard.press('Shift'));
+  const paintings = [];
+  for (let turn = 0; turn < TRIES; turn += 1) {
+    paintings.push(await pressToPaint(page, frame, 'true', () => page.keyboard.press('Shift')));
+  }
+  const painting = median(paintings);
   const text = await read();
   const writing = await timed(TRIES, () => writeFile(join(file, '../../beside.html'), text));
 
