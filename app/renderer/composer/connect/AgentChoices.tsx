@@ -10,7 +10,8 @@ import type { ConnectState } from './connectStore.ts';
 export function AgentChoices({ state: { agent, checking } }: { state: ConnectState }) {
   const engines = useAgentChoice((choice) => choice.engines);
   const [order] = useState(() => engines.toSorted((one, other) => Number(other.installed) - Number(one.installed)));
-  const rows = order.flatMap(({ id }) => engines.find((row) => row.id === id) ?? []);
+  const ids = new Set([...order, ...engines].map(({ id }) => id));
+  const rows = [...ids].flatMap((id) => engines.find((row) => row.id === id) ?? []);
   return (
     <>
       <ul aria-label="Agents" className="mt-4 -mx-2 flex flex-col">

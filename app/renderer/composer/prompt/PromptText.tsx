@@ -1,8 +1,10 @@
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { TimeChip } from '@vantora/kit/marks/TimeChip.tsx';
 import { Fragment } from 'react';
 import { useChatPlace } from '../../chat/reply/ReplyContext.ts';
 import { readPillToken, tokenPattern } from '../references/promptReference.ts';
 import { abilityLabel } from '../tools/abilityLabel.ts';
+import { linkOf } from './linkChips.ts';
 import { pillFace } from './pillFace.ts';
 import { pillLook, pillPictureLook } from './pills.ts';
 import { gapWords, promptGaps } from './promptGaps.ts';
@@ -29,11 +31,23 @@ export function PromptText({ text }: { text: string }) {
 /** "0:04" and "1:12.5", but no time of day and no proportion. */
 const momentPattern = /(?<![\d:.])(0?\d:[0-5]\d(?:\.\d{1,2})?)(?![\d:]|\s?[ap]m\b)/i;
 
+const addressPattern = /(https?:\/\/\S+)/i;
+
 /** Words with their pills. Inside a button there are no `moments`, which are buttons themselves. */
 export function PromptWords({ moments = false, text }: { text: string; moments?: boolean }) {
   const place = useChatPlace();
   const { compositionSeconds = 0, durationSeconds = compositionSeconds } = place.project;
-  return text.split(tokenPattern).map((part, at) => {
+  const parts = text.split(tokenPattern).flatMap((part, at) => (moments && at % 2 === 0 ? part.split(addressPattern) : part));
+  return parts.map((part, at) => {
+    const link = moments && linkOf(part);
+    if (link) {
+      return (
+        <span key={at} title={link.url} data-sent-link-pill={link.url} className={pillLook}>
+          {link.site !== 'youtube' && <Icon name={link.site} size={12} className="flex-none self-center" />}
+          <span className="truncate">{link.label}</span>
+        </span>
+      );
+    }
     const reference = readPillToken(part);
     if (!reference) {
       return (

@@ -1,5 +1,8 @@
 import { StateEffect, StateField, type EditorState, type Transaction } from '@codemirror/state';
 import { Decoration, EditorView, WidgetType } from '@codemirror/view';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { createElement } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
 import { part, pillLook } from './pills.ts';
 
 /** The address of a video on a site that the app knows. */
@@ -19,7 +22,7 @@ const sites: [RegExp, PromptLink['site'], string][] = [
 
 export const bareAddress = (url: string): string => url.replace(/^https?:\/\/(?:www\.)?/i, '');
 
-function linkOf(text: string): PromptLink | undefined {
+export function linkOf(text: string): PromptLink | undefined {
   if (/\s/.test(text) || !/^https?:\/\//i.test(text)) return undefined;
   const known = sites.find(([pattern]) => pattern.test(bareAddress(text).replace(/^m\./, '')));
   return known && { url: text, site: known[1], label: known[2] };
@@ -83,6 +86,8 @@ function drawChips(chips: readonly Chip[]) {
   );
 }
 
+const iconRoots = new WeakMap<HTMLElement, Root>();
+
 class LinkChip extends WidgetType {
   readonly chip: Chip;
 
@@ -101,8 +106,18 @@ class LinkChip extends WidgetType {
     const ariaLabel = `${link.label}${saved ? ', saved' : ''}: ${link.url}`;
     Object.assign(chip, { role: 'button', tabIndex: 0, ariaHasPopup: 'dialog', ariaLabel, title: link.url });
     chip.dataset.linkChip = link.url;
+    if (link.site !== 'youtube') {
+      const root = createRoot(chip.appendChild(part('span', 'size-3 flex-none self-center')));
+      root.render(createElement(Icon, { name: link.site, size: 12 }));
+      iconRoots.set(chip, root);
+    }
     chip.append(part('span', 'truncate', link.label));
     if (saved) chip.append(part('span', 'font-normal text-ink-2', 'saved'));
     return chip;
+  }
+
+  override destroy(chip: HTMLElement) {
+    // The editor may be changed while React draws.
+    queueMicrotask(() => iconRoots.get(chip)?.unmount());
   }
 }

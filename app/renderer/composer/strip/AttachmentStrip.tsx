@@ -8,7 +8,8 @@ import { SidewaysRow } from '@vantora/kit/pieces/SidewaysRow.tsx';
 import { HoverCard } from '@vantora/kit/popups/HoverCard.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import { Tooltip } from '@vantora/kit/popups/Tooltip.tsx';
-import { useRef, useState } from 'react';
+import { fileSize } from '@vantora/studio-contracts/fileSize.ts';
+import { useEffect, useRef, useState } from 'react';
 import { heldFile } from '../draft/fileCopies.ts';
 import { kindIcons, kindNouns, pillFace } from '../prompt/pillFace.ts';
 import type { PromptPlace } from '../prompt/promptPlace.ts';
@@ -105,11 +106,7 @@ export function AttachmentStrip({ items, onAdd, onHot, onRemove, place, size }: 
       </SidewaysRow>
       {shown && (
         <HoverCard anchor={hot!.anchor} side="top" data-attachment-preview={shown.key}>
-          <MediaPeek key={shown.key} peek={peekOf(shown, place)}>
-            {(shown.file.kind === 'project' || shown.file.kind === 'repo') && (
-              <p className="text-ink-3">Zibbo reads this folder</p>
-            )}
-          </MediaPeek>
+          <FilePreview key={shown.key} item={shown} place={place} />
         </HoverCard>
       )}
     </div>
@@ -168,20 +165,35 @@ function AllFiles({ items, onAdd, onRemove }: Pick<AttachmentStripProps, 'items'
   );
 }
 
-function detailsOf({ file: { kind, seconds }, key }: StripItem): string {
-  const bytes = heldFile(key)?.size;
-  const size = bytes && (bytes < 1e6 ? `${Math.ceil(bytes / 1e3)} kB` : `${(bytes / 1e6).toFixed(1)} MB`);
+function detailsOf({ file: { kind, seconds }, key }: StripItem, bytes = heldFile(key)?.size): string {
+  const size = bytes && (bytes < 1e6 ? `${Math.ceil(bytes / 1e3)} kB` : fileSize(bytes));
   return [kindNouns[kind], clockDuration(seconds), size].filter(Boolean).join(' · ');
 }
 
-function peekOf(item: StripItem, { project }: PromptPlace): Peek {
+function FilePreview({ item, place }: { item: StripItem; place: PromptPlace }) {
+  const { kind, src } = item.file;
+  const [bytes, setBytes] = useState(heldFile(item.key)?.size);
+  useEffect(() => {
+    if (!src || src.startsWith('blob:')) return;
+    fetch(src, { method: 'HEAD' })
+      .then(({ headers, ok }) => ok && setBytes(Number(headers.get('content-length'))))
+      .catch(console.warn);
+  }, [src]);
+  return (
+    <MediaPeek peek={{ ...peekOf(item, place), line: detailsOf(item, bytes) }}>
+      {(kind === 'project' || kind === 'repo') && <p className="text-ink-3">Zibbo reads this folder</p>}
+    </MediaPeek>
+  );
+}
+
+function peekOf(item: StripItem, { project }: PromptPlace): Omit<Peek, 'line'> {
   const { file, name, picture } = item;
   const { kind, path, src } = file;
   return {
     title: name,
-    line: detailsOf(item),
     icon: kindIcons[kind],
     picture: kind === 'image' ? src : picture,
+    isOriginal: kind === 'image',
     video: kind === 'video' ? src : undefined,
     text: isReadable(name) ? src : undefined,
     sound: kind === 'audio' && project && path ? { projectId: project.id, path } : undefined,

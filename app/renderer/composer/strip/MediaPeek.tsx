@@ -10,6 +10,8 @@ export interface Peek {
   line: string;
   icon: IconName;
   picture?: string | undefined;
+  /** `picture` is the file itself, and no small copy. */
+  isOriginal?: boolean;
   video?: string | undefined;
   /** The address of a text, whose beginning is shown. */
   text?: string | undefined;
@@ -21,7 +23,7 @@ const EXCERPT = 400;
 
 /** A thing's picture, its name and a line about it. Give it a `key`: it remembers what it has found out. */
 export function MediaPeek({ children, peek }: { peek: Peek; children?: ReactNode }) {
-  const { icon, line, picture, sound, text, title, video } = peek;
+  const { icon, isOriginal, line, picture, sound, text, title, video } = peek;
   const still = useReducedMotion();
   const [failed, setFailed] = useState(false);
   const [size, setSize] = useState('');
@@ -42,7 +44,7 @@ export function MediaPeek({ children, peek }: { peek: Peek; children?: ReactNode
           className={frame}
         />
       ) : picture && !failed ? (
-        <img alt="" src={picture} onError={fail} className={frame} />
+        <img alt="" src={picture} onLoad={({ currentTarget: one }) => isOriginal && setSize(`${one.naturalWidth} × ${one.naturalHeight}`)} onError={fail} className={frame} />
       ) : sound ? (
         <span className={`${frame} h-16 px-2 py-3 text-accent-ink`}>
           <SoundWave {...sound} />
