@@ -2,10 +2,10 @@ import { probe } from '@vantora/ffmpeg/probe.ts';
 import type { RenderEvent } from '@vantora/studio-contracts/render/toolLines.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
+import { replaceWhole } from '@vantora/system/files/writeWhole.ts';
 import { download } from '@vantora/system/http/download.ts';
 import { request } from '@vantora/system/http/request.ts';
 import { upload } from '@vantora/system/http/upload.ts';
-import { rm } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { z } from 'zod';
 import { RenderFailure } from '../render/renderFailure.ts';
@@ -69,12 +69,13 @@ export async function renderInCloud(asked: CloudRender): Promise<void> {
   if (!render.video_url) throw notVideo;
   const address = render.video_url;
   const onProgress = (done: number, total?: number) => tell({ code: 'download', done, ...(total && { total }) });
-  await again(signal, () => download(address, output, { maxBytes: largestFilm, signal, onProgress }));
-  const facts = await probe(output, signal).catch(() => undefined);
-  if (facts?.video && facts.containers.includes(settings.format)) return;
-  await rm(output, { force: true });
-  signal.throwIfAborted();
-  throw notVideo;
+  // An earlier film of that name gives way to a film alone.
+  await replaceWhole(output, async (file) => {
+    await again(signal, () => download(address, file, { maxBytes: largestFilm, signal, onProgress }));
+    const facts = await probe(file, signal).catch(() => undefined);
+    signal.throwIfAborted();
+    if (!facts?.video || !facts.containers.includes(settings.format)) throw notVideo;
+  });
 }
 
 /** The service is told each file by its content, and asks for those that it does not have. */

@@ -1,7 +1,7 @@
 import { thisComputer } from '@vantora/system/packs/packList.ts';
 import { openPackStore } from '@vantora/system/packs/packStore.testkit.ts';
 import { RunFailure, runFile } from '@vantora/system/process/runFile.ts';
-import { readdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 
@@ -64,6 +64,9 @@ test('a website gives its colours, fonts, words and pictures; a file is no websi
   const page = `<!doctype html><html><title>Ferries</title><body style="background: oklch(1 0 0); font-family: 'Young Serif', serif; height: 1500px">
     <img alt="logo" src="data:image/svg+xml,${encodeURIComponent(logo)}"><h1>First boat</h1><button style="background: #e4572e">Book</button>`;
   store.offer('site', Buffer.from(page));
+  await mkdir(join(folder, 'site/extracted'), { recursive: true });
+  await writeFile(join(folder, 'private'), 'mine');
+  await symlink(join(folder, 'private'), join(folder, 'site/extracted/visible-text.txt'));
   const report = await vantora('capture', `${store.baseUrl}site`, '-o', 'site', '--skip-vision');
   expect(report).toMatchObject({
     ok: true,
@@ -77,6 +80,7 @@ test('a website gives its colours, fonts, words and pictures; a file is no websi
     'Young Serif',
     ['First boat'],
   ]);
+  expect(await readFile(join(folder, 'private'), 'utf8')).toBe('mine');
   expect(await vantora('capture', 'file:///etc/passwd')).toMatchObject({ ok: false });
 }, 120_000);
 

@@ -29,7 +29,8 @@ export const initCommand: Command = {
     const duration = Number(options.duration ?? 5);
     if (!(duration > 0)) throw new Refusal(`--duration is a number of seconds, not "${options.duration}".`);
     await writeWhole(join(place, 'index.html'), blankPage({ name, duration, ...CANVAS_DIMENSIONS[resolution] }));
-    await writeJson(join(place, 'meta.json'), { id: name, name, createdAt: new Date().toISOString() });
+    if (!there.includes('meta.json'))
+      await writeJson(join(place, 'meta.json'), { id: name, name, createdAt: new Date().toISOString() });
     process.stdout.write(`${folder} is ready: ${join(folder, 'index.html')} is the film.\n`);
   },
 };

@@ -38,6 +38,8 @@ export function createProgress(forPrograms: boolean) {
       const { code, done, total } = event;
       // The sound is mixed while pictures are drawn, and is no stage of its own then.
       if (!forPrograms && code === 'mix_sound' && done !== undefined) return;
+      // People have been warned of it already.
+      if (!forPrograms && event.note) return;
       const isNew = code !== stage;
       const isLast = done !== undefined && done === total;
       if (!isNew && !isLast && !event.note && performance.now() - toldAt < EVERY_MS) return;

@@ -1,4 +1,5 @@
 import { pageScript } from '@vantora/core/build/pageScript.ts';
+import { decodePath } from '@vantora/core/compile/assetPaths.ts';
 import type { FilmProblem } from '@vantora/core/facts/checkFilm.ts';
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import type { MediaFacts } from '@vantora/ffmpeg/probe.ts';
@@ -20,7 +21,7 @@ export interface OpenFilm {
   /** A page that draws itself into a canvas, and one that looks as it does in a browser. */
   addresses: { drawn: string; shown: string };
   worker: string;
-  /** The file that a clip plays, in the project and on the disk. */
+  /** The file that a clip plays, in the project and on the disk. One that lies elsewhere keeps its address. */
   pathOf: (clip: Clip) => string;
   fileOf: (clip: Clip) => string;
   factsOf: (clip: Clip) => Promise<MediaFacts | null>;
@@ -51,7 +52,8 @@ export async function openFilm(
     const sizeOf = (source: string) => sizes.get(source) ?? size;
     const ready = (drawsItself: boolean) => capturePage(html, { ...size, script, sizeOf, drawsItself });
     const base = new URL('film/', server.address).href;
-    const pathOf = ({ source }: Clip) => decodeURIComponent(source.slice(base.length).replace(/[?#].*$/, ''));
+    const pathOf = ({ source }: Clip) =>
+      source.startsWith(base) ? decodePath(source.slice(base.length).replace(/[?#].*$/, '')) : source;
     return {
       size,
       server,
@@ -86,7 +88,7 @@ async function videoSizes(html: string, factsOf: (path: string) => Promise<Media
   const sizes = new Map<string, Size>();
   await Promise.all(
     [...sources].map(async (source) => {
-      const video = (await factsOf(decodeURIComponent(source.replace(/[?#].*$/, ''))))?.video;
+      const video = (await factsOf(decodePath(source.replace(/[?#].*$/, ''))))?.video;
       if (video) sizes.set(source, { width: video.width, height: video.height });
     }),
   );

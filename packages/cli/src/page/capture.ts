@@ -4,6 +4,7 @@
  */
 import { readFilm } from './filmFacts.ts';
 import { answerForMedia } from './answerForMedia.ts';
+import { hearFailures } from './hearFailures.ts';
 import { FOOTAGE_TAG, type FrameAnswer, type FrameRequest, type LaneSetup } from './messages.ts';
 import { holdFrames, nextFrame } from './nextFrame.ts';
 import { createPainter } from './painter.ts';
@@ -73,6 +74,7 @@ answerForMedia();
 page.__vnaCapture = {
   ready,
   begin,
+  failures: hearFailures(),
   seek: (seconds: number) => withFrames(() => page.__player.renderSeek(seconds)),
   read: () => withFrames(() => readFilm(page.__player)),
 };

@@ -115,9 +115,9 @@ export async function* decodePictures(
       for (let frame = first; frame < end; frame += 1) {
         const passed = passedAt(clip, frame, rate) - passedAt(clip, first, rate) + wish - begin;
         const wanted = fixed === undefined ? Math.floor((passed * pace.num) / pace.den + TOLERANCE) : frame - first;
-        // After the file's end its last picture stays.
         while (read <= wanted && (await run.next(picture))) read += 1;
-        if (read === 0) await run.done; // says why there is none
+        // After the file's end its last picture stays; a decoder that died would look the same.
+        if (read <= wanted) await run.done;
         yield picture;
       }
       if (fixed === undefined) await run.end();

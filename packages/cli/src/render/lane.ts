@@ -1,4 +1,4 @@
-import { type Page, openPage } from '@vantora/browser/page.ts';
+import { type Page, openPage, within } from '@vantora/browser/page.ts';
 import type { Browser } from '@vantora/browser/startBrowser.ts';
 import { randomUUID } from 'node:crypto';
 import type { FilmServer } from '../film/filmServer.ts';
@@ -17,6 +17,8 @@ export interface Lane {
   readonly framesInHand: number;
   /** Fails when the page has crashed. `footage` tells where the pictures of its videos lie. */
   capture(frame: number, footage: { index: number; at: number }[]): Promise<Picture>;
+  /** What the film's scripts have thrown in this page so far. */
+  scriptFailures(): Promise<string[]>;
   close(options?: { keepsPage?: boolean }): Promise<void>;
 }
 
@@ -54,7 +56,11 @@ export async function startLane(page: Page, { browser, server, pictures, setup, 
   const { address, opened } = server.awaitSocket();
   const own: LaneSetup = { ...setup, socket: address, file: randomUUID(), slots: SLOTS };
   await whileAlive(page, page.run(`__vnaCapture.begin(${JSON.stringify(own)})`));
-  const socket = await whileAlive(page, opened);
+  const socket = await within(whileAlive(page, opened), READY_WITHIN_S * 1000, 'There was no lane').catch(
+    (cause: Error) => {
+      throw cause.name === 'TimeLimit' ? new RenderFailure('broken_film', neverReady, { cause }) : cause;
+    },
+  );
   const file = await openPrivateFile(browser.profile, own.file);
 
   const drawsItself = setup.pixels !== null;
@@ -107,6 +113,7 @@ export async function startLane(page: Page, { browser, server, pictures, setup, 
         awaited.set(frame, { slot, done, fail });
         socket.send([frame, slot, ...footage.flatMap(({ index, at }) => [index, at])].join(' '));
       }),
+    scriptFailures: () => whileAlive(page, page.run<string[]>('__vnaCapture.failures()')).catch(() => []),
     async close({ keepsPage = false } = {}) {
       offCrash();
       page.session.gone.removeEventListener('abort', gone);

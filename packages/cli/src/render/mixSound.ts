@@ -1,10 +1,11 @@
 import { fileInput } from '@vantora/ffmpeg/inputs.ts';
-import type { MediaFacts } from '@vantora/ffmpeg/probe.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { METER, readLoudness } from '@vantora/studio-server/media/loudness.ts';
 import { rm, writeFile } from 'node:fs/promises';
+import type { OpenFilm } from '../film/openFilm.ts';
 import type { SoundClip } from '../page/messages.ts';
 import { levelSound } from './levelSound.ts';
+import { RenderFailure } from './renderFailure.ts';
 import { type HeardClip, readsFrom, soundGraph } from './soundGraph.ts';
 
 /** Windows takes 32,000 letters for a whole command line. */
@@ -16,15 +17,21 @@ export interface MixParts {
   signal: AbortSignal;
 }
 
-/** Those that have a sound, and time to play it. */
+/** Those that have a sound, and time to play it. None is left out without a word. */
 export async function heardClips(
   clips: readonly SoundClip[],
-  factsOf: (clip: SoundClip) => Promise<MediaFacts | null>,
+  { factsOf, pathOf }: Pick<OpenFilm, 'factsOf' | 'pathOf'>,
+  note: (sentence: string) => void,
 ): Promise<HeardClip[]> {
   const facts = await Promise.all(clips.map(factsOf));
   return clips.flatMap((clip, index) => {
-    const audio = facts[index]?.audio;
-    return audio && clip.end > clip.start ? { ...clip, stream: audio.number } : [];
+    if (!(clip.end > clip.start)) return [];
+    const [media, path] = [facts[index], pathOf(clip)];
+    if (media) return media.audio ? { ...clip, stream: media.audio.number } : [];
+    if (!URL.canParse(path)) throw new RenderFailure('source_missing', `The sound ${path} could not be read.`);
+    const name = new URL(path).pathname.split('/').at(-1)!.slice(0, 60);
+    note(`The sound ${name} is no file of the project, so it is not in the video.`);
+    return [];
   });
 }
 

@@ -4,10 +4,13 @@ import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
+import { MediaFailure } from '@vantora/ffmpeg/failure.ts';
+import { probe } from '@vantora/ffmpeg/probe.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { type ProcessRow, listProcesses, treeOf } from '@vantora/system/process/processTable.ts';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
+import { decodePictures } from './decodePictures.ts';
 import { type RenderRequest, renderFilm } from './renderFilm.ts';
 
 const place = mkdtempSync(join(tmpdir(), 'vantora-render-'));
@@ -179,12 +182,14 @@ test.each(['start_browser', 'mix_sound', 'capture', 'encode'])(
 test.each([
   { why: 'a missing video', body: '<video src="gone.mp4" data-start="0" data-duration="1"></video>', code: 'source_missing', sentence: 'The video gone.mp4 is missing.' }, // prettier-ignore
   { why: 'a missing picture', body: '<img src="gone.png">', code: 'IMAGE_MISSING_FROM_FRAME', sentence: 'Frame 0 shows gone.png, which failed to load, so the render stopped' }, // prettier-ignore
+  { why: 'a sound that cannot be read', body: '<audio src="noise.mp3" data-start="0" data-duration="1"></audio>', code: 'source_missing', sentence: 'The sound noise.mp3 could not be read.' }, // prettier-ignore
   { why: 'a broken script', body: '<script>let x = ;</script>', code: 'broken_film', sentence: 'The script of index.html does not run: unexpected token in line 1.' }, // prettier-ignore
 ])(
   '$why ends the render with a sentence',
   async ({ body, code, sentence }) => {
     const folder = join(place, code);
     mkdirSync(folder, { recursive: true });
+    writeFileSync(join(folder, 'noise.mp3'), 'no sound');
     writeFileSync(
       join(folder, 'index.html'),
       `<div data-composition-id="film" data-width="160" data-height="120" data-duration="1">${body}</div>`,
@@ -193,3 +198,38 @@ test.each([
   },
   60_000,
 );
+
+test('what is missing from a film that could be rendered is told', async () => {
+  const folder = join(place, 'told');
+  mkdirSync(folder);
+  writeFileSync(
+    join(folder, 'index.html'),
+    `<div data-composition-id="film" data-width="160" data-height="120" data-duration="1">
+      <audio src="http://127.0.0.1:9/far.mp3" data-start="0" data-duration="1"></audio></div>
+    <script>window.__timelines = { film: { duration: () => 1, seek: (time) => time > 0.5 && late(), pause() {} } };</script>
+    <script>early();</script>`,
+  );
+  const notes: string[] = [];
+  await render({ folder, workers: 1, tell: ({ note }) => note && notes.push(note) });
+  expect(notes).toEqual([
+    'The sound far.mp3 is no file of the project, so it is not in the video.',
+    'A script of the film failed (early is not defined), so a part of the video may stand still.',
+    'A script of the film failed (late is not defined), so a part of the video may stand still.',
+  ]);
+}, 60_000);
+
+test('a decoder that dies is no end of its video', async () => {
+  const file = join(film, '30.mp4');
+  const clip = { source: file, index: 0, start: 0, end: 3, mediaStart: 0, rate: 1, loops: false };
+  const pictures = decodePictures(
+    { ...clip, width: 1280, height: 720, pixels: 'rgba' },
+    { from: 0, file, facts: await probe(file), rate, signal: new AbortController().signal },
+  );
+  await pictures.next();
+  const decoder = commandsBelow(await listProcesses()).find(({ command }) => command.includes('rawvideo'))!;
+  process.kill(decoder.pid, 'SIGKILL');
+  const readRest = async () => {
+    while (!(await pictures.next()).done);
+  };
+  await expect(readRest()).rejects.toBeInstanceOf(MediaFailure);
+}, 60_000);

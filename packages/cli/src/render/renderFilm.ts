@@ -104,6 +104,8 @@ async function capture(request: RenderRequest, session: FilmSession, way: Way): 
       },
       signal,
     });
+    for (const words of new Set((await Promise.all(studio.lanes.map((lane) => lane.scriptFailures()))).flat()))
+      session.note(`A script of the film failed (${words}), so a part of the video may stand still.`);
     tell({ code: 'encode', done: frames, total: frames });
     await Promise.all([writer.finish(), check?.passed.then(() => studio.close())]);
   } finally {

@@ -40,7 +40,7 @@ export function startWriting(session: FilmSession, written: WrittenFilm) {
 
   tell({ code: 'mix_sound' });
   const coding = soundArguments(format);
-  const heard = coding ? heardClips(facts.sounds, session.film.factsOf) : Promise.resolve([]);
+  const heard = coding ? heardClips(facts.sounds, session.film, session.note) : Promise.resolve([]);
   const mixed = heard.then(async (clips) => {
     if (clips.length === 0) return;
     const loweredDb = await mixSound(clips, mix, { seconds: facts.seconds, fileOf: session.film.fileOf, signal });

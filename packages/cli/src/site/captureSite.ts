@@ -2,9 +2,10 @@ import { openPage, type Page } from '@vantora/browser/page.ts';
 import { startBrowser } from '@vantora/browser/startBrowser.ts';
 import { pageScript } from '@vantora/core/build/pageScript.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { writeInside } from '@vantora/system/files/insideProject.ts';
 import { jsonText } from '@vantora/system/files/jsonFile.ts';
-import { writeWhole } from '@vantora/system/files/writeWhole.ts';
-import { join, posix } from 'node:path';
+import { mkdir } from 'node:fs/promises';
+import { posix } from 'node:path';
 import type { SiteFacts } from '../page/messages.ts';
 import { findRecordingBrowser } from '../render/recordingBrowser.ts';
 
@@ -35,7 +36,9 @@ export interface SiteRequest {
 export async function captureSite(request: SiteRequest) {
   const { address, folder, signal, tell } = request;
   const save = async (path: string, content: string | Uint8Array) => {
-    await writeWhole(join(folder, path), content);
+    await mkdir(folder, { recursive: true });
+    // The app does this for agents in a sandbox, who may have left links in the folder.
+    await writeInside(folder, path, content);
     return path;
   };
   const phase = async <Result>(name: Parameters<typeof tell>[0], work: () => Promise<Result>) => {

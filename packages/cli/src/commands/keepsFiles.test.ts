@@ -1,0 +1,46 @@
+import { once } from 'node:events';
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { renderInCloud } from '../cloud/renderInCloud.ts';
+import { initCommand } from './init.ts';
+
+const { signal } = new AbortController();
+
+let folder: string;
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'vantora-keeps-'));
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await rm(folder, { recursive: true });
+});
+
+test('a new film leaves the files of its folder as they are', async () => {
+  vi.spyOn(process.stdout, 'write').mockReturnValue(true);
+  await writeFile(join(folder, 'meta.json'), 'mine');
+  await initCommand.run({ names: [folder], options: {}, signal });
+  expect(await readFile(join(folder, 'meta.json'), 'utf8')).toBe('mine');
+});
+
+test('what the cloud sends in the place of a video does not cost the film of that name', async () => {
+  const server = createServer((_request, response) => {
+    const data = { asset_id: 'a', uploads: {}, id: 'r', status: 'completed', video_url: address };
+    response.end(JSON.stringify({ data }));
+  }).listen(0, '127.0.0.1');
+  onTestFinished(() => void server.close());
+  await once(server, 'listening');
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+  const output = join(folder, 'film.mp4');
+  await writeFile(output, 'the earlier film');
+  const rendering = renderInCloud({
+    ...{ folder, entry: 'index.html', files: [], output, key: 'k', pollSeconds: 1, signal, tell() {} },
+    settings: { format: 'mp4', resolution: '1080p', quality: 'standard', fps: 30 },
+    service: { address, token: 't' },
+  });
+  await expect(rendering).rejects.toThrow("isn't a video");
+  expect([await readdir(folder), await readFile(output, 'utf8')]).toEqual([['film.mp4'], 'the earlier film']);
+}, 60_000);
