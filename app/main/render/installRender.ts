@@ -6,6 +6,7 @@ import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { listFiles } from '@vantora/studio-server/files/projectFiles.ts';
+import { basename } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../start/host.ts';
@@ -26,7 +27,7 @@ export function installRender(host: Host): void {
   async function exported(path: Folder) {
     const dir = await projects.open.check(path);
     const record = await projects.recents.find(dir);
-    return { id: projectIdOf(dir), dir, name: record?.name ?? dir.slice(dir.lastIndexOf('/') + 1) };
+    return { id: projectIdOf(dir), dir, name: record?.name ?? basename(dir) };
   }
 
   /** Media that the person found again elsewhere is rendered from there; the pages say so from now on. */

@@ -1,9 +1,8 @@
 import {
+  dismissExport,
   latestExport,
   listFinishedExports,
   listMeta,
-  readMeta,
-  recordMeta,
   resolveExportFile,
 } from '@vantora/agent-runtime/render/exportMeta.ts';
 import { noVideoYet, STARTER_EXPORT_REFUSED } from '@vantora/agent-runtime/render/noVideoYet.ts';
@@ -184,8 +183,7 @@ export function buildRenderHandlers({ service, host, exported }: HandlerParts) {
     'renders:dismiss': async (_event, path, id) => {
       const project = await open.check(path);
       renders.forget(id);
-      const record = await readMeta(project, id);
-      if (record?.status === 'complete') await recordMeta(project, id, { ...record, dismissed: true });
+      await dismissExport(project, id);
     },
     'renders:reveal': async (_event, project) => shell.desktop.reveal(join(await open.check(project), 'renders')),
   };

@@ -33,7 +33,11 @@ const request = z.object({
   proresProfile: z.enum(PRORES_PROFILES).optional(),
   gpu: z.boolean().optional(),
   target: z.enum(['mac', 'cloud']).default('mac'),
-  composition: z.string().optional(),
+  // The film itself is no clip of it, however it is named.
+  composition: z
+    .string()
+    .transform((page) => (page === 'index.html' ? undefined : page))
+    .optional(),
   entry: z
     .string()
     .regex(/^[\w-]{1,40}$/)
@@ -96,7 +100,7 @@ function clipOfExport(composition: ProjectPath): string | null {
 function readRate(fps: number | string): FrameRate {
   if (typeof fps === 'number') return toRational(fps);
   const [num = 0, den = 0] = fps.split('/').map(Number);
-  if (num >= den && num <= den * 120) return { num, den };
+  if (den > 0 && num >= den && num <= den * 120) return { num, den };
   throw new Refusal('Choose a frame rate from 1 to 120.');
 }
 

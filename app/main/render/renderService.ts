@@ -90,6 +90,7 @@ function createRenderService(host: ServiceHost, env: NodeJS.ProcessEnv) {
     browserReady: (signal) => browser.wait('render', signal),
     flattenCameras: () => neighbours.flattenCameras,
     cloudAccess: async () => neighbours.cloud?.access(),
+    isReceived: async (project) => Boolean((await studio.received.roots(project)).received),
     runsBetween: (...asked) => neighbours.runsBetween(...asked),
     mayTellWords: () => neighbours.mayTellWords(),
     async beforeSave(project, file) {

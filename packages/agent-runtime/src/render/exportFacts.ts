@@ -31,9 +31,14 @@ export function diskFacts({ disk, places }: RenderJob) {
   const need = places?.find(({ onOutput }) => onOutput)?.need;
   if (!disk || need === undefined) return {};
   return {
+    volume_kind: disk.kind,
     disk_need_dgb: dgb(need),
     disk_free_dgb: dgb(disk.freeAtStart),
     disk_peak_dgb: dgb(disk.freeAtStart - disk.leastFree),
+    ...(disk.own !== undefined && {
+      disk_own_dgb: dgb(disk.own),
+      disk_others_dgb: dgb(Math.max(0, disk.freeAtStart - disk.leastFree - disk.own)),
+    }),
   };
 }
 

@@ -32,6 +32,8 @@ export interface RenderMeta {
   copyOf?: string;
   /** The person has taken it off the list. */
   dismissed?: boolean;
+  /** When it was made, where the record has been written again since. */
+  madeAt?: Epoch;
 }
 
 export interface MetaEntry {
@@ -63,7 +65,8 @@ function plainMeta(record: RenderMeta): RenderMeta {
   const meta = { ...record };
   for (const name of ['error', 'exportedTo', 'folder', 'folderMark', 'fingerprint', 'label', 'copyOf'] as const)
     if (typeof meta[name] !== 'string') delete meta[name];
-  for (const name of ['durationMs', 'audioLoweredDb'] as const) if (typeof meta[name] !== 'number') delete meta[name];
+  for (const name of ['durationMs', 'audioLoweredDb', 'madeAt'] as const)
+    if (typeof meta[name] !== 'number') delete meta[name];
   if (typeof meta.settings !== 'object' || !meta.settings) delete meta.settings;
   return meta;
 }
@@ -78,9 +81,17 @@ export async function listMeta(project: Folder): Promise<MetaEntry[]> {
       unlessMissing(stat(join(project, 'renders', name))).catch(() => undefined),
       readMeta(project, id),
     ]);
-    return facts && record && isOwn(record, project, mark) ? [{ id, at: Math.round(facts.mtimeMs), record }] : [];
+    return facts && record && isOwn(record, project, mark)
+      ? [{ id, at: record.madeAt ?? Math.round(facts.mtimeMs), record }]
+      : [];
   });
   return (await Promise.all(entries)).flat().sort((one, other) => other.at - one.at);
+}
+
+/** Takes an export off the list. It keeps its place among the others, or it would count as the latest. */
+export async function dismissExport(project: Folder, id: string): Promise<void> {
+  const { at, record } = (await listMeta(project)).find((entry) => entry.id === id) ?? {};
+  if (record?.status === 'complete') await recordMeta(project, id, { ...record, dismissed: true, madeAt: at });
 }
 
 function isOwn({ folder, folderMark }: RenderMeta, project: Folder, mark: string | undefined): boolean {
@@ -97,19 +108,38 @@ export interface LatestExport {
   filename: string;
   fingerprint: string | undefined;
   settings: ExportChoices | null;
+  cloud: boolean;
 }
 
 /** Of the whole film. `strict`: the newest whose video still lies where it was saved. */
 export async function latestExport(project: Folder, { strict = false } = {}): Promise<LatestExport | null> {
   for (const { id, record } of await listMeta(project)) {
-    const { clip, exportedTo, fingerprint, settings, status } = record;
+    const { clip, cloud, exportedTo, fingerprint, settings, status } = record;
     if (clip || status !== 'complete' || !isVideo(exportedTo)) continue;
-    if (strict && !(await answerFrom('export folder', () => stat(exportedTo)).catch(() => undefined))?.isFile())
-      continue;
-    return { id, path: exportedTo, filename: id + extname(exportedTo), fingerprint, settings: settings ?? null };
+    if (strict && !(await isInPlace(exportedTo))) continue;
+    return {
+      id,
+      path: exportedTo,
+      filename: id + extname(exportedTo),
+      fingerprint,
+      settings: settings ?? null,
+      cloud: cloud === true,
+    };
   }
   return null;
 }
+
+/** For whoever hands the film to others: the newest export decides alone, since an older one shows another film. */
+export async function latestFilmExportNow(project: Folder): Promise<LatestExport | null> {
+  const latest = await latestExport(project);
+  return latest && (await isInPlace(latest.path)) ? latest : null;
+}
+
+const isInPlace = (video: string) =>
+  answerFrom('export folder', () => stat(video)).then(
+    (facts) => facts.isFile(),
+    () => false,
+  );
 
 export type ResolvedExport = { real: string } | { silentIn: Folder } | 'missing';
 

@@ -4,7 +4,7 @@ import type { RenderStageKey } from '@vantora/studio-contracts/render/renderStag
 import type { Epoch, Folder, ProjectPath, Seconds, Size } from '@vantora/studio-contracts/units.ts';
 import type { PlaceFile } from './placeExport.ts';
 import type { RenderLog } from './renderLog.ts';
-import type { Place } from './room.ts';
+import type { Place, VolumeKind } from './room.ts';
 import type { WorkFolders } from './workFolders.ts';
 
 /** What is to be exported, as its asker settled it. */
@@ -36,8 +36,8 @@ export interface RenderJob extends RenderOrder {
   log: RenderLog;
   /** What it needs on which disk, once that is known. */
   places?: Place[];
-  /** Bytes on the disk that the film is written to. */
-  disk?: { freeAtStart: number; leastFree: number };
+  /** Bytes on the disk that the film is written to. `own`: the most that the export itself was seen to hold. */
+  disk?: { kind: VolumeKind; freeAtStart: number; leastFree: number; own?: number };
   /** What it is being made ready with. */
   step: 'disk' | 'scenes' | 'browser' | 'cli';
   exportFolder?: Folder;
@@ -69,6 +69,8 @@ export interface RenderParts {
   flattenCameras: () => FlattenCameras | undefined;
   /** Lets the tool reach the cloud as the person; nothing while nobody is signed in. */
   cloudAccess: () => Promise<{ address: string; token: string } | undefined>;
+  /** The project came from somebody else. */
+  isReceived: (project: Folder) => Promise<boolean>;
   workFolders: WorkFolders;
   placeFile: PlaceFile;
   signatureOf: (project: Folder) => Promise<string>;

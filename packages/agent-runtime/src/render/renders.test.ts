@@ -1,9 +1,10 @@
 import type { RenderFormat } from '@vantora/studio-contracts/render/renderRecords.ts';
-import { chmod, link, mkdir, mkdtemp, readdir, readFile, rename, rm, cp, writeFile } from 'node:fs/promises';
+import { chmod, link, mkdir, mkdtemp, readdir, readFile, rename, rm, cp, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { listMeta } from './exportMeta.ts';
+import { diskFacts } from './exportFacts.ts';
+import { dismissExport, latestExport, latestFilmExportNow, listMeta } from './exportMeta.ts';
 import type { FlattenCameras, RenderOrder } from './renderJob.ts';
 import { createRenders, type RenderEnd } from './renders.ts';
 import { createWorkFolders } from './workFolders.ts';
@@ -26,7 +27,7 @@ else if (how === 'broken') fail('[source_missing] The video clips/sea.mp4 is mis
 else if (how === 'killed') process.kill(process.pid, 'SIGKILL');
 else if (how === 'tight' && args[args.indexOf('--workers') + 1] !== '1')
   fail('[disk_full] Not enough disk space to export. This render needs about 0.6 GB of temporary space; 0.1 GB is free. Free up space and try again.');
-else if (how === 'leaks') fail(process.env.VANTORA_CLOUD_TOKEN + ' in ' + process.cwd());
+else if (how === 'leaks') fail(process.env.VANTORA_CLOUD_TOKEN + ' in ' + process.cwd() + ' ' + args.at(-1));
 else if (how === 'pulled') require('node:fs').rmSync(require('node:path').dirname(output), { recursive: true }), fail('[media_failed] Input/output error');
 else writeFileSync(output, args.find((arg) => arg.startsWith('--composition')) ?? 'film');
 `;
@@ -60,6 +61,7 @@ beforeEach(async () => {
     beforeSave: () => Promise.resolve(),
     flattenCameras: () => flattenCameras,
     cloudAccess: () => Promise.resolve({ address: 'http://cloud.test', token: 'the-token' }),
+    isReceived: () => Promise.resolve(true),
     runsBetween: () => [],
     mayTellWords: () => false,
     version: '1',
@@ -145,6 +147,7 @@ test('exports wait in one line, change places, and each can be called off', asyn
     [third, 1],
     [second, 2],
   ]);
+  const facts = { volume_kind: expect.any(String), disk_own_dgb: 0 };
   renders.cancel(third);
   how = 'works';
   renders.cancel(first);
@@ -155,6 +158,7 @@ test('exports wait in one line, change places, and each can be called off', asyn
     [second, 'complete'],
   ]);
   expect([await leftovers(), await readdir(folder)]).toEqual([[], ['Harbour - part 1-2.webm']]);
+  await vi.waitFor(() => expect(diskFacts(ends[1]!.job)).toMatchObject(facts), { timeout: 15_000 });
 });
 
 test('a film that its folder does not take stays in the project', async () => {
@@ -202,6 +206,31 @@ test('an export in the cloud waits for none, and its log holds neither the token
   await vi.waitUntil(() => renders.stateOf(local)?.lastFrame === 30, { timeout: 15_000 });
   how = 'leaks';
   const { job } = await ended(renders.start({ ...order(), cloud: true }));
-  expect(await readFile(await renders.saveLog(job.id, root), 'utf8')).toContain('{secret} in {project}');
+  expect(await readFile(await renders.saveLog(job.id, root), 'utf8')).toContain('{secret} in {project} --received');
   expect(renders.stateOf(local)?.status).toBe('rendering');
+});
+
+test('the latest export stays the latest when an older one is dismissed, and no older one is handed on for it', async () => {
+  const older = await ended(renders.start(order()));
+  const newer = await ended(renders.start(order()));
+  for (const [at, { job }] of [older, newer].entries())
+    await utimes(join(project, `renders/${job.id}.meta.json`), at + 1, at + 1);
+  await dismissExport(project, older.job.id);
+  expect((await latestFilmExportNow(project))?.path).toBe(newer.path);
+  await rm(newer.path!);
+  expect([await latestFilmExportNow(project), (await latestExport(project, { strict: true }))?.path]).toEqual([
+    null,
+    older.path,
+  ]);
+});
+
+test('what a crash left on a drive that is away is swept when the drive is back', async () => {
+  const [list, away] = [join(root, 'left.json'), join(root, 'away')];
+  await mkdir(join(away, '.vantora-export-1'), { recursive: true });
+  await writeFile(list, JSON.stringify([join(folder, '.vantora-export-1')]));
+  await rm(folder, { recursive: true });
+  await createWorkFolders(list).sweep();
+  await rename(away, folder);
+  await createWorkFolders(list).sweep();
+  expect([await readdir(folder), JSON.parse(await readFile(list, 'utf8'))]).toEqual([[], []]);
 });

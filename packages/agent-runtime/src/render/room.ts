@@ -3,6 +3,7 @@ import type { RenderFormat } from '@vantora/studio-contracts/render/renderRecord
 import type { Folder, Seconds, Size } from '@vantora/studio-contracts/units.ts';
 import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
 import { stat, statfs } from 'node:fs/promises';
+import { homedir } from 'node:os';
 import { dirname } from 'node:path';
 import { fileSize } from '@vantora/studio-contracts/fileSize.ts';
 import { diskName } from './diskName.ts';
@@ -66,6 +67,18 @@ export async function diskOf(folder: Folder): Promise<number | undefined> {
     ({ dev }) => dev,
     () => undefined,
   );
+}
+
+/** "system": the disk of the person's own files. */
+export type VolumeKind = 'system' | 'network' | 'other';
+
+/** NFS, SMB, CIFS and SMB2, as Linux numbers them. */
+const networkTypes = [0x6969, 0x517b, 0xff534d42, 0xfe534d42];
+
+export async function volumeKind(folder: Folder): Promise<VolumeKind> {
+  const type = process.platform === 'linux' ? (await statfs(folder).catch(() => undefined))?.type : undefined;
+  if (folder.startsWith('\\\\') || networkTypes.includes(type ?? 0)) return 'network';
+  return (await diskOf(folder)) === (await diskOf(homedir())) ? 'system' : 'other';
 }
 
 async function atNearest<Facts>(folder: Folder, read: (folder: Folder) => Promise<Facts>): Promise<Facts> {

@@ -16,7 +16,7 @@ import { addNote, withNote } from './readProgress.ts';
 import { buildRenderArgs, cloudRenderArgs } from './renderArguments.ts';
 import { RenderFailed } from './renderFailed.ts';
 import type { RenderJob, RenderParts } from './renderJob.ts';
-import { findShortage, freeBytesAt, outputBytes, TEMPORARY_BYTES } from './room.ts';
+import { findShortage, freeBytesAt, outputBytes, TEMPORARY_BYTES, volumeKind } from './room.ts';
 import { runTool } from './runTool.ts';
 import { saveFailure } from './saveFailure.ts';
 import { withStandIns } from './standIns.ts';
@@ -79,7 +79,7 @@ async function checkRoom(job: RenderJob, work: string) {
   const temporary = { folder: tmpdir(), need: TEMPORARY_BYTES, onOutput: false };
   job.places = [{ folder: dirname(work), need, onOutput: true }, ...(job.cloud ? [] : [temporary])];
   const freeAtStart = await freeBytesAt(work).catch(() => undefined);
-  if (freeAtStart !== undefined) job.disk = { freeAtStart, leastFree: freeAtStart };
+  if (freeAtStart !== undefined) job.disk = { kind: await volumeKind(work), freeAtStart, leastFree: freeAtStart };
   const refusal = await findShortage(job.places);
   if (refusal) throw new RenderFailed(refusal.message, { kind: 'room', refusal });
 }
@@ -123,6 +123,8 @@ async function renderInCloud(outputPath: string, job: RenderJob, parts: RenderPa
   job.log.secrets.push(access.token);
   job.step = 'cli';
   const args = cloudRenderArgs({ ...job.options, jobId: job.id, outputPath }, job.id);
+  // What the person agreed to leave out would otherwise count as missing.
+  if (await parts.isReceived(job.options.project.dir)) args.push('--received');
   const env = { VANTORA_CLOUD_URL: access.address, VANTORA_CLOUD_TOKEN: access.token };
   const end = await runTool(job, { args, env, folder: dirname(outputPath) }, parts);
   // The person has to know of a render that goes on there.
@@ -135,11 +137,11 @@ async function refuseNoFilm(outputPath: string, job: RenderJob, end: Awaited<Ret
   await answerFrom('export folder', () => readdir(dirname(outputPath))).catch((failure: unknown) => {
     throw saveFailure(failure, { folder: job.exportFolder! });
   });
-  if (end.code === 0 && (await stat(outputPath).catch(() => undefined))?.size) return;
+  if (end.code === 0 && (await factsOf(outputPath))?.size) return;
   const errors = end.diskFilled ? '[disk_full] The disk filled up.' : end.errors;
   throw toolFailure(
     { ...end, errors },
-    { progress: job.state.progress, freeAtStart: job.disk?.freeAtStart, written: end.written },
+    { progress: job.state.progress, freeAtStart: job.disk?.freeAtStart, written: job.disk?.own },
   );
 }
 
@@ -155,14 +157,16 @@ async function save(film: string, folder: string, job: RenderJob, { placeFile, b
     );
   } catch (failure) {
     signal.throwIfAborted();
-    const videoGone =
-      !(await stat(film).catch(() => undefined)) && (await stat(folder).catch(() => undefined)) !== undefined;
+    const videoGone = !(await factsOf(film)) && (await factsOf(folder)) !== undefined;
     const kept = await mkdirInside(project.dir, 'renders')
       .then((renders) => placeExport(film, { ...placement, folder: renders }, placeFile))
       .catch(() => undefined);
     throw saveFailure(failure, { folder, videoGone, ...(kept && { kept: `renders/${basename(kept)}` }) });
   }
 }
+
+/** A drive that hangs must not hold up the line. */
+const factsOf = (path: string) => answerFrom('export folder', () => stat(path)).catch(() => undefined);
 
 function enterStage({ state }: RenderJob, key: 'prepare' | 'save'): void {
   const { from, label } = stageOf(key);

@@ -29,7 +29,7 @@ export async function runTool(
   job: RenderJob,
   run: ToolRun,
   { tool }: RenderParts,
-): Promise<ToolEnd & { diskFilled: boolean; written?: number }> {
+): Promise<ToolEnd & { diskFilled: boolean }> {
   const { signal } = job.stop;
   signal.throwIfAborted();
   const { dir } = job.options.project;
@@ -41,26 +41,29 @@ export async function runTool(
     graceMs: graceMs[job.cloud ? 'cloud' : 'local'],
   });
   child.stdin.end();
+  const written = () => bytesIn(run.folder).catch(() => 0);
   let stalled: string | undefined;
   const stall = job.cloud
     ? watchCloud((sentence) => {
         stalled = sentence;
         void child.end();
       })
-    : watchStall(job, child.pid, () => bytesIn(run.folder).catch(() => 0));
+    : watchStall(job, child.pid, written);
   let errors = '';
-  let sampledAt = Date.now();
+  let sampledAt = 0;
   let diskFilled = false;
-  let written: number | undefined;
 
   const checkDisk = async () => {
     if (Date.now() - sampledAt < sampleMs) return;
     sampledAt = Date.now();
-    const free = await freeBytesAt(run.folder).catch(() => Infinity);
-    if (job.disk) job.disk.leastFree = Math.min(job.disk.leastFree, free);
+    // Measured as it goes: a tool that fails takes its files along.
+    const [free, own] = await Promise.all([freeBytesAt(run.folder).catch(() => Infinity), written()]);
+    if (job.disk) {
+      job.disk.leastFree = Math.min(job.disk.leastFree, free);
+      job.disk.own = Math.max(job.disk.own ?? 0, own);
+    }
     if (free > DISK_FLOOR / 2 || diskFilled) return;
     diskFilled = true;
-    written = await bytesIn(run.folder).catch(() => undefined);
     await child.end();
   };
 
@@ -90,7 +93,7 @@ export async function runTool(
       { kind: 'spawn' },
       { cause: end.failure },
     );
-  return { code: end.code, signal: end.signal, errors, diskFilled, ...(written !== undefined && { written }) };
+  return { code: end.code, signal: end.signal, errors, diskFilled };
 }
 
 async function bytesIn(folder: string): Promise<number> {
