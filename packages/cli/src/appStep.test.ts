@@ -4,7 +4,7 @@ import { withToolEvents } from '@vantora/agent-runtime/tools/steps/toolEvents.ts
 import { serveStepFolder } from '@vantora/agent-runtime/tools/steps/stepFolder.ts';
 import { stepFolderVariable, stepTokenVariable, type StepRequest } from '@vantora/studio-contracts/runs/stepFiles.ts';
 import { existsSync } from 'node:fs';
-import { mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -147,3 +147,11 @@ test('when the shell that asked is gone, its step is stopped and nobody is answe
   expect(await readdir(folder())).toEqual([]);
   await stop();
 }, 90_000);
+
+test('a command whose step the app has left does not wait for an answer', async () => {
+  await mkdir(folder());
+  const waiting = ask('check');
+  const alive = (await readdir(folder())).find((name) => name.endsWith('.alive'))!;
+  await rm(join(folder(), alive));
+  expect([await waiting, said]).toEqual([1, 'check: the app lost sight of this command. Run it again.\n']);
+});

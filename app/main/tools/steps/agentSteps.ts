@@ -4,6 +4,7 @@ import type { JobRecord } from '@vantora/agent-runtime/runs/jobRecord.ts';
 import { serveStepFolder, type StepProgress } from '@vantora/agent-runtime/tools/steps/stepFolder.ts';
 import { createStepGate } from '@vantora/agent-runtime/tools/steps/stepGate.ts';
 import { keptInside, StepRefused } from '@vantora/agent-runtime/tools/steps/stepRefusal.ts';
+import { toolsLiveOf } from '@vantora/agent-runtime/tools/steps/toolsLive.ts';
 import {
   type StepAnswer,
   stepFolderVariable,
@@ -11,6 +12,7 @@ import {
   stepTokenVariable,
 } from '@vantora/studio-contracts/runs/stepFiles.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { createPlayableCopies } from '@vantora/studio-server/media/playableCopies.ts';
 import { mkdirInside } from '@vantora/system/files/insideProject.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { randomBytes } from 'node:crypto';
@@ -21,7 +23,7 @@ import { rendersOf } from '../../render/renderService.ts';
 import { cliEnvironment } from '../../render/vantoraCli.ts';
 import type { Host } from '../../start/host.ts';
 import { toolNeighboursOf } from '../neighbours.ts';
-import { mediaToolsStep, openStep, transcribeStep } from './appSteps.ts';
+import { mediaToolsStep, openStep, programStep, transcribeStep } from './appSteps.ts';
 import { captureStep, checkStep, renderStep, snapshotStep } from './filmSteps.ts';
 import { runHistoryStep } from './historyStep.ts';
 import type { Step, StepParts } from './stepArguments.ts';
@@ -35,6 +37,10 @@ const oldMs = 24 * 60 * 60_000;
 export function createAgentSteps(host: Host, parts: StepParts) {
   const { agents } = parts;
   const gate = createStepGate();
+  const { factsOf } = parts.studio.media;
+  // They lie in the project, where the preview finds them.
+  const { copyOf } = createPlayableCopies({ factsOf, onError: (failure) => noteError(failure, 'prepareMedia') });
+  const check = (own: StepParts, step: Step) => checkStep({ ...own, preparer: { factsOf, copyOf } }, step);
   const served = new Map<string, Promise<() => Promise<void>>>();
   const neighbours = (): StepNeighbours => ({
     ...toolNeighboursOf(host).steps,
@@ -82,9 +88,9 @@ export function createAgentSteps(host: Host, parts: StepParts) {
     const step = { ...request, ...progress, cwd, job, signal: AbortSignal.any([progress.signal, job._stop.signal]) };
     switch (step.step) {
       case 'lint':
-        return checkStep(parts, step);
+        return check(parts, step);
       case 'check':
-        return withBrowser(step, checkStep);
+        return withBrowser(step, check);
       case 'snapshot':
         return snapshotStep(parts, step);
       case 'render':
@@ -97,6 +103,9 @@ export function createAgentSteps(host: Host, parts: StepParts) {
         return openStep(neighbours(), step);
       case 'transcribe':
         return withNotice(job, (tell) => transcribeStep(neighbours(), step, tell));
+      case 'gate':
+      case 'media-treatment':
+        return programStep(neighbours().programs?.[step.step], step);
       case 'moment-bundle':
         return momentBundleStep(step, job.projectPath, toolNeighboursOf(host).bundles, step.signal);
       case 'media-tools':
@@ -109,7 +118,7 @@ export function createAgentSteps(host: Host, parts: StepParts) {
     async begin(key: string, project: Folder): Promise<Pick<RunEndpoints, 'env'>> {
       const token = randomBytes(24).toString('base64url');
       const making = mkdirInside(project, '.vantora/runs').then(async (runs) => {
-        await removeOld(runs);
+        await removeOld(runs, served);
         return join(runs, key);
       });
       const serving = making.then((folder) =>
@@ -117,6 +126,7 @@ export function createAgentSteps(host: Host, parts: StepParts) {
           folder,
           token,
           gate,
+          toolsLive: () => toolsLiveOf(agents.jobOfTools(key)?._turn?.pid),
           perform: (request, progress) => perform(key, project, request, progress),
         }),
       );
@@ -141,9 +151,10 @@ export function createAgentSteps(host: Host, parts: StepParts) {
 }
 
 /** Folders of runs that the app did not live to end. */
-async function removeOld(runs: Folder): Promise<void> {
+async function removeOld(runs: Folder, served: ReadonlyMap<string, unknown>): Promise<void> {
   for (const name of await readdir(runs).catch(() => [])) {
     const facts = await stat(join(runs, name)).catch(() => undefined);
-    if (facts && Date.now() - facts.mtimeMs > oldMs) await rm(join(runs, name), { recursive: true, force: true });
+    if (facts && !served.has(name) && Date.now() - facts.mtimeMs > oldMs)
+      await rm(join(runs, name), { recursive: true, force: true });
   }
 }

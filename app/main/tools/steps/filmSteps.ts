@@ -8,8 +8,10 @@ import type { StepAnswer } from '@vantora/studio-contracts/runs/stepFiles.ts';
 import { planSnapshots, SNAPSHOT_OPTIONS, snapshotReport } from '@vantora/studio-server/preview/planSnapshots.ts';
 import { removeInside, writeInside } from '@vantora/system/files/insideProject.ts';
 import { tmpdir } from 'node:os';
+import { basename } from 'node:path';
 import { clearlyIn } from '../preview/clearlyIn.ts';
-import { answerWith, readArguments, type Step, type StepParts, stepPath } from './stepArguments.ts';
+import { type MediaPreparer, prepareMedia } from './prepareMedia.ts';
+import { answerWith, optionWords, readArguments, type Step, type StepParts, stepPath } from './stepArguments.ts';
 
 const longestRenderMs = 2 * 60 * 60_000;
 
@@ -21,7 +23,7 @@ const [output, composition] = [
 
 /** All that an agent may hand on to the tool. */
 const options = {
-  check: { json: flag, composition },
+  check: { json: flag, composition, 'prepare-media': flag },
   render: {
     ...{ output, composition, json: flag, sdr: flag, gpu: flag },
     ...{ format: text, fps: text, quality: text, resolution: text, crf: text, 'prores-profile': text, workers: text },
@@ -35,7 +37,6 @@ function folderOf(step: Step, [named, ...more]: string[]) {
   return named === undefined ? step.job.projectPath : stepPath(step, named);
 }
 
-/** Each value stays with its option, whatever it begins with. */
 async function runTool(
   { commands }: StepParts,
   step: Step,
@@ -43,9 +44,7 @@ async function runTool(
   values: Record<string, string | boolean | undefined>,
 ) {
   const written = typeof values.output === 'string' && { output: await stepPath(step, values.output, [tmpdir()]) };
-  const given = Object.entries<string | boolean | undefined>({ ...values, ...written }).map(([name, value]) =>
-    value === true ? `--${name}` : `--${name}=${value}`,
-  );
+  const given = optionWords({ ...values, ...written });
   const { signal, onProgress, onStage } = step;
   const budget = step.step === 'render' && { budgetMs: longestRenderMs };
   return withToolEvents(step.toolContext, signal, async (env) => {
@@ -55,9 +54,10 @@ async function runTool(
   });
 }
 
-export async function checkStep(parts: StepParts, step: Step): Promise<StepAnswer> {
+export async function checkStep(parts: StepParts & { preparer: MediaPreparer }, step: Step): Promise<StepAnswer> {
   const { values, positionals } = readArguments(step.args, options.check);
   const folder = await folderOf(step, positionals);
+  if (step.step === 'check' && values['prepare-media']) await prepareMedia(parts.preparer, folder, step);
   if (values.composition !== undefined) return runTool(parts, step, folder, values);
   step.onStage('lint');
   // Read first, here: a script that hangs the linter is stopped in time, and errors are told without a browser.
@@ -79,11 +79,15 @@ export async function checkStep(parts: StepParts, step: Step): Promise<StepAnswe
 export async function snapshotStep(parts: StepParts, step: Step): Promise<StepAnswer> {
   const { values, positionals } = readArguments(step.args, SNAPSHOT_OPTIONS);
   const project = await folderOf(step, positionals);
-  if (project !== step.job.projectPath) return runTool(parts, step, project, values);
   const { signal } = step;
   const plan = await planSnapshots(project, step.cwd, values);
   const { page: path, type } = plan;
-  const placeOf = (file: string) => keptInside([project, tmpdir()], file);
+  const placeOf = (file: string) => keptInside([step.job.projectPath, tmpdir()], file);
+  if (project !== step.job.projectPath) {
+    // The tool writes where a link leads.
+    for (const { file } of plan.stills) await placeOf(file);
+    return runTool(parts, step, project, values);
+  }
   for (const { seconds: at, file } of plan.stills) {
     const { root, inner } = await placeOf(file);
     step.onStage('still');
@@ -108,8 +112,10 @@ export async function snapshotStep(parts: StepParts, step: Step): Promise<StepAn
 export async function renderStep(parts: StepParts, step: Step): Promise<StepAnswer> {
   const { values, positionals } = readArguments(step.args, options.render);
   const folder = await folderOf(step, positionals);
+  const { format = 'mp4' } = values;
+  const usual = `renders/${basename(folder)}${format === 'png' ? '' : `.${format}`}`;
   // Where the tool writes by itself must not be a link that leads out.
-  if (values.output === undefined) await stepPath({ ...step, cwd: folder }, 'renders');
+  if (values.output === undefined) await stepPath({ ...step, cwd: folder }, usual);
   return runTool(parts, step, folder, values);
 }
 

@@ -5,6 +5,7 @@ import type { StepAnswer, StepRequest } from '@vantora/studio-contracts/runs/ste
 import { join, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
 import type { ToolParts } from '../toolParts.ts';
+import type { Options } from './stepNeighbours.ts';
 
 export type StepParts = Pick<ToolParts, 'agents' | 'checks' | 'commands' | 'lint' | 'previews' | 'studio'>;
 
@@ -12,8 +13,6 @@ export type StepParts = Pick<ToolParts, 'agents' | 'checks' | 'commands' | 'lint
 export interface Step extends StepRequest, StepProgress {
   job: JobRecord;
 }
-
-type Options = Record<string, { type: 'string' | 'boolean'; short?: string }>;
 
 /** What stands behind a step's name. Options that it does not have are refused. */
 export function readArguments<Given extends Options>(args: readonly string[], options: Given) {
@@ -29,5 +28,9 @@ export async function stepPath({ job, cwd }: Step, written: string, others: read
   const { root, inner } = await keptInside([job.projectPath, ...others], resolve(cwd, written));
   return join(others.length > 0 ? root : job.projectPath, inner);
 }
+
+/** Each value stays with its option, whatever it begins with. */
+export const optionWords = (values: Record<string, string | boolean | undefined>) =>
+  Object.entries(values).map(([name, value]) => (value === true ? `--${name}` : `--${name}=${value}`));
 
 export const answerWith = (text: string, code = 0): StepAnswer => ({ stdout: `${text}\n`, stderr: '', code });

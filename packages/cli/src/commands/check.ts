@@ -12,6 +12,7 @@ export const checkCommand: Command = {
   options: {
     composition: { type: 'string', short: 'c', value: 'PAGE', help: 'Another page of the project' },
     json: { type: 'boolean', help: 'The findings as JSON, in the sections "lint" and "runtime"' },
+    'prepare-media': { type: 'boolean' }, // for the app's preview; this browser is given pictures of the real files
   },
   async run({ names: [folder = '.'], options, signal }) {
     const [project, composition] = [resolve(folder), textOf(options.composition) ?? 'index.html'];

@@ -53,6 +53,8 @@ export const appSteps = [
   'transcribe',
   'media-tools',
   'moment-bundle',
+  'gate',
+  'media-treatment',
 ] as const;
 export type AppStep = (typeof appSteps)[number];
 

@@ -22,6 +22,8 @@ import { createStepGate, type StepGate } from './stepGate.ts';
 import { StepRefused } from './stepRefusal.ts';
 
 const lookEveryMs = 500;
+/** When the computer wakes, every sign is old until its shell has had a moment. */
+const looksMissed = 3;
 const retryMs = 1000;
 const mostProgress = 65_536;
 /** In a line of the run's own, a step waits as long as the one before it may work. */
@@ -50,17 +52,33 @@ export interface StepFolderParts {
   gate: StepGate;
   /** Does the work; what it throws is told to the agent. */
   perform: (request: StepRequest, progress: StepProgress) => Promise<StepAnswer>;
+  /** For the report of a step that nobody waits for: a shell that has ended, or one that stands still. */
+  toolsLive?: () => Promise<boolean | undefined>;
 }
 
 /** Answers what the `vantora` command asks for in a run's folder, each request once. Answers how to end it. */
-export async function serveStepFolder({ folder, token, gate, perform }: StepFolderParts): Promise<() => Promise<void>> {
+export async function serveStepFolder({
+  folder,
+  token,
+  gate,
+  perform,
+  toolsLive,
+}: StepFolderParts): Promise<() => Promise<void>> {
   await mkdir(folder, { recursive: true });
   await chmod(folder, 0o700);
   const ended = new AbortController();
   const taken = new Set<string>();
-  const [renders, others] = [createStepGate(ownLineWaitMs), createStepGate(ownLineWaitMs)];
-  const gateOf = ({ step }: StepRequest) =>
-    ['check', 'lint', 'snapshot'].includes(step) ? gate : ['render', 'capture'].includes(step) ? renders : others;
+  const [renders, prepares, others] = [
+    createStepGate(ownLineWaitMs),
+    createStepGate(ownLineWaitMs),
+    createStepGate(ownLineWaitMs),
+  ];
+  function gateOf({ step, args }: StepRequest) {
+    // Copies take minutes, in which no other agent could check its film.
+    if (step === 'check' && args.includes('--prepare-media')) return prepares;
+    if (['check', 'lint', 'snapshot', 'gate'].includes(step)) return gate;
+    return ['render', 'capture'].includes(step) ? renders : others;
+  }
 
   /** Nobody may wait any more: the agent's shell was closed, or the agent has given up on it. */
   async function isAwaited(id: string): Promise<boolean> {
@@ -70,7 +88,12 @@ export async function serveStepFolder({ folder, token, gate, perform }: StepFold
 
   async function whileAwaited<Result>(id: string, work: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
     const left = new AbortController();
-    const look = setInterval(() => void isAwaited(id).then((is) => is || left.abort(new Left())), lookEveryMs);
+    let missed = 0;
+    const note = (is: boolean) => {
+      missed = is ? 0 : missed + 1;
+      if (missed === looksMissed) left.abort(new Left());
+    };
+    const look = setInterval(() => void isAwaited(id).then(note), lookEveryMs);
     try {
       if (!(await isAwaited(id))) throw new Left();
       return await work(AbortSignal.any([ended.signal, left.signal]));
@@ -102,15 +125,16 @@ export async function serveStepFolder({ folder, token, gate, perform }: StepFold
     await leaveQueue();
     if (done) return saveAnswer(folder, id, done, ended.signal);
 
+    await Promise.allSettled([file('alive'), file('progress')].map((path) => rm(path, { force: true })));
     const by = ended.signal.aborted ? 'run_stopped' : 'shell_gone';
     track('desktop_step_left', {
       step,
       kind: hasBegun ? 'stopped' : 'skipped',
       by,
+      tools_live: await toolsLive?.(),
       stage,
       held_s: Math.round((Date.now() - began) / 1000),
     });
-    await Promise.allSettled([file('alive'), file('progress')].map((path) => rm(path, { force: true })));
   }
 
   async function take(name: string): Promise<void> {

@@ -1,0 +1,52 @@
+import { compositionRefs } from '@vantora/core/facts/compositionFacts.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { type ProjectMediaFacts, whyConverted } from '@vantora/studio-server/media/mediaFacts.ts';
+import type { PlayableCopies } from '@vantora/studio-server/media/playableCopies.ts';
+import { readInside } from '@vantora/system/files/insideProject.ts';
+import type { Step } from './stepArguments.ts';
+
+/** With the check after it, less than the agent's command waits. */
+const longestMs = 4 * 60_000;
+
+export type MediaPreparer = Pick<ProjectMediaFacts, 'factsOf'> & Pick<PlayableCopies, 'copyOf'>;
+
+/** Makes the copies that the preview needs of a film's videos, so that the stills after it wait for none. */
+export async function prepareMedia(
+  { factsOf, copyOf }: MediaPreparer,
+  project: Folder,
+  step: Pick<Step, 'signal' | 'onProgress' | 'onStage'>,
+  late = AbortSignal.timeout(longestMs),
+): Promise<void> {
+  step.onStage('copies');
+  const wanted = [];
+  for (const path of await videosOf(project)) {
+    const facts = await factsOf(project, path);
+    const converted = facts && whyConverted(facts);
+    if (converted) wanted.push({ path, ...converted });
+  }
+  const signal = AbortSignal.any([step.signal, late]);
+  for (const [done, { path, variant }] of wanted.entries()) {
+    await copyOf(project, path, variant, signal, { again: true }).catch((cause: Error) => {
+      step.signal.throwIfAborted();
+      const words = late.aborted
+        ? `still preparing, ${done} of ${wanted.length} copies are done. The finished copies are kept: run the same command again to go on.`
+        : `${path} could not be prepared: ${cause.message}`;
+      throw new Refusal(`vantora check --prepare-media: ${words}`, { cause });
+    });
+    step.onProgress(`copies: ${done + 1} of ${wanted.length} done\n`);
+  }
+}
+
+async function videosOf(project: Folder): Promise<Set<string>> {
+  const [pages, videos] = [new Set(['index.html']), new Set<string>()];
+  for (const page of pages) {
+    // The check tells of a page that is missing.
+    const html = await readInside(project, page).then(String, () => '');
+    for (const { kind, path } of compositionRefs(html, page)) {
+      if (kind === 'scene') pages.add(path);
+      if (kind === 'video') videos.add(path);
+    }
+  }
+  return videos;
+}
