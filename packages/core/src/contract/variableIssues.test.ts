@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { parseHtmlFragment } from '@vantora/parsers/html/document.ts';
 import { formatVariableValidationIssue, validateVariables } from './variableIssues.ts';
-import type { CompositionVariable } from './variables.ts';
+import { readVariables, type CompositionVariable } from './variables.ts';
 
 const declared: CompositionVariable[] = [
   { id: 'size', type: 'number', label: 'Size' },
@@ -19,4 +20,14 @@ test.each([
   [{ side: 'c' }, ['Variable "side" must be one of "a", "b" (got "c").']],
 ])('values %j', (values, issues) => {
   expect(validateVariables(declared, values).map(formatVariableValidationIssue)).toEqual(issues);
+});
+
+test.each([
+  [['a', null], []],
+  ['a', ['enum-out-of-range']],
+])('options written as %j', (options, kinds) => {
+  const [root] = parseHtmlFragment(
+    `<p data-composition-variables='${JSON.stringify([{ id: 'side', type: 'enum', options }])}'>`,
+  );
+  expect(validateVariables(readVariables(root!), { side: 'a' }).map(({ kind }) => kind)).toEqual(kinds);
 });

@@ -25,7 +25,15 @@ export type VariableValues = Record<string, unknown>;
 /** The valid declarations of an element, in their order; whatever else the attribute holds is left out. */
 export function readVariables(element: ElementView): CompositionVariable[] {
   const declared = parseJson(element.getAttribute(ATTRIBUTE.variables));
-  return Array.isArray(declared) ? declared.filter(isVariable) : [];
+  return Array.isArray(declared) ? declared.filter(isVariable).map(withReadableOptions) : [];
+}
+
+/** A bare text is an option that is its own label; what is no option is left out. */
+function withReadableOptions(variable: CompositionVariable): CompositionVariable {
+  if (variable.options === undefined) return variable;
+  const written: unknown[] = Array.isArray(variable.options) ? variable.options : [];
+  const options = written.map((option) => (typeof option === 'string' ? { value: option, label: option } : option));
+  return { ...variable, options: options.filter(isRecord) as CompositionVariable['options'] };
 }
 
 /** A later declaration of the same id replaces the earlier one, in its place. */

@@ -58,10 +58,17 @@ export async function filmDuration(
   for (const host of hosts) {
     const path = resolveProjectPath('', host.getAttribute(ATTRIBUTE.compositionSrc)!.trim());
     const scene = path === null || chain.includes(path) ? null : await readText(path);
-    const seconds = scene === null || path === null ? null : await filmDuration(scene, readText, [...chain, path]);
+    const seconds =
+      scene === null || path === null ? null : await filmDuration(unwrap(scene), readText, [...chain, path]);
     if (seconds !== null) source.setAttribute(host, ATTRIBUTE.duration, String(seconds));
   }
   return compositionFactsOf(source.text())?.duration ?? null;
+}
+
+/** What a scene that is written as a template holds. */
+function unwrap(scene: string): string {
+  const templates = /<template/i.test(scene) ? new HtmlDocument(scene).querySelectorAll('template') : [];
+  return templates.find((template) => template.querySelector(`[${ATTRIBUTE.compositionId}]`))?.innerHTML ?? scene;
 }
 
 /** A declared length counts; else the last end among clips and tweens. */
@@ -143,8 +150,10 @@ function addressesOf(element: HtmlElement): { address: string; kind: FileReferen
   if (tagName === 'image') add('href', 'image');
   if (tagName === 'link') add('href', /stylesheet/i.test(element.getAttribute('rel') ?? '') ? 'style' : 'other');
   const css = (tagName === 'style' ? element.textContent : '') + (element.getAttribute('style') ?? '');
-  for (const [, , address] of css.matchAll(/url\(\s*(["']?)([^"')]+)\1\s*\)/gi)) {
-    addresses.push({ address: address!, kind: /\.(?:woff2?|ttf|otf)\b/i.test(address!) ? 'font' : 'image' });
+  // A quoted address is taken whole: a drawing in it has url()s of its own.
+  for (const match of css.matchAll(/\/\*[^]*?\*\/|url\(\s*(?:"([^"]*)"|'([^']*)'|([^"')]+))\s*\)/gi)) {
+    const address = (match[1] ?? match[2] ?? match[3])?.trim();
+    if (address) addresses.push({ address, kind: /\.(?:woff2?|ttf|otf)\b/i.test(address) ? 'font' : 'image' });
   }
   return addresses;
 }

@@ -35,7 +35,7 @@ test('a scene lasts as long as its own clips, wherever it is mounted', async () 
   const mount = (path: string) => `<i data-composition-src="${path}" data-start="2"></i>`;
   const files: Record<string, string> = {
     'a.html': film(mount('b.html')),
-    'b.html': film('<p data-start="1" data-duration="3"></p>'),
+    'b.html': `<template>${film('<p data-start="1" data-duration="3"></p>')}</template>`,
   };
   expect(await filmDuration(film(mount('a.html')), async (path) => files[path] ?? null)).toBe(8);
   expect(await filmDuration(film(mount('loop.html')), async () => film(mount('loop.html')))).toBeNull();
@@ -60,6 +60,10 @@ test.each([
   [
     film('<script>const tl = gsap.timeline()</script>'),
     ['The animations of index.html do not play, since its timeline is not put into window.__timelines.'],
+  ],
+  [
+    film(`<style>/* url(old.png) */ p { background: url("data:image/svg+xml,<rect filter='url(%23n)'/>") }</style>`),
+    [],
   ],
   [film('<script>window.__timelines = { main: gsap.timeline() }</script>'), []],
 ])('%s', (html, messages) => {

@@ -13,12 +13,13 @@ export function checkSubCompositionUsability(text: string | null): SubCompositio
   const page = new HtmlDocument(text);
   const root = `[${ATTRIBUTE.compositionId}]`;
   const templates = page.querySelectorAll('template');
-  const content = templates.find((template) => template.querySelector(root)) ?? templates[0] ?? page.body;
+  // A page does not look into its templates.
+  if ([page, ...templates].some((holder) => holder.querySelector(root))) return { ok: true };
+  const content = templates[0] ?? page.body;
   if (!content || content.innerHTML.trim() === '') {
     const detail = 'the file has no <template> or <body> content to render';
     return { ok: false, reason: 'no-content', detail };
   }
-  if (page.querySelector(root)) return { ok: true };
   const detail = "the file's resolved content has no element with a data-composition-id attribute";
   return { ok: false, reason: 'no-composition-root', detail };
 }

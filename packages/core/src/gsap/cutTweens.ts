@@ -1,7 +1,7 @@
 /** Tweens of an element that is cut in two, or copied: the new element goes on from where the old one was. */
 import { idSelector, idSelectorPattern } from '../contract/idSelector.ts';
 import { entriesOf } from './readTween.ts';
-import { indentAt, parseForWrite, patchScript, patchTween, setTarget } from './scriptPatch.ts';
+import { indentAt, parseForWrite, patchScript, patchTween, setTarget, type ScriptPatch } from './scriptPatch.ts';
 import { gsapTweenProps } from './tweenValues.ts';
 import {
   DEFAULT_TWEEN_SECONDS,
@@ -12,6 +12,8 @@ import {
   type TweenValues,
 } from './types.ts';
 import {
+  behindRemark,
+  hasExactStart,
   hasFollowers,
   insertBaseSet,
   insertTween,
@@ -50,8 +52,12 @@ export function splitElementAnimations(
     .filter((selector) => selector !== original && mentions.test(selector));
 
   const own = located.filter(({ animation }) => animation.targetSelector === original);
-  const isPlaced = ({ call, animation }: LocatedTween) =>
-    animation.resolvedStart !== undefined && (call.global || standsBesideTimeline(parse, call));
+  const placed = new Set(
+    own.filter(
+      (tween) => hasExactStart(parse, tween) && (tween.call.global || standsBesideTimeline(parse, tween.call)),
+    ),
+  );
+  const isPlaced = (tween: LocatedTween) => placed.has(tween);
   const begun = own.filter((tween) => isPlaced(tween) && spanOf(tween.animation).start < splitTime);
   const later = own.filter((tween) => isPlaced(tween) && !begun.includes(tween));
   const summary = own.every(isPlaced) ? summarize(begun, located, splitTime) : null;
@@ -207,12 +213,21 @@ function insertCopy(script: string, tween: LocatedTween, source: string, selecto
   if (!tween.call.global) return insertTweenStatement(script, write).script;
   const like = ({ call }: LocatedTween) =>
     call.global && copyOf({ ...tween, call }, script, '', selector, 0) === write('');
-  return patchScript(script, ({ text, parse }) => {
-    const statement = parse.located.find(like)?.call.ancestors.at(-2);
-    if (statement?.type !== 'ExpressionStatement') return false;
-    text.appendLeft(statement.end, `\n${indentAt(script, statement.start)}${write('')}`);
-    return true;
+  return patchScript(script, (patch) => {
+    const twin = patch.parse.located.find(like);
+    return twin !== undefined && insertBehind(patch, twin, write(''));
   });
+}
+
+/** False where the call is no statement of its own. */
+function insertBehind({ text, script }: ScriptPatch, { call }: LocatedTween, line: string): boolean {
+  const [around, statement] = call.ancestors.slice(-3, -1);
+  if (statement?.type !== 'ExpressionStatement') return false;
+  // The body of a loop or an "if" without braces is one statement, and has to stay one.
+  if (around?.type !== 'Program' && around?.type !== 'BlockStatement')
+    text.appendLeft(call.node.end, `, ${line.slice(0, -1)}`);
+  else text.appendLeft(behindRemark(script, statement.end), `\n${indentAt(script, statement.start)}${line}`);
+  return true;
 }
 
 function copyOf({ call }: LocatedTween, script: string, timeline: string, selector: string, position: number): string {
@@ -227,21 +242,22 @@ function copyOf({ call }: LocatedTween, script: string, timeline: string, select
  * written as a number stay out.
  */
 export function copyTweensToSelector(script: string, source: string, target: string, shift: number): string {
-  return patchScript(script, ({ parse, text }) => {
+  return patchScript(script, (patch) => {
+    const { parse, text } = patch;
     const tweens = parse.located.filter(({ animation }) => animation.targetSelector === source);
     const place = lastTweenStatement(parse);
     const lines: string[] = [];
     for (const tween of tweens) {
       const { call, animation } = tween;
-      const statement = call.ancestors.at(-2);
-      if (call.global && statement?.type === 'ExpressionStatement') {
-        text.appendLeft(statement.end, `\n${indentAt(script, statement.start)}${copyOf(tween, script, '', target, 0)}`);
-      } else if (!call.global && !isRelative(tween) && standsBesideTimeline(parse, call)) {
+      if (call.global) insertBehind(patch, tween, copyOf(tween, script, '', target, 0));
+      else if (!isRelative(tween) && standsBesideTimeline(parse, call)) {
         const position = Math.max(0, round(Number(animation.position) + shift));
         lines.push(copyOf(tween, script, parse.timelineVar, target, position));
       }
     }
-    if (place) for (const line of lines) text.appendLeft(place.end, `\n${indentAt(script, place.start)}${line}`);
+    if (place)
+      for (const line of lines)
+        text.appendLeft(behindRemark(script, place.end), `\n${indentAt(script, place.start)}${line}`);
     return tweens.length > 0;
   });
 }

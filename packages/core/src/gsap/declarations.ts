@@ -35,6 +35,7 @@ export function readDeclarations(program: Program): Declarations {
   const values = new Map<string, Literal>();
   const tables = new Map<string, AnyNode>();
   const ambiguous = new Set<string>();
+  const declarators: { name: string; initialiser?: Expression | null }[] = [];
   const assignments: { name: string; ancestors: AnyNode[]; value?: AnyNode }[] = [];
 
   const onFunction = (node: AnyNode, _: unknown, ancestors: AnyNode[]) => {
@@ -64,7 +65,7 @@ export function readDeclarations(program: Program): Declarations {
         start: node.start,
         ...(node.init ? { initialiser: node.init } : {}),
       });
-      if (node.init) learnValue(name, node.init);
+      declarators.push({ name, initialiser: node.init });
     },
     AssignmentExpression(node, _, ancestors) {
       if (node.left.type !== 'Identifier') return;
@@ -80,27 +81,38 @@ export function readDeclarations(program: Program): Declarations {
     },
   });
 
-  /** One flat table: a name that means two things in one script means nothing here. */
-  function learnValue(name: string, initialiser: Expression) {
-    if (initialiser.type === 'ArrayExpression' || initialiser.type === 'ObjectExpression') {
-      tables.set(name, initialiser);
-      return;
-    }
-    const value = evaluateLiteralNode(initialiser, { values, tables });
-    if (value === undefined || ambiguous.has(name)) return;
-    if (values.has(name) && values.get(name) !== value) {
-      values.delete(name);
-      ambiguous.add(name);
-    } else values.set(name, value);
-  }
-
   for (const { name, ancestors, value } of assignments) {
     const declaration = find(name, ancestors);
     if (declaration) declaration.reassigned = true;
     if (value) declaration?.assigned.push(value);
-    values.delete(name); // its number is only true for a part of the script
+    // Its number is only true for a part of the script, and so is whatever is worked out from it.
+    ambiguous.add(name);
+  }
+
+  // One flat table: a name that means two things in one script means nothing here.
+  const seen = new Set<string>();
+  for (const { name, initialiser } of declarators) {
+    const isTable = initialiser?.type === 'ArrayExpression' || initialiser?.type === 'ObjectExpression';
+    if (isTable) tables.set(name, initialiser);
+    const value = evaluateLiteralNode(initialiser, { values, tables });
+    if (seen.has(name) && values.get(name) !== value) ambiguous.add(name);
+    seen.add(name);
+    if (value === undefined || ambiguous.has(name)) values.delete(name);
+    else values.set(name, value);
   }
   return { names: { values, tables }, find };
+}
+
+/** The names inside the functions among `ancestors`, whose parameters hide constants that are called the same. */
+export function namesInside(names: Names, ancestors: readonly AnyNode[]): Names {
+  const hidden = ancestors
+    .flatMap((node) => (isFunction(node) ? node.params : []))
+    .map((parameter) => (parameter.type === 'AssignmentPattern' ? parameter.left : parameter))
+    .flatMap((parameter) =>
+      parameter.type === 'Identifier' && names.values.has(parameter.name) ? [parameter.name] : [],
+    );
+  if (hidden.length === 0) return names;
+  return { ...names, values: new Map([...names.values].filter(([name]) => !hidden.includes(name))) };
 }
 
 type FunctionNode = Extract<

@@ -1,7 +1,15 @@
 /** Keyframes and motion paths, in each of the forms a tween may write them. */
 import type { AnyNode } from 'acorn';
 import { evaluateLiteralNode, keyOf, type Names } from './evaluate.ts';
-import type { ArcPath, GsapKeyframe, GsapKeyframes, Point, TweenValue, TweenValues } from './types.ts';
+import {
+  DEFAULT_TWEEN_SECONDS,
+  type ArcPath,
+  type GsapKeyframe,
+  type GsapKeyframes,
+  type Point,
+  type TweenValue,
+  type TweenValues,
+} from './types.ts';
 
 const PERCENTAGE = /^\s*(\d+(?:\.\d+)?|\.\d+)\s*%\s*$/;
 
@@ -35,6 +43,20 @@ export function readKeyframes(node: AnyNode, names: Names): ReadKeyframes | null
   return rest.some(([, value]) => value.type === 'ArrayExpression') ? readValueLists(rest, eases, names) : null;
 }
 
+/** Whether writing the keyframes anew, as percentages, loses nothing of what `node` says. */
+export function hasReadAllKeyframes(node: AnyNode, { format, keyframes }: GsapKeyframes): boolean {
+  if (format === 'object-array') return !keyframes.some(({ properties }) => 'delay' in properties);
+  const isEase = (key: string) => key === 'ease' || key === 'easeEach';
+  const all = (record: AnyNode, isRead: (key: string, value: AnyNode) => boolean) =>
+    record.type === 'ObjectExpression' &&
+    record.properties.every((entry) => entry.type === 'Property' && isRead(keyOf(entry) ?? '', entry.value));
+  return all(node, (key, value) => {
+    if (isEase(key) || format === 'simple-array') return isEase(key) || value.type === 'ArrayExpression';
+    const frame = keyframes.find(({ percentage }) => percentage === percentageOfKey(key));
+    return all(value, (name) => (name === 'ease' ? frame?.ease !== undefined : name in (frame?.properties ?? {})));
+  });
+}
+
 function readObjectArray(node: Extract<AnyNode, { type: 'ArrayExpression' }>, names: Names): ReadKeyframes | null {
   const frames: { values: TweenValues; ease?: string; duration?: number }[] = [];
   for (const element of node.elements) {
@@ -52,15 +74,14 @@ function readObjectArray(node: Extract<AnyNode, { type: 'ArrayExpression' }>, na
   const keyframes = frames.map(({ values, ease }, index): GsapKeyframe => {
     return { percentage: times.percentages[index]!, properties: values, ...(ease === undefined ? {} : { ease }) };
   });
-  return { keyframes: { format: 'object-array', keyframes }, ...(times.total > 0 ? { duration: times.total } : {}) };
+  return { keyframes: { format: 'object-array', keyframes }, duration: times.total };
 }
 
 /** Each element ends at its percentage. Either all tell their seconds or none does. */
 function percentagesOf(durations: (number | undefined)[]): { percentages: number[]; total: number } | null {
   if (durations.length === 0) return null;
   const told = durations.filter((duration) => duration !== undefined);
-  if (told.length === 0)
-    return { percentages: durations.map((_, at) => round(((at + 1) / durations.length) * 100)), total: 0 };
+  if (told.length === 0) return percentagesOf(durations.map(() => DEFAULT_TWEEN_SECONDS));
   const total = told.reduce((sum, duration) => sum + duration, 0);
   if (told.length < durations.length || total <= 0) return null;
   let passed = 0;

@@ -42,7 +42,9 @@ const animationId = text;
 const extras = z.record(z.string(), z.union([value, z.boolean()]));
 const point = z.object({ x: z.number(), y: z.number() });
 const segment = z.object({ curviness: z.number().optional(), cp1: point.optional(), cp2: point.optional() });
-const shift = z.object({ targetSelector: text, delta: z.number() });
+/** A clip without a selector has no tweens to take along; that does not fail the edit it is moved in. */
+const clipSelector = z.string().default('');
+const shift = z.object({ targetSelector: clipSelector, delta: z.number() });
 
 const gsapMutation = z.discriminatedUnion('type', [
   z.object({
@@ -70,7 +72,7 @@ const gsapMutation = z.discriminatedUnion('type', [
   z.object({ type: z.literal('shift-positions-batch'), shifts: z.array(shift) }),
   z.object({
     type: z.literal('scale-positions'),
-    targetSelector: text,
+    targetSelector: clipSelector,
     oldStart: z.number(),
     oldDuration: z.number(),
     newStart: z.number(),

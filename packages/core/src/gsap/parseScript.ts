@@ -1,6 +1,7 @@
 /** Reads an animation script without running it: for showing its tweens, and for changing them. */
 import { ancestor } from 'acorn-walk';
 import { escapePattern } from '../contract/idSelector.ts';
+import { namesInside } from './declarations.ts';
 import { expandCalls, inOrderOfRunning, type ExpandedCall } from './expandCalls.ts';
 import { entryOf, methodStart, readScript, unlessTooDeep, type ReadScript } from './locateTweens.ts';
 import { readLabels, resolveStarts, type GsapLabel } from './positions.ts';
@@ -28,7 +29,11 @@ export function parseGsapScriptAcornForWrite(script: string): GsapWriteParse | n
   const read = readScript(script);
   if (!read) return null;
   const { calls, declarations, timeline } = read;
-  const asWritten = calls.map((call) => ({ call, names: declarations.names, order: [methodStart(call)] }));
+  const asWritten = calls.map((call) => ({
+    call,
+    names: namesInside(declarations.names, call.ancestors),
+    order: [methodStart(call)],
+  }));
   const animations = unlessTooDeep(() => readAnimations(read, asWritten));
   if (!animations) return null;
   return {

@@ -1,6 +1,7 @@
 /** One tween written as several: by group of properties, or by element where a loop made them. */
 import type { AnyNode, CallExpression } from 'acorn';
 import { keyOf } from './evaluate.ts';
+import { hasReadAllKeyframes } from './keyframes.ts';
 import { entriesOf, groupOfProperty } from './readTween.ts';
 import { findEntry, findTween, indentAt, parseForWrite, patchTween } from './scriptPatch.ts';
 import {
@@ -8,11 +9,17 @@ import {
   FOLLOWS,
   RAW_PREFIX,
   TWEEN_CALLBACK_KEYS,
-  TWEEN_OPTION_KEYS,
+  isTweenSetting,
   type GsapKeyframe,
   type LocatedTween,
 } from './types.ts';
-import { hasFollowers, insertTweenStatement, removeTweenFromScript, standsBesideTimeline } from './writeTweens.ts';
+import {
+  hasExactStart,
+  hasFollowers,
+  insertTweenStatement,
+  removeTweenFromScript,
+  standsBesideTimeline,
+} from './writeTweens.ts';
 import { keyframesText, textLiteral, valueText } from './writtenForms.ts';
 
 /** Seconds that a tween out of a loop lasts when its own length cannot be told. */
@@ -24,23 +31,30 @@ export function splitTweenByPropertyGroup(script: string, id: string): { script:
   const tween = parse && findTween(parse, id);
   if (!tween || tween.animation.hasUnresolvedKeyframes) return unchanged;
   const { call, animation } = tween;
+  const written = findEntry(call.varsArg, 'keyframes')?.value;
+  if (written && animation.keyframes && !hasReadAllKeyframes(written, animation.keyframes)) return unchanged;
   const groups = groupsOf(tween);
   // A label keeps its meaning further down; a place that counts from other tweens does not.
   const isLabel = typeof animation.position === 'string' && /^[a-z]/i.test(animation.position);
   const place = isLabel ? animation.position : animation.resolvedStart;
-  if (groups.length < 2 || place === undefined || !(call.global || standsBesideTimeline(parse, call))) return unchanged;
+  if (groups.length < 2 || !(call.global || standsBesideTimeline(parse, call))) return unchanged;
 
   const source = ({ start, end }: AnyNode) => script.slice(start, end);
-  const records = groups.map((names, at) => recordsOf(tween, names, at === 0, source));
+  // Where its second cannot be told, the other parts hang on the first and begin with it, after its delay.
+  const hangsOn = place === undefined || !(isLabel || hasExactStart(parse, tween));
+  const records = groups.map((names, at) => recordsOf(tween, names, at === 0, hangsOn, source));
   const write = (record: string) =>
     call.global
       ? `gsap.set(${source(call.node.arguments[0]!)}, ${record});`
-      : `${parse.timelineVar}.${call.method}(${source(call.node.arguments[0]!)}, ${record}, ${valueText(place)});`;
+      : `${parse.timelineVar}.${call.method}(${source(call.node.arguments[0]!)}, ${record}, ${valueText(place ?? 0)});`;
   // Where later tweens count their time from this one, its first part keeps its place.
-  const stays = call.global || hasFollowers(parse.located, tween);
+  const stays = call.global || hangsOn || hasFollowers(parse.located, tween);
   let result = stays
     ? patchTween(script, id, ({ text }) => {
         text.overwrite((call.fromArg ?? call.varsArg).start, call.varsArg.end, records[0]!);
+        for (const record of hangsOn ? records.slice(1) : []) {
+          text.appendLeft(call.node.end, `.${call.method}(${source(call.node.arguments[0]!)}, ${record}, "<")`);
+        }
         const statement = call.ancestors.at(-2)!;
         for (const record of call.global ? records.slice(1) : []) {
           text.appendLeft(statement.end, `\n${indentAt(script, statement.start)}${write(record)}`);
@@ -48,7 +62,7 @@ export function splitTweenByPropertyGroup(script: string, id: string): { script:
         return true;
       })
     : script;
-  for (const record of call.global ? [] : records.slice(stays ? 1 : 0)) {
+  for (const record of call.global || hangsOn ? [] : records.slice(stays ? 1 : 0)) {
     result = insertTweenStatement(result, () => write(record)).script;
   }
   if (!stays) result = removeTweenFromScript(result, id);
@@ -56,14 +70,16 @@ export function splitTweenByPropertyGroup(script: string, id: string): { script:
   return { script: result, ids: located.filter((one) => one.call.selector === call.selector).map((one) => one.id) };
 }
 
-const SETTINGS = new Set([...TWEEN_OPTION_KEYS, 'duration', 'ease', 'easeEach']);
-
 function groupsOf({ call, animation }: LocatedTween): Set<string>[] {
   const written = entriesOf(call.varsArg).map(([name]) => name);
   const framed = animation.keyframes?.keyframes.flatMap(({ properties }) => Object.keys(properties)) ?? [];
   const groups = new Map<string, Set<string>>();
   for (const name of [...written, ...framed]) {
-    if (SETTINGS.has(name) || TWEEN_CALLBACK_KEYS.has(name) || ['keyframes', 'transformOrigin', FOLLOWS].includes(name))
+    if (
+      isTweenSetting(name) ||
+      TWEEN_CALLBACK_KEYS.has(name) ||
+      ['keyframes', 'transformOrigin', FOLLOWS].includes(name)
+    )
       continue;
     const group = name === 'motionPath' ? 'position' : groupOfProperty(name);
     groups.set(group, (groups.get(group) ?? new Set<string>()).add(name));
@@ -79,6 +95,7 @@ function recordsOf(
   { call, animation }: LocatedTween,
   names: ReadonlySet<string>,
   isFirst: boolean,
+  hangsOn: boolean,
   source: (node: AnyNode) => string,
 ): string {
   const only = (record: AnyNode, isKept: (key: string) => boolean): string => {
@@ -108,7 +125,9 @@ function recordsOf(
       ...(lacksLength ? [`duration: ${animation.duration ?? DEFAULT_TWEEN_SECONDS}`] : []),
     ];
   };
-  const vars = only(call.varsArg, (key) => SETTINGS.has(key) || (isFirst && TWEEN_CALLBACK_KEYS.has(key)));
+  const vars = only(call.varsArg, (key) =>
+    TWEEN_CALLBACK_KEYS.has(key) || (hangsOn && key === 'delay') ? isFirst : isTweenSetting(key),
+  );
   return call.fromArg ? `${only(call.fromArg, () => false)}, ${vars}` : vars;
 }
 

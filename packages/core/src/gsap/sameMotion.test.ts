@@ -38,6 +38,7 @@ test.each([
   ['a delay', 'tl.to("#a", { x: 10, duration: 1, delay: 1.5 }, 0);'],
   ['keyframes that are over', 'tl.to("#a", { keyframes: { "50%": { y: 3 }, "100%": { x: 7 } }, duration: 1 }, 0);'],
   ['an entrance after the cut', 'tl.from("#a", { opacity: 0, y: 20 }, 3);'],
+  ['behind a loop', 'for (let i = 0; i < 3; i++) tl.to("#c", { y: i }); tl.to("#a", { x: 9, duration: 1 });'],
   ['a loop', 'for (let i = 0; i < 4; i++) tl.to("#a", { x: i * 10 }, i);'],
   ['a set before the timeline', 'gsap.set("#a", { y: 5 }); tl.to("#a", { y: 50, duration: 2 }, 1);'],
 ])('the halves of a cut clip move as the whole one did: %s', (_, tweens) => {
@@ -58,6 +59,12 @@ test.each([
     'tl.addLabel("in", 1); tl.to("#a", { keyframes: { "50%": { x: 4 }, "100%": { x: 1, opacity: 0 } }, duration: 2 }, "in");',
     '#a-to-1',
   ],
+  [
+    'it follows a stagger',
+    'tl.to("#b", { x: 1, stagger: 1 }).to(["#b", "#c"], { y: 1, stagger: 1 }).to("#a", { x: 9, opacity: 0, delay: 0.2 }).to("#c", { x: 1 });',
+    '#a-to-1',
+  ],
+  ['it follows a call', 'tl.call(() => {}, [], 2); tl.from("#a", { x: 9, opacity: 0 });', '#a-from-1'],
   ['it is a set before the timeline', 'gsap.set("#a", { x: 3, opacity: 0.5 });', '#a-set-1'],
 ])('a tween that is split by its kinds of motion moves as before: %s', (_, tweens, id) => {
   const { script, ids } = splitTweenByPropertyGroup(T + tweens, id);
@@ -110,7 +117,25 @@ test.each([
       duration: 1,
       keyframes: [{ percentage: 0, properties: { opacity: 0 } }],
     },
-    after: `${T}tl.to("#a", { keyframes: { "0%": { opacity: 0 } }, repeat: 1, duration: 1 }, 2);`,
+    after: `${T}tl.to("#a", { keyframes: { "0%": { opacity: 0 } }, repeat: 1, startAt: { opacity: 0 }, immediateRender: true, duration: 1 }, 2);`,
+  },
+  {
+    why: 'a path keeps the settings that are not edited',
+    before: `${T}tl.to("#a", { motionPath: { path: [{x: 0, y: 0}, {x: 5, y: 5}], align: "self" } }, 0);`,
+    mutation: { type: 'move-arc-waypoint', animationId, index: 1, x: 9, y: 9 },
+    after: `${T}tl.to("#a", { motionPath: { path: [{x: 0, y: 0}, {x: 9, y: 9}], align: "self" } }, 0);`,
+  },
+  {
+    why: 'a copy leaves remarks on their lines, and an "if" its "else"',
+    before: `${T}if (wide) gsap.set("#a", { x: 1 }); else done();\ntl.to("#a", { x: 2 }, 0); // why`,
+    mutation: { type: 'copy-animations', sourceSelector: '#a', targetSelector: '#b', shift: 1 },
+    after: `${T}if (wide) gsap.set("#a", { x: 1 }), gsap.set("#b", { x: 1 }); else done();\ntl.to("#a", { x: 2 }, 0); // why\ntl.to("#b", { x: 2 }, 1);`,
+  },
+  {
+    why: 'a property goes with its own remark, not with its neighbour’s',
+    before: `${T}tl.to("#a", {\n  x: 1, // across\n  y: 2, // down\n  z: 3,\n}, 0);`,
+    mutation: { type: 'remove-property', animationId, property: 'y' },
+    after: `${T}tl.to("#a", {\n  x: 1, // across\n  z: 3,\n}, 0);`,
   },
   {
     why: 'a set from before the timeline gets its keyframes behind it',
@@ -144,4 +169,34 @@ test.each([
   },
 ])('$why', ({ before, mutation, after }) => {
   expect(applyGsapMutations(before, [readGsapMutation(mutation) as GsapMutation])).toBe(after);
+});
+
+const convert = { type: 'convert-to-keyframes', animationId: '#a-from-1' };
+const shift = { type: 'shift-positions', targetSelector: '#a', delta: 1 };
+const change = { type: 'update-keyframe', animationId, percentage: 100, properties: { x: 5 } };
+
+test.each([
+  ['tl.from("#a", { opacity: 0, x: () => far() }, 1);', convert],
+  ['tl.from("#a", { x: "+=100" }, 1);', convert],
+  ['tl.fromTo("#a", { x: far() }, { x: 5 }, 1);', { ...convert, animationId: '#a-fromTo-1' }],
+  ['tl.to("#a", { keyframes: [{ x: 1, duration: 1 }, { x: 2, duration: 1, delay: 2 }] }, 0);', change],
+  [
+    'tl.to("#a", { keyframes: { "0%": { x: 1, opacity: dim() }, "100%": { x: 2, opacity: 1 } } }, 0);',
+    { type: 'split-into-property-groups', animationId },
+  ],
+  [
+    'tl.to("#a", { motionPath: [{ x: 0, y: 0 }, { x: far(), y: 5 }, { x: 5, y: 5 }] }, 0);',
+    { type: 'move-arc-waypoint', animationId, index: 1, x: 9, y: 9 },
+  ],
+  [
+    `tl.to("#a", { duration: .50, ease: 'none' }, 1.0);`,
+    { type: 'update-meta', animationId, updates: { duration: 0.5, ease: 'none', position: 1 } },
+  ],
+  [KEYED, { type: 'shift-positions', delta: 1 }],
+  ['for (let i = 0; i < 3; i++) { const at = i * 2; tl.to("#a", { x: i }, at); }', shift],
+  ['let now = 0; now += 3; const at = now; tl.to("#a", { x: 1 }, at);', shift],
+  ['{ const at = 0; } { const at = later(); tl.to("#a", { x: 1 }, at); }', shift],
+  ['const at = 0; function show(at) { tl.to("#a", { x: 1 }, at); } show(2); show(4);', shift],
+])('an edit that would lose what is written, or changes nothing, leaves every byte: %s', (tweens, mutation) => {
+  expect(applyGsapMutations(T + tweens, [readGsapMutation(mutation) as GsapMutation])).toBe(T + tweens);
 });

@@ -69,7 +69,7 @@ export function setEntries(
     const entry = findEntry(record, key);
     const written = valueText(value);
     if (!entry) added.push(`${keyText(key)}: ${written}`);
-    else if (script.slice(entry.value.start, entry.value.end) !== written || entry.shorthand) {
+    else if (!says(script, entry.value, value) || entry.shorthand) {
       if (entry.shorthand) text.overwrite(entry.start, entry.end, `${keyText(key)}: ${written}`);
       else text.overwrite(entry.value.start, entry.value.end, written);
       changed = true;
@@ -84,13 +84,18 @@ export function setEntries(
   return true;
 }
 
+/** The author's way to write a value, `.50` or `'none'`, stays while the value does. */
+function says(script: string, node: AnyNode, value: WrittenValue): boolean {
+  return (node.type === 'Literal' && node.value === value) || script.slice(node.start, node.end) === valueText(value);
+}
+
 /** A new entry in an object that is written line by line gets a line of its own. */
 function spaceBefore(script: string, entryStart: number, recordStart: number): string {
   const space = /\s*$/.exec(script.slice(recordStart + 1, entryStart))![0];
   return space.includes('\n') ? space.slice(space.lastIndexOf('\n')) : ' ';
 }
 
-export function removeEntries({ text }: ScriptPatch, record: AnyNode, keys: (key: string) => boolean): boolean {
+export function removeEntries({ text, script }: ScriptPatch, record: AnyNode, keys: (key: string) => boolean): boolean {
   if (record.type !== 'ObjectExpression') return false;
   const { properties } = record;
   const gone = properties.map((entry) => entry.type === 'Property' && keys(keyOf(entry) ?? ''));
@@ -103,8 +108,14 @@ export function removeEntries({ text }: ScriptPatch, record: AnyNode, keys: (key
   const firstKept = gone.indexOf(false);
   for (const [index, entry] of properties.entries()) {
     if (!gone[index]) continue;
+    // One on a line of its own goes with that line; remarks on the lines around it are the others'.
+    const lineStart = script.lastIndexOf('\n', entry.start);
+    const rest = /^[ \t]*,[ \t]*(?:\/\/.*)?\r?(?=\n)/.exec(script.slice(entry.end, record.end));
+    const isAlone = rest && lineStart > record.start && script.slice(lineStart, entry.start).trim() === '';
+    if (isAlone && gone.lastIndexOf(true) === gone.indexOf(true))
+      text.remove(lineStart + 1, entry.end + rest[0].length + 1);
     // Up to the next entry in front of the first one that stays, else from the end of the one before.
-    if (index < firstKept) text.remove(entry.start, properties[index + 1]!.start);
+    else if (index < firstKept) text.remove(entry.start, properties[index + 1]!.start);
     else text.remove(properties[index - 1]!.end, entry.end);
   }
   return true;
@@ -114,7 +125,7 @@ export function setPosition({ text, script }: ScriptPatch, call: TweenCall, posi
   if (call.global) return false;
   const written = valueText(position);
   if (!call.positionArg) text.appendLeft(call.varsArg.end, `, ${written}`);
-  else if (script.slice(call.positionArg.start, call.positionArg.end) !== written) {
+  else if (!says(script, call.positionArg, position)) {
     text.overwrite(call.positionArg.start, call.positionArg.end, written);
   } else return false;
   return true;

@@ -37,7 +37,12 @@ function clipAround(element: ElementView): ElementView | null {
 
 function find(page: DocumentView, selector: string): ElementView[] {
   try {
-    return [...page.querySelectorAll(selector)];
+    const found = [...page.querySelectorAll(selector)];
+    if (found.length > 0) return found;
+    // A page does not look into the template that a scene is written in.
+    const templates = [...page.querySelectorAll('template')] as (ElementView &
+      Pick<DocumentView, 'querySelectorAll'>)[];
+    return templates.flatMap((template) => [...template.querySelectorAll(selector)]);
   } catch {
     return [];
   }

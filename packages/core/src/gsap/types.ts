@@ -174,6 +174,10 @@ export const TWEEN_OPTION_KEYS: ReadonlySet<string> = new Set([
   'force3D',
 ]);
 
+/** Whether an entry of a tween tells how it runs, and not what it moves. */
+export const isTweenSetting = (key: string): boolean =>
+  TWEEN_OPTION_KEYS.has(key) || ['duration', 'ease', 'easeEach'].includes(key);
+
 /** Functions that a tween calls; they are neither shown nor rewritten. */
 export const TWEEN_CALLBACK_KEYS: ReadonlySet<string> = new Set(
   ['onStart', 'onUpdate', 'onComplete', 'onRepeat', 'onReverseComplete', 'onInterrupt'].flatMap((name) => [

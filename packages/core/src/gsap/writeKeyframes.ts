@@ -1,7 +1,7 @@
 /** Changes of one tween's keyframes. Every writer gives the script back as it was where it cannot apply. */
 import type { AnyNode, ObjectExpression, Property } from 'acorn';
 import { keyOf } from './evaluate.ts';
-import { percentageOfKey } from './keyframes.ts';
+import { hasReadAllKeyframes, percentageOfKey } from './keyframes.ts';
 import { entriesOf } from './readTween.ts';
 import {
   findEntry,
@@ -15,7 +15,7 @@ import {
   setTarget,
   type ScriptPatch,
 } from './scriptPatch.ts';
-import { gsapTweenProps } from './tweenValues.ts';
+import { gsapTweenProps, hasOnlyFixedValues } from './tweenValues.ts';
 import {
   DEFAULT_TWEEN_EASE,
   FOLLOWS,
@@ -64,7 +64,8 @@ export function setKeyframe(
     for (const [index, end] of ends.entries()) {
       const isNeighbour = index === 0 ? next === frames[1] : next === end;
       if (end?.percentage !== index * 100 || !isNeighbour || !findEntry(end.entry.value, FOLLOWS)) continue;
-      patch.text.overwrite(end.entry.value.start, end.entry.value.end, recordText({ ...values, [FOLLOWS]: 1 }));
+      // Unlike `overwrite`, it keeps the new keyframe that may hang on this one's end.
+      patch.text.update(end.entry.value.start, end.entry.value.end, recordText({ ...values, [FOLLOWS]: 1 }));
     }
     return true;
   });
@@ -119,6 +120,7 @@ export function removeKeyframe(script: string, id: string, percentage: number): 
 
     const last = frames.find((frame) => frame !== gone);
     const values = entriesOf(last?.entry.value ?? record).filter(([key]) => key !== FOLLOWS);
+    removeEntries(patch, vars, (key) => last !== undefined && values.some(([name]) => name === key));
     const written = last
       ? values.map(([key, node]) => `${keyText(key)}: ${patch.script.slice(node.start, node.end)}`)
       : [];
@@ -190,6 +192,9 @@ function writeAsKeyframes(script: string, id: string, base: TweenValues, setSeco
     const isSet = call.method === 'set';
     if (animation.keyframes || animation.hasUnresolvedKeyframes || varsArg.type !== 'ObjectExpression') return false;
     if (node.callee.type !== 'MemberExpression') return false;
+
+    // What is left beside the keyframes would run the other way, or lose its beginning.
+    if (call.method.startsWith('from') && !hasOnlyFixedValues({ call, animation })) return false;
 
     const { from, to } = gsapTweenProps(animation, base);
     const unknown = unknownValues(animation, base);
@@ -273,9 +278,17 @@ export function replaceWithKeyframes(script: string, id: string, spec: Keyframed
     const start = animation.resolvedStart ?? animation.position;
     const moves = position !== animation.position && !(Math.abs(Number(start) - Number(position)) <= 0.0005);
     const motion = [...Object.keys(animation.properties), 'keyframes', 'motionPath', 'ease', 'easeEach', 'duration'];
+    // An entrance is there before it begins, now with the values of its new first keyframe.
+    const first = keyframes.find(({ percentage }) => percentage === 0);
+    const isEntrance = call.method !== 'to' || findEntry(call.varsArg, 'startAt') !== undefined;
+    const waits = isEntrance && first ? [`startAt: ${recordText(first.properties)}`] : [];
     const entries = [
       `keyframes: ${keyframesText(sorted(keyframes), easeEach)}`,
-      ...settingsOf(patch, call.varsArg, moves ? [...motion, 'delay'] : motion),
+      ...settingsOf(patch, call.varsArg, [...motion, ...(moves ? ['delay'] : []), ...(first ? ['startAt'] : [])]),
+      ...waits,
+      ...(first && call.method !== 'to' && !findEntry(call.varsArg, 'immediateRender')
+        ? ['immediateRender: true']
+        : []),
       `duration: ${valueText(duration)}`,
       ...(ease === undefined ? [] : [`ease: ${textLiteral(ease)}`]),
     ];
@@ -360,6 +373,7 @@ function arrayKeyframesToPercentages(script: string, id: string): string {
     const entry = findEntry(call.varsArg, 'keyframes');
     if (!entry || !animation.keyframes || animation.keyframes.format === 'percentage') return false;
     const { format, keyframes, easeEach, ease } = animation.keyframes;
+    if (!hasReadAllKeyframes(entry.value, animation.keyframes)) return false;
     const written = keyframesText(keyframes, format === 'object-array' ? 'none' : easeEach);
     const withEase = ease === undefined ? written : written.replace(/ }$/, () => `, ease: ${textLiteral(ease)} }`);
     patch.text.overwrite(entry.value.start, entry.value.end, withEase);

@@ -1,7 +1,9 @@
 /** Changes of the path that a tween moves along. Waypoints are the x and y of its keyframes. */
-import { findEntry, patchTween, removeEntries, setEntries } from './scriptPatch.ts';
-import { RAW_PREFIX, type ArcPath, type ArcSegment, type GsapAnimation, type Point } from './types.ts';
-import { motionPathText } from './writtenForms.ts';
+import type { AnyNode } from 'acorn';
+import { keyOf } from './evaluate.ts';
+import { findEntry, patchTween, removeEntries, type ScriptPatch } from './scriptPatch.ts';
+import type { ArcPath, ArcSegment, GsapAnimation, Point } from './types.ts';
+import { motionPathText, type ArcInput } from './writtenForms.ts';
 
 /** Lets a tween with keyframed x and y run on a curve through them. */
 export function setMotionPath(
@@ -17,18 +19,19 @@ export function setMotionPath(
     const given = arc.segments?.length === waypoints.length - 1 ? arc.segments : undefined;
     const segments = given ?? waypoints.slice(1).map(() => ({ curviness: 1 }));
     const autoRotate = arc.autoRotate ?? animation.arcPath?.autoRotate ?? false;
-    const path = RAW_PREFIX + motionPathText({ waypoints, segments, autoRotate });
+    const path = motionPathText({ waypoints, segments, autoRotate });
     const written = findEntry(call.varsArg, 'motionPath');
-    if (written || !keyframes) return setEntries(patch, call.varsArg, { motionPath: path });
+    if (written) return writePath(patch, written.value, animation, { waypoints, segments, autoRotate });
+    if (!keyframes) return false;
 
     // The rest of what the keyframes hold goes on beside the path.
     const others = animation.keyframes!.keyframes.some(({ properties }) =>
       Object.keys(properties).some((name) => name !== 'x' && name !== 'y'),
     );
     removeEntries(patch, call.varsArg, (key) => key === 'x' || key === 'y');
-    if (!others) patch.text.overwrite(keyframes.start, keyframes.end, `motionPath: ${path.slice(RAW_PREFIX.length)}`);
+    if (!others) patch.text.overwrite(keyframes.start, keyframes.end, `motionPath: ${path}`);
     else {
-      patch.text.appendRight(keyframes.start, `motionPath: ${path.slice(RAW_PREFIX.length)}, `);
+      patch.text.appendRight(keyframes.start, `motionPath: ${path}, `);
       if (keyframes.value.type !== 'ObjectExpression') return false;
       for (const frame of keyframes.value.properties) {
         if (frame.type === 'Property') removeEntries(patch, frame.value, (key) => key === 'x' || key === 'y');
@@ -95,9 +98,26 @@ function editArc(script: string, id: string, edit: (arc: Arc) => Arc | null): st
     const { segments, autoRotate } = animation.arcPath ?? {};
     const arc = path && segments && waypoints.length > 1 ? edit({ waypoints, segments }) : null;
     if (!arc || !path) return false;
-    patch.text.overwrite(path.value.start, path.value.end, motionPathText({ ...arc, autoRotate: autoRotate ?? false }));
-    return true;
+    return writePath(patch, path.value, animation, { ...arc, autoRotate });
   });
+}
+
+const PATH_KEYS = ['path', 'type', 'curviness', 'autoRotate'];
+
+/** Its other settings, such as `align`, stay. A path with a point that could not be read is not written anew. */
+function writePath({ text, script }: ScriptPatch, node: AnyNode, was: GsapAnimation, arc: ArcInput): boolean {
+  const points = findEntry(node, 'path')?.value ?? node;
+  const read = (was.arcPath?.segments ?? []).reduce((count, { cp1 }) => count + (cp1 ? 3 : 1), 1);
+  if (points.type !== 'ArrayExpression' || points.elements.length !== read) return false;
+  const others = (node.type === 'ObjectExpression' ? node.properties : [])
+    .filter((entry) => entry.type !== 'Property' || !PATH_KEYS.includes(keyOf(entry) ?? ''))
+    .map(({ start, end }) => `, ${script.slice(start, end)}`);
+  text.overwrite(
+    node.start,
+    node.end,
+    motionPathText(arc).replace(/ }$/, () => `${others.join('')} }`),
+  );
+  return true;
 }
 
 function waypointsOf({ keyframes }: GsapAnimation): Point[] {

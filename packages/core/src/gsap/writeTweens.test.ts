@@ -68,6 +68,7 @@ test('a new tween comes last, beside the timeline and not in a loop', () => {
   const { script, id } = insertTween(SCRIPT, { targetSelector: '#a', method: 'to', position: 5, properties: { y: 2 } });
   expect(id).toBe('#a-to-3');
   expect(script).toContain(`{ tl.to("#e" + i, { y: i }, i) }\ntl.to("#a", { y: 2 }, 5);\nwindow`);
+  expect(insertTween(SCRIPT, { targetSelector: '#d', method: 'set', global: true }).id).toBe('#d-set-1');
   expect(insertTween('let x;', { targetSelector: '#a', method: 'to' })).toEqual({ script: 'let x;', id: '' });
   expect(insertBaseSet(SCRIPT, '#a', 0, { x: 3 })).toContain(`"none" } })\ntl.set("#a", { x: 3 }, 0);\n`);
 });
@@ -84,6 +85,8 @@ test('tweens move and stretch with their clip, and with what the clip holds', ()
   expect(shiftPositionsInScript(script, ['#a', '#inside'], -0.5, page)).toBe(
     'const tl = gsap.timeline(); tl.to("#a", { duration: 2 }, 3.5); tl.to("#inside", {}, 0); tl.to("#b", {}, 1);',
   );
+  const scene = new HtmlDocument('<template><div id="a" data-start="1"><p id="inside"></p></div></template>');
+  expect(shiftPositionsInScript(script, '#a', 1, scene)).toContain('tl.to("#inside", {}, 1.2);');
   const scale = {
     kind: 'scale',
     targetSelector: '#a',

@@ -81,7 +81,8 @@ function insertAfterTweens({ parse, text, script }: ScriptPatch, statement: stri
 }
 
 /** A comment at the end of a line stays with that line's statement. */
-const behindRemark = (script: string, end: number) => end + (/^[ \t]*\/\/.*/.exec(script.slice(end))?.[0].length ?? 0);
+export const behindRemark = (script: string, end: number): number =>
+  end + (/^[ \t]*\/\/.*/.exec(script.slice(end))?.[0].length ?? 0);
 
 /** What an element is before its first tween, as a `set` right behind the timeline's creation. */
 export function insertBaseSet(script: string, selector: string, position: number, values: TweenValues): string {
@@ -143,6 +144,31 @@ export function hasFollowers(located: readonly LocatedTween[], tween: LocatedTwe
 /** Whether its place on the timeline is written as anything but seconds. */
 export function isRelative({ animation }: LocatedTween): boolean {
   return typeof animation.position === 'string' || animation.implicitPosition === true;
+}
+
+/**
+ * Whether `resolvedStart` may be written in the place of its position. What counts from earlier tweens is only a guess
+ * after one that staggers, is made in a loop or a branch, or after something else was put on the timeline.
+ */
+export function hasExactStart(parse: GsapWriteParse, tween: LocatedTween): boolean {
+  if (tween.animation.resolvedStart === undefined) return false;
+  if (!isRelative(tween)) return true;
+  const { located } = parse;
+  const isTimed = (other: LocatedTween) =>
+    standsBesideTimeline(parse, other.call) && other.animation.extras?.stagger === undefined;
+  let holdsMore = false;
+  simple(parse.ast, {
+    CallExpression({ callee }) {
+      if (callee.type !== 'MemberExpression' || callee.property.start > tween.call.node.end) return;
+      const isOnChain = callee.object.type === 'CallExpression' || isNamed(callee.object, parse.timelineVar);
+      holdsMore ||= isOnChain && ['add', 'call', 'addPause'].some((name) => isNamed(callee.property, name));
+    },
+  });
+  // A helper's tweens may be written further down than it is called.
+  const counts = (other: LocatedTween, at: number) =>
+    at < located.indexOf(tween) ||
+    other.call.ancestors.some((node) => node.type === 'FunctionDeclaration' && !tween.call.ancestors.includes(node));
+  return !holdsMore && located.filter(counts).every((other) => other.call.global || isTimed(other));
 }
 
 /** The statements among which the timeline is made. */
@@ -218,6 +244,8 @@ function statementOf(ancestors: readonly AnyNode[]): AnyNode {
 }
 
 function newId(before: string, after: string): string {
-  const old = new Set(parseForWrite(before)?.located.map(({ id }) => id));
-  return parseForWrite(after)?.located.find(({ id }) => !old.has(id))?.id ?? '';
+  // Ids tell a place, so those behind the new tween have changed as well: it is the first that reads otherwise.
+  const textOf = (script: string, { call }: LocatedTween) => script.slice(call.node.start, call.node.end);
+  const old = parseForWrite(before)?.located.map((tween) => textOf(before, tween)) ?? [];
+  return parseForWrite(after)?.located.find((tween, at) => textOf(after, tween) !== old[at])?.id ?? '';
 }

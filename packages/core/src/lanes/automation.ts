@@ -79,7 +79,7 @@ function readPoint(point: unknown): LanePoint[] {
 const isFinite = (value: unknown): value is number => Number.isFinite(value);
 
 function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null;
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
 export function isCurved({ curve = 0, viaX }: LanePoint): boolean {

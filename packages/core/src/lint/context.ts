@@ -18,6 +18,8 @@ import type { Found } from './rule.ts';
 export interface LintContext {
   html: string;
   page: HtmlDocument;
+  /** Where selectors look: the page, or the template that it is written as, which a page does not look into. */
+  document: Pick<HtmlDocument, 'getElementById' | 'querySelector' | 'querySelectorAll'>;
   /** In source order. Of a page that is written as a template, what stands in it. */
   elements: readonly HtmlElement[];
   /** What its style sheets and its elements declare. */
@@ -67,6 +69,13 @@ export function readPage(html: string, options: LintOptions = {}): LintContext {
   return {
     html,
     page,
+    document: inside
+      ? {
+          getElementById: (id) => elements.find((element) => element.id === id) ?? null,
+          querySelector: (selector) => template!.querySelector(selector),
+          querySelectorAll: (selector) => template!.querySelectorAll(selector),
+        }
+      : page,
     elements,
     declared: once(() => readDeclared(styles, elements)),
     styles,

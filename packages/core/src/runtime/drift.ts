@@ -25,6 +25,9 @@ const SMALLEST_NUDGE = 0.1;
 /** More than this is heard as a wobble. */
 const LARGEST_AUDIBLE_NUDGE = 0.02;
 
+/** The nearest speed that a medium takes: the browser throws at any below a sixteenth or above sixteen. */
+export const playableRate = (rate: number): number => Math.min(16, Math.max(1 / 16, rate));
+
 /** Keeps one medium in step: small errors by its speed, unseen and unheard; large ones by a seek. */
 export function createDriftCorrection() {
   const state: DriftState = { direction: 0, seeked: false };
@@ -37,14 +40,14 @@ export function createDriftCorrection() {
       if (size > (audible ? SEEK_FROM.audible : SEEK_FROM.silent) && (!state.seeked || size > SEEK_AGAIN_FROM)) {
         state.direction = 0;
         state.seeked = true;
-        return { rate: baseRate, seek: true };
+        return { rate: playableRate(baseRate), seek: true };
       }
       if (size > NUDGE_FROM) state.direction = sign;
       else if (state.direction !== sign || size <= NUDGE_UNTIL) state.direction = 0;
-      if (state.direction === 0) return { rate: baseRate, seek: false };
+      if (state.direction === 0) return { rate: playableRate(baseRate), seek: false };
       const amount = NUDGES.find(([above]) => size > above)?.[1] ?? SMALLEST_NUDGE;
       return {
-        rate: baseRate * (1 + sign * (audible ? Math.min(amount, LARGEST_AUDIBLE_NUDGE) : amount)),
+        rate: playableRate(baseRate * (1 + sign * (audible ? Math.min(amount, LARGEST_AUDIBLE_NUDGE) : amount))),
         seek: false,
       };
     },

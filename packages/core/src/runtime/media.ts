@@ -1,4 +1,4 @@
-import { createDriftCorrection } from './drift.ts';
+import { createDriftCorrection, playableRate } from './drift.ts';
 import { createEntrances } from './entrances.ts';
 import { KEPT_WITHIN, letGo, load, LOADED_AHEAD, MOST_AHEAD } from './mediaLoading.ts';
 import { mediaElementTime } from './mediaElementTime.ts';
@@ -101,7 +101,10 @@ export function createMedia({ state, sound, autoplayRefused, sought, entered }: 
   const leader = (time: number) => {
     const running = clips.filter((clip) => {
       const { paused, seeking, readyState } = clip.element;
-      return isOn(clip, time) && !clip.loops && !paused && !seeking && readyState > 2 && moves(clip);
+      if (!isOn(clip, time) || clip.loops || paused || seeking || readyState <= 2) return false;
+      // One that cannot run at its speed would drag the film along.
+      const rate = clip.rateAt(time) * state.playbackRate;
+      return rate === playableRate(rate) && moves(clip);
     });
     return running.find((clip) => clip.audible) ?? running[0];
   };
@@ -123,7 +126,7 @@ export function createMedia({ state, sound, autoplayRefused, sought, entered }: 
       if (!element.paused) element.pause();
       return seek(clip, mediaElementTime(wanted, element.duration));
     }
-    const baseRate = clip.rateAt(time) * state.playbackRate;
+    const baseRate = playableRate(clip.rateAt(time) * state.playbackRate);
     if (element.paused) {
       if (Math.abs(element.currentTime - wanted) > 0.02) seek(clip, wanted);
       if (element.playbackRate !== baseRate) element.playbackRate = baseRate;
@@ -157,7 +160,7 @@ export function createMedia({ state, sound, autoplayRefused, sought, entered }: 
       clips = next.map((clip) => {
         const before = known.get(clip.element);
         const played = before ? Object.assign(before, clip) : { ...clip, ...untouched() };
-        if (!before) clip.element.addEventListener('seeked', seeked);
+        clip.element.addEventListener('seeked', seeked); // also for one that was gone and has come back
         known.set(clip.element, played);
         return played;
       });

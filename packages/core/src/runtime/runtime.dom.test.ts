@@ -46,6 +46,13 @@ test('sound that has fallen behind is hurried, and sought only once while a seek
   ]);
 });
 
+test.each([
+  [0.1, -0.2, 1 / 16],
+  [12, 0.2, 16],
+])('a medium at %d times its speed and %d s behind gets a speed that the browser takes', (rate, drift, wanted) => {
+  expect(createDriftCorrection().correct(drift, rate, false).rate).toBe(wanted);
+});
+
 test('only canvases with an accelerated context are tracked, however often the tracker runs', () => {
   const { getContext } = HTMLCanvasElement.prototype;
   HTMLCanvasElement.prototype.getContext = ((kind: string) => (kind === 'webgl' ? null : {})) as typeof getContext;

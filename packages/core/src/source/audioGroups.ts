@@ -1,4 +1,5 @@
 import { escapeAttribute } from '@vantora/parsers/html/patchTag.ts';
+import { lastClosingTag } from '@vantora/parsers/html/scanTags.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { DocumentView, ElementView } from '../contract/elements.ts';
 import { AUDIO_GROUP_TAG, COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
@@ -26,6 +27,6 @@ export function ensureAudioGroupElement(html: string, id: string, label?: string
   if (holder) throw new Refusal(`Cannot create audio group: id ${id} is already used in this file`);
   const named = label ? ` ${names.label}="${escapeAttribute(label, '"')}"` : '';
   const element = `<${AUDIO_GROUP_TAG} id="${escapeAttribute(id, '"')}"${named}></${AUDIO_GROUP_TAG}>`;
-  const at = html.toLowerCase().lastIndexOf('</body>');
+  const at = lastClosingTag(html, 'body');
   return at === -1 ? `${html}\n${element}\n` : `${html.slice(0, at)}  ${element}\n  ${html.slice(at)}`;
 }

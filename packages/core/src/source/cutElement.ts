@@ -128,7 +128,7 @@ function readLanes(element: HtmlElement): Lane[] {
 
 /** What began when the whole clip had ended begins when its second half has. */
 function followSecondHalf(source: OpenSource, cut: HtmlElement, originalId: string, newId: string): void {
-  for (const element of source.page.querySelectorAll(`[${ATTRIBUTE.start}]`)) {
+  for (const element of source.select(`[${ATTRIBUTE.start}]`)) {
     const expression = parseStartExpression(element.getAttribute(ATTRIBUTE.start));
     if (element === cut || expression?.kind !== 'reference' || expression.refId !== originalId) continue;
     source.setAttribute(element, ATTRIBUTE.start, formatStartExpression({ ...expression, refId: newId }));

@@ -13,16 +13,20 @@ const NOT_ADDRESSED = new Set(
 /** Gives every element that can be pointed at an edit id, where it has none, or one that an earlier element has. */
 export function assignEditIds(html: string): string {
   const source = openSource(html);
-  const { body } = source.page;
   const name = COMPOSITION_ATTRIBUTES.editId;
   const taken = new Set<string>();
-  const without = [...(body ? elementsIn(body) : [])].filter((element) => {
-    if (!element.sourceCodeLocation || NOT_ADDRESSED.has(element.tagName.toLowerCase())) return false;
-    const id = element.getAttribute(name)?.trim() ?? '';
-    const isNew = id !== '' && !taken.has(id);
-    taken.add(id);
-    return !isNew;
-  });
+  // A scene that is nothing but a template is parsed into the head.
+  const { head, body } = source.page;
+  const holders = [...head.children.filter(({ localName }) => localName === 'template'), ...(body ? [body] : [])];
+  const without = holders
+    .flatMap((holder) => [...elementsIn(holder)])
+    .filter((element) => {
+      if (!element.sourceCodeLocation || NOT_ADDRESSED.has(element.tagName.toLowerCase())) return false;
+      const id = element.getAttribute(name)?.trim() ?? '';
+      const isNew = id !== '' && !taken.has(id);
+      taken.add(id);
+      return !isNew;
+    });
   for (const element of without) {
     const id = freshEditId((other) => taken.has(other));
     taken.add(id);

@@ -42,6 +42,8 @@ test.each([
     'window.__timelines["a & <\\/script>"] = tl;\n</script>\n</body>',
   ],
   ['<template><div data-composition-id="b"></div></template>', 'window.__timelines["b"] = tl;\n</script>\n</template>'],
+  ['<body><div data-composition-id="c">İstanbul</div></body>', '</script>\n</body>'],
+  ['<template><li></template><body><div data-composition-id="d"></div></body>', '</script>\n</body>'],
   ['<p>', 'window.__timelines["main"] = tl;\n</script>'],
 ])('%s gets a timeline', (html, end) => {
   const made = ensureTimelineScript(html);

@@ -70,6 +70,7 @@ test('edit ids go to what lacks one, and nowhere else', () => {
   expect(stamped.replaceAll(/ data-vna-id="vna-[\da-f]{10}"( (?=\/))?/g, '')).toBe(PAGE);
   expect(stamped.match(/data-vna-id=/g)).toHaveLength(4);
   expect(assignEditIds(stamped)).toBe(stamped);
+  expect(assignEditIds('<template><div><p></p></div></template>').match(/data-vna-id=/g)).toHaveLength(2);
 });
 
 test('removed elements take their line and their tweens with them', () => {

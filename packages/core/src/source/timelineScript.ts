@@ -1,6 +1,6 @@
 /** The script of a page that builds its timeline, and its place in the text. */
 import { parseHtmlFragment } from '@vantora/parsers/html/document.ts';
-import { scanHtmlTags } from '@vantora/parsers/html/scanTags.ts';
+import { lastClosingTag, scanHtmlTags, type HtmlTag } from '@vantora/parsers/html/scanTags.ts';
 import { gsapScriptUsesMotionPath } from '../gsap/parseScript.ts';
 import { textLiteral } from '../gsap/writtenForms.ts';
 
@@ -35,9 +35,9 @@ export const TIMELINE_LIBRARY = 'https://cdn.jsdelivr.net/npm/gsap@3.15.1/dist/g
 /** The page with a timeline to put tweens on: unchanged where it has one. */
 export function ensureTimelineScript(html: string): string {
   if (findTimelineScript(html)) return html;
-  const root = scanHtmlTags(html).flatMap((tag) =>
-    tag.attributes.filter(({ name }) => name === 'data-composition-id'),
-  )[0];
+  const tags = scanHtmlTags(html);
+  const idOf = ({ attributes }: HtmlTag) => attributes.find(({ name }) => name === 'data-composition-id');
+  const root = tags.map(idOf).find(Boolean);
   const id = textLiteral(decodeText(root?.value ?? 'main'));
   const script = [
     `<script src="${TIMELINE_LIBRARY}"></script>`,
@@ -48,9 +48,13 @@ export function ensureTimelineScript(html: string): string {
     '</script>',
   ].join('\n');
   // A scene that is written as a template is whole in itself; any other page ends with its body.
-  const place = ['</body', '</template'].map((tag) => html.toLowerCase().lastIndexOf(tag));
-  const [body, template] = place as [number, number];
-  const at = template !== -1 && !/<body[\s>][^]*data-composition-id[^]*<template/i.test(html) ? template : body;
+  const rootStart = tags.find((tag) => tag.name !== 'html' && idOf(tag))?.start ?? Infinity;
+  const template = lastClosingTag(html, 'template');
+  const opens = tags.some(({ name, start }) => name === 'template' && start <= rootStart);
+  const at =
+    opens && (template > rootStart || (rootStart === Infinity && template !== -1))
+      ? template
+      : lastClosingTag(html, 'body');
   return at === -1 ? `${html}\n${script}` : `${html.slice(0, at)}${script}\n${html.slice(at)}`;
 }
 

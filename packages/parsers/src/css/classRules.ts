@@ -58,6 +58,7 @@ export function setClassRuleStyles(css: string, selector: string, styles: Record
     else declarations.set(property, value);
   }
   const written = [...declarations].map(([property, value]) => ` ${property}: ${value};`).join('');
+  if (rule && JSON.stringify([...declarations]) === JSON.stringify([...parseDeclarations(rule.body)])) return css;
   if (rule) return `${css.slice(0, rule.start)}${rule.selector} {${written} }${css.slice(rule.end)}`;
   if (declarations.size === 0) return css;
   return `${css}${css === '' || css.endsWith('\n') ? '' : '\n'}${selector} {${written} }\n`;

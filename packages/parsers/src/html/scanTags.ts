@@ -49,6 +49,11 @@ export function scanHtmlTags(html: string): HtmlTag[] {
   return tags;
 }
 
+/** Where the last closing tag of that name begins; -1 for none. Not sought in lower case: "İ" grows longer there. */
+export function lastClosingTag(html: string, name: string): number {
+  return [...html.matchAll(new RegExp(`</${name}[\\s>]`, 'gi'))].at(-1)?.index ?? -1;
+}
+
 function rawTextEnd(html: string, tag: HtmlTag): number {
   if (tag.name === 'plaintext') return html.length;
   const closing = new RegExp(`</${tag.name}[\\s/>]`, 'gi');

@@ -25,7 +25,10 @@ export function findAudibleClips({ compositions, has }: ReadProject): AudibleCli
 
   /** `origin` is when the file's own clock begins; `slot` is all that is heard of it. */
   const walkFile = ({ path, context }: Composition, origin: number, slot: Slot, chain: readonly string[]) => {
-    const resolver = createRuntimeStartTimeResolver({ documentRef: context.page, includeAuthoredTimingAttrs: true });
+    const resolver = createRuntimeStartTimeResolver({
+      documentRef: context.document,
+      includeAuthoredTimingAttrs: true,
+    });
 
     const windowOf = (element: HtmlElement, heard: Slot): Slot => {
       // What mounts a file says when it begins, not the file.
@@ -48,13 +51,14 @@ export function findAudibleClips({ compositions, has }: ReadProject): AudibleCli
         const scene = isAround ? scenePathOf(element, path, has) : null;
         const mounted = scene === null ? undefined : compositions.find((composition) => composition.path === scene);
         if (mounted && !chain.includes(mounted.path)) {
-          const begins = origin + resolver.resolveStartForElement(element);
+          const begins = origin + resolver.resolveClockZero(element);
           walkFile(mounted, begins, window, [...chain, mounted.path]);
         }
         walk(element, window);
       }
     };
-    if (context.page.body) walk(context.page.body, slot);
+    // From the top: a scene that is nothing but a template is parsed into the head.
+    walk(context.page.documentElement, slot);
   };
 
   const [film] = compositions;

@@ -97,6 +97,27 @@ test.each<{ why: string; files: Record<string, string>; codes: string[] }>([
     },
     codes: [],
   },
+  {
+    why: 'a scene written as a template, whose sounds overlap and whose script swaps a file',
+    files: {
+      'index.html': page('a', mount('scenes/b.html', 0, 9)),
+      'scenes/b.html': `<template>${page('b', `${sound('a.mp3', 0, 5).repeat(2)}<script>document.querySelector("audio").src = "b.mp3"</script>`)}</template>`,
+      'a.mp3': '',
+    },
+    codes: ['media_runtime_src_mutation', 'duplicate_audio_track'],
+  },
+  {
+    why: 'a scene that is cut in two after its sound is over',
+    files: {
+      'index.html': page(
+        'a',
+        mount('scenes/b.html', 5, 5).replace('<i', '<i data-media-start="5"') + sound('a.mp3', 5, 5),
+      ),
+      'scenes/b.html': page('b', sound('a.mp3', 0, 2)),
+      'a.mp3': '',
+    },
+    codes: [],
+  },
 ])('a project with $why', async ({ files, codes }) => {
   expect((await lint(files)).map(({ code }) => code)).toEqual(codes);
 });

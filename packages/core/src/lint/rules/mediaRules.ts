@@ -120,10 +120,10 @@ function pathOf(address: string): string {
   }
 }
 
-function* findSourceWrites({ scripts, page, locate }: LintContext): Generator<Found> {
+function* findSourceWrites({ scripts, document, locate }: LintContext): Generator<Found> {
   for (const script of scripts) {
     for (const { selector, operation, raw, start } of readSourceWrites(script)) {
-      const element = findMedia(page, selector);
+      const element = findMedia(document, selector);
       if (!element) continue;
       const words = operation === 'src_assignment' ? '.src assignment' : "setAttribute('src', ...)";
       yield {
@@ -143,7 +143,7 @@ function* findSourceWrites({ scripts, page, locate }: LintContext): Generator<Fo
 }
 
 /** The first video or sound that a selector means, or whose source it means. */
-function findMedia(page: LintContext['page'], selector: string): HtmlElement | undefined {
+function findMedia(page: LintContext['document'], selector: string): HtmlElement | undefined {
   let matches: HtmlElement[];
   try {
     matches = page.querySelectorAll(selector);

@@ -179,17 +179,7 @@ const clipsOf = keepFor(({ root }: LintContext): Clip[] => {
   return clips;
 });
 
-const timesOf = keepFor(({ root, page, elements }: LintContext) => {
-  // A page does not look into its template.
-  const within = root ?? page;
-  return createRuntimeStartTimeResolver({
-    documentRef: {
-      getElementById: (id) => elements.find((element) => element.id === id) ?? null,
-      querySelector: (selector) => within.querySelector(selector),
-      querySelectorAll: (selector) => within.querySelectorAll(selector),
-    },
-  });
-});
+const timesOf = keepFor(({ document }: LintContext) => createRuntimeStartTimeResolver({ documentRef: document }));
 
 function windowOf(context: LintContext, element: HtmlElement): { start: number; end: number } | null {
   const text = (name: string) => element.getAttribute(name);
