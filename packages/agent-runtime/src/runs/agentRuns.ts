@@ -25,7 +25,7 @@ export function createAgentRuns({ computer, secrets, ...host }: AgentRunsParts) 
   const restored = new Map<Folder, Promise<void>>();
   const table = createJobTable({ run: (job: JobRecord) => runner.run(job), log });
   const { publish, publishSoon, all: jobs } = table;
-  const controls = createJobControls(table);
+  const controls = createJobControls(table, log);
   const held = createHeldRequests(table, (job) => controls.continue(job.id));
   const { takeHeldNotes } = controls;
   const runner = createRunner({ ...host, chats, log, jobs, publish, publishSoon, takeHeldNotes, onSettled: held.hold });
@@ -50,7 +50,12 @@ export function createAgentRuns({ computer, secrets, ...host }: AgentRunsParts) 
     jobOfTools: (key: string) => table.all().find((job) => job._toolsKey === key && isAtWork(job)),
     /** Brings back the project's ended jobs, once; whoever lists or adds jobs waits for it. */
     open(project: Folder): Promise<void> {
-      const opening = restored.get(project) ?? restore(project);
+      const opening =
+        restored.get(project) ??
+        restore(project).catch((failure: unknown) => {
+          restored.delete(project); // the next call tries again
+          throw failure;
+        });
       restored.set(project, opening);
       return opening;
     },

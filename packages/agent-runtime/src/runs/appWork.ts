@@ -8,12 +8,12 @@ import type { JobTable } from './jobTable.ts';
 // Work of the app itself. It stands in the job table, so that it keeps its project from moving and ends with it.
 
 export function runUnderProject<Result>(
-  table: Pick<JobTable, 'enqueue'>,
+  table: Pick<JobTable, 'enqueue' | 'find'>,
   projectPath: Folder,
   work: (stillRunning: () => boolean, signal: AbortSignal) => Promise<Result>,
 ): Promise<Result> {
   return new Promise((settle, fail) => {
-    table.enqueue({
+    const id = table.enqueue({
       ...{ projectPath, engine: 'app', instruction: '', hidden: true },
       async work(job) {
         try {
@@ -25,6 +25,7 @@ export function runUnderProject<Result>(
         markEnded(job, Date.now());
       },
     });
+    if (table.find(id)?.status === 'queued') fail(new Refusal('Vantora is closing.'));
   });
 }
 

@@ -9,13 +9,14 @@ import type { ChatProcesses } from '../agents/processes/chatProcesses.ts';
 import { type Busy, watchForHang } from '../agents/processes/hangWatch.ts';
 import type { FailedRun } from './classifyFailure.ts';
 import { cleanAnswer } from './cleanWords.ts';
-import { applyLineEvent, isOpenCall } from './foldEvent.ts';
+import { applyLineEvent, endAsk, isOpenCall } from './foldEvent.ts';
 import type { JobLog } from './jobLog.ts';
 import type { JobRecord } from './jobRecord.ts';
 import { busyProcesses } from './leftovers.ts';
 import { createLineReader } from './lineReader.ts';
 import { offerSteers } from './offerSteers.ts';
 import type { TurnPlan } from './planTurn.ts';
+import { noteReviewResults } from './reviewResults.ts';
 import type { WatchTurn } from './turnWatch.ts';
 
 export interface AttemptEnd extends FailedRun {
@@ -56,6 +57,7 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
   let result: TurnResult | undefined;
   let outside = '';
   let pid: number | undefined;
+  let isOver = false;
   const keep = (text: string) => (outside = (outside + text).slice(-keptText));
 
   const silence = watchForHang({
@@ -66,7 +68,7 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
       const call = job.log.findLast(isOpenCall);
       const waitedOn = call && (call.kind === 'command' ? call.command : `${call.name} ${call.target}`);
       void busyProcesses(pid).then((procs) => {
-        if (result) return; // it came to its end meanwhile
+        if (isOver) return; // it came to its end meanwhile
         Object.assign(found, { halted, procs, waitedOn });
         hung.abort();
       });
@@ -115,7 +117,10 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
     offerSteers(job, publish); // said while the agent was still starting
     const { code, failure, signal: endedBy } = await turn.ended;
     if (job._stopAt) Object.assign(job, { _stopMs: Date.now() - job._stopAt, _forced: endedBy === 'SIGKILL' });
-    const failed = Boolean(failure) || code !== 0 || hung.signal.aborted || result?.isError === true;
+    // These two always close a turn with a word; one that just went away has not finished.
+    const brokeOff = (plan.inChat || plan.asServer === true) && !result;
+    const failed = Boolean(failure) || code !== 0 || brokeOff || hung.signal.aborted || result?.isError === true;
+    if (!failed && !signal.aborted) noteReviewResults(job, result?.reply ?? '');
     return {
       ...found,
       engine,
@@ -132,8 +137,13 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
       resumed: plan.resumed,
     };
   } finally {
+    isOver = true;
     silence.stop();
     job._turn = undefined;
+    // Nobody listens for their answers any more, and an open question would keep the next turn from counting as hung.
+    const unanswered = job._asks?.filter((ask) => ask.engine !== 'app') ?? [];
+    for (const { requestId } of unanswered) endAsk(job, requestId, 'stopped');
+    if (unanswered.length) publish(job);
     await watching?.end();
   }
 }

@@ -6,11 +6,12 @@ import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { randomUUID } from 'node:crypto';
 
 import { applyLineEvent, endAsk } from './foldEvent.ts';
+import type { JobLog } from './jobLog.ts';
 import type { JobRecord } from './jobRecord.ts';
 import type { JobTable, NewJob } from './jobTable.ts';
 import { offerSteers, takeUntold } from './offerSteers.ts';
 import { continuePrompt, correction, resumePrompt } from './prompt/buildPrompt.ts';
-import { answerLine, answeredRecords, checkAnswers } from './questions.ts';
+import { answerLine, answeredRecords, checkAnswers, keptAnswers } from './questions.ts';
 import { addReported } from './reportedWork.ts';
 
 export interface Steer {
@@ -31,18 +32,24 @@ const imageRefused =
 const carried = [
   ...['kind', 'projectPath', 'instruction', 'ask', 'engine', 'model', 'effort', 'fast', 'number', 'chatStart'],
   ...['target', 'mark', 'moment', 'still', 'scene', 'playhead', 'gestures', 'sent', 'attachments', 'threadIds'],
-  ...['abilities', 'noGeneration', 'formatSkill', 'plugin', 'brandKit'],
+  ...['abilities', 'noGeneration', 'formatSkill', 'plugin', 'brandKit', 'reviewFrame', 'reviewCompletion'],
 ] as const;
 
 /** What the person and the app can say to a job that waits or runs. */
-export function createJobControls(table: JobTable) {
+export function createJobControls(table: JobTable, log?: Pick<JobLog, 'answered'>) {
   const heldNotes = new Map<string, string[]>();
+
+  function holdNote(chat: Chat, note: string) {
+    heldNotes.set(keyOf(chat), [...(heldNotes.get(keyOf(chat)) ?? []), note]);
+  }
 
   /** The same request once more, going on from where this one was. */
   function restart(job: JobRecord, prompt: string, steers: string[]): string {
     const { _approved, _editPaths, _hidden, _program, _requestHeld, id: continues, sessionId, _ranIn } = job;
     const request = Object.fromEntries(carried.map((name) => [name, job[name]])) as unknown as NewJob;
     const isHeard = _requestHeld || (_ranIn === job.projectPath && job.log.length > 0);
+    // What the app had to tell, and the agent has not heard, waits for the next turn of the chat.
+    for (const note of job._notes?.slice(job._notesOffered) ?? []) holdNote(job, note);
     return table.enqueue({
       ...request,
       ...{ continues, steers, steerPlayheads: job._steerPlayheads },
@@ -123,7 +130,7 @@ export function createJobControls(table: JobTable) {
     tellChat(chat: Chat, note: string): void {
       const key = keyOf(chat);
       if (table.all().some((job) => keyOf(job) === key && !job._hidden && tell(job.id, note))) return;
-      heldNotes.set(key, [...(heldNotes.get(key) ?? []), note]);
+      holdNote(chat, note);
     },
     takeHeldNotes(chat: Chat): string[] {
       const notes = heldNotes.get(keyOf(chat)) ?? [];
@@ -167,6 +174,7 @@ export function createJobControls(table: JobTable) {
       if (ask.engine !== 'app' && !job._turn?.write(answerLine(ask, checked))) return false;
       const said = job.messages?.length ?? 0;
       job.asked = [...(job.asked ?? []), ...answeredRecords(ask, checked, said)];
+      log?.answered(job, keptAnswers(ask, checked));
       endAsk(job, ask.requestId, checked);
       table.publish(job);
       return true;

@@ -108,11 +108,11 @@ export function createJobLog(secret: () => Promise<string>, hidden: (job: JobRec
   const logged = new Set<string>();
   let last: Promise<unknown> = Promise.resolve();
 
-  function write(project: Folder, line: () => Promise<object>) {
+  function write(project: Folder, line: () => Promise<object>, file = jobLogFile(project)) {
     last = last
       .then(async () => {
         // A folder that is gone must not come back because of its log.
-        if (await isFolder(project)) await appendJsonLines(jobLogFile(project), [await line()], { mode: 0o600 });
+        if (await isFolder(project)) await appendJsonLines(file, [await line()], { mode: 0o600 });
       })
       .catch((failure: unknown) => noteError(failure, 'jobLogWrite'));
   }
@@ -129,6 +129,14 @@ export function createJobLog(secret: () => Promise<string>, hidden: (job: JobRec
         const entry = { ...told, proof: proofOf(told, await secret()) };
         return isKnown ? { type: 'upsert', job: entry } : entry;
       });
+    },
+    /** Answers of the person, in a file of their own that the scripts of workflows read. */
+    answered(job: JobRecord, answers: readonly object[]) {
+      const file = join(job.projectPath, '.vantora', 'answers.jsonl');
+      for (const answer of answers) {
+        const told = JSON.parse(jsonWithout(hidden(job), { ...answer, at: Date.now() })) as Fields;
+        write(job.projectPath, async () => told, file);
+      }
     },
     /** The job was taken back: as if it had never been sent. */
     clear({ _logId, id: own, projectPath }: JobRecord) {

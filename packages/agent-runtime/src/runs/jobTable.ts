@@ -5,6 +5,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
 import type { RequestTarget } from '@vantora/studio-contracts/stage/requestTarget.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { randomUUID } from 'node:crypto';
 
 import type { CustomEngine } from '../agents/customEngine.ts';
@@ -57,7 +58,7 @@ const ownKeys = new Set([
 const mostWaiting = 50;
 
 export interface JobTableParts {
-  /** Runs a job to its end; settles when nothing of it is left. Never fails. */
+  /** Runs a job to its end; settles when nothing of it is left. */
   run: (job: JobRecord) => Promise<void>;
   /** Keeps a job for later days, and again whenever something that counts then has changed. */
   log: Pick<JobLog, 'record' | 'clear'>;
@@ -92,7 +93,13 @@ export function createJobTable({ run, log }: JobTableParts) {
     due.delete(job.id);
     if (jobs.get(job.id) !== job || job._hidden || !listeners.size) return;
     const event: JobEvent = { type: 'job', job: shown(job) };
-    for (const hear of listeners) hear(event);
+    for (const hear of listeners) {
+      try {
+        hear(event);
+      } catch (failure) {
+        noteError(failure, 'jobEvent'); // whoever has changed the job is in the middle of its run
+      }
+    }
   }
 
   function publishSoon(job: JobRecord) {
@@ -104,18 +111,41 @@ export function createJobTable({ run, log }: JobTableParts) {
 
   function start(job: JobRecord) {
     job.status = 'running';
-    const done = (job._work ?? run)(job).finally(() => {
-      busy.delete(job.id);
-      drain();
-    });
-    busy.set(job.id, done);
+    // The lane is taken before anybody hears of the start: a listener may send the next request.
+    let free = () => {};
+    busy.set(job.id, new Promise((settle) => (free = settle)));
+    void (job._work ?? run)(job)
+      .catch((failure: unknown) => breakOff(job, failure))
+      .finally(() => {
+        busy.delete(job.id);
+        free();
+        drain();
+      });
+  }
+
+  /** A fault of the app must not leave a job at work for ever. */
+  function breakOff(job: JobRecord, cause: unknown) {
+    noteError(cause, 'runJob');
+    if (!isLive(job)) return;
+    const message = 'Vantora could not finish this run. Look at what it changed, then send the request again.';
+    Object.assign(job, { status: 'failed', message, failure: { kind: 'failed', engine: job.engine, message } });
+    markEnded(job, Date.now());
+    publish(job);
+    log.record(job);
+  }
+
+  /** Takes a job into the table, right behind `ahead` or at the end. */
+  function insert(job: JobRecord, ahead?: JobRecord) {
+    const later = ahead ? all().slice(all().indexOf(ahead) + 1) : [];
+    for (const other of later) jobs.delete(other.id);
+    for (const one of [job, ...later]) jobs.set(one.id, one);
   }
 
   function drain() {
     if (!open) return;
     const waiting = all().filter(({ status }) => status === 'queued');
     const started = waiting.filter((job) => {
-      const ready = isFree(job.lane) && isOver(job.behind);
+      const ready = job.status === 'queued' && isFree(job.lane) && isOver(job.behind);
       if (ready) start(job);
       return ready;
     });
@@ -182,11 +212,14 @@ export function createJobTable({ run, log }: JobTableParts) {
       if (job.kind === 'comment') job.chatTurn = true;
       const edited = jobs.get(job.takesPlaceOf ?? '');
       const isInLine = edited?.status === 'queued' && edited.projectPath === job.projectPath;
-      const later = isInLine ? all().slice(all().indexOf(edited) + 1) : [];
       // It stands in line where the request that it is written for stands.
       if (isInLine) job.startedAt = edited.startedAt;
-      for (const other of later) jobs.delete(other.id);
-      for (const one of [job, ...later]) jobs.set(one.id, one);
+      // A turn that begins again is not overtaken by the requests that were waiting for it.
+      const corrected = jobs.get(job.continues ?? '');
+      const isRestart = corrected !== undefined && isAtWork(corrected);
+      if (isRestart && all().some((other) => other.lane === job.lane && other.status === 'queued'))
+        job.startedAt = corrected.startedAt + 1;
+      insert(job, isInLine ? edited : isRestart ? corrected : undefined);
       if (notTaken) {
         Object.assign(job, { status: 'failed', failure: notTaken, message: notTaken.message });
         markEnded(job, Date.now());

@@ -1,11 +1,11 @@
-import { listProcesses } from '@vantora/system/process/processTable.ts';
+import { listProcesses, ownUser } from '@vantora/system/process/processTable.ts';
 import { execFileSync } from 'node:child_process';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 
-import { endLeftovers } from './leftovers.ts';
+import { endLeftovers, findLeftovers } from './leftovers.ts';
 
 test.skipIf(process.platform !== 'linux')(
   'a forgotten server goes; those of other folders and other programs stay',
@@ -31,3 +31,26 @@ test.skipIf(process.platform !== 'linux')(
     }
   },
 );
+
+const film = String.raw`C:\Films\Serve`;
+const vite = String.raw`node "c:\films\serve\node_modules\vite\bin\vite.js"`;
+
+test.each([
+  { why: 'a server of the project goes', line: vite, ends: true },
+  { why: 'a preview goes', line: `node C:/tools/vantora.mjs preview "${film}"`, ends: true },
+  { why: 'one below the shell of its command goes', line: vite, above: { line: 'cmd /c npx vite' }, ends: true },
+  { why: 'one whose parent’s id is reused goes', line: vite, above: { line: 'word', startedAt: 20_000 }, ends: true },
+  { why: 'one in the person’s terminal stays', line: vite, above: { line: 'cmd' }, ends: false },
+  { why: 'one from before the run stays', line: vite, startedAt: 7000, ends: false },
+  { why: 'one of a project of a longer name stays', line: `python -m http.server -d ${film}2`, ends: false },
+  { why: 'a player stays, whatever the project is called', line: String.raw`player ${film}\film.mp4`, ends: false },
+])('on Windows $why', async ({ above, ends, line, startedAt = 12_000 }) => {
+  const [top, own] = [process.pid + 4, process.pid + 8];
+  const usual = { parent: 0, group: 0, user: ownUser, startedAt: 11_000, program: 'a.exe' };
+  const rows = [
+    { ...usual, pid: own, parent: top, startedAt, line },
+    ...(above ? [{ ...usual, pid: top, ...above }] : []),
+  ];
+  const found = await findLeftovers(rows, { folders: [film], startedAt: 10_000, platform: 'win32' });
+  expect(found.map(({ row }) => row.pid)).toEqual(ends ? [own] : []);
+});

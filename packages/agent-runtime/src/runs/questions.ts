@@ -136,6 +136,17 @@ export function answeredRecords({ items }: Ask, answers: Answers, after: number)
     }));
 }
 
+/** What the project keeps of them: whole questions, for checks that need the person's yes. */
+export function keptAnswers({ items }: Ask, answers: Answers) {
+  return items
+    .filter(({ id }) => answers[id])
+    .map(({ asked, id, question, secret }) => ({
+      question,
+      ...(asked && { asked }),
+      answer: secret ? 'Hidden' : answers[id]!.join(', '),
+    }));
+}
+
 /**
  * A call of Claude Code that its own rules leave to the person. Nobody is asked about single calls: what a run may do
  * was settled before it began. Answers nothing for other lines.

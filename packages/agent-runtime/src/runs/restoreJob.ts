@@ -98,6 +98,7 @@ export function restoreJob(logged: Fields, project: Folder, ranHere: boolean): J
   if (ranHere) return logged.reopens === true ? { ...job, _cutOff: true } : job;
   // Its conversation and its undo lie on another computer, and a command that it names is a stranger's.
   const { heldUntil: _held, referenceChanges: _changes, sessionId: _session, failure, ...shown } = job;
+  delete shown.reviewCompletion; // nor may it resolve comments in the person's name
   const told = failure && { kind: textOf(failure.kind), engine: job.engine, message: textOf(failure.message) };
   return { ...shown, ...(told && { failure: told }), shipped: true };
 }

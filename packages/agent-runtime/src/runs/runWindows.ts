@@ -1,9 +1,13 @@
 import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
-import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 
 import { LaunchRefusal } from '../agents/launch/launch.ts';
 import { cleanLine } from './cleanWords.ts';
 import type { JobRecord } from './jobRecord.ts';
+
+/** `unpinned`: those of its files that somebody else changed too while it was written. */
+type RunStep = HistoryStep & { unpinned?: ProjectPath[] };
 
 /** The history of a project, as far as runs need it. */
 export interface RunHistory {
@@ -13,7 +17,7 @@ export interface RunHistory {
    */
   begin(project: Folder): Promise<{
     /** Nothing when no file has changed. */
-    end(by: { who: HistoryStep['who']; label: string }): Promise<HistoryStep | null>;
+    end(by: { who: HistoryStep['who']; label: string }): Promise<RunStep | null>;
   }>;
 }
 
@@ -66,12 +70,14 @@ export function createRunWindows(history: RunHistory, nameOf: (engine: string) =
           }),
         ),
       );
-      return async () => (await Promise.all([own, ...more].map((leave) => leave()))).flat();
+      // A folder whose step cannot be written does not cost the others theirs.
+      const noted = (failure: unknown) => (noteError(failure, 'runHistory'), []);
+      return async () => (await Promise.all([own, ...more].map((leave) => leave().catch(noted)))).flat();
     },
   };
 }
 
-function noteStep(runs: JobRecord[], folder: Folder, { id, files }: HistoryStep): JobRecord[] {
+function noteStep(runs: JobRecord[], folder: Folder, { id, files, unpinned }: RunStep): JobRecord[] {
   const paths = files.map(({ path }) => path);
   for (const job of runs) {
     if (job.projectPath !== folder) {
@@ -80,6 +86,7 @@ function noteStep(runs: JobRecord[], folder: Folder, { id, files }: HistoryStep)
     }
     const peers = runs.filter((other) => other !== job).map((other) => other.id);
     Object.assign(job, { historyEntryId: id, historyFiles: paths, changedFiles: paths });
+    if (unpinned?.length) job.unpinned = unpinned;
     if (peers.length) job.historyPeers = peers;
   }
   return runs;

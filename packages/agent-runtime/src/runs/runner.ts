@@ -3,6 +3,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { track } from '@vantora/system/reports/track.ts';
 
 import { engineLabel } from '../agents/engines.ts';
 import type { Harness } from '../agents/harness/modProfile.ts';
@@ -90,7 +91,7 @@ export function createRunner(parts: RunnerParts) {
     }
     job._answered = true;
     await stopHearing?.().catch(noted('runWrites', undefined));
-    const known = new Set((await leave?.().catch(noted('runHistory', []))) ?? []);
+    const known = new Set(await leave?.());
     if (leave) await clearAway(job);
     // One that was stopped meanwhile has its end already.
     if (isLive(job)) {
@@ -117,7 +118,8 @@ export function createRunner(parts: RunnerParts) {
   /** Another run of the project may still need what looks forgotten. */
   async function clearAway({ id, projectPath, ranAt = Date.now() }: JobRecord) {
     const isAlone = !parts.jobs().some((job) => job.id !== id && job.projectPath === projectPath && isAtWork(job));
-    if (isAlone) await endLeftovers(projectPath, ranAt).catch(noted('leftovers', []));
+    const kinds = isAlone ? await endLeftovers(projectPath, ranAt).catch(noted('leftovers', [])) : [];
+    for (const kind of kinds) track('leftover_ended', { kind });
   }
 
   /** Without them an agent still has its standing instructions. */

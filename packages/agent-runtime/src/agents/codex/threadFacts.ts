@@ -78,6 +78,26 @@ export async function codexLastTokens(file: unknown): Promise<number> {
   }
 }
 
+/** Whether a chat's file holds an entry that passes `test`. Null: that cannot be told, or the file is another chat's. */
+export async function codexSessionHas(file: string, id: string, test: (entry: Fields) => boolean) {
+  const handle = await open(file).catch(() => undefined);
+  let isOwn = false;
+  try {
+    for await (const line of handle?.readLines() ?? []) {
+      if (!line.trim()) continue;
+      const entry = parseObject(line);
+      if (isOwn && entry && test(entry)) return true;
+      isOwn ||= entry?.type === 'session_meta' && fieldsOf(entry.payload)?.id === id;
+      if (!isOwn) return null;
+    }
+    return isOwn ? false : null;
+  } catch {
+    return null;
+  } finally {
+    await handle?.close();
+  }
+}
+
 let hasStarted = false;
 
 export function noteCodexStart(steps: readonly CodexStep[], skills: number, resumed: boolean, home: string): void {

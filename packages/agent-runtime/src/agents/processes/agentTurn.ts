@@ -1,5 +1,6 @@
 import { readLines } from '@vantora/system/process/readLines.ts';
 import { type Child, type ChildEnd, startChild } from '@vantora/system/process/startChild.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 
 import type { SpawnPlan } from './spawnPlan.ts';
 import { createStderrReader } from './stderrText.ts';
@@ -38,8 +39,9 @@ export function startAgent(plan: SpawnPlan, hear: Hear): Child & { cleared: Prom
   const toText = createStderrReader();
   child.stderr?.on('data', (chunk: Buffer) => hear.stderr(toText(chunk)));
   const cleared = child.ended.then(async (end) => {
-    await child.end(); // what the agent left running would go on changing the project
-    await release();
+    // What the agent left running would go on changing the project. The turn waits for this, so it never fails.
+    await child.end().catch((failure: unknown) => noteError(failure, 'agentEnd'));
+    await release().catch((failure: unknown) => noteError(failure, 'agentRelease'));
     return end;
   });
   return Object.assign(child, { cleared });

@@ -26,6 +26,8 @@ export function createChatProcesses() {
   const chats = new Map<string, Chat>();
   const shown = new Set<string>();
   const ending = new Set<Promise<unknown>>();
+  /** The app quits: nothing is started ahead any more. */
+  let isClosed = false;
 
   function end({ process }: Chat): Promise<void> {
     const gone = process.end();
@@ -69,6 +71,7 @@ export function createChatProcesses() {
     /** Starts the process before there is anything to ask, so that the first words find it ready. */
     async warm(asked: ChatTurn): Promise<void> {
       const { project } = asked;
+      if (isClosed) return;
       shown.add(project);
       const before = chats.get(project);
       if (before && (!before.process.usable || canServe(before, asked))) return;
@@ -107,6 +110,7 @@ export function createChatProcesses() {
       const projects = project === undefined ? [...chats.keys()] : [project];
       for (const each of projects) shown.delete(each);
       if (project === undefined) shown.clear();
+      isClosed ||= project === undefined;
       await Promise.all(projects.map(closeIdle));
       await Promise.all(ending);
     },

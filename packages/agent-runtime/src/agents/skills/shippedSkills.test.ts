@@ -1,4 +1,4 @@
-import { writeJson } from '@vantora/system/files/jsonFile.ts';
+import { appendJsonLines, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { runFile } from '@vantora/system/process/runFile.ts';
 import { existsSync } from 'node:fs';
 import { mkdtemp, readFile, readdir, rm } from 'node:fs/promises';
@@ -56,7 +56,7 @@ test.each([
     windows: [{ name: 'opening', build: ['falls'] }],
   });
   await writeJson(join(folder, 'scores.json'), { template: 'promo', pieces: [{ name: 'opening', build }] });
-  await writeJson(join(folder, 'accepted.json'), [{ question, answer }]);
+  await appendJsonLines(join(folder, '.vantora', 'answers.jsonl'), [{ question, answer }]);
   const judged = runFile(process.execPath, [join(source, 'workflows/viral-clone/scripts/pieces-judge.mjs'), folder]);
   expect(
     await judged.then(

@@ -3,6 +3,7 @@ import { basename } from 'node:path';
 import type { RunGuides } from '../../agents/skills/runGuides.ts';
 import { type Conversation, pickedUpNotice } from '../conversation.ts';
 import type { JobRecord } from '../jobRecord.ts';
+import { reviewNote } from '../reviewResults.ts';
 import { attachedFiles, holds, runFolders } from '../runFolders.ts';
 import { handOverBlock, terminalTurns } from '../sessions/handOver.ts';
 import { sessionFoldersOf } from '../sessions/sessionFiles.ts';
@@ -45,7 +46,7 @@ export async function composeRunPrompt(job: JobRecord, parts: PromptParts): Prom
     threadIds: kind === 'comment' ? [] : job.threadIds,
     guides: guides?.picked,
     earlier,
-    more,
+    more: [reviewNote(job), ...(more ?? [])],
     project: conversation.resume ? '' : project.summary,
   });
   if (!replaces.length) return prompt;

@@ -1,6 +1,6 @@
-// Judges a remake by its scores: node pieces-judge.mjs FOLDER, with windows.json, scores.json and accepted.json in it.
+// Judges a remake by its scores: node pieces-judge.mjs FOLDER, with windows.json and scores.json in it.
 import { existsSync, readFileSync, realpathSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 /** Marks the judge's questions to the person; the chat does not show it. */
@@ -70,8 +70,8 @@ export function judgeRemixScores(scores, windows, answers = []) {
     problems.push(...fixed);
     for (const [part, differences] of Object.entries({ moves: motion, looks: look })) {
       const question = questionFor(scores.template, name, part);
-      const yes = answers.find((one) => one.question?.includes(question.split('] ')[1]) && one.answer === offer);
-      if (yes) accepted.push(...differences.map((difference) => `${difference}; accepted: ${yes.answer}`));
+      const yes = answers.findLast((one) => one.question?.includes(question.split('] ')[1]))?.answer === offer;
+      if (yes) accepted.push(...differences.map((difference) => `${difference}; accepted: ${offer}`));
       else problems.push(...differences);
       if (differences.length && !yes)
         advice.push(`${name}: to ask the person, start the question "${question}" and offer "${offer}"`);
@@ -81,18 +81,33 @@ export function judgeRemixScores(scores, windows, answers = []) {
   return { pass: problems.length === 0, problems, advice, accepted };
 }
 
+/** What the person has answered in the project that holds `folder`, as the app has noted it. */
+function answersOf(folder) {
+  const file = join(folder, '.vantora', 'answers.jsonl');
+  if (!existsSync(file)) return dirname(folder) === folder ? [] : answersOf(dirname(folder));
+  return readFileSync(file, 'utf8')
+    .split('\n')
+    .flatMap((line) => {
+      try {
+        return JSON.parse(line) ?? [];
+      } catch {
+        return []; // cut short by a crash
+      }
+    });
+}
+
 if (
   process.argv[1] &&
   existsSync(process.argv[1]) &&
   realpathSync(process.argv[1]) === fileURLToPath(import.meta.url)
 ) {
-  const [reference, scores, answers] = ['windows', 'scores', 'accepted']
+  const [reference, scores] = ['windows', 'scores']
     .map((name) => join(process.argv[2] ?? '.', `${name}.json`))
     .map((file) => (existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : undefined));
   const verdict = judgeRemixScores(
     scores,
     reference?.template === scores?.template ? reference?.windows : [],
-    listOf(answers),
+    answersOf(resolve(process.argv[2] ?? '.')),
   );
   console.log(JSON.stringify(verdict, null, 2));
   process.exitCode = verdict.pass ? 0 : 1;
