@@ -26,6 +26,7 @@ import type { Host } from '../start/host.ts';
 import { createAgentChoice } from './agentChoice.ts';
 import { createAgentCommands } from './agentCommands.ts';
 import { type OwnAgentAccount, createOwnAgent } from './ownAgent.ts';
+import type { ConfirmPaidSend } from './paidSends.ts';
 
 /** What the runs need of other concerns. Each is bound by its owner while installing. */
 interface AgentNeighbours {
@@ -37,6 +38,7 @@ interface AgentNeighbours {
   /** What the `vantora` command shares with the app. */
   commandEnv?: () => Record<string, string>;
   account?: OwnAgentAccount;
+  confirmPaidSend?: ConfirmPaidSend;
   ready?: AgentRunsParts['ready'];
   askFullAccess?: AgentRunsParts['askFullAccess'];
   holderOf?: AgentRunsParts['holderOf'];
@@ -176,6 +178,8 @@ function createAgentService({ emit, paths }: Pick<Host, 'emit' | 'paths'>, env: 
     }),
     chatStore: createChatStore(),
     checkProject: (project: Folder) => neighbours.checkProject(project),
+    confirmPaidSend: async (...send: Parameters<ConfirmPaidSend>) => neighbours.confirmPaidSend?.(...send),
+    payer: () => neighbours.account?.payer(),
     bind: (parts: Partial<AgentNeighbours>) => void Object.assign(neighbours, parts),
   };
 }

@@ -12,7 +12,9 @@ import { agentsOf } from './agentService.ts';
 import { createAskPerson } from './askPerson.ts';
 import { bindProjects } from './bindProjects.ts';
 import { buildEngineHandlers } from './engineHandlers.ts';
+import { createFreshPresses } from './freshPresses.ts';
 import { createAwakeKeeper } from './keepAwake.ts';
+import { guardPaidSends } from './paidSends.ts';
 import { buildRequestHandlers } from './requestHandlers.ts';
 import { buildSetupHandlers } from './setupHandlers.ts';
 import { buildPluginHandlers, buildSkillHandlers } from './skillHandlers.ts';
@@ -23,7 +25,16 @@ export function installAgents(host: Host): void {
   const { moves } = projectsOf(host);
   const ask = createAskPerson(host);
   bindProjects(host, agents);
+  const presses = createFreshPresses();
+  host.mainWindow.onInput(presses.hear);
+  host.mainWindow.onPageGone(presses.forget);
   agents.bind({
+    confirmPaidSend: guardPaidSends({
+      ask,
+      payer: agents.payer,
+      takePress: (windowId) => windowId === host.mainWindow.current?.id && presses.take(),
+      isReceived: async (project) => (await studioOf(host).received.roots(project)).received,
+    }),
     commandEnv: () => cliEnvironment(host),
     async ready() {
       if (quit.begun) throw new Refusal('The app quit before this run started.');

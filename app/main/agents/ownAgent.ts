@@ -10,6 +10,8 @@ import type { Host } from '../start/host.ts';
 
 /** What the app's own agent needs of the person's account with the maker. Without one it is not offered. */
 export interface OwnAgentAccount extends Required<Pick<Harness, 'gateway' | 'profileOn'>> {
+  /** The account that its work is paid from, as the person knows it. */
+  payer: () => string | undefined;
   isStaff: () => boolean;
   /** Whom the maker offers it to, beside those with the flag. */
   audience: () => 'staff' | 'everyone';

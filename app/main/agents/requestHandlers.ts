@@ -112,6 +112,7 @@ export function buildRequestHandlers(
         choice.pickIn(projectPath),
       ]);
       if (read.recipeOf) await agents.plugins.checkRecipeRun(read.recipeOf, projectPath, instruction);
+      await agents.confirmPaidSend(event, projectPath, run.engine);
       assertNotResent(table.all(), projectPath, read);
       table.assertCapacity(projectPath);
       const request = { ...run, ...read, projectPath, instruction: String(instruction), target, sentAt };
@@ -188,6 +189,9 @@ export function buildRequestHandlers(
       const state = await outside.enter(project, (now) =>
         emit('agent:externalSession', { ...now, projectPath: project }),
       );
+      // One that was at work when the project was left has not changed, and would not be told of.
+      if (followed === project && state.state !== 'idle')
+        emit('agent:externalSession', { ...state, projectPath: project });
       return { ...state, projectPath: project };
     },
     'agent:external-stop'() {

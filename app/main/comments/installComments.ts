@@ -5,6 +5,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
 import { agentsOf } from '../agents/agentService.ts';
 import { checkAttachments } from '../agents/checkAttachments.ts';
+import { resolveRun } from '../agents/resolveRun.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../start/host.ts';
 import { commentsOf } from './commentService.ts';
@@ -58,8 +59,13 @@ export function installComments(host: Host): void {
         .parse(sent);
       const { abilities, attachments, behind, effort, model, sent: rows, takesPlaceOf } = readRequestDetails(sent);
       await checkAttachments(agents, project, attachments, event);
-      return comments.send(await open(project), {
+      const opened = await open(project);
+      // Where no agent is ready, sending says so in its own way.
+      const run = await resolveRun(agents, opened, { engine: told.engine }).catch(() => undefined);
+      if (run) await agents.confirmPaidSend(event, opened, run.engine);
+      return comments.send(opened, {
         ...told,
+        engine: run?.engine ?? told.engine,
         abilities,
         attachments,
         behind,

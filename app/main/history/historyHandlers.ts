@@ -15,6 +15,7 @@ type HistoryCalls = Pick<
   | 'agent:undo'
   | 'agent:redo'
   | 'agent:undoChange'
+  | 'agent:undoReference'
   | 'agent:undoLastRun'
   | 'agent:stepStill'
 >;
@@ -64,6 +65,10 @@ export function buildHistoryHandlers({
     'agent:redo': (event, jobId) => {
       assertOwn(event, jobId);
       return steps.stepRun(jobId, 'redo');
+    },
+    'agent:undoReference': (event, jobId, folder) => {
+      assertOwn(event, jobId);
+      return steps.undoReference(jobId, folder);
     },
     'agent:undoChange': async (_event, project, id) => steps.undoOne(await check(project), id),
     /** From Home, for a project that does not open any more. */

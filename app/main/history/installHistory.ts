@@ -50,7 +50,18 @@ export function installHistory(host: Host): void {
   handlers.add(
     buildHistoryHandlers({
       assertOwn: (event, jobId) => assertOwnRequest(agents.table, event, jobId),
-      steps: createProjectSteps({ histories, renames, isBusy: agents.table.hasActive, findJob: agents.table.find }),
+      steps: createProjectSteps({
+        histories,
+        renames,
+        isBusy: agents.table.hasActive,
+        findJob: agents.table.find,
+        onJobChanged(id) {
+          const job = agents.table.find(id);
+          if (!job) return;
+          agents.table.keep(job);
+          agents.table.publish(job);
+        },
+      }),
       stepStill: createStepStills(studio),
       lastRunOf,
       refresh,

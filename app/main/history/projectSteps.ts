@@ -7,6 +7,7 @@ import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { historyRows } from '@vantora/studio-server/history/historyRows.ts';
+import { existsSync } from 'node:fs';
 import type { ProjectHistories } from './projectHistories.ts';
 import type { RenameSteps } from './renameSteps.ts';
 import { runOf, takeBackStep } from './takeBack.ts';
@@ -17,11 +18,13 @@ type Direction = 'undo' | 'redo';
 const GUIDE: Writer = { kind: 'agent', name: 'Zibbo' };
 
 export interface ProjectStepsParts {
-  histories: Pick<ProjectHistories, 'historyFor' | 'personWritesSettled'>;
+  histories: Pick<ProjectHistories, 'historyFor' | 'keepsHistory' | 'personWritesSettled'>;
   renames: Pick<RenameSteps, 'step' | 'can'>;
   /** An agent works in the project, or is about to. */
   isBusy: (project: Folder) => boolean;
-  findJob: (id: string) => Pick<AgentJob, 'projectPath' | 'historyEntryId'> | undefined;
+  findJob: (id: string) => Pick<AgentJob, 'projectPath' | 'historyEntryId' | 'referenceChanges'> | undefined;
+  /** A job's card has something new to tell. */
+  onJobChanged: (id: string) => void;
 }
 
 const textFile = /\.(?:html?|css|m?js|json|svg|txt|md|vtt|srt)$/i;
@@ -64,7 +67,7 @@ async function textsOf(history: FileHistory, step: HistoryStep) {
 }
 
 /** Undo, redo and going to a step, as pages ask for them. Refusals are answers, never thrown. */
-export function createProjectSteps({ histories, renames, isBusy, findJob }: ProjectStepsParts) {
+export function createProjectSteps({ histories, renames, isBusy, findJob, onJobChanged }: ProjectStepsParts) {
   /** Two quick presses on a run's card are one. */
   const runSteps = new Map<string, Promise<StepAnswer>>();
 
@@ -177,6 +180,33 @@ export function createProjectSteps({ histories, renames, isBusy, findJob }: Proj
         }).finally(() => runSteps.delete(key));
       runSteps.set(key, done);
       return done;
+    },
+
+    /** What a run changed in another project that it was given. A run of another computer knows of none. */
+    async undoReference(jobId: string, folder: Folder): Promise<{ ok: true } | { ok: false; reason: string }> {
+      const change = findJob(jobId)?.referenceChanges?.find(({ dir, undone }) => dir === folder && !undone);
+      if (!change) return { ok: false, reason: 'This run has nothing to undo there.' };
+      if (!existsSync(folder)) return { ok: false, reason: "This project's folder is no longer there." };
+      const gone = "These changes are no longer in that project's history.";
+      try {
+        if (!(await histories.keepsHistory(folder))) return { ok: false, reason: gone };
+        const done = await stepping(folder, 'Undo is available when Zibbo finishes.', async (history) => {
+          const steps = history.list();
+          const own = steps.find(({ id }) => id === change.entryId);
+          if (!own) throw new Unstepped(gone);
+          // The person has undone it in that project itself.
+          if (runOf(steps, own).every(({ undone }) => undone)) return { ok: true, files: [], texts: {} };
+          const taken = await takeBackStep(history, own, 'undo', { who: GUIDE });
+          if ('declined' in taken) throw new Unstepped(taken.declined);
+          return answer(history, taken, 'undo');
+        });
+        if (!done.ok) return done;
+      } catch (failure) {
+        return { ok: false, reason: (failure as Error).message };
+      }
+      change.undone = true;
+      onJobChanged(jobId);
+      return { ok: true };
     },
 
     async canStep(project: Folder): Promise<{ undo: boolean; redo: boolean }> {

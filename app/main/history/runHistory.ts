@@ -12,8 +12,18 @@ import type { createStepLengths } from './stepLengths.ts';
 /** What the runs of agents need of a project's history. */
 export const createRunHistory = ({ historyFor }: Pick<ProjectHistories, 'historyFor'>): RunHistory => ({
   async begin(project) {
-    const turn = await (await historyFor(project)).beginTurn();
-    return { end: (by) => turn.end(by) };
+    const history = await historyFor(project);
+    const turn = await history.beginTurn();
+    const known = new Set(history.list().map(({ id }) => id));
+    return {
+      async end(by) {
+        const step = await turn.end(by);
+        if (!step) return null;
+        const others = history.list().filter((other) => !known.has(other.id) && other.turn !== turn.id);
+        const moved = new Set(others.flatMap(({ files }) => files.map(({ path }) => path)));
+        return { ...step, unpinned: step.files.map(({ path }) => path).filter((path) => moved.has(path)) };
+      },
+    };
   },
 });
 

@@ -3,8 +3,10 @@ import { PERSON } from '@vantora/studio-server/history/steps.ts';
 import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createProjectSteps } from './projectSteps.ts';
 import { createRenameSteps } from './renameSteps.ts';
+import { createRunHistory } from './runHistory.ts';
 import { takeBackStep } from './takeBack.ts';
 
 let base: string;
@@ -50,4 +52,33 @@ test('new names are undone and redone in their order, until the film is edited',
   expect(seen).toEqual(['Two', 'One', undefined, 'Two']);
   position = 'an edit';
   expect(await renames.can(project)).toEqual({ undo: false, redo: false });
+});
+
+test('a run knows which of its files the person changed too while it worked', async () => {
+  const run = await createRunHistory({ historyFor: async () => history }).begin(project);
+  for (const name of ['title.html', 'end.html']) writeFileSync(join(project, name), 'Hello');
+  const byHand = async () => ({ result: writeFileSync(join(project, 'title.html'), 'Hello there') });
+  await history.record(PERSON, { label: 'Words' }, ['title.html'], byHand);
+  expect((await run.end({ who: { kind: 'agent' }, label: 'Pages' }))?.unpinned).toEqual(['title.html']);
+});
+
+test('what a run changed in another project is undone once, and not while an agent works there', async () => {
+  const histories = { historyFor: async () => history, keepsHistory: async () => true, async personWritesSettled() {} };
+  const run = await createRunHistory(histories).begin(project);
+  writeFileSync(join(project, 'title.html'), 'Hello');
+  const step = (await run.end({ who: { kind: 'agent', name: 'Codex' }, label: 'A title' }))!;
+  const moved = join(base, 'moved');
+  const referenceChanges = [project, moved].map((dir) => ({ dir, entryId: step.id, files: [] }));
+  const [isBusy, onJobChanged] = [vi.fn(() => false).mockReturnValueOnce(true), vi.fn()];
+  const findJob = () => ({ projectPath: base, referenceChanges });
+  const steps = createProjectSteps({ histories, renames: {} as never, isBusy, findJob, onJobChanged });
+  const answers = [];
+  for (const folder of [project, project, project, moved]) answers.push(await steps.undoReference('job', folder));
+  expect(answers.map((answer) => answer.ok || answer.reason)).toEqual([
+    'Undo is available when Zibbo finishes.',
+    true,
+    'This run has nothing to undo there.',
+    "This project's folder is no longer there.",
+  ]);
+  expect([existsSync(join(project, 'title.html')), onJobChanged.mock.calls]).toEqual([false, [['job']]]);
 });

@@ -29,6 +29,7 @@ export function createMainWindow({ shell, dataFolder, guard, quit, navigate, log
   quit.step('shell', 'shown project', shown.written);
   const focusHearers: (() => void)[] = [];
   const inputHearers: ((input: PageInput) => void)[] = [];
+  const leaveHearers: (() => void)[] = [];
 
   function guardAndTell(): WindowGuard {
     const own = guard();
@@ -71,6 +72,8 @@ export function createMainWindow({ shell, dataFolder, guard, quit, navigate, log
       log('[window] its page crashed and is loaded anew');
       void window.reload().catch((failure: Error) => log(`[window] could not load anew: ${failure.message}`));
     });
+    for (const name of ['loaded', 'crashed', 'closed'] as const)
+      window.on(name, () => leaveHearers.forEach((hear) => hear()));
     window.on('hung', () => log('[window] its page does not answer'));
     return window;
   }
@@ -84,6 +87,8 @@ export function createMainWindow({ shell, dataFolder, guard, quit, navigate, log
     tellOpened: () => settleOpened(current?.loaded()),
     /** Keys and presses of the person, which no script can make. */
     onInput: (hear: (input: PageInput) => void) => void inputHearers.push(hear),
+    /** It shows another document, or none. */
+    onPageGone: (hear: () => void) => void leaveHearers.push(hear),
     /** The project on the page. */
     shown,
     /** The person has turned to it. */

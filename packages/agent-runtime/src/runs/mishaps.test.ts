@@ -10,6 +10,7 @@ import { runUnderProject } from './appWork.ts';
 import { createJobControls } from './jobControls.ts';
 import { createJobTable } from './jobTable.ts';
 import { openJobs } from './jobs.testkit.ts';
+import { restoreJob } from './restoreJob.ts';
 import { askPerson } from './runApproval.ts';
 import { createRunWindows } from './runWindows.ts';
 import { openRuns } from './runs.testkit.ts';
@@ -147,6 +148,14 @@ test('of the reviewers’ comments only those count that were sent, and that the
     'Fixed.',
     ['a', 'b'],
     { b: 'superseded' },
+  ]);
+});
+
+test('a run that came with a project resolves no comment in the person’s name', () => {
+  const logged = { id: 'a', status: 'done', reviewCompletion: { projectId: 'p', comments: {} } };
+  expect([true, false].map((ranHere) => 'reviewCompletion' in restoreJob(logged, '/film', ranHere))).toEqual([
+    true,
+    false,
   ]);
 });
 

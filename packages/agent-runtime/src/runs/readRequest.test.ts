@@ -30,3 +30,7 @@ test.each([
 ])('%o is refused', (details) => {
   expect(() => readRequestDetails(details)).toThrow(/^(?:Vantora does not know|A file of this request)/);
 });
+
+test('an option of the agent does not pass for a model', () => {
+  expect(() => readRequestDetails({ model: '--yolo' })).toThrow('does not know this model');
+});

@@ -18,7 +18,8 @@ const count: Read = (value) => (Number.isSafeInteger(value) ? Math.max(0, Number
 const readers: { [Key in keyof Required<RequestDetails>]: Read } = {
   ask: text,
   attachments: (value) => (value === undefined ? undefined : readAttachments(value)),
-  model: (value) => (value === undefined ? undefined : known(value, /^[\w./:[\]-]{1,120}$/, 'model')),
+  // It stands among an agent's arguments, where a dash would make an option of it.
+  model: (value) => (value === undefined ? undefined : known(value, /^\w[\w./:[\]-]{0,119}$/, 'model')),
   effort: (value) =>
     value === undefined ? undefined : known(value, new RegExp(`^(?:${knownEfforts.join('|')})$`), 'effort level'),
   fast: yes,

@@ -1,6 +1,6 @@
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 
-import { parseObject } from '../agents/parsers/parser.ts';
+import { parseObject, textOf } from '../agents/parsers/parser.ts';
 import { quote } from './prompt/quote.ts';
 
 // A run that ends well may still have left a reviewer's comment alone, so the agent says what became of each.
@@ -10,7 +10,8 @@ type Reviewed = Pick<AgentJob, 'sent' | 'reviewCompletion' | 'reviewResults' | '
 /** The reviewers' comments of a request by their ids, with the words under which they were sent. */
 function commentsOf({ reviewCompletion, sent }: Reviewed): Map<string, string> {
   const comments = new Map(Object.keys(reviewCompletion?.comments ?? {}).map((id) => [id, '']));
-  for (const { label, review } of sent?.rows ?? []) if (review) comments.set(review.commentId, label);
+  for (const { label, review } of sent?.rows ?? [])
+    if (textOf(review?.commentId)) comments.set(review!.commentId, textOf(label));
   return comments;
 }
 

@@ -79,8 +79,11 @@ export function createAgyParser(): LineParser {
   };
 }
 
-/** Every step of the model ends with a line of its own; the last one's texts are the answer. */
-export function createOpencodeParser(): LineParser {
+/**
+ * Every step of the model ends with a line of its own; the last one's texts are the answer. `tailTurn`: for a reader
+ * that may never see that line, each text answers already.
+ */
+export function createOpencodeParser({ tailTurn = false } = {}): LineParser {
   let texts: string[] = [];
   return (line, emit) => {
     const { error, part, type } = parseObject(line) ?? {};
@@ -102,8 +105,12 @@ export function createOpencodeParser(): LineParser {
     if (type === 'text' && textOf(text)) {
       texts.push(textOf(text));
       emitWhole(emit, 'text', textOf(text));
+      if (tailTurn) return { reply: texts.join('\n\n'), isError: false };
     }
-    return type === 'step_finish' ? { reply: texts.join('\n\n'), isError: false } : undefined;
+    if (type !== 'step_finish') return undefined;
+    const reply = texts.join('\n\n');
+    if (tailTurn) texts = [];
+    return { reply, isError: false };
   };
 }
 

@@ -1,0 +1,36 @@
+import type { CallEvent } from '@vantora/studio-contracts/bridge/entry.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { noteGuardRefusal } from '@vantora/system/reports/noteGuardRefusal.ts';
+import type { AskPerson } from './askPerson.ts';
+
+/** Refuses a request that would spend the person's credits without their wish. */
+export type ConfirmPaidSend = (event: CallEvent, project: Folder, engine: string) => Promise<void>;
+
+interface PaidSendParts {
+  ask: AskPerson;
+  payer: () => string | undefined;
+  /** Whether the person has just pressed something in that window. */
+  takePress: (windowId: string) => boolean;
+  /** Somebody else's work is in the project: its pages may have sent the request, or led to the press. */
+  isReceived: (project: Folder) => Promise<boolean>;
+}
+
+/** Only the app's own agent is paid from the plan; the others bill the person's own accounts. */
+export function guardPaidSends({ ask, isReceived, payer, takePress }: PaidSendParts): ConfirmPaidSend {
+  return async ({ sender }, project, engine) => {
+    if (engine !== 'quor') return;
+    const owner = payer();
+    const isPressed = sender.kind === 'window' && takePress(sender.windowId);
+    const question = {
+      message: 'Allow this action to use Zentrik credits?',
+      detail: `Vantora asked to send a request to the Vantora agent. It is paid from the signed-in Zentrik plan of ${owner ?? 'the current account'}.\n\nGo ahead only if you just asked for this yourself.`,
+      yes: 'Allow',
+    };
+    const isWished = (isPressed && !(await isReceived(project))) || (await ask(question, sender));
+    // A yes is for the account that it was given for.
+    if (isWished && payer() === owner) return;
+    noteGuardRefusal('paid', 'not_confirmed', project);
+    throw new Refusal('This request was not confirmed, so nothing was sent or spent.');
+  };
+}
