@@ -111,6 +111,23 @@ const runsByItself = (audio: Locator) =>
     });
   });
 
+test('a composition that takes the focus does not keep it', async () => {
+  const { tab } = (opened = await openPlayer(await film('<input id="thief">')));
+  await tab.evaluate(() => document.body.appendChild(document.createElement('textarea')).focus());
+  await tab
+    .frames()[1]!
+    .locator('#thief')
+    .evaluate(
+      (thief) =>
+        new Promise((lost) => {
+          thief.addEventListener('blur', () => lost(null));
+          thief.focus();
+        }),
+    );
+  await tab.keyboard.type('secret');
+  expect(await tab.locator('textarea').inputValue()).toBe('secret');
+});
+
 test('a composition finds nothing of the page that shows it, and only that page can steer it', async () => {
   const attempts = `
     const found = [];

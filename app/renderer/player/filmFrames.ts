@@ -3,7 +3,7 @@ import type { FilmEvents } from './filmEvents.ts';
 import { isVideo, type FilmSource } from './filmSource.ts';
 import { parkFilm, tagOfPage, takeParked } from './parkedFilm.ts';
 import { createPreviewLink, type PreviewLink } from './previewLink.ts';
-import { createVideoLink } from './videoLink.ts';
+import { createVideoLink, VIDEO_FAILED } from './videoLink.ts';
 
 /** A film that answers and is not whole by then is shown as it is. Milliseconds. */
 const LONGEST_PREPARATION = 10_000;
@@ -96,8 +96,12 @@ export function createFilmFrames({ on, heard, prepare, silent, outdated }: Parts
       return;
     }
     if (film === next) dropNext();
+    // A newer film is on its way, and has its own time.
+    if (next) return;
+    const asked = shown;
     // A script without end stops every film of its process. Only when all its frames are gone does the browser end it.
-    const isAlive = shown?.answers && (await shown.link.request('assets-loading')) !== null;
+    const isAlive = asked?.answers && (await asked.link.request('assets-loading')) !== null;
+    if (next || shown !== asked) return;
     if (!isAlive) {
       remove(shown);
       shown = undefined;
@@ -108,6 +112,11 @@ export function createFilmFrames({ on, heard, prepare, silent, outdated }: Parts
   const hear = (film: Film, event: PreviewEvent) => {
     film.answers ||= event.type === 'ready';
     if (LASTING.some((type) => type === event.type)) film.lasting.set(event.type, event);
+    // A file that cannot be read has said all it will.
+    if (isVideo(film.source) && event.type === 'diagnostic' && event.code === VIDEO_FAILED) {
+      clearTimeout(film.timer);
+      if (film === next) show(film);
+    }
     if (film === shown) return heard(event);
     film.said.push(event);
     if (event.type === 'ready') {
@@ -157,11 +166,12 @@ export function createFilmFrames({ on, heard, prepare, silent, outdated }: Parts
 function sealedFrameOf(source: FilmSource): HTMLIFrameElement {
   const frame = document.createElement('iframe');
   // No origin of its own: what runs inside finds neither this page nor the computer.
-  frame.sandbox.value = 'allow-scripts';
+  frame.setAttribute('sandbox', 'allow-scripts');
   return Object.assign(frame, {
     className: 'vnap-iframe',
     title: 'Vantora Composition',
     allow: 'autoplay',
+    tabIndex: -1,
     referrerPolicy: 'no-referrer',
     ...(typeof source === 'string' ? { src: source } : { srcdoc: source.html }),
   });

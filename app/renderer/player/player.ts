@@ -9,10 +9,14 @@ import { atRest, type PlayerState, type PlayRange } from './playerState.ts';
 import type { PreviewLink } from './previewLink.ts';
 import { createStepDown, storedQuality, storeQuality, type QualityLevel } from './previewQuality.ts';
 import { createRuntimeData } from './runtimeData.ts';
+import { VIDEO_FAILED } from './videoLink.ts';
 
 /** The frame says nothing to a seek it is too busy for; the next one is sent all the same. Milliseconds. */
 const LONGEST_SEEK = 300;
 const MOST_FAILURES = 50;
+/** Characters. */
+const LONGEST_FAILURE = 500;
+const PRESSES = ['pointerdown', 'keydown'];
 export const NO_ANSWER = 'The film does not answer. One of its scripts may never come to an end.';
 
 /** Steers one composition in its sealed frame. Made by whoever shows it; `vantora-player` gives it its place in the page. */
@@ -130,10 +134,12 @@ export function createPlayer() {
 
   const own: { [Type in keyof PreviewEvents]?: (event: PreviewEvents[Type]) => void } = {
     ready({ fps }) {
+      // One that takes another's place was made ready at a moment which the person may have left since.
+      const isFirst = state().at === 'loading';
       store.setState({ at: 'ready', framesPerSecond: fps });
       bringUpToDate(frames.link()!);
       playWanted ||= state().playing;
-      if (playWanted || playhead.time() > 0) sendSeek(playhead.time());
+      if (playWanted || !isFirst || playhead.time() > 0) sendSeek(playhead.time());
     },
     size: ({ width, height }) => store.setState({ size: { width, height } }),
     'timeline-ready'({ duration, assetsReady }) {
@@ -145,7 +151,8 @@ export function createPlayer() {
     state({ isPlaying, time, duration }) {
       if (duration !== state().duration) store.setState({ duration });
       if (!isPlaying && seekTimer) return seekDone();
-      if (playWanted) return;
+      // What was on its way when the seek left speaks of the moment before.
+      if (playWanted || seekTimer) return;
       const wasPlaying = state().playing;
       const waiting = !playhead.place(time, isPlaying ? state().rate : 0) && isPlaying;
       if (isPlaying !== wasPlaying || waiting !== state().waiting) store.setState({ playing: isPlaying, waiting });
@@ -153,8 +160,7 @@ export function createPlayer() {
     },
     'autoplay-blocked'() {
       store.setState({ silenced: true });
-      for (const press of ['pointerdown', 'keydown'])
-        window.addEventListener(press, hearAgain, { once: true, capture: true });
+      for (const press of PRESSES) window.addEventListener(press, hearAgain, { once: true, capture: true });
     },
     pressed: hearAgain,
     key: hearAgain,
@@ -165,10 +171,14 @@ export function createPlayer() {
       if (level) setQuality(level, 'app');
     },
     'preview-copies': ({ copies }) => store.setState({ copies }),
-    diagnostic({ details }) {
+    diagnostic({ code, details }) {
+      if (code === VIDEO_FAILED) {
+        pause();
+        store.setState({ at: 'empty' });
+      }
       const message = (details as { message?: unknown } | null)?.message;
       if (typeof message !== 'string' || state().failures.length >= MOST_FAILURES) return;
-      store.setState({ failures: [...state().failures, message] });
+      store.setState({ failures: [...state().failures, message.slice(0, LONGEST_FAILURE)] });
     },
     'runtime-data-applied': runtimeData.applied,
   };
@@ -204,7 +214,8 @@ export function createPlayer() {
     /** The person's wish: within the film, and never while it is locked. */
     seek(time: Seconds, { keepPlaying = false } = {}) {
       const { locked, duration } = state();
-      if (!locked) seek(Math.min(Math.max(time, 0), duration || Infinity), { keepPlaying, byPerson: true });
+      if (!locked && !Number.isNaN(time))
+        seek(Math.min(Math.max(time, 0), duration || Infinity), { keepPlaying, byPerson: true });
     },
     /** The screen takes the person somewhere. */
     visit: (time: Seconds) => seek(time),
@@ -222,6 +233,8 @@ export function createPlayer() {
         playhead.stop();
         clearTimeout(seekTimer);
         seekTimer = undefined;
+        playWanted = false;
+        for (const press of PRESSES) window.removeEventListener(press, hearAgain, { capture: true });
         store.setState({ at: 'empty', playing: false, waiting: false });
       };
     },

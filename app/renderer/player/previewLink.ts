@@ -3,6 +3,7 @@ import type { PreviewCommands, PreviewEvent } from '@vantora/studio-contracts/pr
 import type { PreviewRequests } from '@vantora/studio-contracts/preview/requests.ts';
 import { checkAnswer } from './checkAnswer.ts';
 import type { FilmEvents } from './filmEvents.ts';
+import { guardFocus } from './frameFocus.ts';
 import { readEvent } from './readEvent.ts';
 
 type Name = keyof PreviewRequests;
@@ -25,6 +26,7 @@ interface Lane {
 export function createPreviewLink(frame: HTMLIFrameElement, tell: (event: PreviewEvent) => void, on: FilmEvents['on']) {
   const waiting = new Map<number, { name: Name; settle: (answer: unknown) => void }>();
   const newest = new Map<string, Lane>();
+  const focus = guardFocus(frame);
   let count = 0;
 
   const heard = (message: MessageEvent<unknown>) => {
@@ -38,6 +40,7 @@ export function createPreviewLink(frame: HTMLIFrameElement, tell: (event: Previe
     }
     const event = readEvent(data);
     if (!event) return;
+    focus.check();
     if (event.type === 'ready') forget(); // a new document: nobody will answer for the one before
     tell(event);
   };
@@ -101,11 +104,12 @@ export function createPreviewLink(frame: HTMLIFrameElement, tell: (event: Previe
       return post({ ...(fields as object), type: 'control', action, fps: framesPerSecond });
     },
 
-    /** Keys reach the composition only while its frame has the focus. */
-    focus: () => frame.contentWindow?.focus(),
+    /** Keys reach the composition only while the focus is lent to it. */
+    lendFocus: focus.lend,
 
     close() {
       window.removeEventListener('message', heard);
+      focus.stop();
       forget();
     },
   };

@@ -1,7 +1,13 @@
 import type { PreviewEvent, PreviewEvents } from '@vantora/studio-contracts/preview/messages.ts';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { z } from 'zod';
 
-const seconds = z.number().finite();
+/** Rulers and strips are drawn from these: a film of any length or size would bring the page to a halt. */
+const WEEK = 7 * 24 * 3600;
+const LONGEST_SIDE = 32_768;
+
+const seconds = z.number().min(-WEEK).max(WEEK);
+const side = z.number().min(1).max(LONGEST_SIDE);
 const record = z.record(z.string(), z.unknown());
 const box = z.object({ x: z.number(), y: z.number(), width: z.number(), height: z.number() });
 const texts = z.record(z.string(), z.string());
@@ -43,7 +49,12 @@ const facts = z.object({
   motionBlur: z.object({ level: z.string(), tier: z.string().nullable(), movers: z.number() }).optional(),
 });
 
-const clip = z.looseObject({
+/** A field of another form is left out, not its clip. */
+const maybe = <Field extends z.ZodType>(field: Field) => field.optional().catch(undefined);
+const [word, amount, span] = [maybe(z.string()), maybe(z.number()), maybe(seconds)];
+const [answer, mark] = [maybe(z.boolean()), maybe(z.literal(true))];
+
+const clip = z.object({
   key: z.string(),
   id: z.string(),
   label: z.string(),
@@ -53,7 +64,44 @@ const clip = z.looseObject({
   track: z.number().int(),
   authoredTrack: z.number().int(),
   zIndex: z.number(),
-});
+  kind: word,
+  text: word,
+  parentCompositionId: word,
+  parentCompositionStart: span,
+  stackingContextId: word,
+  expandedHostKey: word,
+  domId: word,
+  vnaId: word,
+  selector: word,
+  selectorIndex: amount,
+  sourceFile: word,
+  src: word,
+  compositionSrc: word,
+  sourceDuration: span,
+  playbackStart: span,
+  playbackStartAttr: maybe(z.enum(['playback-start', 'media-start'])),
+  playbackRate: amount,
+  speedRamp: word,
+  colorGrading: word,
+  hasAudio: answer,
+  volume: amount,
+  fadeIn: span,
+  fadeOut: span,
+  fxChain: word,
+  automation: word,
+  audioGroup: word,
+  audioGroupLabel: word,
+  audioGroupVolume: amount,
+  audioGroupHidden: answer,
+  audioGroupFxChain: word,
+  audioGroupAutomation: word,
+  linkId: word,
+  syncOrigin: word,
+  transitionLabel: word,
+  timelineRole: word,
+  hidden: mark,
+  timelineLocked: mark,
+} satisfies Record<keyof TimelineElement, z.ZodType>);
 
 /** What a frame may say. It runs a stranger's page, so every field is looked at before it is believed. */
 const shapes: { [Type in keyof PreviewEvents]: z.ZodType } = {
@@ -71,7 +119,7 @@ const shapes: { [Type in keyof PreviewEvents]: z.ZodType } = {
     requests: z.array(z.object({ source: z.string(), time: seconds })).max(16),
   }),
   'autoplay-blocked': z.object({}),
-  size: z.object({ width: z.number().positive(), height: z.number().positive() }),
+  size: z.object({ width: side, height: side }),
   changed: z.object({}),
   seeked: z.object({ time: seconds }),
   key: z.object({

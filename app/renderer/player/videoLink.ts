@@ -71,7 +71,7 @@ export function createVideoLink(
       commands[action]?.(fields);
       return action in commands;
     },
-    focus: () => video.focus(),
+    lendFocus() {},
     close() {
       closed.abort();
       video.removeAttribute('src');

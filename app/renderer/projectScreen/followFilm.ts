@@ -55,21 +55,11 @@ function ownAddress(projectId: string, source: string): string | undefined {
 }
 
 function followClips({ player, store }: Film): () => void {
-  const stops = [
-    player.on('timeline', ({ clips }) => {
-      // Clips inside a scene are the scene's own, and shown with it alone.
-      const page = store.getState().scene?.path ?? FILM_PAGE;
-      useStudio.getState().setElements(clips.filter((clip) => fileOf(clip) === page));
-    }),
-    // While the picture has the focus, the page's keys work all the same.
-    player.on('key', ({ key, code, shift, alt, ctrl, meta }) => {
-      const held = { shiftKey: shift, altKey: alt, ctrlKey: ctrl, metaKey: meta };
-      document.body.dispatchEvent(
-        new KeyboardEvent('keydown', { key, code, ...held, bubbles: true, cancelable: true }),
-      );
-    }),
-  ];
-  return () => stops.forEach((stop) => stop());
+  return player.on('timeline', ({ clips }) => {
+    // Clips inside a scene are the scene's own, and shown with it alone.
+    const page = store.getState().scene?.path ?? FILM_PAGE;
+    useStudio.getState().setElements(clips.filter((clip) => fileOf(clip) === page));
+  });
 }
 
 /** Milliseconds until a watch that could not begin is tried again. */

@@ -2,6 +2,7 @@ import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection
 import type { PreviewEvents } from '@vantora/studio-contracts/preview/messages.ts';
 import { useCallback, useEffect, useState } from 'react';
 import { useFilm } from '../studio/FilmContext.ts';
+import { useStudio } from '../studio/store/studioStore.ts';
 
 export type TypedText = PreviewEvents['text'];
 
@@ -18,15 +19,18 @@ export function useTextEditing() {
     const link = film.player.link();
     const blocked = film.edits.timelineBlockReason() ?? selection.capabilities.reasonIfDisabled;
     if (blocked !== undefined) return film.edits.onNotice(blocked);
-    link?.focus();
+    link?.lendFocus(true);
     if (await link?.request('text-begin', selection.handle)) setEditing(selection);
+    else link?.lendFocus(false);
   }
 
   const end = useCallback(async () => {
     if (!editing) return;
     setEditing(null);
     setTyped(null);
-    const answer = await film.player.link()?.request('text-end', true);
+    const link = film.player.link();
+    link?.lendFocus(false);
+    const answer = await link?.request('text-end', true);
     if (answer) await film.edits.commitWords(editing, answer.html);
   }, [film, editing]);
 
@@ -36,7 +40,12 @@ export function useTextEditing() {
     const { x, y, width, height } = editing.boundingBox;
     const stops = [
       film.saves.beforeSettling(end),
-      on('key', ({ key }) => key !== 'Shift' && void end()),
+      // Keys that a frame tells of may be its script's invention: they end the typing, and never run a command.
+      on('key', ({ key }) => {
+        if (key !== 'Shift') void end();
+        if (key === 'Escape') useStudio.getState().selectOnStage(null, null);
+      }),
+      on('ready', () => void end()),
       on('pressed', (point) => {
         const inside = point.x >= x && point.y >= y && point.x <= x + width && point.y <= y + height;
         if (!inside) void end();

@@ -1,0 +1,96 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { createPlayer } from './player.ts';
+import { readEvent } from './readEvent.ts';
+
+interface FakeFrame {
+  say: (type: string, fields?: object) => void;
+  seeks: number[];
+}
+const made = vi.hoisted((): FakeFrame[] => []);
+
+// Frames that answer no request, like one whose script has no end. Closing one ends its requests.
+vi.mock('./previewLink.ts', () => ({
+  createPreviewLink(_frame: unknown, tell: (event: object) => void) {
+    const seeks: number[] = [];
+    let resolve: (answer: null) => void;
+    const promise = new Promise<null>((settle) => (resolve = settle));
+    made.push({ say: (type, fields) => tell({ type, ...fields }), seeks });
+    return {
+      send: (action: string, { timeSeconds }: { timeSeconds: number }) => action !== 'seek' || seeks.push(timeSeconds),
+      request: () => promise,
+      close: () => resolve(null),
+    };
+  },
+}));
+afterEach(() => void vi.useRealTimers());
+
+function open() {
+  vi.useFakeTimers();
+  const player = createPlayer();
+  player.attach(document.createElement('div'));
+  const load = () => (player.load('/film'), made.at(-1)!);
+  const first = load();
+  first.say('ready', { fps: 30 });
+  paint(first);
+  return { player, first, load };
+}
+function paint({ say }: FakeFrame) {
+  say('timeline-ready', { duration: 10, assetsReady: true });
+  say('seeked', { time: 0 });
+}
+const standsAt = (time: number) => ({ isPlaying: false, time, duration: 10 });
+
+test('a changed film follows a seek to the beginning that was made while it loaded', () => {
+  const { player, first, load } = open();
+  first.say('state', standsAt(4));
+  const changed = load();
+  changed.say('ready', { fps: 30 });
+  player.seek(0);
+  first.say('state', standsAt(0));
+  paint(changed);
+  expect(changed.seeks).toEqual([4, 0]);
+});
+
+test('a report that crosses a seek does not take the playhead back', () => {
+  const { player, first } = open();
+  player.play();
+  player.seek(8);
+  first.say('state', { ...standsAt(1), isPlaying: true });
+  first.say('state', standsAt(8));
+  expect([player.playhead.time(), player.store.getState().playing]).toEqual([8, false]);
+});
+
+test('a film that did not answer does not take away the sound one after it', async () => {
+  const { player, load } = open();
+  load();
+  await vi.advanceTimersByTimeAsync(10_000);
+  const mended = load();
+  mended.say('ready', { fps: 30 });
+  paint(mended);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(player.store.getState()).toMatchObject({ at: 'painted', failures: [] });
+});
+
+test('what would halt or break the page is not believed', () => {
+  const clip = {
+    key: 'a',
+    id: 'a',
+    label: 'a',
+    tag: 'p',
+    start: 0,
+    duration: 1,
+    track: 0,
+    authoredTrack: 0,
+    zIndex: 0,
+  };
+  const timeline = {
+    type: 'timeline',
+    clips: [
+      { ...clip, src: 5, text: {} },
+      { ...clip, duration: 1e12 },
+    ],
+  };
+  const size = { type: 'size', width: 1e12, height: 1 };
+  expect(readEvent(timeline)).toEqual({ type: 'timeline', source: 'vna-preview', clips: [clip] });
+  expect(readEvent(size)).toBeUndefined();
+});
