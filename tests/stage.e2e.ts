@@ -43,7 +43,8 @@ test('the bar seeks, the levels follow the sound, and a scene is entered and lef
   const level = () =>
     page.locator('[data-meter=""]').evaluate((bar) => Number.parseFloat(bar.style.getPropertyValue('--peak')));
   await expect.poll(level, soon).toBeGreaterThan(10);
-  await button('Pause').click();
+  // By key: the bar may have gone to rest meanwhile.
+  await page.keyboard.press('Space');
   await expect.poll(level, soon).toBe(0);
 
   await seekTo(0.6);

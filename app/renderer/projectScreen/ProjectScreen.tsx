@@ -32,7 +32,7 @@ export function ProjectScreen({ project, onBack }: ProjectScreenProps) {
   // The film's frame is on its way before the panels around it are drawn.
   const { src, failed } = useFilmAddress(film.id);
   const hasPanels = useDeferredValue(src !== undefined || failed === true, false);
-  useScreenKeys(film);
+  useScreenKeys(film, onBack);
   const { chat: ChatColumn } = projectParts;
   useEffect(() => closeSideColumn, []);
   return (

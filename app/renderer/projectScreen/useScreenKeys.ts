@@ -12,21 +12,27 @@ import { chosenClips } from '../studio/edits/clipSteps.ts';
 import { linkOffers } from '../studio/edits/linkEdits.ts';
 import type { Film } from '../studio/film.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
+import { toggleChat } from './layout.ts';
 
 const keyMap = studioKeyMap({});
 /** Milliseconds after which a pressed key counts as held. */
 const HELD = 350;
 
 /** The screen's keys. Fields, menus and dialogs keep theirs. */
-export function useScreenKeys(film: Film): void {
+export function useScreenKeys(film: Film, onBack: () => void): void {
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
-      if (event.defaultPrevented || isTaken(event) || keyboardTaken()) return;
-      if (runPress(event, film)) event.preventDefault();
+      if (event.defaultPrevented || keyboardTaken()) return;
+      // No field has a use for the first, so it works from the chat too.
+      if (pressMatches(event, 'mod+\\')) toggleChat();
+      else if (isTaken(event)) return;
+      else if (pressMatches(event, 'mod+[')) onBack();
+      else if (!runPress(event, film)) return;
+      event.preventDefault();
     };
     window.addEventListener('keydown', press);
     return () => window.removeEventListener('keydown', press);
-  }, [film]);
+  }, [film, onBack]);
 }
 
 /** Whether the focused control has a use for the key itself. */

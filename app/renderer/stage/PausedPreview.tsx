@@ -14,7 +14,7 @@ const filmPages = /^(?:index\.html|compositions\/.+\.html)$/i;
  * changed, or when the person wants it.
  */
 export function usePausedPreview(): [paused: boolean, resume: () => void] {
-  const { path } = useFilm();
+  const { path, player } = useFilm();
   const [paused, setPaused] = useState(() => currentProject()?.previewPaused === true);
   const resume = useCallback(() => {
     setPaused(false);
@@ -25,10 +25,14 @@ export function usePausedPreview(): [paused: boolean, resume: () => void] {
   }, [path]);
   useEffect(() => {
     if (!paused) return;
-    return desktop.watcher.onChange(({ files, gone, projectPath }) => {
-      if (projectPath === path && !gone && files.some((file) => filmPages.test(file))) resume();
-    });
-  }, [paused, path, resume]);
+    const stops = [
+      desktop.watcher.onChange(({ files, gone, projectPath }) => {
+        if (projectPath === path && !gone && files.some((file) => filmPages.test(file))) resume();
+      }),
+      player.store.subscribe(({ playing }, before) => playing && !before.playing && resume()),
+    ];
+    return () => stops.forEach((stop) => stop());
+  }, [paused, path, player, resume]);
   return [paused, resume];
 }
 

@@ -28,9 +28,9 @@ export function PreviewStage({ top, cover, offers }: { top: ReactNode; cover: Re
   const film = useFilm();
   const stage = useRef<HTMLDivElement>(null);
   const scene = useFilmState((state) => state.scene);
-  const { src, failed } = useFilmAddress(film.id, scene?.path);
-  const { over, ...drop } = useStageDrop(offers.dropBlock);
   const version = useFilmState((state) => state.version);
+  const { src, failed } = useFilmAddress(film.id, scene?.path, version);
+  const { over, ...drop } = useStageDrop(offers.dropBlock);
   const [silent, setSilent] = useState(false);
   useEffect(() => followLoads(film, setSilent), [film]);
   const [paused, resume] = usePausedPreview();

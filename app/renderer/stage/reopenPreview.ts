@@ -16,6 +16,7 @@ export function followLoads(
 ): () => void {
   let beganAt = performance.now();
   let isReopened = false;
+  let isTold = false;
   let waiting = new AbortController();
 
   function reopenSoon() {
@@ -32,12 +33,14 @@ export function followLoads(
     () => waiting.abort(),
     player.onLoad(() => {
       beganAt = performance.now();
+      isTold = false;
       waiting.abort();
       waiting = new AbortController();
       onGaveUp(false);
     }),
     player.on('timeline-ready', ({ duration, assetsReady }) => {
-      if (!assetsReady) return;
+      if (!assetsReady || isTold) return;
+      isTold = true;
       isReopened = false;
       const took = Math.round(performance.now() - beganAt);
       track(`preview_loaded:${took}:${Math.round(duration)}:${useStudio.getState().elements.length}`);

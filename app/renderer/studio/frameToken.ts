@@ -27,7 +27,8 @@ async function ask(projectId: string): Promise<string> {
 
 type TokenState = { token?: string; failed?: true };
 
-function useFrameToken(projectId: string): TokenState {
+/** Another `attempt` asks again for one that did not come. */
+function useFrameToken(projectId: string, attempt = 0): TokenState {
   const [state, setState] = useState<TokenState>({});
   const token = arrived.get(projectId);
   useLayoutEffect(() => {
@@ -44,13 +45,17 @@ function useFrameToken(projectId: string): TokenState {
     return () => {
       late = true;
     };
-  }, [projectId, token]);
+  }, [projectId, token, attempt]);
   return token ? { token } : state;
 }
 
 /** Where the sealed frame loads the film, or one scene of it. */
-export function useFilmAddress(projectId: string, scene?: ProjectPath): { src?: string; failed?: true } {
-  const { token, failed } = useFrameToken(projectId);
+export function useFilmAddress(
+  projectId: string,
+  scene?: ProjectPath,
+  attempt?: number,
+): { src?: string; failed?: true } {
+  const { token, failed } = useFrameToken(projectId, attempt);
   const src = token && previewAddress(projectId, token, scene === undefined ? {} : { composition: scene });
   return { ...(src && { src }), ...(failed && { failed }) };
 }

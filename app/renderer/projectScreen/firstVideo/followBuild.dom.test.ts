@@ -18,7 +18,7 @@ function build() {
   });
   const events = createFilmEvents();
   const player = { ...createPlayer(), on: events.on };
-  player.store.setState({ duration: 12 });
+  player.store.setState({ at: 'painted', duration: 12 });
   const stop = followBuild({ path: '/first', player, picture: { reload: () => void calls.push('load') } });
   function tell(status: OnboardingStatus) {
     hear({ projectPath: '/first', sections, ...status });

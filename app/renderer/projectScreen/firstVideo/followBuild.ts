@@ -1,5 +1,6 @@
 import type { OnboardingStatus } from '@vantora/studio-contracts/onboarding/onboardingStatus.ts';
 import { noteError } from '../../frame/reports.ts';
+import { NO_ANSWER } from '../../player/player.ts';
 import type { Film } from '../../studio/film.ts';
 import { useFirstVideo } from './buildState.ts';
 import { handBack } from './handBack.ts';
@@ -17,6 +18,12 @@ export function followBuild({ path, player, picture }: BuiltFilm): () => void {
   let isHeard = false;
   /** What is due with the next whole picture. */
   let whenPainted: (() => void) | undefined;
+
+  function runDue() {
+    const due = whenPainted;
+    whenPainted = undefined;
+    due?.();
+  }
 
   function acknowledge() {
     if (isAcknowledged || useFirstVideo.getState().status?.replay !== 'ready') return;
@@ -61,9 +68,10 @@ export function followBuild({ path, player, picture }: BuiltFilm): () => void {
     player.on('timeline-ready', ({ assetsReady }) => {
       if (!assetsReady) return;
       acknowledge();
-      whenPainted?.();
-      whenPainted = undefined;
+      runDue();
     }),
+    // Requests wait for the handback, and one of them may be what mends a film that does not answer.
+    player.store.subscribe(({ failures }) => failures.includes(NO_ANSWER) && runDue()),
   ];
   desktop.onboarding.status().then(
     (all) => {

@@ -7,9 +7,9 @@ export async function handBack(player: Player, status: OnboardingStatus, signal:
   while (document.hidden && !signal.aborted) {
     await new Promise((seen) => document.addEventListener('visibilitychange', seen, { once: true }));
   }
-  const { duration, playing } = player.store.getState();
+  const { at, duration, playing } = player.store.getState();
   const stretch = handbackStretch(status, duration);
-  if (!stretch || playing || signal.aborted) return;
+  if (!stretch || playing || at === 'empty' || signal.aborted) return;
   player.visit(stretch.start);
   player.play();
   const beganAt = performance.now();

@@ -92,7 +92,8 @@ function BlurRow() {
     let late = false;
     readBlurLevel(film, page).then(
       (known) => late || setLevel(known),
-      (failure: unknown) => late || film.edits.onNotice(failureSentence(failure), 'error'),
+      (failure: unknown) =>
+        late || film.edits.onNotice(failureSentence(failure, 'Could not read the motion blur setting.'), 'error'),
     );
     return () => {
       late = true;

@@ -49,6 +49,8 @@ export const projectShortcuts = [
   { text: 'ArrowLeft', label: 'One frame back' },
   { text: 'ArrowRight', label: 'One frame on' },
   { text: 'Backspace', label: 'Delete' },
+  { text: 'mod+\\', label: 'Show or hide the chat' },
+  { text: 'mod+[', label: 'Back to Home' },
 ];
 export const projectShortcutsWhy = 'Works the same in every program, so it stays.';
 
