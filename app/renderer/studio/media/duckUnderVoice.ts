@@ -57,7 +57,7 @@ async function heardOf(projectId: string, clip: TimelineElement): Promise<Float3
   const channel = sound ? sound.channels[0] : undefined;
   if (!channel) return undefined;
   const [from, rate] = [(clip.playbackStart ?? 0) * RATE, clip.playbackRate ?? 1];
-  return Float32Array.from({ length: Math.round(clip.duration * RATE) }, (_, at) => {
-    return channel[Math.round(from + at * rate)] ?? 0;
-  });
+  const heard = new Float32Array(Math.round(clip.duration * RATE));
+  for (let at = 0; at < heard.length; at += 1) heard[at] = channel[Math.round(from + at * rate)] ?? 0;
+  return heard;
 }

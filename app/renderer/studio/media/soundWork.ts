@@ -2,7 +2,11 @@ import { BEAT_RATE, type BeatAnalysis, type DecodedSound } from '@vantora/core/s
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { SoundQuestion, SoundWorks } from './sound.worker.ts';
 
+/** A worker keeps the memory of its largest recording. Milliseconds. */
+const IDLE_MS = 30_000;
+
 let worker: Worker | undefined;
+let idle: ReturnType<typeof setTimeout> | undefined;
 let count = 0;
 const waiting = new Map<number, { resolve: (answer: never) => void; reject: (failure: Error) => void }>();
 
@@ -11,6 +15,7 @@ export function workOnSound<Work extends keyof SoundWorks>(
   work: Work,
   ...given: Parameters<SoundWorks[Work]>
 ): Promise<ReturnType<SoundWorks[Work]>> {
+  clearTimeout(idle);
   worker ??= startWorker();
   count += 1;
   const question: SoundQuestion = { id: count, work, given };
@@ -25,13 +30,24 @@ function startWorker(): Worker {
     waiting.delete(data.id);
     if (data.failure === undefined) asked?.resolve(data.answer as never);
     else asked?.reject(new Error(data.failure));
+    if (waiting.size === 0) idle = setTimeout(endWorker, IDLE_MS);
   });
+  made.addEventListener('error', endWorker);
   return made;
 }
 
-/** Where this page reads a file of the project. */
+/** Whoever still waits hears of it; the next work starts another. */
+function endWorker() {
+  worker?.terminate();
+  worker = undefined;
+  for (const { reject } of waiting.values()) reject(new Error('The sound could not be analysed.'));
+  waiting.clear();
+}
+
+/** Where this page reads a file of the project. A film names the path, so it never leads out of there. */
 export function fileAddress(projectId: string, path: ProjectPath): string {
-  return `/api/projects/${encodeURIComponent(projectId)}/preview/${path.split('/').map(encodeURIComponent).join('/')}`;
+  const names = path.split('/').filter((name) => name !== '..');
+  return `/api/projects/${encodeURIComponent(projectId)}/preview/${names.map(encodeURIComponent).join('/')}`;
 }
 
 /** All channels of a recording, at the rate that is asked for. */

@@ -41,7 +41,7 @@ export function createVideoPool(open = openWhenNeeded) {
     entries.set(address, entry);
     entry.opened.catch(() => {
       coolsUntil.set(address, performance.now() + COOL_DOWN_MS);
-      close(address);
+      if (entries.get(address) === entry) close(address);
     });
     return entry;
   }
