@@ -9,9 +9,10 @@ import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import { fileOf, keyOf, targetOf } from '../clipKey.ts';
-import { handlesOf } from '../preview/restyleLive.ts';
+import { handlesOf, restyleLive } from '../preview/restyleLive.ts';
 import { useStudio } from '../store/studioStore.ts';
 import { refuse, type EditParts } from './editParts.ts';
+import { fixedSize, giveSizesBack, keepOwnSizes, SIDES, type SizedMember } from './groupSizes.ts';
 import { changeLayers, editOfLayers, styleChanges, type Layer } from './layerSteps.ts';
 
 type ArrangeEdits = Pick<EditCallbacks, 'readZIndex' | 'onStackingPatches' | 'handleDomZIndexReorderCommit'> & {
@@ -28,6 +29,16 @@ export function createArrangeEdits({ edit, link, tell }: Pick<EditParts, 'edit' 
   async function stylesOf(target: PatchTarget, properties: string[]) {
     const [handle] = await handlesOf(link(), target);
     return handle === undefined ? null : ((await link()?.request('computed-styles', handle, properties)) ?? null);
+  }
+  /** The sizes that it would lose if it hung on its parent's top left alone. Only the browser can tell. */
+  async function stretchedSides(member: PatchTarget, box: LayoutBox) {
+    const [film, [handle]] = [link(), await handlesOf(link(), member)];
+    if (!film || handle === undefined) return SIDES;
+    const styles = { left: `${box.left}px`, top: `${box.top}px`, right: 'auto', bottom: 'auto' };
+    const trial = restyleLive(film, handle, { styles });
+    const loose = boxIn((await film.request('computed-styles', handle, [...SIDES])) ?? {});
+    trial.restore();
+    return SIDES.filter((side) => Math.abs(loose[side] - box[side]) >= 1);
   }
   const zIndexIn = (styles: Record<string, string> | null) => Number.parseInt(styles?.['z-index'] ?? '', 10) || 0;
 
@@ -96,7 +107,12 @@ export function createArrangeEdits({ edit, link, tell }: Pick<EditParts, 'edit' 
       // Taken out of a row of others, it would move those.
       if (styles.some((style) => style!.position !== 'absolute'))
         return refuse(tell, 'Only things that are placed freely can be grouped.');
-      const placed = members.map((member, at) => ({ ...member, box: boxIn(styles[at]!) }));
+      const placed = await Promise.all(
+        members.map(async (member, at) => {
+          const box = boxIn(styles[at]!);
+          return { ...member, box, stretched: await stretchedSides(member, box) };
+        }),
+      );
       useStudio.getState().selectOnStage(null, null);
       return edit({
         ...editOfLayers('Group elements', placed, group),
@@ -119,7 +135,7 @@ type LayoutBox = Record<(typeof BOX)[number], number>;
 const boxIn = (styles: Record<string, string>) =>
   Object.fromEntries(BOX.map((name) => [name, Number.parseFloat(styles[name] ?? '') || 0])) as LayoutBox;
 
-function group(html: string, members: readonly (Layer & { box: LayoutBox })[]): string {
+function group(html: string, members: readonly (Layer & SizedMember & { box: LayoutBox })[]): string {
   const boxes = members.map(({ box }) => box);
   const [left, top] = [Math.min(...boxes.map((box) => box.left)), Math.min(...boxes.map((box) => box.top))];
   const width = Math.ceil(Math.max(...boxes.map((box) => box.left + box.width)) - left);
@@ -129,8 +145,8 @@ function group(html: string, members: readonly (Layer & { box: LayoutBox })[]): 
     styleChanges({
       right: 'auto',
       bottom: 'auto',
-      width: `${Math.ceil(box.width)}px`,
-      height: `${Math.ceil(box.height)}px`,
+      width: fixedSize(box.width),
+      height: fixedSize(box.height),
     }),
   );
   const { page } = openSource(html);
@@ -147,7 +163,7 @@ function group(html: string, members: readonly (Layer & { box: LayoutBox })[]): 
     })),
   });
   if ('error' in wrapped) throw new Refusal(`These cannot be grouped: ${wrapped.error}.`);
-  return assignEditIds(wrapped.html);
+  return assignEditIds(keepOwnSizes(wrapped.html, `group-${number}`, html, members));
 }
 
 function ungroup(html: string, of: Layer): string {
@@ -157,7 +173,7 @@ function ungroup(html: string, of: Layer): string {
   const moved = (side: string, by: number) =>
     `${roundForSource((Number.parseFloat(styles.get(side) ?? '') || 0) + by)}px`;
   const placed = changeLayers(html, [of], () => styleChanges({ left: moved('left', x), top: moved('top', y) }));
-  const result = unwrapGroup(placed, of);
+  const result = unwrapGroup(giveSizesBack(placed, of), of);
   if (!result.unwrapped) throw new Refusal(`“${of.label}” is no group.`);
   return result.html;
 }
