@@ -1,3 +1,4 @@
+import { editInTurn, type WordEditor } from '@vantora/core/words/editInTurn.ts';
 import { editWords, fixWords } from '@vantora/core/words/editWords.ts';
 import { writeSpeakerNames } from '@vantora/core/words/speakers.ts';
 import type { wordsBridge } from '@vantora/studio-contracts/bridge/areas/words.ts';
@@ -9,7 +10,7 @@ import type { Host } from '../start/host.ts';
 /** New texts for edits by words. They come from the caller's text alone, and nothing is written here. */
 export function installWords({ handlers }: Host): void {
   handlers.add({
-    'words:edit': (_event, _project, html, edits) => answer(() => [edits].flat().reduce(editWords, html)),
+    'words:edit': (_event, _project, html, edits) => editInTurn(editPage, html, edits),
     'words:fix'(_event, _project, html, fix) {
       if (!(fix.to > fix.from && fix.duration > 0 && fix.audio))
         throw new Error("words:fix needs the file's text, a stretch of one recording and the new audio.");
@@ -22,6 +23,8 @@ export function installWords({ handlers }: Host): void {
     },
   } satisfies Handlers<typeof wordsBridge>);
 }
+
+const editPage: WordEditor = (html, edit) => answer(() => editWords(html, edit));
 
 function answer(rewrite: () => string): WordEditAnswer {
   try {

@@ -20,6 +20,7 @@ import { createStyleDrafts } from './edits/styleDrafts.ts';
 import { createTimelineEdits } from './edits/timelineEdits.ts';
 import { createWordEdits } from './edits/wordEdits.ts';
 import type { FilmPicture } from './preview/filmPicture.ts';
+import { readProjectFile } from './saves/projectFiles.ts';
 import type { SaveQueue } from './saves/saveQueue.ts';
 
 /** Every way in which a person can change the open film. All of them end on the one road, `parts.edit`. */
@@ -49,7 +50,11 @@ export function createEditCallbacks(parts: EditParts & { player: Player; picture
     ...createArrangeEdits(parts),
     ...createFontEdits(parts),
     ...createLayerCallbacks({ ...parts, animation, hold }),
-    words: createWordEdits({ ...parts, service: () => desktop.words }),
+    words: createWordEdits({
+      ...parts,
+      service: () => desktop.words,
+      readSaved: (path) => parts.queue.between(() => readProjectFile(parts.projectId, path)),
+    }),
   };
 
   return {

@@ -1,7 +1,7 @@
 import { editComposition } from '@vantora/sdk/session/compositionSession.ts';
 import { expect, test } from 'vitest';
 import { clips } from '../../timeline/model/clips.testkit.ts';
-import { changeClips } from './changeClips.ts';
+import { changeClips, timesAhead } from './changeClips.ts';
 
 const page = `<div data-composition-id="film" data-duration="9">
   <h1 id="title" data-start="1" data-duration="4" data-track-index="1">Hi</h1>
@@ -35,6 +35,17 @@ test.each([
   expect(after).toContain(tween);
   expect(changeClips(after, [{ clip: title!, ...change }]), 'done twice it is the same').toBe(after);
   expect(after).toContain('data-start="title + 0.5"');
+});
+
+test.each([
+  { change: { start: 2.00004, duration: 4, track: 2 }, told: ['data-start'] },
+  { change: { start: 2, duration: 3, playbackStart: 1 }, told: ['data-start', 'data-duration', 'data-media-start'] },
+  { change: { start: Number.NaN, duration: 3 }, told: [] },
+])('what the film is told first of $change is what the file gets', ({ change, told }) => {
+  const asked = { clip: { ...title!, vnaId: 'vna-title' }, ...change };
+  const attributes = timesAhead(asked).flatMap((element) => element.attributes);
+  expect(attributes.map(([name]) => name)).toEqual(told);
+  for (const [name, value] of attributes) expect(changeClips(page, [asked])).toContain(`${name}="${value}"`);
 });
 
 test('a clip that left the file is a sentence, and a removed one takes its tweens along', () => {

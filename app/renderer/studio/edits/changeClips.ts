@@ -9,7 +9,8 @@ import { createRuntimeStartTimeResolver } from '@vantora/core/timing/startTimeRe
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
-import { targetOf } from '../clipKey.ts';
+import { fileOf, targetOf } from '../clipKey.ts';
+import type { AttributesAhead } from '../preview/showChanges.ts';
 import { notInItsFile } from './clipSteps.ts';
 
 /** What a clip is to be; what is absent stays. Times are the film's. */
@@ -45,7 +46,7 @@ export function changeClips(html: string, changes: readonly ClipChange[]): strin
       duration: resolver.resolveDurationForElement(element) ?? clip.duration,
     };
     const now = {
-      start: start === undefined ? was.start : Math.max(0, roundForSource(start - (clip.parentCompositionStart ?? 0))),
+      start: start === undefined ? was.start : startInFile(clip, start),
       duration: duration === undefined ? was.duration : roundForSource(duration),
     };
     writeClipTiming(source.writable(element), {
@@ -54,10 +55,8 @@ export function changeClips(html: string, changes: readonly ClipChange[]): strin
       ...(duration !== undefined && { duration: now.duration }),
       ...(track !== undefined && { trackIndex: track }),
     });
-    if (playbackStart !== undefined) {
-      const name = clip.playbackStartAttr === 'playback-start' ? names.playbackStart : names.mediaStart;
-      source.setAttribute(element, name, String(roundForSource(playbackStart)));
-    }
+    if (playbackStart !== undefined)
+      source.setAttribute(element, playbackStartName(clip), String(roundForSource(playbackStart)));
     if (audioGroup === null) source.setAttribute(element, names.audioGroup, null);
     // What the film's end has cut off so far stays cut off.
     const end = now.start + (duration ?? clip.duration);
@@ -66,6 +65,26 @@ export function changeClips(html: string, changes: readonly ClipChange[]): strin
   }
   return editTimelineScript(source.text(), (script) => applyPositionPlans(script, plans, source.page).script);
 }
+
+/** The times that {@link changeClips} is going to write, as far as they can be told without reading the file. */
+export function timesAhead({ clip, start, duration, playbackStart }: ClipChange): AttributesAhead[] {
+  const times: [name: string, was: Seconds | undefined, now: Seconds | undefined][] = [
+    [names.start, startInFile(clip, clip.start), start === undefined ? undefined : startInFile(clip, start)],
+    [names.duration, clip.duration, duration],
+    [playbackStartName(clip), clip.playbackStart, playbackStart],
+  ];
+  if (!clip.vnaId || !times.every(([, , now = 0]) => Number.isFinite(now))) return [];
+  const attributes = times.flatMap(([name, was = 0, now = was]): AttributesAhead['attributes'] =>
+    roundForSource(now) === roundForSource(was) ? [] : [[name, String(roundForSource(now))]],
+  );
+  return attributes.length > 0 ? [{ path: fileOf(clip), vnaId: clip.vnaId, attributes }] : [];
+}
+
+const startInFile = (clip: TimelineElement, start: Seconds) =>
+  Math.max(0, roundForSource(start - (clip.parentCompositionStart ?? 0)));
+
+const playbackStartName = (clip: TimelineElement) =>
+  clip.playbackStartAttr === 'playback-start' ? names.playbackStart : names.mediaStart;
 
 function planTweens(
   targetSelector: string,

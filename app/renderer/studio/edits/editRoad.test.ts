@@ -1,5 +1,5 @@
+import { editInTurn, type WordEditor } from '@vantora/core/words/editInTurn.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import type { WordEdit, WordEditAnswer } from '@vantora/studio-contracts/words/wordStretch.ts';
 import { expect, test } from 'vitest';
 import { describeSaveQueuePause } from '../reports/editReports.ts';
 import type { TextChange } from '../saves/projectFiles.ts';
@@ -20,6 +20,7 @@ function openRoad() {
     ['other.html', ''],
   ]);
   const shown = new Map(disk);
+  const ahead: string[] = [];
   const said = { told: [] as string[], steps: [] as string[], conflicts: 0, failure: undefined as Error | undefined };
   const note = (changes: readonly TextChange[]) => changes.map(({ path, after }) => shown.set(path, after)).length > 0;
   const read = async (path: string) => shown.get(path)!;
@@ -38,6 +39,7 @@ function openRoad() {
     picture: {
       read,
       note,
+      showAhead: async () => (ahead.push('shown'), () => void ahead.push('taken back')),
       show: async (changes) => note(changes),
       follow: async (paths) => paths.forEach((path) => shown.set(path, disk.get(path)!)),
       reload() {},
@@ -52,7 +54,7 @@ function openRoad() {
   });
   const append = (words: string, path = 'index.html') =>
     edit({ label: words, targets: [{ file: path, name: words }], files: new Map([[path, (html) => html + words]]) });
-  return { disk, shown, said, queue, append, parts: { ...parts, edit } };
+  return { disk, shown, ahead, said, queue, append, parts: { ...parts, edit } };
 }
 
 test('a change from outside stays, is told, and stops the edits behind it; the app’s own edit ids are none', async () => {
@@ -94,6 +96,21 @@ test('three failures in a row pause the saves until somebody tries again; refusa
   expect([await queue.settle(), said.steps]).toEqual([{ status: 'clean' }, ['held']]);
 });
 
+test.each([
+  { why: 'stays when it is saved', change: (html: string) => `${html}!`, later: [] },
+  { why: 'goes when the file says so already', change: (html: string) => html, later: ['taken back'] },
+  { why: 'goes when it cannot be saved', change: (html: string) => `${html}!`, fails: true, later: ['taken back'] },
+])('a time that is shown before the text is read $why', async ({ change, fails, later }) => {
+  const { ahead, said, parts } = openRoad();
+  if (fails) said.failure = new StudioRequestError('Full', 507);
+  await parts.edit({
+    label: 'Move',
+    ahead: [{ path: 'index.html', vnaId: 'a', attributes: [['data-start', '2']] }],
+    files: new Map([['index.html', (html) => (ahead.push('read'), change(html))]]),
+  });
+  expect(ahead).toEqual(['shown', 'read', ...later]);
+});
+
 test('a film cannot have a file written that it does not mount', async () => {
   const { append, said } = openRoad();
   await append('x', 'other.html');
@@ -116,28 +133,63 @@ test('another shape reaches the scenes and the page’s own rules, and goes back
   expect(said.steps.slice(0, 2)).toEqual(['Change aspect ratio', 'Undo aspect ratio change']);
 });
 
-test('word edits build on each other and are one step; all or nothing where that is asked', async () => {
-  const { disk, said, parts } = openRoad();
-  const edit = async (
-    _project: string,
-    html: string,
-    one: WordEdit | WordEdit[],
-    files = {},
-  ): Promise<WordEditAnswer> => {
-    const { text } = one as WordEdit;
-    const was = { 'scene.html': disk.get('scene.html')!, ...files };
-    if (text === 'same') return { html };
-    return text === 'no'
-      ? { refused: 'Not that.' }
-      : { html: html + text, files: { 'scene.html': text }, was, told: ['Done.'] };
+const at = (text: string) => ({ src: 'a.mp4', from: 0, to: 1, text, kind: 'cut' as const });
+
+/** A service whose cuts reach a scene too, and whose voice speaks whatever it is given. */
+function openWords(meanwhile: (road: ReturnType<typeof openRoad>) => unknown = () => {}) {
+  const road = openRoad();
+  const editor: WordEditor = (html, { text }, files) => {
+    const was = { 'scene.html': road.disk.get('scene.html')!, ...files };
+    if (text === 'same') return { html, files, was };
+    if (text === 'no') return { refused: 'Not that.' };
+    return { html: html + text, files: { 'scene.html': text }, was, told: ['Done.'] };
   };
-  const words = createWordEdits({ ...parts, service: () => ({ edit }) as never });
-  const at = (text: string) => ({ src: 'a.mp4', from: 0, to: 1, text, kind: 'cut' as const });
+  const words = createWordEdits({
+    ...road.parts,
+    readSaved: async (path) => road.disk.get(path)!,
+    service: () => ({
+      async edit(_project, html, edits) {
+        const answer = editInTurn(editor, html, edits);
+        await meanwhile(road);
+        return answer;
+      },
+      async speak(_project, { text }) {
+        await meanwhile(road);
+        return text === 'no' ? { refused: 'No voice.' } : { audio: `${text}.wav`, duration: 1, words: [] };
+      },
+      fix: async (_project, html, { audio }) => ({ html: html + audio }),
+      speakers: async (_project, html) => ({ html }),
+    }),
+  });
+  return { ...road, words };
+}
+
+test('word edits build on each other and are one step; all or nothing where that is asked', async () => {
+  const { disk, said, words } = openWords();
   expect(await words.editAll([at('a'), at('no')], 'Both')).toBe(false);
   await words.mute(at('same'));
-  expect(await words.cutAll([at('a'), at('no'), at('b')])).toEqual([at('a'), at('b')]);
+  const all = ['a', 'no', 'same', 'b'].map(at);
+  expect(await words.cutAll(all, (cut) => `Cut ${cut.length} fillers`)).toEqual([at('a'), at('b')]);
+  expect(await words.setSpeakers({ names: {}, into: {} }, 'The same names')).toBe(true);
   expect([disk.get('index.html'), disk.get('scene.html')]).toEqual([`${FILM}ab`, 'b']);
-  expect([said.steps, said.told]).toEqual([['Cut 2 passages'], ['Not that.', 'Nothing to change.', 'Done.']]);
+  expect([said.steps, said.told]).toEqual([['Cut 2 fillers'], ['Not that.', 'Nothing to change.', 'Done.']]);
+});
+
+test.each(['index.html', 'scene.html'])('words are not put back over a change to %s', async (path) => {
+  const { disk, said, words } = openWords((road) => road.disk.set(path, 'theirs'));
+  await words.restore(at('a'));
+  expect([disk.get(path), said.steps, said.conflicts]).toEqual(['theirs', [], 0]);
+  expect(said.told).toEqual([`Could not put back those words: ${path} changed while the edit was made. Try again.`]);
+});
+
+test('new words go into the film as it is once they are spoken', async () => {
+  const { disk, said, words } = openWords(({ append }) => append('!'));
+  expect([await words.fix(at('old'), 'no'), await words.fix(at('old'), 'new')]).toEqual([
+    { kind: 'not' },
+    { kind: 'done' },
+  ]);
+  expect(disk.get('index.html')).toBe(`${FILM}!!new.wav`);
+  expect([said.steps.at(-1), said.told]).toEqual(['Fix old → new', ['No voice.']]);
 });
 
 test.each([

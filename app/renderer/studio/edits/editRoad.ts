@@ -5,6 +5,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import type { FilmPicture } from '../preview/filmPicture.ts';
+import type { AttributesAhead } from '../preview/showChanges.ts';
 import { reportEditFailure, reportSaveFailure, type EditAbout } from '../reports/editReports.ts';
 import { filesOfFilm } from '../saves/filmFiles.ts';
 import type { TextChange } from '../saves/projectFiles.ts';
@@ -17,6 +18,8 @@ export interface Edit extends StepInfo {
   files: ReadonlyMap<ProjectPath, (text: string) => string>;
   /** Takes back what the page itself has shown already, when nothing was saved. */
   revert?: () => void;
+  /** Attributes that the new texts are sure to hold: the film is told of them first. */
+  ahead?: readonly AttributesAhead[];
   /** The running film shows the change already. */
   shown?: boolean;
   /** Begins the sentence that tells of a failure: "Could not replace it". */
@@ -26,7 +29,7 @@ export interface Edit extends StepInfo {
 
 interface EditRoadParts {
   save: (step: StepInfo, changes: readonly TextChange[]) => Promise<unknown>;
-  picture: Pick<FilmPicture, 'read' | 'show' | 'note' | 'follow' | 'reload'>;
+  picture: Pick<FilmPicture, 'read' | 'show' | 'showAhead' | 'note' | 'follow' | 'reload'>;
   queue: Pick<SaveQueue, 'run'>;
   /** The file that is shown. */
   page: () => ProjectPath;
@@ -35,6 +38,9 @@ interface EditRoadParts {
   onConflict: (conflict: StudioFileConflictError) => void;
   tell: (sentence: string) => void;
 }
+
+/** Milliseconds that an edit leaves the film to answer, before it takes the page's thread for its texts. */
+const HEAD_START = 16;
 
 /** The road of every edit by hand: shown at once, written as text, one step of the history, taken back when it fails. */
 export function createEditRoad({ save, picture, queue, page, blockReason, onConflict, tell }: EditRoadParts) {
@@ -63,10 +69,10 @@ export function createEditRoad({ save, picture, queue, page, blockReason, onConf
     failing: _failing,
     about: _about,
     ...step
-  }: Edit): Promise<void> {
+  }: Omit<Edit, 'ahead'>): Promise<boolean> {
     await checkTargets(step);
     const changes = await plan(files);
-    if (changes.length === 0) return;
+    if (changes.length === 0) return false;
     // The picture does not wait for the disk.
     const showing = shown ? undefined : picture.show(changes);
     if (shown) picture.note(changes);
@@ -85,15 +91,27 @@ export function createEditRoad({ save, picture, queue, page, blockReason, onConf
       throw failure instanceof StudioFileConflictError && isStamped(failure) ? new Stamped() : failure;
     }
     if ((await showing) === false) picture.reload(changes);
+    return true;
   }
 
-  async function writeOnNewest(change: Edit): Promise<void> {
+  async function writeOnNewest(change: Omit<Edit, 'ahead'>): Promise<boolean> {
     try {
-      await write(change);
+      return await write(change);
     } catch (failure) {
       if (!(failure instanceof Stamped)) throw failure;
       await picture.follow([...change.files.keys()]);
-      await write({ ...change, shown: false });
+      return write({ ...change, shown: false });
+    }
+  }
+
+  async function showFirst({ ahead = [], ...change }: Edit): Promise<void> {
+    const showing = ahead.length > 0 ? picture.showAhead(ahead) : undefined;
+    if (showing) await Promise.race([showing, new Promise((settle) => setTimeout(settle, HEAD_START))]);
+    let isWritten = false;
+    try {
+      isWritten = await writeOnNewest(change);
+    } finally {
+      if (!isWritten) (await showing)?.();
     }
   }
 
@@ -101,7 +119,7 @@ export function createEditRoad({ save, picture, queue, page, blockReason, onConf
     const reason = blockReason();
     try {
       if (reason !== null) throw new Refusal(reason);
-      await queue.run(() => writeOnNewest(change).catch(refuseUnsafeValues));
+      await queue.run(() => showFirst(change).catch(refuseUnsafeValues));
       return { status: 'saved' };
     } catch (failure) {
       change.revert?.();

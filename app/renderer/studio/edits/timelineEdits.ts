@@ -11,7 +11,7 @@ import { planCloseAllGaps, planCloseGap } from '../../timeline/model/gaps.ts';
 import { keyOf, targetOf } from '../clipKey.ts';
 import { cutFacts } from '../reports/editReports.ts';
 import { useStudio } from '../store/studioStore.ts';
-import { changeClips, type ClipChange } from './changeClips.ts';
+import { changeClips, timesAhead, type ClipChange } from './changeClips.ts';
 import { editOfClips, nameStep, setAttributes, showOnTimeline, withLinked } from './clipSteps.ts';
 import { refuse, type EditParts } from './editParts.ts';
 import type { Edit } from './editRoad.ts';
@@ -116,7 +116,7 @@ export function editOfTimes(label: string, changes: readonly ClipChange[]): Edit
       html,
       own.map((clip) => changeOf.get(clip)!),
     );
-  return { ...editOfClips(label, clipsOf(changes), write), revert };
+  return { ...editOfClips(label, clipsOf(changes), write), revert, ahead: changes.flatMap(timesAhead) };
 }
 
 /** Both halves as the timeline shows them until the film has told of the new one. No edit finds that one before. */

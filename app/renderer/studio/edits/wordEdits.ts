@@ -10,8 +10,13 @@ import { fail, refuse, type EditParts } from './editParts.ts';
 type WordParts = Pick<EditParts, 'projectPath' | 'edit' | 'read' | 'blockReason' | 'tell'> & {
   /** Works out the new texts; it writes nothing. */
   service: () => Pick<typeof desktop.words, 'edit' | 'fix' | 'speak' | 'speakers'>;
+  /** A file as it is on disk once the edits before this one are written. */
+  readSaved: (path: ProjectPath) => Promise<string>;
 };
-type Rewritten = Exclude<WordEditAnswer, { refused: string }>;
+/** `before`: the film's page that the new texts were worked out from. */
+type Rewritten =
+  | { refused: string }
+  | (Exclude<WordEditAnswer, { refused: string }> & { before: string; label: string });
 
 const VERBS = { cut: ['cut', 'Cut'], restore: ['put back', 'Put back'], mute: ['silence', 'Silence'] } as const;
 
@@ -20,67 +25,55 @@ export function createWordEdits({
   projectPath,
   edit,
   read,
+  readSaved,
   blockReason,
   tell,
   service,
 }: WordParts): EditCallbacks['words'] {
-  /** `work` gets the film's page; what it throws is told after `failing`, a refusal as it is. */
-  async function rewrite(failing: string, work: (html: string) => Promise<WordEditAnswer & { label?: string }>): Saved {
+  /** What `work` throws is told after `failing`, a refusal as it is. */
+  async function rewrite(failing: string, work: () => Promise<Rewritten>): Saved {
     const blocked = blockReason();
     if (blocked !== null) return refuse(tell, blocked);
     try {
-      const before = await read(FILM_PAGE);
-      const answer = await work(before);
+      const answer = await work();
       if ('refused' in answer) return refuse(tell, answer.refused);
-      const was: Record<ProjectPath, string> = { ...answer.was, [FILM_PAGE]: before };
-      const files = Object.entries({ ...answer.files, [FILM_PAGE]: answer.html }).map(([path, after]) => {
-        const change = (text: string) => {
-          if (text !== (was[path] ?? text))
-            throw new Refusal(`${failing}: ${path} changed while the edit was made. Try again.`);
+      const was: Record<ProjectPath, string> = { ...answer.was, [FILM_PAGE]: answer.before };
+      const files = new Map<ProjectPath, (text: string) => string>();
+      for (const [path, after] of Object.entries({ [FILM_PAGE]: answer.html, ...answer.files })) {
+        // Nothing of the person's is lost by asking again, so this is no conflict that stops all saving.
+        const changed = `${failing}: ${path} changed while the edit was made. Try again.`;
+        const before = await readSaved(path);
+        if (before !== (was[path] ?? before)) return refuse(tell, changed);
+        files.set(path, (text) => {
+          if (text !== before) throw new Refusal(changed);
           return after;
-        };
-        return [path, change] as const;
-      });
-      const saved = await edit({ label: answer.label ?? '', files: new Map(files), failing });
-      if (saved.status === 'saved' && answer.told?.length) tell([...new Set(answer.told)].join(' '));
+        });
+      }
+      const saved = await edit({ label: answer.label, files, failing });
+      if (saved.status === 'saved' && answer.told?.length) tell(answer.told.join(' '));
       return saved;
     } catch (failure) {
       return fail(tell, failure, failing);
     }
   }
 
-  /** Each on the text that the one before has left. */
+  /** `label` gets, and `made` answers, the places of the edits that changed something. */
   async function apply(
-    edits: readonly WordEdit[],
-    { label, allOrNothing }: { label?: string | undefined; allOrNothing?: true } = {},
+    edits: WordEdit[],
+    { label, allOrNothing }: { label?: (made: number[]) => string | undefined; allOrNothing?: true } = {},
   ) {
     const kinds = new Set(edits.map(({ kind }) => kind));
     const [verb, title] = VERBS[kinds.size === 1 ? edits[0]!.kind : 'cut'];
-    const written: WordEdit[] = [];
-    const saved = await rewrite(`Could not ${verb} those words`, async (html) => {
-      let all: Required<Rewritten> = { html, files: {}, was: {}, told: [] };
-      let refused: string | undefined;
-      for (const one of edits) {
-        const answer = await service().edit(projectPath, all.html, one, all.files);
-        if ('refused' in answer) refused ??= answer.refused;
-        if ('refused' in answer || (answer.html === all.html && !Object.keys(answer.files ?? {}).length)) continue;
-        const { files, was, told = [] } = answer;
-        all = {
-          html: answer.html,
-          files: { ...all.files, ...files },
-          was: { ...was, ...all.was },
-          told: [...all.told, ...told],
-        };
-        written.push(one);
-      }
-      if (written.length === 0 || (allOrNothing && refused)) return { refused: refused ?? 'Nothing to change.' };
-      return {
-        ...all,
-        label:
-          label ?? `${title} ${written.length === 1 ? `“${short(written[0]!.text)}”` : `${written.length} passages`}`,
-      };
+    let made: number[] = [];
+    const saved = await rewrite(`Could not ${verb} those words`, async () => {
+      const before = await read(FILM_PAGE);
+      const { firstRefusal, ...answer } = await service().edit(projectPath, before, edits);
+      made = answer.made;
+      if (made.length === 0 || (allOrNothing && firstRefusal)) return { refused: firstRefusal ?? 'Nothing to change.' };
+      const what = made.length === 1 ? `“${short(edits[made[0]!]!.text)}”` : `${made.length} passages`;
+      return { ...answer, before, label: label?.(made) ?? `${title} ${what}` };
     });
-    return { saved, written: saved.status === 'saved' ? written : [] };
+    return { saved, made: saved.status === 'saved' ? made : [] };
   }
   const one = (kind: WordEdit['kind']) => async (at: WordStretch) => (await apply([{ ...at, kind }])).saved;
 
@@ -90,30 +83,36 @@ export function createWordEdits({
     mute: one('mute'),
     async cutAll(all, label) {
       const edits = all.map((at) => ({ ...at, kind: 'cut' as const }));
-      const { written } = await apply(edits, { label });
-      return all.filter((_, at) => written.includes(edits[at]!));
+      const cut = (made: number[]) => made.map((place) => all[place]!);
+      const { made } = await apply(edits, {
+        label: (made) => (typeof label === 'function' ? label(cut(made)) : label),
+      });
+      return cut(made);
     },
-    editAll: async (edits, label) => (await apply(edits, { label, allOrNothing: true })).written.length > 0,
+    editAll: async (edits, label) => (await apply(edits, { label: () => label, allOrNothing: true })).made.length > 0,
 
     async fix({ text: old, purpose: _purpose, ...at }, text) {
-      const saved = await rewrite('Could not fix those words', async (html) => {
+      const saved = await rewrite('Could not fix those words', async () => {
         const spoken = await service().speak(projectPath, { ...at, text });
         if ('signIn' in spoken) return { refused: 'Sign in to have new words spoken in this voice.' };
         if ('refused' in spoken) return spoken;
-        const answer = await service().fix(projectPath, html, {
+        // Speaking takes seconds, in which the film may be edited.
+        const before = await read(FILM_PAGE);
+        const answer = await service().fix(projectPath, before, {
           ...at,
           audio: spoken.audio,
           duration: spoken.duration,
         });
-        return { ...answer, label: `Fix ${short(old)} → ${short(text)}` };
+        return { ...answer, before, label: `Fix ${short(old)} → ${short(text)}` };
       });
       return { kind: saved.status === 'saved' ? 'done' : 'not' };
     },
 
     async setSpeakers(names, label, base) {
-      const saved = await rewrite('Could not save the speakers', async (html) => {
-        const merged = base ? (mergeThreeWays(readSpeakerNames(html), base, names) as SpeakerNames) : names;
-        return { ...(await service().speakers(projectPath, html, merged)), label };
+      const saved = await rewrite('Could not save the speakers', async () => {
+        const before = await read(FILM_PAGE);
+        const merged = base ? (mergeThreeWays(readSpeakerNames(before), base, names) as SpeakerNames) : names;
+        return { ...(await service().speakers(projectPath, before, merged)), before, label };
       });
       return saved.status === 'saved';
     },

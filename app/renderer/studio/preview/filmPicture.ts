@@ -1,3 +1,5 @@
+import { parseForWrite } from '@vantora/core/gsap/scriptPatch.ts';
+import { findTimelineScript } from '@vantora/core/source/timelineScript.ts';
 import { isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { track } from '../../frame/reports.ts';
@@ -5,7 +7,7 @@ import type { Player } from '../../player/player.ts';
 import { FILM_PAGE } from '../clipKey.ts';
 import { readProjectFile, type TextChange } from '../saves/projectFiles.ts';
 import { diffTexts } from './diffTexts.ts';
-import { showChanges } from './showChanges.ts';
+import { showAttributes, showChanges, type AttributesAhead } from './showChanges.ts';
 
 interface FilmPictureParts {
   projectId: string;
@@ -33,8 +35,7 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
     page = path;
     const text = readOrNull(path);
     shown = new Map([[path, text]]);
-    // The first edit would otherwise wait for the browser to compile what reads a page.
-    void text.then((html) => html !== null && requestIdleCallback(() => diffTexts(html, html)));
+    void text.then((html) => html !== null && requestIdleCallback(() => readAhead(html)));
   }
   /** `written`: files that this load answers, so that the word of their change loads nothing a second time. */
   function reload(written: readonly Pick<TextChange, 'path'>[] = []) {
@@ -72,6 +73,12 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
       listeners.add(listener);
       return () => void listeners.delete(listener);
     },
+    /** Before the new texts are worked out, which takes long in a long film. Answers the way back. */
+    showAhead: (elements: readonly AttributesAhead[]): Promise<() => void> =>
+      inTurn(async () => {
+        const link = player.link();
+        return link ? showAttributes(link, elements) : () => {};
+      }),
     /** Answers whether the film shows them now; it is not loaded anew before the files are written. */
     show: (changes: readonly TextChange[]): Promise<boolean> =>
       inTurn(async () => {
@@ -105,6 +112,12 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
     const texts = await Promise.all(shown.values());
     return isMedia(path) && texts.some((text) => text?.includes(path) || text?.includes(encodeURI(path)));
   }
+}
+
+/** The first edit would otherwise wait for the page and its script to be read, and for the readers to be compiled. */
+function readAhead(html: string): void {
+  diffTexts(html, html);
+  parseForWrite(findTimelineScript(html)?.text ?? '');
 }
 
 export type FilmPicture = ReturnType<typeof createFilmPicture>;

@@ -27,18 +27,34 @@ export async function showChanges(
   return [...edited, ...(await Promise.all(scripts))].every(Boolean);
 }
 
+/** Attributes of one element of a file. */
+export type AttributesAhead = { path: ProjectPath } & Pick<ElementChange, 'vnaId' | 'attributes'>;
+
+/** Shows attributes that no text holds yet. Answers the way back. */
+export async function showAttributes(link: PreviewLink, elements: readonly AttributesAhead[]): Promise<() => void> {
+  const edits = elements.map(({ path, ...change }) => editElement(link, path, { styles: [], ...change }));
+  const before = (await Promise.all(edits)).flatMap((edited) => edited ?? []);
+  return () => {
+    for (const request of before) void link.request('edit-element', request);
+  };
+}
+
 /** Handles found before, by the file and edit id of their element. A frame and its link end together. */
 const found = new WeakMap<PreviewLink, Map<string, Handle[]>>();
 
+/** Answers the requests that would take it back; null where it was not shown. */
 async function editElement(link: PreviewLink, path: ProjectPath, { vnaId, ...change }: ElementChange) {
   const known = found.get(link) ?? new Map<string, Handle[]>();
   found.set(link, known);
   const name = `${path} ${vnaId}`;
   const edit = async (handles: readonly Handle[]) => {
     const answers = await Promise.all(handles.map((handle) => link.request('edit-element', { handle, ...change })));
-    return answers.length > 0 && answers.every((answer) => answer?.applied);
+    if (answers.length === 0 || !answers.every((answer) => answer?.applied)) return null;
+    return handles.map((handle, at) => ({ ...answers[at]!.before, handle }));
   };
-  if (await edit(known.get(name) ?? [])) return true;
+  // Nothing is awaited before the first request: it leaves with the task that asks.
+  const edited = known.has(name) && (await edit(known.get(name)!));
+  if (edited) return edited;
   const matches = (await link.request('query', `[data-vna-id="${CSS.escape(vnaId)}"]`))?.matches ?? [];
   const handles = matches.filter(({ source }) => source === path).map(({ handle }) => handle);
   known.set(name, handles);

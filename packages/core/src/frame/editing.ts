@@ -41,7 +41,9 @@ export function editingRequests({ page, runtime, handles }: Parts) {
         else element.setAttribute(name, value);
       }
       if (html !== undefined) element.innerHTML = html;
-      if (attributes.length > 0 || html !== undefined) runtime.redraw();
+      // A new time comes twice: ahead of the file's text, and with it.
+      const isNew = attributes.some(([, value], at) => value !== before.attributes[at]![1]);
+      if (isNew || html !== undefined) runtime.redraw();
       return { applied: true, before };
     },
 

@@ -23,11 +23,12 @@ export function patchScript(script: string, change: (patch: ScriptPatch) => bool
   return change({ parse, text, script }) ? text.toString() : script;
 }
 
-/** Edits come in rows over the same script; one parse serves them until the text changes. */
-let last: { script: string; parse: GsapWriteParse | null } | undefined;
+/** An edit asks in turn about the script before it and the one after it, which the next edit begins with. */
+let lastTwo: { script: string; parse: GsapWriteParse | null }[] = [];
 export function parseForWrite(script: string): GsapWriteParse | null {
-  if (last?.script !== script) last = { script, parse: parseGsapScriptAcornForWrite(script) };
-  return last.parse;
+  const known = lastTwo.find((one) => one.script === script) ?? { script, parse: parseGsapScriptAcornForWrite(script) };
+  lastTwo = [known, ...lastTwo.filter((one) => one !== known)].slice(0, 2);
+  return known.parse;
 }
 
 /** By its id; one that has since become a "to" tween is found by its old id as well. */

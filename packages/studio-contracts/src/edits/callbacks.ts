@@ -139,7 +139,7 @@ interface WordCallbacks {
     restore(at: WordStretch): Saved;
     mute(at: WordStretch): Saved;
     /** Answers the stretches that were cut. */
-    cutAll(all: WordStretch[], label?: string): Promise<WordStretch[]>;
+    cutAll(all: WordStretch[], label?: string | ((cut: WordStretch[]) => string)): Promise<WordStretch[]>;
     editAll(edits: WordEdit[], label: string): Promise<boolean>;
     fix(at: WordStretch, text: string): Promise<{ kind: 'done' | 'not' }>;
     setSpeakers(names: SpeakerNames, label: string, base?: SpeakerNames): Promise<boolean>;

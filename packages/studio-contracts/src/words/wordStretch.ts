@@ -26,3 +26,10 @@ export type WordEditAnswer =
       told?: string[];
     }
   | { refused: string };
+
+/** What several edits have made of the texts, one after another. */
+export interface WordEditsAnswer extends Required<Exclude<WordEditAnswer, { refused: string }>> {
+  /** The places, in the list that was given, of those that changed something. */
+  made: number[];
+  firstRefusal?: string;
+}

@@ -1,16 +1,13 @@
 import type { Folder, ProjectPath, Seconds } from '../../units.ts';
 import type { SpeakerNames } from '../../words/speakerNames.ts';
 import type { TranscriptWord } from '../../words/transcript.ts';
-import type { WordEdit, WordEditAnswer, WordStretch } from '../../words/wordStretch.ts';
+import type { WordEdit, WordEditAnswer, WordEditsAnswer, WordStretch } from '../../words/wordStretch.ts';
 import { call } from '../entry.ts';
-
-type Texts = Record<ProjectPath, string>;
 
 /** `html` is the film's page as the caller has it. Nothing here writes: the answer's texts go through a guarded write. */
 export const wordsBridge = {
-  'words:edit': call<(project: Folder, html: string, edits: WordEdit | WordEdit[], files?: Texts) => WordEditAnswer>({
-    tab: true,
-  }),
+  /** All in one call: sixty fillers would else send the page to and fro sixty times. */
+  'words:edit': call<(project: Folder, html: string, edits: WordEdit[]) => WordEditsAnswer>({ tab: true }),
   'words:fix': call<
     (
       project: Folder,
