@@ -151,7 +151,9 @@ export function buildRequestHandlers(
     },
     async 'agent:tryPlugin'(event, id) {
       assertOwnRequest(table, event, id);
-      const chatStart = await chatStore.current(table.find(id)?.projectPath ?? '');
+      const job = table.find(id);
+      if (job) await agents.confirmPaidSend(event, job.projectPath, job.engine);
+      const chatStart = await chatStore.current(job?.projectPath ?? '');
       return tryPlugin(table, id, chatStart);
     },
     // What another program has asked for begins with the person's yes.

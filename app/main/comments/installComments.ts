@@ -1,6 +1,6 @@
 import { readRequestDetails } from '@vantora/agent-runtime/runs/readRequest.ts';
 import type { commentsBridge } from '@vantora/studio-contracts/bridge/areas/comments.ts';
-import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
 import { agentsOf } from '../agents/agentService.ts';
@@ -41,11 +41,24 @@ export function installComments(host: Host): void {
     return project;
   }
 
+  /** The agent that a comment goes to, once it may. Where none is ready, sending says so in its own way. */
+  async function confirmedEngine(event: CallEvent, project: Folder, engine: string | undefined) {
+    const run = await resolveRun(agents, project, { engine }).catch(() => undefined);
+    if (run) await agents.confirmPaidSend(event, project, run.engine);
+    return run?.engine ?? engine;
+  }
+
   host.handlers.add({
     'comments:list': async (_event, project) => comments.list(await open(project)),
     'comments:number': async (_event, project) => comments.number(await open(project)),
-    'comments:post': async (_event, project, comment) =>
-      comments.post(await open(project), posted.parse(comment) as typeof comment),
+    async 'comments:post'(event, project, comment) {
+      const [opened, given] = [await open(project), posted.parse(comment) as typeof comment & { external?: boolean }];
+      const isSent = !given.staged && !(given.external && given.replyTo === undefined);
+      return comments.post(
+        opened,
+        isSent ? { ...given, engine: await confirmedEngine(event, opened, given.engine) } : given,
+      );
+    },
     async 'comments:send'(event, project, sent) {
       const told = z
         .object({
@@ -60,12 +73,9 @@ export function installComments(host: Host): void {
       const { abilities, attachments, behind, effort, model, sent: rows, takesPlaceOf } = readRequestDetails(sent);
       await checkAttachments(agents, project, attachments, event);
       const opened = await open(project);
-      // Where no agent is ready, sending says so in its own way.
-      const run = await resolveRun(agents, opened, { engine: told.engine }).catch(() => undefined);
-      if (run) await agents.confirmPaidSend(event, opened, run.engine);
       return comments.send(opened, {
         ...told,
-        engine: run?.engine ?? told.engine,
+        engine: await confirmedEngine(event, opened, told.engine),
         abilities,
         attachments,
         behind,

@@ -40,13 +40,14 @@ export function buildPlanHandlers(
   });
 
   return {
-    async 'agent:startPlan'(_event, jobId, project, names) {
+    async 'agent:startPlan'(event, jobId, project, names) {
       await agents.open(await open.check(project));
       const job = table.find(jobId);
       if (job && pathKey(job.projectPath) !== pathKey(project))
         throw new Refusal('That plan belongs to another project.');
       const isList = Array.isArray(names) && names.every((name) => typeof name === 'string');
       if (names !== undefined && names !== null && !isList) throw new Refusal('Pick the projects to start by name.');
+      if (job) await agents.confirmPaidSend(event, job.projectPath, job.engine);
       return start(job, names ?? undefined);
     },
   };

@@ -86,8 +86,10 @@ export function installRuns(host: Host): void {
     ...buildInspectorHandlers({ agents, envOf, isAllowed: async () => !paths.packaged || flagOn('desktop-devtools') }),
     'agent:requestsUnasked': () => unasked.isOn(),
     'agent:setRequestsUnasked': (event, on) => unasked.choose(on, () => confirmUnasked(event)),
-    'agent:openChatOffer'(event, id) {
+    async 'agent:openChatOffer'(event, id) {
       assertOwnRequest(table, event, id);
+      const job = table.find(id);
+      if (job) await agents.confirmPaidSend(event, job.projectPath, job.engine);
       return openChatOffer(agents, id);
     },
     'prompt:improve': ({ signal }, wish) => improvePrompt(wish, agents.fast.start, signal),
