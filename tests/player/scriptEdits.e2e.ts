@@ -1,7 +1,8 @@
 /** Every tween of every film that we have is edited in every way. */
 import { applyGsapMutation, type GsapMutation } from '@vantora/core/gsap/mutations.ts';
 import { parseGsapScriptAcornForWrite } from '@vantora/core/gsap/parseScript.ts';
-import type { GsapAnimation } from '@vantora/core/gsap/types.ts';
+import { hasOnlyFixedValues } from '@vantora/core/gsap/tweenValues.ts';
+import type { GsapAnimation, TweenCall } from '@vantora/core/gsap/types.ts';
 import { inlineScripts } from '@vantora/core/source/timelineScript.ts';
 import { readdirSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
@@ -30,6 +31,9 @@ type Change = GsapMutation extends infer One
 const all = () => true;
 const lasts = ({ method }: GsapAnimation) => method !== 'set';
 const isPlain = (tween: GsapAnimation) => lasts(tween) && !tween.keyframes && !tween.arcPath;
+/** An entrance whose values are worked out is left as it is: keyframes could not hold them. */
+const takesKeyframes = (animation: GsapAnimation, call: TweenCall) =>
+  isPlain(animation) && (animation.method === 'to' || hasOnlyFixedValues({ animation, call }));
 const movesBoth = (tween: GsapAnimation) =>
   isPlain(tween) && tween.method === 'to' && 'x' in tween.properties && 'y' in tween.properties;
 const keyed: Change[] = [
@@ -40,7 +44,7 @@ const keyedAt = (...percentages: number[]) => ({
   keyframes: { keyframes: percentages.map((percentage) => ({ percentage })) },
 });
 
-test.each<[string, Change[], (tween: GsapAnimation) => boolean, object]>([
+test.each<[string, Change[], (tween: GsapAnimation, call: TweenCall) => boolean, object]>([
   ['a value', [{ type: 'update-property', property: 'skewY', value: 7 }], all, { properties: { skewY: 7 } }],
   ['a length', [{ type: 'update-meta', updates: { duration: 1.75 } }], lasts, { duration: 1.75 }],
   ['an ease', [{ type: 'update-meta', updates: { ease: 'sine.in' } }], isPlain, { ease: 'sine.in' }],
@@ -51,9 +55,9 @@ test.each<[string, Change[], (tween: GsapAnimation) => boolean, object]>([
     ({ properties }) => 'opacity' in properties,
     { properties: expect.not.objectContaining({ opacity: expect.anything() }) },
   ],
-  ['a new keyframe', keyed, isPlain, keyedAt(0, 37, 100)],
-  ['a moved keyframe', [...keyed, { type: 'move-keyframe', from: 37, to: 60 }], isPlain, keyedAt(0, 60, 100)],
-  ['a keyframe less', [...keyed, { type: 'remove-keyframe', percentage: 37 }], isPlain, keyedAt(0, 100)],
+  ['a new keyframe', keyed, takesKeyframes, keyedAt(0, 37, 100)],
+  ['a moved keyframe', [...keyed, { type: 'move-keyframe', from: 37, to: 60 }], takesKeyframes, keyedAt(0, 60, 100)],
+  ['a keyframe less', [...keyed, { type: 'remove-keyframe', percentage: 37 }], takesKeyframes, keyedAt(0, 100)],
   [
     'a bent path',
     [...keyed.slice(0, 1), { type: 'set-arc-path', enabled: true }],
@@ -62,7 +66,7 @@ test.each<[string, Change[], (tween: GsapAnimation) => boolean, object]>([
   ],
 ])('%s reads back, and all that lies outside its call stays', (_, changes, fits, expected) => {
   const tweenAt = (script: string, at: number) => parseGsapScriptAcornForWrite(script)!.located[at]!.animation;
-  const fitting = tweens.filter(({ animation }) => fits(animation));
+  const fitting = tweens.filter(({ animation, call }) => fits(animation, call));
   expect(fitting).not.toEqual([]);
   for (const { script, at, call } of fitting) {
     const edited = changes.reduce(

@@ -45,6 +45,11 @@ export function parseCubeLut(text: string): CubeLut {
           throw refuse(`asks for ${size ** 3} entries; the file has fewer.`);
         lut.size = size;
         table = new Float32Array(size ** 3 * 3);
+      } else if (word === 'LUT_3D_INPUT_RANGE') {
+        const [min = NaN, max = NaN] = values;
+        if (!Number.isFinite(min + max)) throw refuse('needs two numbers.');
+        lut.domainMin = [min, min, min];
+        lut.domainMax = [max, max, max];
       } else if (word === 'DOMAIN_MIN' || word === 'DOMAIN_MAX') {
         if (!isColor(values)) throw refuse('needs three numbers.');
         lut[word === 'DOMAIN_MIN' ? 'domainMin' : 'domainMax'] = values;

@@ -92,6 +92,7 @@ test.each([
   [`LUT_3D_SIZE 2\n${'0 0 x\n'.repeat(8)}`, 'Line 2 of the LUT needs three numbers'],
   ['LUT_1D_SIZE 2\n0 0 0\n1 1 1', 'one-dimensional'],
   ['hello', 'no LUT_3D_SIZE'],
+  [`LUT_3D_SIZE 2\nLUT_3D_INPUT_RANGE 1 0\n${'0 0 0\n'.repeat(8)}`, 'ends before it begins'],
 ])('a LUT file that says %j is refused', (text, reason) => {
   expect(() => parseCubeLut(text)).toThrow(reason);
 });
