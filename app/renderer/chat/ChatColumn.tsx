@@ -15,6 +15,7 @@ import { cardKeys } from './model/cardList.ts';
 import { ChatPlaceContext } from './reply/ReplyContext.ts';
 import { readChats, useChats } from './runs/chats.ts';
 import { followRuns, useRuns } from './runs/runList.ts';
+import { useChatHandOffs } from './useChatHandOffs.ts';
 
 /** The conversation with the project's agents. */
 export function ChatColumn({ project }: { project: RecentProject }) {
@@ -23,6 +24,7 @@ export function ChatColumn({ project }: { project: RecentProject }) {
   const fileAddress = useFileAddress(project.id);
   const chat = useChats(({ current }) => current);
 
+  useChatHandOffs(path);
   useEffect(() => followRuns(path), [path]);
   useEffect(() => void readChats(path), [path]);
   // The conversation comes first; what is asked beside it would hold it up.

@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react';
 import { HoldToConfirmButton } from '@vantora/kit/controls/HoldToConfirmButton.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { ReviewFeed } from '@vantora/studio-contracts/sync/reviewRecords.ts';
@@ -13,6 +13,7 @@ import { previewRange } from './preview/rangePreview.ts';
 import { ChatPanelTabs } from './reviews/ChatPanelTabs.tsx';
 import { ReviewerNotesToggle } from './reviews/ReviewerNotes.tsx';
 import { splitFileMentions } from './sent/sentParts.ts';
+import { useChatHandOffs } from './useChatHandOffs.ts';
 
 afterEach(() => {
   cleanup();
@@ -78,6 +79,18 @@ test('ideas come from each film before any gives a second', () => {
     /^Make “Another film on ferry”, from .*\nLength: 2 min\. Format: wide.*\nStory beats, in order:\nOpening: /,
   );
   expect(nextVideoIdeas([{ path: '/unread' } as RecentProject], '/Now')).toBe('not-ready');
+});
+
+test('a folder that nobody chose is not handed; another failure is kept', async () => {
+  let take = (_folder: string) => Promise.resolve<string | undefined>(undefined);
+  const keepError = vi.fn();
+  const onFolder = (_project: string, given: typeof take) => ((take = given), () => {});
+  const cutFootage = (_project: string, why: string) => Promise.reject(new Error(why));
+  bindChatHost({ handOffs: { onFolder, cutFootage, keepError, onAbility: () => () => {}, openRecipe() {} } });
+  renderHook(() => useChatHandOffs('/film'));
+  expect(await take('Vantora only opens files and folders you chose or dropped.')).toBe('not-handed');
+  await take('No room.');
+  expect(keepError.mock.calls).toEqual([['/film', { message: 'No room.', folder: '' }]]);
 });
 
 test('a hold confirms once, and only when it lasts', () => {

@@ -136,6 +136,17 @@ export function ChangeLine({ change, job, number }: { job: AgentJob; change: Run
                   {line.title} <Colours line={line} />
                   <span className="text-ink-3">{line.meta}</span>
                 </span>
+                {line.range && (
+                  <IconButton
+                    size="mini"
+                    label="Show in the preview"
+                    data-change-show
+                    className="-mr-1 ml-auto"
+                    onClick={() => onSeek((line.range![0] + line.range![1]) / 2)}
+                  >
+                    <Icon name="play" size={10} />
+                  </IconButton>
+                )}
               </li>
             ))}
           </ol>

@@ -35,7 +35,7 @@ export function RunFoot({ isOpen, job }: { job: AgentJob; isOpen: boolean }) {
       <div
         data-reply-strip
         data-stopped={isStopped || undefined}
-        className="-mx-2 flex flex-wrap items-center justify-end gap-x-0.5 empty:hidden"
+        className="-mx-2 flex flex-wrap items-center justify-end gap-x-0.5 empty:hidden [&_button]:-outline-offset-2!"
       >
         {isStopped && (
           <span className="mr-auto pl-2 text-tool text-ink-3">

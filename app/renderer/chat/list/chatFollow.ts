@@ -96,6 +96,11 @@ export function chatFollow(list: HTMLElement, jump: HTMLElement): ChatFollow {
     (event) => {
       if (event.defaultPrevented || !navigationKeys.has(event.key) || isEditable(event.target)) return;
       keyAt = performance.now();
+      // An end that moves on would never be reached.
+      if (event.key === 'End' && !scrollsInside(event.target, list)) {
+        event.preventDefault();
+        return toLatest();
+      }
       // At once: words that arrive before the first pixel of the scroll would take the view back.
       if (upKeys.has(event.key) && !scrollsInside(event.target, list)) stopUnlessWhole();
     },

@@ -11,6 +11,8 @@ export interface EditLine {
   meta: string;
   /** The name of what has changed. */
   label: string;
+  /** Seconds of the film in which it is seen. */
+  range?: [number, number] | undefined;
   /** Before and after. */
   colours?: [string, string];
 }

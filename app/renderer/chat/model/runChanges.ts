@@ -74,10 +74,24 @@ function changesOf(path: ProjectPath, { fileEdits = {}, log }: Changed, labelOf?
       const element = edits[0]!.name;
       const placed = entriesOf(log, 'edit').find((entry) => entry.key === key);
       const label = (path === FILM_PAGE && labelOf?.(element)) || elementWords(element);
-      return { key, element, label, range: placed?.range, lines: elementLines(edits, label, placed) };
+      return {
+        key,
+        element,
+        label,
+        range: placed?.range,
+        lines: elementLines(edits, label, placed).map((line) => ({ ...line, range: placed?.range })),
+      };
     })
     .filter(({ lines }) => lines.length > 0);
 
+  // What was seen on the stage as it was written, where the file itself could not be measured.
+  const staged = entriesOf(log, 'stage').filter(
+    ({ write: at }) => at !== undefined && (write?.times ?? [write?.at]).includes(at),
+  );
+  if (elements.length === 0 && staged.length > 0) {
+    const lines = staged.map(({ row: { label } }): EditLine => ({ kind: 'changed', title: label, meta: path, label }));
+    return [{ ...file, key: path, lines, ...told(lines, path) }];
+  }
   if (elements.length === 0) {
     const title = `${write?.created ? 'Created' : 'Edited'} ${fileWords(path)}`;
     const folder = path.slice(0, -fileName(path).length - 1);

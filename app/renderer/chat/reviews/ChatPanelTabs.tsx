@@ -28,7 +28,7 @@ export function ChatPanelTabs({ children, fold, project }: ChatPanelTabsProps) {
   }
   const panel = (own: typeof tab, label: string) => ({
     hidden: tab !== own,
-    className: 'flex min-h-0 flex-1 flex-col',
+    className: `flex min-h-0 flex-1 flex-col ${feed ? "[&_[aria-label='Hide_the_chat']]:hidden" : ''}`,
     ...(feed && { role: 'tabpanel', 'aria-label': label }),
   });
   return (

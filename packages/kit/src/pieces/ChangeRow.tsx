@@ -20,7 +20,7 @@ export function ChangeRow({ picture, title, detail, time, onPress }: ChangeRowPr
       type="button"
       disabled={!onPress}
       onClick={onPress}
-      className="-mx-1.5 flex min-h-[42px] w-[calc(100%+12px)] items-center gap-2.5 rounded-[7px] px-1.5 text-left text-read transition-colors enabled:hover:bg-hover"
+      className="-mx-1.5 flex min-h-[42px] w-[calc(100%+12px)] items-center gap-2.5 rounded-[7px] px-1.5 text-left text-read -outline-offset-2! transition-colors enabled:hover:bg-hover"
     >
       {isAddress || !picture ? <Thumb src={isAddress ? picture : null} size="change" /> : picture}
       <span className="min-w-0 flex-1">
