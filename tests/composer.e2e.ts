@@ -114,3 +114,20 @@ test('three questions, back and forth: the agent gets the last answers, and the 
     expect(text.includes(secret), join(file.parentPath, file.name)).toBe(false);
   }
 });
+
+test('by keys alone: a word in an input method is not sent half, and after Stop the keys go on in the words', async () => {
+  const page = app.page();
+  const session = await page.context().newCDPSession(page);
+  await box(page).focus();
+  await page.keyboard.type('hang ');
+  await session.send('Input.imeSetComposition', { text: 'にほん', selectionStart: 3, selectionEnd: 3 });
+  await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Enter', windowsVirtualKeyCode: 229 });
+  await session.send('Input.insertText', { text: '日本' });
+  await expect.poll(() => box(page).innerText(), patient).toBe('hang 日本');
+  await page.keyboard.press('Enter');
+
+  await expect.poll(() => card(page).getAttribute('data-state'), patient).toBe('working');
+  await page.getByRole('button', { name: 'Stop', exact: true }).press('Enter');
+  await expect.poll(() => card(page).getAttribute('data-state'), patient).toBe('stopped');
+  expect(await box(page).evaluate((words) => words.matches(':focus'))).toBe(true);
+});

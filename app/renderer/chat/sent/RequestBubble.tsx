@@ -34,7 +34,7 @@ export const RequestBubble = memo(
     const words = sent ? sent.words : (ask ?? instruction);
     const named = [
       ...referencesOf(words, 'file').map(({ path }) => path),
-      ...(sent?.rows ?? []).map(({ file }) => file?.path),
+      ...(sent?.rows ?? []).flatMap((row) => [row.file?.path, row.still?.path]),
     ];
     const files = attachments.filter(
       ({ name, path }) =>

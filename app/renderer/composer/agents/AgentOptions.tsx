@@ -38,12 +38,12 @@ export function AgentOptions({ onChosen, project }: { project: Folder | null; on
 }
 
 /** A card that holds a request for another agent goes on with this one. */
-async function choose(id: string, project: Folder | null): Promise<void> {
+async function choose(id: string, project: Folder | null): Promise<unknown> {
   const card = useConnect.getState();
   if (card.place !== 'chat' || card.project !== project)
-    return void (await chooseEngine(id, project, project === null ? 'home' : 'composer'));
+    return chooseEngine(id, project, project === null ? 'home' : 'composer');
   if (card.step === 'signing-in') void desktop.agent.cancelSetup();
-  await takeAgent(id);
+  return takeAgent(id);
 }
 
 export function LookAgainItem() {

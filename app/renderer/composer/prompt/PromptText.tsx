@@ -37,7 +37,9 @@ const addressPattern = /(https?:\/\/\S+)/i;
 export function PromptWords({ moments = false, text }: { text: string; moments?: boolean }) {
   const place = useChatPlace();
   const { compositionSeconds = 0, durationSeconds = compositionSeconds } = place.project;
-  const parts = text.split(tokenPattern).flatMap((part, at) => (moments && at % 2 === 0 ? part.split(addressPattern) : part));
+  const parts = text
+    .split(tokenPattern)
+    .flatMap((part, at) => (moments && at % 2 === 0 ? part.split(addressPattern) : part));
   return parts.map((part, at) => {
     const link = moments && linkOf(part);
     if (link) {

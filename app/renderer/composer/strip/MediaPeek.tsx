@@ -44,7 +44,13 @@ export function MediaPeek({ children, peek }: { peek: Peek; children?: ReactNode
           className={frame}
         />
       ) : picture && !failed ? (
-        <img alt="" src={picture} onLoad={({ currentTarget: one }) => isOriginal && setSize(`${one.naturalWidth} × ${one.naturalHeight}`)} onError={fail} className={frame} />
+        <img
+          alt=""
+          src={picture}
+          onLoad={({ currentTarget: one }) => isOriginal && setSize(`${one.naturalWidth} × ${one.naturalHeight}`)}
+          onError={fail}
+          className={frame}
+        />
       ) : sound ? (
         <span className={`${frame} h-16 px-2 py-3 text-accent-ink`}>
           <SoundWave {...sound} />

@@ -23,7 +23,10 @@ export function TypingOption({
   const option = useRef<HTMLDivElement>(null);
   useEffect(() => {
     // A row under the pointer is in view already, and the list must not move beneath it.
-    if (highlighted && !option.current!.matches(':hover')) option.current!.scrollIntoView({ block: 'nearest' });
+    if (!highlighted || option.current!.matches(':hover')) return;
+    // With the next picture: a list that has only just been made is not laid out twice for it.
+    const frame = requestAnimationFrame(() => option.current?.scrollIntoView({ block: 'nearest' }));
+    return () => cancelAnimationFrame(frame);
   }, [highlighted]);
   return (
     <div
