@@ -1,6 +1,8 @@
 import { defineConfig } from 'vitest/config';
 
 const outside = ['**/node_modules/**', '.build/**'];
+/** What is waited for comes at once, but for a machine that is busy with other things. */
+const expect = { poll: { timeout: 20_000 } };
 
 /**
  * Without isolation a run is three times as fast, but module variables, globals and `process.env` live on into the
@@ -14,6 +16,7 @@ export default defineConfig({
       {
         test: {
           name: 'node',
+          expect,
           include: ['packages/**/*.test.ts', 'app/**/*.test.ts', 'dev/**/*.test.ts', 'scripts/**/*.test.ts'],
           exclude: [...outside, '**/*.dom.test.ts', '**/*.isolated.test.ts'],
           pool: 'threads',
@@ -25,6 +28,7 @@ export default defineConfig({
       {
         test: {
           name: 'isolated',
+          expect,
           include: ['{packages,app,dev}/**/*.isolated.test.ts'],
           exclude: outside,
           pool: 'forks',
@@ -34,6 +38,7 @@ export default defineConfig({
       {
         test: {
           name: 'pages',
+          expect,
           include: ['{packages,app}/**/*.test.tsx', '{packages,app}/**/*.dom.test.ts'],
           exclude: outside,
           environment: 'jsdom',
@@ -45,6 +50,7 @@ export default defineConfig({
       {
         test: {
           name: 'e2e',
+          expect,
           include: ['tests/**/*.e2e.ts'],
           exclude: outside,
           pool: 'forks',

@@ -59,6 +59,21 @@ test('the bar seeks, the levels follow the sound, and a scene is entered and lef
   await expect.poll(time, soon).toBeCloseTo(6, 1);
 });
 
+test('the keys are the film’s while its words are typed, and the screen’s again afterwards', async () => {
+  const title = page.frameLocator('[data-film-box] iframe').last().locator('#title');
+  await seekTo(0.6);
+  await title.waitFor();
+  const { x, y, width, height } = (await page.locator('[data-film-box]').boundingBox())!;
+  await page.mouse.dblclick(x + width * 0.2, y + height * 0.64);
+  await page.locator('[data-stage-overlay][data-typing]').waitFor();
+  await page.keyboard.type('Typed');
+  await page.keyboard.press('Escape');
+  await expect.poll(() => readFile(join(app.projects, 'Frames/index.html'), 'utf8'), soon).toContain('>Typed</h1>');
+
+  await page.keyboard.press('ControlOrMeta+\\');
+  await button('Show chat').click();
+});
+
 test('a video of the shelf plays in a tab of its own, and the film is back as it was', async () => {
   await button('Show numbered.mp4').click();
   await expect

@@ -57,7 +57,7 @@ test('an app that was only hidden comes back as it was, and one that cannot hide
   const parts = { log: () => undefined, ask: async () => true, exit: () => exits++ };
   const quit = createQuit({ ...parts, vanish: () => vanish() });
   const asked = quit.ask();
-  await vi.waitFor(() => expect(seen).toEqual(['hidden']));
+  await vi.waitFor(() => expect(seen).toEqual(['hidden']), 10_000);
   await quit.stay();
   expect([await asked, quit.begun, exits, seen]).toEqual([false, false, 0, ['hidden', 'back']]);
 

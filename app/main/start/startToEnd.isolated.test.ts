@@ -74,8 +74,9 @@ test('a film given to the running app opens there, runs are told of once, and al
   );
   await vi.waitFor(async () => expect(await page('window.shown')).toBe(film), 10_000);
   expect(await app.launched({ args: ['gone'], folder: root })).toContain('already open');
-  await vi.waitFor(() =>
-    expect(shell.recording.dialogs).toMatchObject([{ detail: `${join(root, 'gone')} is not there.` }]),
+  await vi.waitFor(
+    () => expect(shell.recording.dialogs).toMatchObject([{ detail: `${join(root, 'gone')} is not there.` }]),
+    10_000,
   );
 
   await page('goHome()');

@@ -10,9 +10,10 @@ const LENGTHS = { least: 8, most: 600 };
 /** Of recordings with a steady beat; the others have none. */
 const found = new Map<string, Seconds[]>();
 
-const addressOf = (projectId: string, { src }: TimelineElement) => {
+/** With its length: another recording under the same name has other beats. */
+const addressOf = (projectId: string, { src, sourceDuration = 0 }: TimelineElement) => {
   const path = src && pathOfFile(src);
-  return path && fileAddress(projectId, path);
+  return path && `${fileAddress(projectId, path)}#${sourceDuration}`;
 };
 
 /** Where a clip's beats fall, in seconds of the film; none before they have been looked for. */

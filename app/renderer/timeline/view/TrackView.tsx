@@ -94,6 +94,9 @@ export function TrackView() {
       onPointerMove={razor ? showCut : undefined}
       onPointerLeave={razor ? endDrag : undefined}
       onPointerDown={(press: PointerEvent<HTMLDivElement>) => beginMarquee(press, geometry)}
+      onDoubleClick={({ target }) =>
+        inScene && !(target as Element).closest('[data-clip], button, .sticky') && film.leave()
+      }
     >
       <div className="relative min-h-full" style={{ width: headers + laneWidth }}>
         <div className="sticky top-0 z-6 mb-[3px] flex bg-ground">

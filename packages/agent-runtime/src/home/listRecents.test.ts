@@ -38,7 +38,7 @@ test('a drive that does not answer holds up neither the list nor other drives', 
   });
   expect((await list()).map(({ editedAt }) => editedAt)).toEqual([undefined, 5]);
   wake();
-  await vi.waitFor(() => expect(onLate).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(onLate).toHaveBeenCalledOnce(), 10_000);
   expect((await list()).map(({ editedAt }) => editedAt)).toEqual([5, 5]);
   // What came late is shown, not read again: else a slow drive would have the list made anew for ever.
   expect(asked.filter((path) => path === '/mnt/slow/a')).toHaveLength(1);

@@ -43,7 +43,7 @@ test('a project in use has its new name at once, and its folder follows when it 
   expect(await recents.find(path)).toMatchObject({ path, name: 'First boat', folderFollows: true });
   state.busy = false;
   const to = join(root, 'First boat');
-  await vi.waitFor(() => expect(state.moved).toEqual([to]));
+  await vi.waitFor(() => expect(state.moved).toEqual([to]), 10_000);
   expect(await recents.find(to)).toMatchObject({ name: 'First boat' });
   expect(lay).toEqual([to]);
 });

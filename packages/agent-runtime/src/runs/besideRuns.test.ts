@@ -70,7 +70,10 @@ test('a step that outlasts its call is told of later', async () => {
   };
   expect(await answerWithinLimit({ callMs: 1, announce }, step, words)).toBe('On the way.');
   finish({ path: 'a.mp4' });
-  await vi.waitFor(() => expect(announce.mock.calls).toEqual([['Desktop: The clip is ready. {"path":"a.mp4"}']]));
+  await vi.waitFor(
+    () => expect(announce.mock.calls).toEqual([['Desktop: The clip is ready. {"path":"a.mp4"}']]),
+    10_000,
+  );
   expect(await answerWithinLimit({ callMs: 60_000, announce: expect.unreachable }, step, words)).toEqual({
     path: 'a.mp4',
   });
