@@ -64,6 +64,11 @@ test.each([
   expect(press(call, at, tweens)).toEqual([becomes, label]);
 });
 
-test('a layer that others move along with is refused', () => {
-  expect(() => press('tl.to("i", { x: 100, duration: 2 }, 1);', 2, [running])).toThrow('shares its animation');
+test.each([
+  ['tl.to("i", { x: 100, duration: 2 }, 1);', 'shares its animation'],
+  ['tl.from("#a", { x: 100, y: () => far(), duration: 2 }, 1);', 'worked out as the film plays'],
+  ['tl.fromTo("#a", { x: far() }, { x: 100, duration: 2 }, 1);', 'worked out as the film plays'],
+])('%s is refused with a sentence', (call, sentence) => {
+  const refusal = expect.objectContaining({ name: 'Refusal', message: expect.stringContaining(sentence) });
+  expect(() => press(call, 2, [running])).toThrow(refusal);
 });

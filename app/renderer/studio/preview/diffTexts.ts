@@ -44,7 +44,8 @@ let lastRead: { text: string; page: HtmlDocument } | undefined;
  */
 export function diffTexts(before: string, after: string): PageDifference | null {
   const elements: ElementChange[] = [];
-  const script = { before: findTimelineScript(before)?.text ?? '', after: findTimelineScript(after)?.text ?? '' };
+  const timeline = findTimelineScript(after);
+  const script = { before: findTimelineScript(before)?.text ?? '', after: timeline?.text ?? '' };
   const was = lastRead?.text === before ? lastRead.page : new HtmlDocument(before);
   const page = new HtmlDocument(after);
   lastRead = { text: after, page };
@@ -52,6 +53,8 @@ export function diffTexts(before: string, after: string): PageDifference | null 
   // Scripts have taken these into a transform of their own, and must begin from the new ones.
   const isTurned = elements.some(({ styles }) => styles.some(([name]) => TAKEN_IN.has(name)));
   const runsAnew = script.after !== script.before || (script.after !== '' && isTurned);
+  // A module runs only as its page loads.
+  if (runsAnew && timeline?.isModule) return null;
   return { elements, ...(runsAnew && { script: { ...script, authored: authoredIn(page) } }) };
 
   /** False: the trees differ in more than can be shown in place. */

@@ -3,6 +3,8 @@ import type { AnyNode } from 'acorn';
 import { evaluateLiteralNode, keyOf, type Names } from './evaluate.ts';
 import {
   DEFAULT_TWEEN_SECONDS,
+  isTweenSetting,
+  RAW_PREFIX,
   type ArcPath,
   type GsapKeyframe,
   type GsapKeyframes,
@@ -10,6 +12,7 @@ import {
   type TweenValue,
   type TweenValues,
 } from './types.ts';
+import { textLiteral } from './writtenForms.ts';
 
 const PERCENTAGE = /^\s*(\d+(?:\.\d+)?|\.\d+)\s*%\s*$/;
 
@@ -54,6 +57,28 @@ export function hasReadAllKeyframes(node: AnyNode, { format, keyframes }: GsapKe
     if (isEase(key) || format === 'simple-array') return isEase(key) || value.type === 'ArrayExpression';
     const frame = keyframes.find(({ percentage }) => percentage === percentageOfKey(key));
     return all(value, (name) => (name === 'ease' ? frame?.ease !== undefined : name in (frame?.properties ?? {})));
+  });
+}
+
+export const isRelativeValue = (value: TweenValue): boolean => /^[+\-*/]=/.test(String(value));
+
+/**
+ * The keyframes to write as percentages. A step of a list moves a property during that step alone, a percentage from
+ * wherever it was last named: so the keyframe before holds it. What the list does not tell, only the running film knows.
+ */
+export function framesAsPercentages({ format, keyframes }: GsapKeyframes): GsapKeyframe[] {
+  if (format !== 'object-array') return keyframes;
+  const reached: TweenValues = {};
+  return keyframes.map((frame, at) => {
+    Object.assign(reached, frame.properties);
+    const properties = { ...frame.properties };
+    for (const name of Object.keys(keyframes[at + 1]?.properties ?? {})) {
+      if (name in properties || isTweenSetting(name)) continue;
+      const value = reached[name];
+      const asItIs = `${RAW_PREFIX}(_, target) => gsap.getProperty(target, ${textLiteral(name)})`;
+      properties[name] = value === undefined || isRelativeValue(value) ? asItIs : value;
+    }
+    return { ...frame, properties };
   });
 }
 

@@ -27,11 +27,14 @@ export interface Timeline {
 }
 
 export function parseScript(script: string): Program | null {
-  try {
-    return parse(script, { ecmaVersion: 'latest', sourceType: 'script', allowReturnOutsideFunction: true });
-  } catch {
-    return null;
+  for (const sourceType of ['script', 'module'] as const) {
+    try {
+      return parse(script, { ecmaVersion: 'latest', sourceType, allowReturnOutsideFunction: true });
+    } catch {
+      // The text alone does not tell which of the two it is.
+    }
   }
+  return null;
 }
 
 /** One edit asks about the same few texts many times over: what moves, what to change, how to show it. */

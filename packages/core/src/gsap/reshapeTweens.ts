@@ -1,7 +1,7 @@
 /** One tween written as several: by group of properties, or by element where a loop made them. */
 import type { AnyNode, CallExpression } from 'acorn';
 import { keyOf } from './evaluate.ts';
-import { hasReadAllKeyframes } from './keyframes.ts';
+import { framesAsPercentages, hasReadAllKeyframes } from './keyframes.ts';
 import { entriesOf, groupOfProperty } from './readTween.ts';
 import { findEntry, findTween, indentAt, parseForWrite, patchTween } from './scriptPatch.ts';
 import {
@@ -109,7 +109,8 @@ function recordsOf(
     return `{ ${entries.join(', ')} }`;
   };
   const keyframesOf = (written: AnyNode) => {
-    const { keyframes = [], format, easeEach, ease } = animation.keyframes ?? {};
+    const { format, easeEach, ease } = animation.keyframes ?? {};
+    const keyframes = animation.keyframes ? framesAsPercentages(animation.keyframes) : [];
     const frames = keyframes.flatMap((frame) => {
       const values = Object.entries(frame.properties).filter(
         ([name]) => names.has(name) && !(animation.arcPath && /^[xy]$/.test(name)),

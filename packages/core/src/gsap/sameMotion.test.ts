@@ -72,6 +72,24 @@ test.each([
   expect(play(script)).toEqual(play(T + tweens));
 });
 
+test.each([
+  ['first named in a later step', '{ x: 10, duration: 1 }, { x: 20, opacity: 0, duration: 1 }'],
+  ['left out of a step', '{ x: 10 }, { opacity: 0 }, { x: 30 }, { x: 5, opacity: 1 }'],
+  ['counted on after a pause', '{ x: "+=10" }, { opacity: 0 }, { x: "+=10" }'],
+])('a list of keyframes moves as before once it is edited: a property %s', (_, steps) => {
+  const before = `${T}tl.to("#a", { opacity: 0.6 }, 0); tl.to("#a", { keyframes: [${steps}] }, 1);`;
+  const animationId = '#a-to-2';
+  const edits: GsapMutation[] = [
+    { type: 'update-keyframe', animationId, percentage: 100, properties: {}, ease: 'none' },
+    { type: 'split-into-property-groups', animationId },
+  ];
+  for (const edit of edits) {
+    const after = applyGsapMutations(before, [edit]);
+    expect(after).toContain('"100%"');
+    expect(play(after)).toEqual(play(before));
+  }
+});
+
 const KEYED = 'tl.to("#a", { keyframes: { "0%": { x: 5 }, "50%": { x: 7 }, "100%": { x: 9 } }, duration: 2 }, 1);';
 const animationId = '#a-to-1';
 

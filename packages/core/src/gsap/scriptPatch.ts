@@ -86,7 +86,7 @@ export function setEntries(
 }
 
 /** The author's way to write a value, `.50` or `'none'`, stays while the value does. */
-function says(script: string, node: AnyNode, value: WrittenValue): boolean {
+export function says(script: string, node: AnyNode, value: WrittenValue): boolean {
   return (node.type === 'Literal' && node.value === value) || script.slice(node.start, node.end) === valueText(value);
 }
 

@@ -1,5 +1,6 @@
 import type { AnyNode } from 'acorn';
 import { keyOf } from './evaluate.ts';
+import { isRelativeValue } from './keyframes.ts';
 import {
   isTweenSetting,
   neutralValue,
@@ -32,8 +33,7 @@ export function hasOnlyFixedValues({ call, animation }: Pick<LocatedTween, 'call
   const isRead = (record: AnyNode, isKnown: (key: string) => boolean) =>
     record.type === 'ObjectExpression' &&
     record.properties.every((entry) => entry.type === 'Property' && isKnown(keyOf(entry) ?? ''));
-  if (Object.values(call.fromArg ? fromProperties : properties).some((value) => /^[+\-*/]=/.test(String(value))))
-    return false;
+  if (Object.values(call.fromArg ? fromProperties : properties).some(isRelativeValue)) return false;
   if (call.fromArg) return isRead(call.fromArg, (key) => key in fromProperties);
   return isRead(call.varsArg, (key) => key in properties || isTweenSetting(key) || TWEEN_CALLBACK_KEYS.has(key));
 }

@@ -14,8 +14,29 @@ const around = (call: string) => `const tl = gsap.timeline();\n${call} // stays\
 const THREE =
   'tl.to("#a", { keyframes: { "0%": { x: 0 },  "50%": { x: 5 }, "100%": { x: 9, ease: "none" } }, duration: 2 }, 1);';
 const FOLLOWING = 'tl.to("#a", { keyframes: { "0%": { x: 0, _auto: 1 }, "100%": { x: 0, _auto: 1 } } });';
+const entrance = (frames: string, startAt: string) =>
+  `tl.to("#a", { keyframes: { ${frames} }, startAt: { ${startAt} }, immediateRender: true, duration: 2 }, 1);`;
+const ENTRANCE = entrance('"0%": { x: -4, y: 1 }, "50%": { x: 5 }, "100%": { x: 9 }', 'x: -4, y: 1, z: 2');
 
 test.each([
+  [
+    'an entrance without its first waits at the next',
+    ENTRANCE,
+    (s: string) => removeKeyframe(s, '#a-to-1', 0),
+    entrance('"50%": { x: 5 }, "100%": { x: 9 }', 'x: 5, z: 2'),
+  ],
+  [
+    'an entrance whose first is moved behind the next',
+    ENTRANCE,
+    (s: string) => moveKeyframe(s, '#a-to-1', 0, 75),
+    entrance('"50%": { x: 5 }, "75%": { x: -4, y: 1 }, "100%": { x: 9 }', 'x: 5, y: 1, z: 2'),
+  ],
+  [
+    'an entrance with only its end left is none',
+    entrance('"0%": { x: 4 }, "100%": { x: 9 }', 'x: 4'),
+    (s: string) => removeKeyframe(s, '#a-to-1', 0),
+    'tl.to("#a", { x: 9, duration: 2 }, 1);',
+  ],
   [
     'a value',
     THREE,

@@ -1,7 +1,8 @@
 /** Changes of one tween's keyframes. Every writer gives the script back as it was where it cannot apply. */
-import type { AnyNode, ObjectExpression, Property } from 'acorn';
+import type { AnyNode, ObjectExpression } from 'acorn';
+import { editFrames, rearrangeFrames, tweenIn, type Frame } from './editFrames.ts';
 import { keyOf } from './evaluate.ts';
-import { hasReadAllKeyframes, percentageOfKey } from './keyframes.ts';
+import { percentageOfKey } from './keyframes.ts';
 import { entriesOf } from './readTween.ts';
 import {
   findEntry,
@@ -22,17 +23,11 @@ import {
   KEYFRAME_TOLERANCE,
   type GsapAnimation,
   type GsapKeyframe,
-  type LocatedTween,
   type TweenValue,
   type TweenValues,
 } from './types.ts';
 import { insertTweenStatement, removeTweenFromScript, updateTweenInScript } from './writeTweens.ts';
 import { keyframesText, keyText, percentageKey, recordText, textLiteral, valueText } from './writtenForms.ts';
-
-interface Frame {
-  percentage: number;
-  entry: Property;
-}
 
 /**
  * Sets values at a place of the tween: in the keyframe that is there, or in a new one. What the tween has not moved so far
@@ -106,14 +101,9 @@ export function updateKeyframe(
   return setKeyframe(convertTweenToKeyframes(script, id), id, percentage, values, ease);
 }
 
-function tweenIn(script: string, id: string): GsapAnimation | undefined {
-  const parse = parseForWrite(script);
-  return (parse && findTween(parse, id))?.animation;
-}
-
 /** With a single keyframe left, the tween goes straight to its values. */
 export function removeKeyframe(script: string, id: string, percentage: number): string {
-  return editFrames(script, id, (patch, { record, frames, vars }) => {
+  return rearrangeFrames(script, id, (patch, { record, frames, vars }) => {
     const gone = frameAt(frames, percentage);
     if (!gone) return false;
     if (frames.length > 2) return removeEntries(patch, record, (key) => percentageOfKey(key) === gone.percentage);
@@ -132,7 +122,7 @@ export function removeKeyframe(script: string, id: string, percentage: number): 
 }
 
 export function moveKeyframe(script: string, id: string, from: number, to: number): string {
-  return editFrames(script, id, (patch, { record, frames }) => {
+  return rearrangeFrames(script, id, (patch, { record, frames }) => {
     const moved = frameAt(frames, from);
     const occupied = frames.some((frame) => frame !== moved && Math.abs(frame.percentage - to) < KEYFRAME_TOLERANCE);
     if (!moved || occupied || Math.abs(from - to) < 0.001) return false;
@@ -155,7 +145,7 @@ export function remapKeyframes(
   duration: number,
   places: readonly { from: number; to: number }[],
 ): string {
-  return editFrames(script, id, (patch, { frames, vars, tween }) => {
+  return rearrangeFrames(script, id, (patch, { frames, vars, tween }) => {
     const left = new Set(frames);
     for (const { from, to } of places) {
       const frame = frameAt([...left], from);
@@ -341,47 +331,6 @@ function writeFrame(patch: ScriptPatch, { entry }: Frame, values: TweenValues): 
     return true;
   }
   return setEntries(patch, entry.value, values) || followed;
-}
-
-interface Frames {
-  tween: LocatedTween;
-  vars: AnyNode;
-  /** The object that holds one entry for each percentage. */
-  record: ObjectExpression;
-  frames: Frame[];
-}
-
-function editFrames(script: string, id: string, edit: (patch: ScriptPatch, frames: Frames) => boolean): string {
-  const prepared = arrayKeyframesToPercentages(script, id);
-  const edited = patchTween(prepared, id, (patch, tween) => {
-    const { varsArg: vars } = tween.call;
-    const record = findEntry(vars, 'keyframes')?.value;
-    if (tween.animation.hasUnresolvedKeyframes || record?.type !== 'ObjectExpression') return false;
-    const frames = record.properties.flatMap((entry): Frame[] => {
-      const percentage = entry.type === 'Property' ? percentageOfKey(keyOf(entry) ?? '') : null;
-      return entry.type === 'Property' && percentage !== null ? [{ percentage, entry }] : [];
-    });
-    frames.sort((a, b) => a.percentage - b.percentage);
-    return edit(patch, { tween, vars, record, frames });
-  });
-  return edited === prepared ? script : edited;
-}
-
-/** Writes keyframes that stand in lists as percentages of the whole. */
-function arrayKeyframesToPercentages(script: string, id: string): string {
-  return patchTween(script, id, (patch, { call, animation }) => {
-    const entry = findEntry(call.varsArg, 'keyframes');
-    if (!entry || !animation.keyframes || animation.keyframes.format === 'percentage') return false;
-    const { format, keyframes, easeEach, ease } = animation.keyframes;
-    if (!hasReadAllKeyframes(entry.value, animation.keyframes)) return false;
-    const written = keyframesText(keyframes, format === 'object-array' ? 'none' : easeEach);
-    const withEase = ease === undefined ? written : written.replace(/ }$/, () => `, ease: ${textLiteral(ease)} }`);
-    patch.text.overwrite(entry.value.start, entry.value.end, withEase);
-    if (!findEntry(call.varsArg, 'duration') && animation.duration !== undefined) {
-      setEntries(patch, call.varsArg, { duration: animation.duration });
-    }
-    return true;
-  });
 }
 
 /** What stays when a tween's values have moved into keyframes, as it is written. */

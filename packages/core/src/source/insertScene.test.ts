@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
+import { insertTween } from '../gsap/writeTweens.ts';
 import { checkInsertionCycle, chooseInsertTrack, insertScene } from './insertScene.ts';
-import { ensureTimelineScript, findTimelineScript } from './timelineScript.ts';
+import { editTimelineScript, ensureTimelineScript, findTimelineScript } from './timelineScript.ts';
 
 const root = (body: string, id = 'main') => `<div data-composition-id="${id}">${body}</div>`;
 const clip = (track: number, start: number) =>
@@ -44,10 +45,30 @@ test.each([
   ['<template><div data-composition-id="b"></div></template>', 'window.__timelines["b"] = tl;\n</script>\n</template>'],
   ['<body><div data-composition-id="c">İstanbul</div></body>', '</script>\n</body>'],
   ['<template><li></template><body><div data-composition-id="d"></div></body>', '</script>\n</body>'],
+  ['<script src="gsap.js"></script><script src="js/three.min.js"></script>', '= tl;\n</script>'],
   ['<p>', 'window.__timelines["main"] = tl;\n</script>'],
 ])('%s gets a timeline', (html, end) => {
   const made = ensureTimelineScript(html);
   expect(made.endsWith(end)).toBe(true);
   expect(findTimelineScript(made)).not.toBeNull();
   expect(ensureTimelineScript(made)).toBe(made);
+});
+
+test.each(['const', 'export const'])('the timeline of a module takes new tweens: %s', (declared) => {
+  const page = (script: string) => `<script type="module">import "./a.js";\n${script}</script>`;
+  const made = `${declared} tl = gsap.timeline();`;
+  const add = (global: boolean) =>
+    editTimelineScript(
+      ensureTimelineScript(page(made)),
+      (script) => insertTween(script, { targetSelector: '#a', method: 'set', properties: { x: 1 }, global }).script,
+    );
+  expect(add(false)).toBe(page(`${made}\ntl.set("#a", { x: 1 }, 0);`));
+  expect(add(true)).toBe(page(`gsap.set("#a", { x: 1 });\n${made}`));
+});
+
+test.each([
+  '<script src="js/film.js"></script>',
+  '<script type="module">import { play } from "./js/film.js"; play();</script>',
+])('%s gets no second timeline', (html) => {
+  expect(() => ensureTimelineScript(html)).toThrow('js/film.js”, which cannot be changed here');
 });

@@ -1,6 +1,7 @@
 /** The script of a page that builds its timeline, and its place in the text. */
 import { parseHtmlFragment } from '@vantora/parsers/html/document.ts';
 import { lastClosingTag, scanHtmlTags, type HtmlTag } from '@vantora/parsers/html/scanTags.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { gsapScriptUsesMotionPath } from '../gsap/parseScript.ts';
 import { textLiteral } from '../gsap/writtenForms.ts';
 
@@ -8,34 +9,58 @@ export interface InlineScript {
   text: string;
   start: number;
   end: number;
+  isModule: boolean;
 }
 
-export function inlineScripts(html: string): InlineScript[] {
+/** The classic ones. */
+export const inlineScripts = (html: string): InlineScript[] => writtenScripts(html).filter(({ isModule }) => !isModule);
+
+function writtenScripts(html: string): InlineScript[] {
   return scanHtmlTags(html).flatMap(({ name, attributes, end, rawTextEnd }) => {
     const type =
       attributes
         .find((attribute) => attribute.name === 'type')
         ?.value.trim()
         .toLowerCase() ?? '';
-    const isClassic = type === '' || type.endsWith('javascript');
-    if (name !== 'script' || !isClassic || attributes.some((attribute) => attribute.name === 'src')) return [];
-    return [{ text: html.slice(end, rawTextEnd), start: end, end: rawTextEnd ?? end }];
+    const isModule = type === 'module';
+    const runs = isModule || type === '' || type.endsWith('javascript');
+    if (name !== 'script' || !runs || attributes.some((attribute) => attribute.name === 'src')) return [];
+    return [{ text: html.slice(end, rawTextEnd), start: end, end: rawTextEnd ?? end, isModule }];
   });
 }
 
 /** The one that makes a timeline; where several do, the one that also registers it. */
 export function findTimelineScript(html: string): InlineScript | null {
-  const makers = inlineScripts(html).filter(({ text }) => text.includes('gsap.timeline'));
+  const makers = writtenScripts(html).filter(({ text }) => text.includes('gsap.timeline'));
   return makers.find(({ text }) => text.includes('__timelines')) ?? makers[0] ?? null;
 }
 
 /** Written into pages that had no timeline; a preview takes it from the app's own copy. */
 export const TIMELINE_LIBRARY = 'https://cdn.jsdelivr.net/npm/gsap@3.15.1/dist/gsap.min.js';
 
-/** The page with a timeline to put tweens on: unchanged where it has one. */
+/** Scripts from elsewhere, packed ones and the animation library's own files make no film's timeline. */
+const LIBRARY = /^(?:[a-z]+:|\/\/)|(?:^|\/)(?:vendor|node_modules)\/|(?:(?:^|\/)gsap|Plugin|\.min)\.js(?:$|[?#])/i;
+
+/** A script file of the film's own that the page links or imports. What stands in it is not known here. */
+function linkedScript(html: string, tags: readonly HtmlTag[]): string | undefined {
+  const linked = tags.flatMap(({ name, attributes }) =>
+    name === 'script' ? attributes.filter((attribute) => attribute.name === 'src').map(({ value }) => value) : [],
+  );
+  const imported = writtenScripts(html).flatMap(({ text }) =>
+    [...text.matchAll(/\b(?:from|import)[\s(]*["'](\.{0,2}\/[^"']+)["']/g)].map((match) => match[1]!),
+  );
+  return [...linked, ...imported].find((address) => address !== '' && !LIBRARY.test(address));
+}
+
+/** The page with a timeline to put tweens on: unchanged where it has one. Refused where a new one might displace another. */
 export function ensureTimelineScript(html: string): string {
   if (findTimelineScript(html)) return html;
   const tags = scanHtmlTags(html);
+  const linked = linkedScript(html, tags);
+  if (linked)
+    throw new Refusal(
+      `This page’s animations may be in “${linked}”, which cannot be changed here. Ask the agent to add it.`,
+    );
   const idOf = ({ attributes }: HtmlTag) => attributes.find(({ name }) => name === 'data-composition-id');
   const root = tags.map(idOf).find(Boolean);
   const id = textLiteral(decodeText(root?.value ?? 'main'));

@@ -14,6 +14,7 @@ import {
   ensureTimelineScript,
   findTimelineScript,
 } from '@vantora/core/source/timelineScript.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { ownSelectors } from './elementOperations.ts';
 import type { SessionPage } from './elements.ts';
 import { ValidationFailure, type Handlers, type Outcome } from './operationKinds.ts';
@@ -136,9 +137,22 @@ export const scriptOperations: Handlers<ScriptOperations> = {
 
   changeAnimations(page, { mutations }) {
     const html = mutations.some(({ type }) => type.startsWith('add')) ? ensureTimelineScript(page.html) : page.html;
-    return mutate({ ...page, html }, ...mutations);
+    const changed = mutate({ ...page, html }, ...mutations);
+    if (mutations.some((mutation) => wasNotConverted({ ...page, html: changed }, mutation)))
+      throw new Refusal(
+        'This animation takes no keyframes: some of its values are worked out as the film plays. Ask the agent to change it.',
+      );
+    return changed;
   },
 };
+
+/** An entrance that has got keyframes is a "to" tween. The end that a "from" leaves unwritten needs them as well. */
+function wasNotConverted(after: SessionPage, mutation: GsapMutation): boolean {
+  if (mutation.type !== 'convert-to-keyframes' && mutation.type !== 'update-keyframe') return false;
+  const tween = animationOf(after, mutation.animationId);
+  if (!tween?.method.startsWith('from') || tween.keyframes) return false;
+  return mutation.type === 'convert-to-keyframes' || (tween.method === 'from' && mutation.percentage === 100);
+}
 
 function mutate({ html, page }: SessionPage, ...mutations: GsapMutation[]): string {
   const unsafe = mutations.flatMap((mutation) => unsafeValuesIn(mutation, mutation.type));
