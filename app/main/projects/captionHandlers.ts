@@ -10,7 +10,7 @@ interface CaptionLayout {
   blockCenterYPct?: unknown;
 }
 
-export interface CaptionStyle extends Pick<CaptionLook, 'id' | 'title' | 'facets' | 'options'> {
+interface CaptionStyle extends Pick<CaptionLook, 'id' | 'title' | 'facets' | 'options'> {
   description?: string;
   layout?: CaptionLayout;
   defaultLayout: CaptionLayout;

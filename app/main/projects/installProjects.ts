@@ -83,7 +83,7 @@ export function installProjects(host: Host): void {
       await open.check(path);
     },
   });
-  projects.bind({ isBusy: (path) => agents.table.hasActive(path), isOpenElsewhere });
+  projects.bind({ isBusy: (path) => agents.table.hasActive(path), isOpenElsewhere, hasOwnWrite: studio.hasTokenFor });
   studio.neighbours.endLeftover = (_project, { pid, lockedAt }) => closeHistoryPreview(pid, lockedAt);
 
   cleanup.add(snoozes.stop);

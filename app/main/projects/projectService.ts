@@ -60,6 +60,7 @@ interface ProjectNeighbours {
   expectTitle?: (project: Folder) => void;
   /** The tokens of the app's own writes among files that have changed. */
   ownWrites: (project: Folder, files: string[]) => string[];
+  hasOwnWrite?: (project: Folder, file: string) => boolean;
   posters: {
     refreshStale: (list: readonly RecentProject[]) => void;
     refresh: (project: Folder) => void;
@@ -96,7 +97,7 @@ function createProjectService({ paths, emit }: ServiceHost, env: NodeJS.ProcessE
   const copyRecords = (source: Folder, copy: Folder) => neighbours.copyRecords(source, copy);
   const notes = createMoveNotes(join(paths.data, 'moves.json'));
   const moves = createFolderMoves({ notes, copyRecords });
-  const watches = createProjectWatches();
+  const watches = createProjectWatches((project, file) => neighbours.hasOwnWrite?.(project, file) === true);
   const isBusy = (project: Folder) => neighbours.isBusy(project);
   const renames = createRenames({
     recents,

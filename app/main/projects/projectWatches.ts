@@ -32,8 +32,8 @@ interface Watched {
 const presenceEveryMs = 2000;
 const isPage = (path: string) => /\.html?$/i.test(path);
 
-/** One watch for each folder, however many listen. */
-export function createProjectWatches() {
+/** One watch for each folder, however many listen. `hasOwnWrite`: a page has written the file and not yet heard of it. */
+export function createProjectWatches(hasOwnWrite: (project: Folder, file: string) => boolean) {
   const watched = new Map<string, Watched>();
 
   function tell(entry: Watched, what: (hearer: WatchHearer) => unknown) {
@@ -49,8 +49,9 @@ export function createProjectWatches() {
       await Promise.all([...hearers].map(async (hearer) => hearer.changed(batch)));
     };
     const onTrouble = (failure: unknown) => noteError(failure, 'projectWatch');
+    const mustTell = (file: string) => hasOwnWrite(folder, file);
     // What the app and other programs keep beside a film is no part of it: a page would load the film anew.
-    return watchFolder(folder, hear, { ignore: isProtected, keepsText: isPage, onTrouble, onGone: look });
+    return watchFolder(folder, hear, { ignore: isProtected, keepsText: isPage, mustTell, onTrouble, onGone: look });
   }
 
   function begin(folder: Folder, hearers: Set<WatchHearer>): Watched {

@@ -111,6 +111,8 @@ function createStudioService({ paths, emit, server, shell, log }: ServiceHost) {
     videoToolsGate,
     /** What became of the player's requests for its film. */
     previewSeen: createPreviewSeen(),
+    hasTokenFor: (project: Folder, file: string) =>
+      tokens.some((write) => write.files.includes(file) && write.project === pathKey(project)),
     /** The tokens of the app's own writes to these files. Each is told once: the next change is somebody else's. */
     tokensOf(project: Folder, files: readonly string[]) {
       const told = tokens.filter(

@@ -18,6 +18,7 @@ beforeEach(async () => {
   writeFileSync(join(folder, 'old.png'), 'picture');
   writeFileSync(join(folder, 'footage.mp4'), '');
   truncateSync(join(folder, 'footage.mp4'), 5_000_000);
+  writeFileSync(join(folder, 'shown.css'), 'same');
   batches = [];
   gone = false;
   const hear = ({ changes }: { changes: FileChange[] }) => void batches.push(changes);
@@ -25,6 +26,7 @@ beforeEach(async () => {
     quietMs: 500,
     longestMs: 2000,
     keepsText: (path) => path.endsWith('.html'),
+    mustTell: (path) => path === 'shown.css',
     onGone: () => (gone = true),
   });
   await watching.ready;
@@ -63,6 +65,11 @@ test('a file that is written anew with what it held is no change; a page tells w
     ['footage.mp4', true, undefined],
     ['take.mp4', false, 'footage.mp4'],
   ]);
+});
+
+test('a file that somebody has seen in between is told though it is as it was', async () => {
+  await writeWhole(join(folder, 'shown.css'), 'same');
+  await soon(heard).toEqual([['shown.css', false, undefined]]);
 });
 
 test('a file that is written without a pause is heard of meanwhile', async () => {

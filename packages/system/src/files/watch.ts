@@ -36,6 +36,8 @@ export interface WatchOptions {
   ignore?: (path: string) => boolean;
   /** The files whose text before and after a change is wanted. */
   keepsText?: (path: string) => boolean;
+  /** Somebody has been shown the file between two looks: it is told also when it holds what it held. */
+  mustTell?: (path: string) => boolean;
   /** Changes may be missed from now on. A `Refusal` is for the person. */
   onTrouble?: (failure: unknown) => void;
   /** The watched folder itself was moved or removed; nothing more will come. */
@@ -61,7 +63,7 @@ const deafMs = 60;
 export function watchFolder(
   folder: string,
   hear: (batch: ChangeBatch) => void | Promise<void>,
-  { quietMs = 120, longestMs = 2000, ignore, keepsText, onTrouble, onGone }: WatchOptions = {},
+  { quietMs = 120, longestMs = 2000, ignore, keepsText, mustTell, onTrouble, onGone }: WatchOptions = {},
 ): FolderWatch {
   const name = (path: string) => relative(folder, path).split(sep).join('/');
   const watcher = watch(folder, {
@@ -98,13 +100,13 @@ export function watchFolder(
       const [before, after] = [keys.get(path), await readKey(path)];
       if (after) keys.set(path, after);
       else keys.delete(path);
-      if (isUnchanged(before, after)) return;
+      if (isUnchanged(before, after) && !mustTell?.(path)) return;
       const texts = [before, after].map((key) => (key ? key.text : ''));
       const hasTexts = keepsText?.(path) && texts[0] !== undefined && texts[1] !== undefined;
       const change = { path, at, gone: !after, ...(hasTexts && { text: { before: texts[0]!, after: texts[1]! } }) };
       changes.push(change);
-      if (!after) vanished.set(path, before!);
-      if (!before) arrived.set(change, after!);
+      if (before && !after) vanished.set(path, before);
+      if (after && !before) arrived.set(change, after);
     });
     for (const [change, key] of arrived) {
       const [from] = [...vanished].find(([, gone]) => isSameFile(gone, key)) ?? [];
