@@ -292,6 +292,19 @@ test('a dropped video gives up its sound, which is moved, brought back in sync a
   ]);
 });
 
+test('titles that were grouped are as wide as their words again afterwards', async () => {
+  const chosen = (id: string) => `(await hooks.selectByDomId('${id}'), chosen())`;
+  const size = () => hands.read().then((html) => /<h1[^>]* id="first-boat"[^>]*(width: \d+px)/.exec(html)?.[1]);
+  await hands.run(`edits.groupSelection([${chosen('first-boat')}, ${chosen('every-morning')}])`);
+  await expect.poll(() => shows(has('#group-1')), PATIENT).toBe(true);
+  await hands.rest();
+  expect(await size()).toBeDefined();
+  await hands.run(`edits.ungroupSelection({ id: 'group-1', label: 'Group' })`);
+  await expect.poll(() => shows(has('#group-1')), PATIENT).toBe(false);
+  await hands.rest();
+  expect([await size(), await shows(`${title}.offsetLeft`)]).toEqual([undefined, 164]);
+});
+
 test('a film that lies about its files and brings handlers along writes nothing else, and runs nothing in the page', async () => {
   await writeFile(join(project, 'notes.html'), '<h1 id="first-boat">Private</h1>');
   await shows(

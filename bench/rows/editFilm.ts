@@ -20,19 +20,24 @@ export const measure: Measure = async (studio) => {
   const frame = page.frames().at(-1)!;
 
   const startOf = `document.querySelector('#first-boat').dataset.start`;
+  // A clip's tweens are moved after the clip itself.
+  const tweenStart = `__timelines.film.getTweensOf('#first-boat')[0].startTime()`;
   const edit = async (condition: (before: string) => string, act: () => Promise<unknown>) => {
     const [text, before] = [await read(), await frame.evaluate<string>(startOf)];
     const saved = (async () => {
       while ((await read()) === text) await soon();
       return Date.now();
     })();
+    const tweenWas = await frame.evaluate<number>(tweenStart);
+    const followed = frame.evaluate<number>(`painted(() => ${tweenStart} !== ${tweenWas})`);
     const shown = await pressToPaint(page, frame, condition(before), act);
-    const written = (await saved) - (await page.evaluate<number>('lastInput'));
+    const pressed = await page.evaluate<number>('lastInput');
+    const [whole, written] = [(await followed) - pressed, (await saved) - pressed];
     await page.waitForTimeout(400);
-    return { shown, written };
+    return { shown, whole, written };
   };
 
-  const moves = [];
+  const moves: Awaited<ReturnType<typeof edit>>[] = [];
   const undos = [];
   for (let turn = 0; turn < TRIES; turn += 1) {
     const { x, y, width, height } = (await clip.boundingBox())!;
@@ -55,10 +60,10 @@ export const measure: Measure = async (studio) => {
   }
   const paint = { reference: median(painting), beside: 'the frame’s next picture' };
   const write = { reference: writing, beside: 'writing the file alone' };
-  const middle = (edits: { shown: number; written: number }[], what: 'shown' | 'written') =>
-    median(edits.map((one) => one[what]));
+  const middle = (edits: typeof moves, what: keyof (typeof moves)[number]) => median(edits.map((one) => one[what]));
   return [
     { what: 'A clip is moved: shown', unit: 'ms', goal: 50, value: middle(moves, 'shown'), ...paint },
+    { what: 'A clip is moved: its tweens too', unit: 'ms', goal: 50, value: middle(moves, 'whole'), ...paint },
     { what: 'A clip is moved: saved', unit: 'ms', goal: 300, value: middle(moves, 'written'), ...write },
     { what: 'Undo: shown', unit: 'ms', goal: 200, value: middle(undos, 'shown'), ...paint },
   ];

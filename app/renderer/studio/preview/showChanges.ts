@@ -21,10 +21,13 @@ export async function showChanges(
     differences.push({ path, elements: difference.elements, script: difference.script });
   }
   const edits = differences.flatMap(({ path, elements }) => elements.map((change) => editElement(link, path, change)));
-  // A script begins from what the elements are.
-  const edited = await Promise.all(edits);
-  const scripts = differences.flatMap(({ path, script }) => (script ? [showScript(link, path, script, time)] : []));
-  return [...edited, ...(await Promise.all(scripts))].every(Boolean);
+  const scripts = differences.map(async ({ path, script }) => {
+    if (!script || (await retime(link, path, script))) return true;
+    // A script that runs anew begins from what the elements are; new times need not wait for them.
+    await Promise.all(edits);
+    return runAnew(link, path, script, time);
+  });
+  return (await Promise.all([...edits, ...scripts])).every(Boolean);
 }
 
 /** Attributes of one element of a file. */
@@ -61,15 +64,19 @@ async function editElement(link: PreviewLink, path: ProjectPath, { vnaId, ...cha
   return edit(handles);
 }
 
-async function showScript(
+/** False where the scripts differ in more than the times of their tweens. */
+async function retime(link: PreviewLink, file: ProjectPath, { before, after }: NonNullable<PageDifference['script']>) {
+  const retimed = file === FILM_PAGE && before !== after && planRetime(before, after);
+  return Boolean(retimed && (await link.request('retime-tweens', retimed))?.applied);
+}
+
+async function runAnew(
   link: PreviewLink,
   file: ProjectPath,
   { before, after, authored }: NonNullable<PageDifference['script']>,
   time: Seconds,
 ) {
   const isFilm = file === FILM_PAGE;
-  const retimed = isFilm && before !== after && planRetime(before, after);
-  if (retimed && (await link.request('retime-tweens', retimed))?.applied) return true;
   const change = {
     script: after,
     time,
