@@ -84,10 +84,16 @@ export const agentBridge = {
   'agent:recheck': call<(options?: { fresh?: boolean; projectPath?: Folder }) => { rows: EngineRow[] }>({ tab: true }),
   'agent:models': call<(engine: Engine) => EngineModel[]>({ tab: true }),
   'agent:choose-engine': call<
-    (engine: Engine, place: string, pick?: EnginePick, options?: { fromBrowser?: boolean; projectPath?: Folder }) => void
+    (
+      engine: Engine,
+      place: string,
+      pick?: EnginePick,
+      options?: { fromBrowser?: boolean; projectPath?: Folder },
+    ) => void
   >({ tab: true }),
   'agent:chosen': event<Engine>({ tab: true }),
-  'agent:add-custom': call<(engine: { label: string; command: string; args: string[] | string }) => Outcome<{ id: string }>>(),
+  'agent:add-custom':
+    call<(engine: { label: string; command: string; args: string[] | string }) => Outcome<{ id: string }>>(),
   'agent:remove-custom': call<(id: string) => boolean>({ tab: true }),
   'agent:reinstall': call<() => boolean>({ tab: true }),
   'agent:updateAgent': call<
