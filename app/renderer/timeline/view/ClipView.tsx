@@ -43,7 +43,7 @@ export const ClipView = memo(function ClipView({ clip, reachable }: { clip: Time
       onPointerMove={showHandle}
       onKeyDown={press}
       onDoubleClick={() =>
-        clip.compositionSrc && film.show({ path: clip.compositionSrc, label: clip.label, start: clip.start })
+        clip.compositionSrc && film.enter({ path: clip.compositionSrc, label: clip.label, start: clip.start })
       }
       className="absolute inset-y-0 touch-none rounded-clip pr-px data-dragged:z-3 data-dragged:opacity-90"
       data-dragged={dragged ? '' : undefined}
