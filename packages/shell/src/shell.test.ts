@@ -61,6 +61,9 @@ test('the bridge is there for the first script, keeps values, and tells a refusa
   expect(await window.run('[first, location.href]')).toEqual(['function', 'http://studio.localhost/?film=1']);
   const kept = `desktop.projects.list(undefined, new Map([[1n, new Uint8Array([1, 2])]])).then(([none, map]) => [none === undefined, map.get(1n)[1]])`;
   expect(await window.run(kept)).toEqual([true, 2]);
+  const long = `desktop.projects.list(Uint8Array.from({ length: 200_003 }, (_, at) => at % 251), new Uint8Array(0), 'after')
+    .then(([bytes, none, word]) => [bytes.length, bytes.every((byte, at) => byte === at % 251), none.length, word])`;
+  expect(await window.run(long)).toEqual([200_003, true, 0, 'after']);
   const refused = `desktop.projects.create().catch((failure) => [failure.name, failure.message])`;
   expect(await window.run(refused)).toEqual(['Refusal', 'The folder is full.']);
   expect(await window.run('[typeof desktop.projects.noSuch, typeof desktop.then]')).toEqual(['undefined', 'undefined']);

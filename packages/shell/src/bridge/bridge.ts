@@ -50,8 +50,8 @@ export function createBridge({ windows, log }: BridgeParts) {
       gone.abort();
     });
     socket.on('error', (failure) => log(`[bridge] ${failure.message}`));
-    socket.on('message', (data) => {
-      void answer(socket, data as Buffer, { sender: { kind: 'window', windowId }, signal: gone.signal });
+    hearWholeMessages(socket, (message) => {
+      void answer(socket, message, { sender: { kind: 'window', windowId }, signal: gone.signal });
     });
   }
 
@@ -137,6 +137,24 @@ export function createBridge({ windows, log }: BridgeParts) {
     },
     close: () => acceptor.close(),
   };
+}
+
+/** A text tells the length of a message that follows in pieces. */
+function hearWholeMessages(socket: WebSocket, hear: (message: Buffer) => void) {
+  let coming: { message: Buffer; filled: number } | undefined;
+  socket.on('message', (data: Buffer, isBinary) => {
+    if (!isBinary) {
+      const length = Number(data.toString());
+      if (!(length > 0 && length <= largestMessage)) return socket.close(1009);
+      coming = { message: Buffer.alloc(length), filled: 0 };
+    } else if (coming) {
+      const { message } = coming;
+      coming.filled += data.copy(message, coming.filled);
+      if (coming.filled < message.length) return;
+      coming = undefined;
+      hear(message);
+    } else hear(data);
+  });
 }
 
 function isSame(given: string, wanted: string) {

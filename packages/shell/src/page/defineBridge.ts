@@ -17,6 +17,7 @@ export interface BridgeShape {
 /**
  * Runs in the page before its own scripts, from this function's source: it must not use anything outside itself.
  * Messages are `[id, channel, arguments]` and `[id, done?, answer]`; id 0 wants no answer.
+ * One with bytes is not joined here, which would copy them: its length goes first, as text, and then its pieces.
  */
 export function defineBridge(world: PageWorld, codec: ReturnType<typeof createValueCodec>, shape: BridgeShape) {
   const open = new Map<number, { done: (answer: unknown) => void; fail: (failure: unknown) => void }>();
@@ -25,6 +26,8 @@ export function defineBridge(world: PageWorld, codec: ReturnType<typeof createVa
   let waiting: Uint8Array<ArrayBuffer>[] = [];
   let socket: WebSocket;
   let lastId = 0;
+  /** Memory of this size is used again on both sides; a larger piece would get fresh pages, which cost more than the copy. */
+  const pieceBytes = 60_000;
 
   function connect() {
     socket = new world.WebSocket(`ws://${world.location.host}${shape.socket}`);
@@ -57,9 +60,14 @@ export function defineBridge(world: PageWorld, codec: ReturnType<typeof createVa
   }
 
   function post(id: number, channel: string, args: unknown[]) {
-    const frame = codec.encode([id, channel, args]);
-    if (socket.readyState === 1) socket.send(frame);
-    else waiting.push(frame);
+    const message = [id, channel, args];
+    // What waits is a copy: the page may change its bytes meanwhile.
+    if (socket.readyState !== 1) return void waiting.push(codec.encode(message));
+    const pieces = codec.encodePieces(message);
+    if (pieces.length === 1) return socket.send(pieces[0]!);
+    socket.send(String(pieces.reduce((length, piece) => length + piece.length, 0)));
+    for (const piece of pieces)
+      for (let at = 0; at < piece.length; at += pieceBytes) socket.send(piece.subarray(at, at + pieceBytes));
   }
 
   function call(channel: string, args: unknown[]) {

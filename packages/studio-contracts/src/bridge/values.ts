@@ -24,11 +24,11 @@ export function createValueCodec() {
   const aligned = (length: number) => Math.ceil(length / 8) * 8;
 
   /** The frame in pieces, for a line that sends them one after another: byte arrays are not copied. */
-  function encodePieces(value: unknown): Uint8Array[] {
-    const parts: Uint8Array[] = [];
+  function encodePieces(value: unknown): Uint8Array<ArrayBuffer>[] {
+    const parts: Uint8Array<ArrayBuffer>[] = [];
     let tailLength = 0;
 
-    function addBytes(kind: string, bytes: Uint8Array) {
+    function addBytes(kind: string, bytes: Uint8Array<ArrayBuffer>) {
       const start = tailLength;
       parts.push(bytes);
       tailLength += aligned(bytes.length);
@@ -79,7 +79,7 @@ export function createValueCodec() {
       if (ArrayBuffer.isView(one)) {
         const kind =
           Object.keys(views).find((name) => one instanceof views[name as keyof typeof views]) ?? 'Uint8Array';
-        return addBytes(kind, new Uint8Array(one.buffer, one.byteOffset, one.byteLength));
+        return addBytes(kind, new Uint8Array(one.buffer as ArrayBuffer, one.byteOffset, one.byteLength));
       }
       return undefined;
     }
