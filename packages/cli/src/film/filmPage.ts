@@ -7,6 +7,8 @@ import { withStandIns } from '../page/standIns.ts';
 export interface CapturePageOptions extends Size {
   /** What the page is captured with; runs before the film's own scripts. */
   script: string;
+  /** The address of that script's worker. */
+  worker: string;
   /** Of a video, by the address that the page names it with. */
   sizeOf: (source: string) => Size;
   /** False: the page stays as a browser shows it, but for its videos and sounds. */
@@ -19,7 +21,8 @@ const FILM = 'data-vna-film';
  * The film's page, ready to be captured. All that it shows is put into a canvas that can draw it; moving it there in the
  * running page would start frames anew and lose what scripts hold. Videos and sounds give way to elements that the browser need not play.
  */
-export function capturePage(html: string, { width, height, script, sizeOf, drawsItself }: CapturePageOptions): string {
+export function capturePage(html: string, options: CapturePageOptions): string {
+  const { width, height, script, worker, sizeOf, drawsItself } = options;
   const page = new HtmlDocument(html);
   const styles = [
     `:where(${FOOTAGE_TAG}) { display: inline-block; position: relative; overflow: hidden; object-fit: contain }`,
@@ -63,7 +66,9 @@ export function capturePage(html: string, { width, height, script, sizeOf, draws
   }
   // Before the film's own rules, which win over these.
   page.head.prepend(page.createElement('style', {}, styles.join('\n')));
-  page.head.prepend(page.createElement('script', { id: `${CAPTURE_ID}-script` }, script));
+  page.head.prepend(
+    page.createElement('script', { id: `${CAPTURE_ID}-script`, ...(drawsItself && { 'data-worker': worker }) }, script),
+  );
   page.head.prepend(page.createElement('meta', { charset: 'utf-8' }));
   return page.toString();
 }

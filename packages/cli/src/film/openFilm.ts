@@ -37,7 +37,7 @@ export async function openFilm(
   const server = await serveFilm(folder);
   try {
     const buildPage = createPageBuilder(folder, { media, libraryBase: server.libraryBase, warn, note });
-    const [problems, page, script, worker] = await Promise.all([
+    const [problems, page, script, workerScript] = await Promise.all([
       checkProject(folder, path),
       buildPage(path, { capture: true }),
       pageScript('cli/src/page/capture.ts'),
@@ -50,7 +50,8 @@ export async function openFilm(
     const size = { width, height };
     const sizes = await videoSizes(html, (file) => media.factsOf(folder, file));
     const sizeOf = (source: string) => sizes.get(source) ?? size;
-    const ready = (drawsItself: boolean) => capturePage(html, { ...size, script, sizeOf, drawsItself });
+    const worker = server.offer('worker.js', workerScript);
+    const ready = (drawsItself: boolean) => capturePage(html, { ...size, script, worker, sizeOf, drawsItself });
     const base = new URL('film/', server.address).href;
     const pathOf = ({ source }: Clip) =>
       source.startsWith(base) ? decodePath(source.slice(base.length).replace(/[?#].*$/, '')) : source;
@@ -61,7 +62,7 @@ export async function openFilm(
         drawn: server.offer('film/index.html', ready(true)),
         shown: server.offer('film/shown.html', ready(false)),
       },
-      worker: server.offer('worker.js', worker),
+      worker,
       pathOf,
       fileOf: (clip) => join(folder, pathOf(clip)),
       factsOf: (clip) => media.factsOf(folder, pathOf(clip)),

@@ -19,6 +19,9 @@ interface FilmPlayer {
 const page = window as unknown as { __player: FilmPlayer; __renderReady: boolean; __vnaCapture: unknown };
 
 const withFrames = holdFrames();
+/** Started while the film loads, where it is known that the page will draw. */
+const earlyAddress = document.currentScript?.dataset.worker;
+const earlyWorker = earlyAddress === undefined ? undefined : new Worker(earlyAddress);
 
 function begin(setup: LaneSetup) {
   const { width, height, rate } = setup;
@@ -46,7 +49,7 @@ function begin(setup: LaneSetup) {
     return { frame, slot, pixels, footage };
   };
 
-  const worker = new Worker(setup.worker);
+  const worker = earlyWorker ?? new Worker(setup.worker);
   let last = Promise.resolve();
   worker.onmessage = ({ data }: MessageEvent<FrameRequest | ArrayBuffer>) => {
     if (data instanceof ArrayBuffer) return void spare.push(data);

@@ -24,9 +24,11 @@ const scope = self as unknown as {
   onmessage: ((event: MessageEvent) => void) | null;
 };
 
+// Asked for at once: the browser starts its storage with the first question, while the film still loads.
+const folder = navigator.storage.getDirectory();
+
 async function openPrivateFile(name: string, mode?: string): Promise<PrivateFile> {
-  const folder = await navigator.storage.getDirectory();
-  const file = (await folder.getFileHandle(name, { create: true })) as unknown as {
+  const file = (await (await folder).getFileHandle(name, { create: true })) as unknown as {
     createSyncAccessHandle(options?: { mode: string }): Promise<PrivateFile>;
   };
   return file.createSyncAccessHandle(mode === undefined ? undefined : { mode });

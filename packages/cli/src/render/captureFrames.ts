@@ -24,7 +24,7 @@ export interface CaptureParts {
 const AHEAD = 4;
 /** A page that gives no picture for this long hangs. */
 const SILENCE_MS = 30_000;
-const LOOK_MS = 400;
+const LOOK_MS = 300;
 /** A page needs about this long to open: nearer the end it would come too late. */
 const OPENING_MS = 1500;
 
@@ -122,19 +122,24 @@ export async function captureFrames(parts: CaptureParts): Promise<void> {
   /** More pages help as long as the encoder waits for them and the processor has time. */
   let before = { ...processorTimes(), written };
   let adding = false;
+  let looks = 0;
   const timer = setInterval(() => {
     const now = { ...processorTimes(), written };
     const idleCores = ((now.idle - before.idle) / (now.all - before.all)) * cpus().length;
     const leftMs = ((frames - next) / (written - before.written)) * LOOK_MS;
-    const isStarved = written > 0 && waitedMs + (waitsSince ? performance.now() - waitsSince : 0) > LOOK_MS / 2;
-    const more = Math.min(Math.floor(idleCores - 0.5), mostLanes - lanes.length);
-    if (isStarved && more > 0 && !adding && leftMs > OPENING_MS) {
+    const waitedShare = (waitedMs + (waitsSince ? performance.now() - waitsSince : 0)) / LOOK_MS;
+    // As many as would keep the encoder busy. The first pictures are slow for other reasons.
+    const lacking = lanes.length / Math.max(0.01, 1 - waitedShare) - lanes.length;
+    const more = Math.round(Math.min(lacking, idleCores, mostLanes - lanes.length));
+    looks += 1;
+    if (looks > 1 && more > 0 && !adding && leftMs > OPENING_MS) {
       adding = true;
       // A page that cannot be opened is one less, and no failure.
       void Promise.allSettled(Array.from({ length: more }, () => add(1))).then(() => (adding = false));
     }
     before = now;
     waitedMs = 0;
+    if (waitsSince) waitsSince = performance.now();
   }, LOOK_MS);
 
   signal.addEventListener('abort', changed, { once: true });

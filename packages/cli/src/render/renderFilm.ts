@@ -65,7 +65,7 @@ async function capture(request: RenderRequest, session: FilmSession, way: Way): 
   const { rate, encoding, tell } = request;
   const { size, signal } = session;
   const most = mostLanes(size);
-  const usual = way === 'drawn' ? Math.min(most, Math.max(1, Math.floor((cpus().length * 3) / 8))) : most;
+  const usual = way === 'drawn' ? Math.min(most, Math.max(1, Math.floor(cpus().length / 4))) : most;
   const kind = { drawsItself: way === 'drawn', transparent: way === 'transparent' };
   const pages = await Promise.all(Array.from({ length: request.workers ?? usual }, () => loadPage(session, kind)));
   const facts = await whileAlive(pages[0]!, pages[0]!.run<FilmFacts>('__vnaCapture.read()'));
@@ -107,7 +107,7 @@ async function capture(request: RenderRequest, session: FilmSession, way: Way): 
     for (const words of new Set((await Promise.all(studio.lanes.map((lane) => lane.scriptFailures()))).flat()))
       session.note(`A script of the film failed (${words}), so a part of the video may stand still.`);
     tell({ code: 'encode', done: frames, total: frames });
-    await Promise.all([writer.finish(), check?.passed.then(() => studio.close())]);
+    await Promise.all([writer.finish(), check?.passed.then(() => studio.close()).then(() => session.browser.close())]);
   } finally {
     await Promise.all([writer.end(), studio.close()]);
   }
@@ -117,12 +117,12 @@ async function capture(request: RenderRequest, session: FilmSession, way: Way): 
 /** Bytes that a page may come to hold, for each pixel of its pictures and besides. */
 const LANE_BYTES = { perPixel: 120, besides: 100e6 };
 
-/** As many pages as there are cores beside the encoder's, and memory for. */
+/** As many pages as there are cores and memory for: a film that needs them all leaves the encoder little to do. */
 function mostLanes({ width, height }: Size): number {
   // macOS counts what it could free at once as used.
   const room = process.platform === 'darwin' ? totalmem() / 2 : freemem() * 0.7;
   const fit = Math.floor(room / (width * height * LANE_BYTES.perPixel + LANE_BYTES.besides));
-  return Math.max(1, Math.min(cpus().length - 1, fit));
+  return Math.max(1, Math.min(cpus().length, fit));
 }
 
 /** Pictures go into a new folder; every other film is one file, which is replaced in one step. */
