@@ -23,8 +23,8 @@ import { rendersOf } from '../../render/renderService.ts';
 import { cliEnvironment } from '../../render/vantoraCli.ts';
 import type { Host } from '../../start/host.ts';
 import { toolNeighboursOf } from '../neighbours.ts';
-import { mediaToolsStep, openStep, programStep, transcribeStep } from './appSteps.ts';
-import { captureStep, checkStep, renderStep, snapshotStep } from './filmSteps.ts';
+import { mediaToolsStep, openStep, transcribeStep } from './appSteps.ts';
+import { captureStep, checkStep, projectStep, renderStep, snapshotStep } from './filmSteps.ts';
 import { runHistoryStep } from './historyStep.ts';
 import type { Step, StepParts } from './stepArguments.ts';
 import type { StepNeighbours } from './stepNeighbours.ts';
@@ -104,8 +104,9 @@ export function createAgentSteps(host: Host, parts: StepParts) {
       case 'transcribe':
         return withNotice(job, (tell) => transcribeStep(neighbours(), step, tell));
       case 'gate':
+        return withBrowser(step, projectStep);
       case 'media-treatment':
-        return programStep(neighbours().programs?.[step.step], step);
+        return projectStep(parts, step);
       case 'moment-bundle':
         return momentBundleStep(step, job.projectPath, toolNeighboursOf(host).bundles, step.signal);
       case 'media-tools':
@@ -126,7 +127,7 @@ export function createAgentSteps(host: Host, parts: StepParts) {
           folder,
           token,
           gate,
-          toolsLive: () => toolsLiveOf(agents.jobOfTools(key)?._turn?.pid),
+          toolsLive: () => toolsLiveOf(agents.jobOfTools(key)?._turn?.pid?.()),
           perform: (request, progress) => perform(key, project, request, progress),
         }),
       );

@@ -5,8 +5,8 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { StepAnswer } from '@vantora/studio-contracts/runs/stepFiles.ts';
 import { stat } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
-import { answerWith, optionWords, readArguments, type Step, stepPath } from './stepArguments.ts';
-import type { Options, StepNeighbours, StepProgram } from './stepNeighbours.ts';
+import { answerWith, readArguments, type Step, stepPath } from './stepArguments.ts';
+import type { StepNeighbours } from './stepNeighbours.ts';
 
 const appPhrase = 'the Vantora desktop app';
 const toolsNote = "The app's tools and the vantora command now work on this project.";
@@ -27,21 +27,6 @@ export async function openStep({ open, move }: StepNeighbours, { args, cwd, job 
   return answerWith(
     values.json ? JSON.stringify(opened, null, 2) : `Opened ${basename(project)} in ${appPhrase}. ${toolsNote}`,
   );
-}
-
-export async function programStep(program: StepProgram | undefined, step: Step): Promise<StepAnswer> {
-  if (!program) throw new Refusal(`${step.step}: this app has no program for it. Go on without it.`);
-  const { values, positionals } = readArguments<Options>(step.args, {
-    ...program.options,
-    project: { type: 'string' },
-  });
-  if (positionals.length > 0) throw new StepRefused('arguments', `${step.step}: it takes options alone.`);
-  const given: typeof values = { project: step.job.projectPath, ...values };
-  for (const name of ['project', ...program.paths]) {
-    const written = given[name];
-    if (typeof written === 'string') given[name] = await stepPath(step, written);
-  }
-  return program.run(optionWords(given), step);
 }
 
 export async function mediaToolsStep(

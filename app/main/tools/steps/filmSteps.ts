@@ -1,4 +1,4 @@
-/** The steps that need a browser, which a sandboxed shell cannot start. */
+/** The steps that the tool does, most of them with a browser, which a sandboxed shell cannot start. */
 import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
 import { reportText } from '@vantora/agent-runtime/tools/check/findingText.ts';
 import { keptInside, StepRefused } from '@vantora/agent-runtime/tools/steps/stepRefusal.ts';
@@ -12,6 +12,7 @@ import { basename } from 'node:path';
 import { clearlyIn } from '../preview/clearlyIn.ts';
 import { type MediaPreparer, prepareMedia } from './prepareMedia.ts';
 import { answerWith, optionWords, readArguments, type Step, type StepParts, stepPath } from './stepArguments.ts';
+import type { Options } from './stepNeighbours.ts';
 
 const longestRenderMs = 2 * 60 * 60_000;
 
@@ -29,6 +30,8 @@ const options = {
     ...{ format: text, fps: text, quality: text, resolution: text, crf: text, 'prores-profile': text, workers: text },
   },
   capture: { output, json: flag, 'max-screenshots': text, timeout: text, 'skip-assets': flag, 'skip-vision': flag },
+  gate: { project: text, json: flag },
+  'media-treatment': { project: text, file: text, selector: text, grading: text, clear: flag, json: flag },
 };
 
 /** The film that a step is about: the run's own, unless the agent names a folder in it. */
@@ -40,7 +43,7 @@ function folderOf(step: Step, [named, ...more]: string[]) {
 async function runTool(
   { commands }: StepParts,
   step: Step,
-  target: string,
+  target: string | undefined,
   values: Record<string, string | boolean | undefined>,
 ) {
   const written = typeof values.output === 'string' && { output: await stepPath(step, values.output, [tmpdir()]) };
@@ -49,7 +52,7 @@ async function runTool(
   const budget = step.step === 'render' && { budgetMs: longestRenderMs };
   return withToolEvents(step.toolContext, signal, async (env) => {
     const how = { env, cwd: step.job.projectPath, onProgress, onStage, ...budget };
-    const end = await commands.run([step.step, target, ...given], signal, how);
+    const end = await commands.run([step.step, ...(target === undefined ? [] : [target]), ...given], signal, how);
     return { ...end, code: end.code ?? 1 };
   });
 }
@@ -117,6 +120,16 @@ export async function renderStep(parts: StepParts, step: Step): Promise<StepAnsw
   // Where the tool writes by itself must not be a link that leads out.
   if (values.output === undefined) await stepPath({ ...step, cwd: folder }, usual);
   return runTool(parts, step, folder, values);
+}
+
+/** For commands that take options alone: they get the run's project, unless the agent names a folder in it. */
+export async function projectStep(parts: StepParts, step: Step): Promise<StepAnswer> {
+  const { values, positionals } = readArguments<Options>(step.args, options[step.step as 'gate' | 'media-treatment']);
+  if (positionals.length > 0) throw new StepRefused('arguments', `${step.step}: it takes options alone.`);
+  const project = typeof values.project === 'string' ? await stepPath(step, values.project) : step.job.projectPath;
+  const file = typeof values.file === 'string' && { file: await stepPath({ ...step, cwd: project }, values.file) };
+  const { project: _, ...others } = values;
+  return runTool(parts, step, undefined, { project, ...others, ...file });
 }
 
 export async function captureStep(parts: StepParts, step: Step): Promise<StepAnswer> {

@@ -1,17 +1,7 @@
 import type { JobRecord } from '@vantora/agent-runtime/runs/jobRecord.ts';
-import type { StepProgress } from '@vantora/agent-runtime/tools/steps/stepFolder.ts';
-import type { StepAnswer } from '@vantora/studio-contracts/runs/stepFiles.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 
 export type Options = Record<string, { type: 'string' | 'boolean'; short?: string }>;
-
-/** A program that does one step, with all that an agent may hand on to it. */
-export interface StepProgram {
-  options: Options;
-  /** Those of its options that name files or folders. */
-  paths: readonly string[];
-  run: (args: string[], progress: StepProgress) => Promise<StepAnswer>;
-}
 
 /** Each is bound by its owner; a step whose neighbour is missing says so. */
 export interface StepNeighbours {
@@ -23,7 +13,6 @@ export interface StepNeighbours {
     file: string,
     how: { language?: string; signal: AbortSignal; tell: (notice: string) => void },
   ) => Promise<{ words: { text: string }[]; detectedLanguage?: string }>;
-  programs?: Partial<Record<'gate' | 'media-treatment', StepProgram>>;
   /** The media tools of a turn, once they are installed. */
   mediaTools?: (job: JobRecord, how: { signal: AbortSignal; tell: (notice: string) => void }) => Promise<object>;
 }

@@ -5,8 +5,7 @@ import { mkdir, mkdtemp, realpath, rm, symlink, writeFile } from 'node:fs/promis
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { programStep } from './appSteps.ts';
-import { renderStep, snapshotStep } from './filmSteps.ts';
+import { projectStep, renderStep, snapshotStep } from './filmSteps.ts';
 import { prepareMedia } from './prepareMedia.ts';
 import type { Step, StepParts } from './stepArguments.ts';
 
@@ -39,21 +38,16 @@ test.each([
   expect(run).not.toHaveBeenCalled();
 });
 
-test("a step's own program gets the project first, and no path outside it", async () => {
-  const text = { type: 'string' } as const;
-  const gate = {
-    options: { file: text, json: { type: 'boolean' } as const },
-    paths: ['file'],
-    run: async (args: string[]) => ({ stdout: args.join(' '), stderr: '', code: 0 }),
-  };
-  const ask = (...args: string[]) => programStep(gate, stepOf('gate', ...args));
+test('a step without a folder of its own gets the project first, and no path outside it', async () => {
+  const run = async (args: string[]) => ({ stdout: args.join(' '), stderr: '', code: 0 });
+  const ask = (...args: string[]) =>
+    projectStep({ commands: { run } } as unknown as StepParts, stepOf('media-treatment', ...args));
   expect((await ask('--json', '--file', 'a.html')).stdout).toBe(
-    `--project=${project} --json --file=${join(project, 'a.html')}`,
+    `media-treatment --project=${project} --json --file=${join(project, 'a.html')}`,
   );
-  expect((await ask('--project', 'inner')).stdout).toBe(`--project=${join(project, 'inner')}`);
+  expect((await ask('--project', 'inner')).stdout).toBe(`media-treatment --project=${join(project, 'inner')}`);
   for (const option of ['--project', '--file'])
     await expect(ask(option, '..')).rejects.toMatchObject({ why: 'outside' });
-  await expect(programStep(undefined, stepOf('gate'))).rejects.toThrow('gate: this app has no program for it');
 });
 
 test('copies of the videos of all scenes are made, and when the time is up it is told how many', async () => {

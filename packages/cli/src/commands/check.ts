@@ -15,22 +15,26 @@ export const checkCommand: Command = {
     'prepare-media': { type: 'boolean' }, // for the app's preview; this browser is given pictures of the real files
   },
   async run({ names: [folder = '.'], options, signal }) {
-    const [project, composition] = [resolve(folder), textOf(options.composition) ?? 'index.html'];
-    const { findings: read } = await lintFilm(project, composition);
-    const holes = read.some(isError) ? [] : await checkProject(project, composition);
-    const lint = [
-      ...read,
-      ...holes.map(({ kind: _, ...hole }): LintFinding => {
-        return { ...hole, severity: hole.code === 'no_timeline' ? 'warning' : 'error', fixHint: '' };
-      }),
-    ];
-    const runtime = lint.some(isError) ? [] : await runFilm({ folder: project, composition, signal, warn });
-    const errorCount = [...lint, ...runtime].filter(isError).length;
-    const report = { ok: errorCount === 0, errorCount, lint: { findings: lint }, runtime: { findings: runtime } };
-    const words = [...findingLines([...lint, ...runtime]), ...(errorCount ? [] : ['The film is ready to play.'])];
+    const report = await checkFilmFolder(resolve(folder), textOf(options.composition) ?? 'index.html', signal);
+    const lines = findingLines([...report.lint.findings, ...report.runtime.findings]);
+    const words = [...lines, ...(report.ok ? ['The film is ready to play.'] : [])];
     process.stdout.write(`${options.json ? JSON.stringify(report, null, 2) : words.join('\n')}\n`);
     return report.ok ? 0 : 1;
   },
 };
+
+export async function checkFilmFolder(folder: string, composition: string, signal: AbortSignal) {
+  const { findings: read } = await lintFilm(folder, composition);
+  const holes = read.some(isError) ? [] : await checkProject(folder, composition);
+  const lint = [
+    ...read,
+    ...holes.map(({ kind: _, ...hole }): LintFinding => {
+      return { ...hole, severity: hole.code === 'no_timeline' ? 'warning' : 'error', fixHint: '' };
+    }),
+  ];
+  const runtime = lint.some(isError) ? [] : await runFilm({ folder, composition, signal, warn });
+  const errorCount = [...lint, ...runtime].filter(isError).length;
+  return { ok: errorCount === 0, errorCount, lint: { findings: lint }, runtime: { findings: runtime } };
+}
 
 const isError = ({ severity }: LintFinding) => severity === 'error';

@@ -58,6 +58,35 @@ test('every block of the catalogue plays, a changed one is never overwritten, an
   expect((await vantora('add', '../iris')).error.message).toContain('no item');
 }, 180_000);
 
+test('the gate fails a film that shows nothing, and a grade is written only where it is sound', async () => {
+  const { folder, vantora } = await openShell();
+  const page = join(folder, 'index.html');
+  const written = film(
+    '<h1 id="title" style="opacity: 0">Boat</h1><canvas id="clip"></canvas>',
+    2,
+    `tl.to('#title', { x: 9 })`,
+  );
+  await writeFile(page, written);
+  expect(await vantora('gate')).toMatchObject({
+    outcome: 'fail',
+    findings: expect.arrayContaining([expect.objectContaining({ code: 'gate_blank' })]),
+  });
+
+  const treat = (selector: string, ...rest: string[]) => vantora('media-treatment', '--selector', selector, ...rest);
+  const refused = await Promise.all([
+    treat('#title', '--grading', '{}'),
+    treat('#clip', '--grading', '{"adjust":{"exposure":9}}'),
+    treat('#clip', '--clear', '--file', '../other.html'),
+  ]);
+  expect([refused.map(({ ok }) => ok), await readFile(page, 'utf8')]).toEqual([[false, false, false], written]);
+  expect(await treat('#clip', '--grading', '{ "preset": "faded" }')).toMatchObject({ grading: '{"preset":"faded"}' });
+  await treat('#clip', '--clear');
+  expect(await readFile(page, 'utf8')).toBe(written);
+
+  await writeFile(page, written.replace('x: 9', 'opacity: 1'));
+  expect(await vantora('gate')).toMatchObject({ outcome: 'pass' });
+}, 120_000);
+
 test('a website gives its colours, fonts, words and pictures; a file is no website', async () => {
   const { store, folder, vantora } = await openShell();
   const logo = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="40"/>';

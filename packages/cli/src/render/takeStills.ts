@@ -6,12 +6,16 @@ import { type FilmSession, type SessionRequest, loadPage, openStudio, withFilm }
 /** Stills are counted as films usually are, so that each shows a frame which the film has. */
 const usualRate = { num: 30, den: 1 };
 
-/** Pictures of single moments, as PNG. */
-export async function takeStills(request: SessionRequest, moments: readonly number[]): Promise<Uint8Array[]> {
+/** Pictures of single moments, as PNG. They may depend on the film's length. */
+export async function takeStills(
+  request: SessionRequest,
+  moments: readonly number[] | ((length: number) => number[]),
+): Promise<Uint8Array[]> {
   return withFilm(request, async (session) => {
     const page = await loadPage(session, { drawsItself: false });
+    const { seconds: length } = await page.run<FilmFacts>('__vnaCapture.read()');
     const stills = [];
-    for (const seconds of moments)
+    for (const seconds of typeof moments === 'function' ? moments(length) : moments)
       stills.push(await takeStill(session, page, Math.floor(seconds * usualRate.num + 1e-4), usualRate));
     return stills;
   });

@@ -1,4 +1,5 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { StepAnswer } from '@vantora/studio-contracts/runs/stepFiles.ts';
 import { track } from '@vantora/system/reports/track.ts';
 
 const longestStartWaitMs = 120_000;
@@ -70,11 +71,15 @@ export function createStepGate(waitMs = longestStartWaitMs) {
     const [at, holder] = [Date.now(), line[0]];
     line.push(own);
     let held = {};
+    let outcome: string | undefined;
     try {
       await waitForTurn(own);
       own.started = Date.now();
       if (holder?.started) held = { holder_step: holder.step, holder_ran_s: secondsSince(holder.started) };
-      return await work();
+      if (own.step === 'gate') outcome = 'error';
+      const result = await work();
+      if (outcome) outcome = (result as StepAnswer).code === 0 ? 'pass' : 'fail';
+      return result;
     } finally {
       const ran = own.started === undefined ? 0 : secondsSince(own.started);
       track('desktop_step_ran', {
@@ -83,6 +88,7 @@ export function createStepGate(waitMs = longestStartWaitMs) {
         ran_s: ran,
         stage: own.stage(),
         ...held,
+        ...(outcome && { outcome }),
       });
       line.splice(line.indexOf(own), 1);
       for (const other of [...line]) other.moved();
