@@ -1,5 +1,5 @@
 import type { HiddenPages } from '@vantora/shell/types.ts';
-import { isPlainPicture } from '../projects/capturePoster.ts';
+import { isPlainPicture } from '../studio/captures/plainPictures.ts';
 
 const size = { width: 640, height: 360 };
 const turnMs = 30_000;

@@ -4,10 +4,8 @@ import { createMakerFonts } from '@vantora/studio-server/fonts/makerFonts.ts';
 import { createProjectFonts } from '@vantora/studio-server/fonts/projectFonts.ts';
 import { installFontRoutes } from '@vantora/studio-server/routes/fontRoutes.ts';
 import { answerRefusal } from '@vantora/studio-server/routes/projectRoutes.ts';
-import { heldAs } from '@vantora/agent-runtime/projects/projectHolds.ts';
 import type { fontsBridge } from '@vantora/studio-contracts/bridge/areas/fonts.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { flagOn } from '@vantora/system/flags/flags.ts';
 import { request } from '@vantora/system/http/request.ts';
 import { Hono } from 'hono';
@@ -43,8 +41,7 @@ export function installFonts(host: Host): void {
   handlers.add({
     async 'fonts:install'(_event, project, family, weight, italic) {
       const folder = await projectsOf(host).open.check(project);
-      const held = heldAs(folder);
-      if (held) throw new Refusal(`This project is being ${held}. Try again when that's done.`);
+      studio.assertProjectWritable(folder);
       const isOwn = !(await catalogue.has(String(family))) && (await access()) !== undefined;
       const install = isOwn ? makerFonts.install : fonts.installGoogle;
       const { path, weight: given, style } = await install(folder, String(family), weight, italic === true);

@@ -36,7 +36,7 @@ export function createPastProjects({ historyFor }: Pick<ProjectHistories, 'histo
       const id = `past-${randomUUID()}`;
       const [then, now] = [point, history.list().at(-1)?.id ?? historyStart].map((at) => history.peek(at));
       const unchanged = new Set([...(then ?? [])].flatMap(([path, hash]) => (now?.get(path) === hash ? [path] : [])));
-      const past = { id, dir: join(history.home, 'past', id), title: 'Earlier', project, unchanged };
+      const past = { id, dir: join(history.home, 'past', id), project, unchanged };
       open.set(id, past);
       try {
         await history.writeOut(point, past.dir);

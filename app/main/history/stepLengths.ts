@@ -1,5 +1,6 @@
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
+import { createRecentlyUsed } from '@vantora/studio-server/media/recentlyUsed.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -17,7 +18,7 @@ export interface StepLengthParts {
 
 /** How long a film was at a point of its history, where only its running page can tell. */
 export function createStepLengths({ past, addressOf, filmPages }: StepLengthParts) {
-  const known = new Map<string, Promise<Seconds | null>>();
+  const known = createRecentlyUsed<Promise<Seconds | null>>({ count: kept });
 
   const measure = (project: Folder, point: string) =>
     past.show(project, point, async ({ id, dir }) => {
@@ -36,14 +37,9 @@ export function createStepLengths({ past, addressOf, filmPages }: StepLengthPart
       known.get(key) ??
       measure(project, point).catch((failure: unknown) => {
         noteError(failure, 'stepLength');
-        known.delete(key);
+        known.forget(key);
         return null;
       });
-    known.set(key, seconds);
-    for (const oldest of known.keys()) {
-      if (known.size <= kept) break;
-      known.delete(oldest);
-    }
-    return seconds;
+    return known.keep(key, seconds);
   };
 }

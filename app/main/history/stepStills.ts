@@ -2,6 +2,7 @@ import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import { historyStart, pointBefore } from '@vantora/studio-server/history/steps.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
+import { createRecentlyUsed } from '@vantora/studio-server/media/recentlyUsed.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -22,7 +23,7 @@ export interface StepStillsParts {
 
 /** What the film looked like before and after a step. One picture is made at a time: the pointer has moved on. */
 export function createStepStills({ histories, past, addressOf, stills }: StepStillsParts) {
-  const made = new Map<string, Promise<string | null>>();
+  const made = createRecentlyUsed<Promise<string | null>>({ count: kept });
   let making: { key: string; stop: AbortController } | undefined;
 
   async function make(project: Folder, point: string, at: Seconds, signal: AbortSignal): Promise<string | null> {
@@ -39,6 +40,7 @@ export function createStepStills({ histories, past, addressOf, stills }: StepSti
         scale,
         at,
         type: 'jpeg',
+        purpose: 'step-still',
         first: true,
         signal,
       });
@@ -62,7 +64,7 @@ export function createStepStills({ histories, past, addressOf, stills }: StepSti
 
     if (making) {
       making.stop.abort(new Refusal('Another picture was asked for.'));
-      made.delete(making.key);
+      made.forget(making.key);
     }
     const mine = { key, stop: new AbortController() };
     making = mine;
@@ -71,14 +73,10 @@ export function createStepStills({ histories, past, addressOf, stills }: StepSti
       if (!mine.stop.signal.aborted) noteError(failure, 'stepStill');
       return null;
     });
-    made.set(key, still);
-    const picture = await still;
+    const picture = await made.keep(key, still);
     if (making === mine) making = undefined;
-    if (picture === null) made.delete(key);
-    for (const oldest of made.keys()) {
-      if (made.size <= kept) break;
-      made.delete(oldest);
-    }
+    if (picture === null) made.forget(key);
+
     return picture;
   };
 }

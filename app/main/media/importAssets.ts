@@ -5,6 +5,7 @@ import type { ImportAnswer, ImportedFile, ImportProgress } from '@vantora/studio
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { placeFree } from '@vantora/studio-server/files/placeFree.ts';
 import { isListed, listFiles, sideFolder } from '@vantora/studio-server/files/projectFiles.ts';
 import type { ProjectWrites, WriteOptions } from '@vantora/studio-server/files/projectWrites.ts';
 import { createSlots } from '@vantora/studio-server/media/slots.ts';
@@ -15,7 +16,6 @@ import { noteError } from '@vantora/system/reports/noteError.ts';
 import { randomUUID } from 'node:crypto';
 import { readdir, rm, stat } from 'node:fs/promises';
 import { basename, join, posix } from 'node:path';
-import { placeFree } from './placeFree.ts';
 import { createSameContent } from './sameContent.ts';
 import { pathInside, takeFile, type Taken } from './takeFile.ts';
 
@@ -56,7 +56,7 @@ export async function importAssets(writes: ProjectWrites, request: ImportRequest
     await rm(room, { recursive: true, force: true }).catch((failure: unknown) => noteError(failure, 'importRoom'));
   }
 
-  /** What cannot come in is told in a sentence; the others come all the same. */
+  /** What cannot come in is told in a sentence; the others come all the same, if there are any. */
   async function takeAll(): Promise<Taken[]> {
     const shares = files.map(() => 0);
     const inSlot = createSlots(atOnce);
@@ -85,6 +85,7 @@ export async function importAssets(writes: ProjectWrites, request: ImportRequest
       if (!(failure instanceof Refusal) || files.length === 1) throw failure;
       notes.push(failure.message);
     }
+    if (!taken.length && notes.length) throw new Refusal(notes.join(' '));
     return taken;
   }
 
@@ -110,7 +111,10 @@ export async function importAssets(writes: ProjectWrites, request: ImportRequest
       const placing = taken.map(async (one, index) => {
         if ('own' in one || kept[index] !== one.staged) return;
         const wanted = posix.join(folder, one.name);
-        places.set(one.staged, await inSlot(() => placeFree(project, wanted, one.staged)));
+        const path = await inSlot(() => placeFree(project, wanted, one.staged));
+        if (path === undefined)
+          throw new Refusal(`There are too many files named ${wanted}. Rename it, then try again.`);
+        places.set(one.staged, path);
       });
       const failed = (await Promise.allSettled(placing)).find((end) => end.status === 'rejected');
       if (failed) throw failed.reason;

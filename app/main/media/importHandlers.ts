@@ -8,12 +8,13 @@ import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { isProtected } from '@vantora/studio-server/files/projectFiles.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
 import { markFailure } from '@vantora/system/reports/markFailure.ts';
-import { mkdtemp, rm, stat, writeFile } from 'node:fs/promises';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { z } from 'zod';
 import { readHandedPaths } from '../projects/handedPaths.ts';
 import type { ProjectService } from '../projects/projectService.ts';
+import { checkHandedPaths, type HandedMode } from './checkHandedPaths.ts';
 import { stepOf, type MediaService } from './mediaService.ts';
 
 type ImportHandlers = Pick<
@@ -54,32 +55,25 @@ function plainName(name: string): ProjectPath {
   return last;
 }
 
-/** What takes the place of a picture or a clip is one file, never all that a folder holds. */
-async function refuseUnlessFile(path: string): Promise<void> {
-  const facts = await stat(path).catch(() => undefined);
-  if (facts && !facts.isFile()) throw new Refusal('Choose a file to take its place.');
-}
-
 export function buildImportHandlers({
   projects,
   media,
 }: {
-  projects: Pick<ProjectService, 'open' | 'recents'>;
+  projects: Pick<ProjectService, 'open' | 'recents' | 'folder'>;
   media: MediaService;
 }): ImportHandlers {
-  async function importHanded(event: CallEvent, folder: Folder, paths: string[], options?: ImportOptions) {
+  async function importHanded(mode: HandedMode, event: CallEvent, folder: Folder, paths: string[], options: unknown) {
     const project = await projects.open.check(folder);
-    const handed = readHandedPaths(paths, event);
-    if (options?.replacement === true) await Promise.all(handed.map(refuseUnlessFile));
-    const handover = await readHandover(handed);
+    const handover = await readHandover(await checkHandedPaths(projects, paths, event, mode));
     const answer = await media.importFor(event, project, handover.files, await readImportOptions(project, options));
     const note = leftOutNote(handover);
     return note === undefined ? answer : { ...answer, notes: [...answer.notes, note] };
   }
 
   return {
-    'assets:import': importHanded,
-    'assets:importDropped': importHanded,
+    'assets:import': (event, folder, paths, options) => importHanded('external', event, folder, paths, options),
+    'assets:importDropped': (event, folder, paths, options) =>
+      importHanded(options?.replacement === true ? 'replacement' : 'project', event, folder, paths, options),
     async 'assets:importBytes'(event, folder, { name, bytes }, options) {
       const project = await projects.open.check(folder);
       const room = await mkdtemp(join(tmpdir(), 'vantora-bytes-'));

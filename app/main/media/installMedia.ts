@@ -18,7 +18,7 @@ import { installUploadRoute } from './uploadRoute.ts';
 export function installMedia(host: Host): void {
   const { cleanup, files, handlers, mainWindow, paths, server } = host;
   const parts = { projects: projectsOf(host), media: mediaOf(host) };
-  const { media: facts, writes } = studioOf(host);
+  const { media: facts, writes, assertProjectWritable } = studioOf(host);
 
   const libraryFolder = join(paths.data, 'library');
   const library = createMediaLibrary(libraryFolder);
@@ -32,8 +32,8 @@ export function installMedia(host: Host): void {
   mainWindow.onInput(paste.hear);
 
   handlers.add(buildImportHandlers(parts));
-  handlers.add(buildMediaHandlers({ ...parts, library, writes }));
-  handlers.add(buildTextureHandlers({ ...parts, writes, dataFolder: paths.data }));
+  handlers.add(buildMediaHandlers({ ...parts, library, writes, assertProjectWritable }));
+  handlers.add(buildTextureHandlers({ ...parts, writes, assertProjectWritable, dataFolder: paths.data }));
   handlers.add(buildClipboardHandlers({ ...parts, paste, clipboard }));
   server.slot('mediaGuards', (routes) => {
     installUploadRoute(routes, parts);

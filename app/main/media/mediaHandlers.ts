@@ -1,5 +1,4 @@
 import type { MediaLibrary } from '@vantora/agent-runtime/media/mediaLibrary.ts';
-import { heldAs } from '@vantora/agent-runtime/projects/projectHolds.ts';
 import { planMovedFiles } from '@vantora/agent-runtime/render/nameMovedFiles.ts';
 import { goneCandidates, setRelink } from '@vantora/agent-runtime/render/relinks.ts';
 import type { mediaBridge } from '@vantora/studio-contracts/bridge/areas/media.ts';
@@ -11,10 +10,10 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { listFiles } from '@vantora/studio-server/files/projectFiles.ts';
 import type { ProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
-import { realpath, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { readHandedPaths } from '../projects/handedPaths.ts';
 import type { ProjectService } from '../projects/projectService.ts';
+import { checkHandedPaths } from './checkHandedPaths.ts';
 import { readImportOptions } from './importHandlers.ts';
 import { createMediaFolder, listMediaFolders } from './mediaFolders.ts';
 import type { MediaService } from './mediaService.ts';
@@ -36,6 +35,7 @@ export interface MediaHandlerParts {
   media: MediaService;
   library: MediaLibrary;
   writes: ProjectWrites;
+  assertProjectWritable: (project: Folder) => void;
 }
 
 type CheckAnswer = 'ready' | 'gone' | 'not-a-file' | 'outside';
@@ -46,16 +46,15 @@ async function checkFile(file: string, kind: MediaKind | undefined): Promise<Che
   return facts.isFile() && (kind === undefined || kindOf(file) === kind) ? 'ready' : 'not-a-file';
 }
 
-export function buildMediaHandlers({ projects, media, library, writes }: MediaHandlerParts): MediaHandlers {
+export function buildMediaHandlers(parts: MediaHandlerParts): MediaHandlers {
+  const { projects, media, library, writes, assertProjectWritable } = parts;
+
   /** A file elsewhere on the disk, to take the place of one in the film. */
   async function checkHanded(event: CallEvent, path: unknown, kind: MediaKind | undefined): Promise<CheckAnswer> {
     if (kind !== undefined && kind !== 'image' && kind !== 'video') return 'not-a-file';
     try {
-      const [handed] = readHandedPaths([path], event);
-      const file = await realpath(handed!).catch(() => undefined);
-      if (file === undefined) return 'gone';
-      const isOfProject = (await projects.recents.read()).some((project) => file.startsWith(`${project.path}/`));
-      return isOfProject || file.startsWith(`${projects.folder.path}/`) ? 'outside' : await checkFile(file, kind);
+      const [handed] = await checkHandedPaths(projects, [path], event, 'external');
+      return await checkFile(handed!, kind);
     } catch (failure) {
       if (failure instanceof Refusal) return 'outside';
       throw failure;
@@ -71,10 +70,7 @@ export function buildMediaHandlers({ projects, media, library, writes }: MediaHa
     'media:folders': async (_event, folder) => listMediaFolders(await projects.open.check(folder)),
     async 'media:createFolder'(_event, folder, path) {
       const project = await projects.open.check(folder);
-      await createMediaFolder(project, path, () => {
-        const held = heldAs(project);
-        if (held) throw new Refusal(`This project is being ${held}. Try again when that's done.`);
-      });
+      await createMediaFolder(project, path, () => assertProjectWritable(project));
     },
     async 'media:check'(event, folder, what, kind) {
       const project = await projects.open.check(folder);

@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { createMediaFolder, listMediaFolders } from './mediaFolders.ts';
 import { createMediaList } from './mediaList.ts';
+import { createRelistPace } from './relistPace.ts';
 
 const base = mkdtempSync(join(tmpdir(), 'media-list-'));
 const project = join(base, 'film');
@@ -56,4 +57,16 @@ test.each([
 test('a new media folder is listed, the app’s own are not', async () => {
   await createMediaFolder(project, 'assets/Übung 1');
   expect(await listMediaFolders(project)).toEqual(['assets', 'assets/Übung 1', 'scenes']);
+});
+
+test('pages are told to list again at most twice a minute for one file', () => {
+  const relistDue = createRelistPace();
+  const asked = [
+    ['a', 0],
+    ['b', 1],
+    ['a', 29_999],
+    ['a', 30_000],
+    ['a', 30_001],
+  ] as const;
+  expect(asked.map(([key, now]) => relistDue(key, now))).toEqual([true, true, false, true, false]);
 });

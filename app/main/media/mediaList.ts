@@ -13,6 +13,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { brotliDecompress } from 'node:zlib';
 import { createKeptFacts } from './keptFacts.ts';
+import { createRelistPace, relistMs } from './relistPace.ts';
 
 export interface ListOptions {
   /** The compositions as well. */
@@ -23,6 +24,7 @@ export interface ListOptions {
 
 type Learned = Pick<ListedMedia, 'durationSeconds' | 'font'>;
 
+const unknown: Learned = { durationSeconds: null };
 const film = 'index.html';
 const largestText = 4 * 1024 * 1024;
 const keptTexts = 500;
@@ -56,12 +58,27 @@ export function createMediaList({ media, keptIn, whenQuiet, onLearned }: MediaLi
 
   async function learn(project: Folder, { path, size, modifiedAtMs }: FileFacts): Promise<Learned> {
     const kind = kindOf(path);
-    if (kind === 'image' || kind === 'other') return { durationSeconds: null };
-    return known.get(`${join(project, path)}\n${size}:${modifiedAtMs}`, async () => {
-      if (kind !== 'font') return { durationSeconds: (await secondsOf(project, path)) || null };
-      const font = await readFontFacts(await readInside(project, path), unpack);
-      return { durationSeconds: null, ...(font && { font: { ...font } }) };
-    });
+    if (kind === 'image' || kind === 'other') return unknown;
+    const find = async (): Promise<Learned | undefined> => {
+      if (kind === 'font') {
+        const font = await readFontFacts(await readInside(project, path), unpack);
+        return { ...unknown, ...(font && { font: { ...font } }) };
+      }
+      const durationSeconds = await secondsOf(project, path);
+      return durationSeconds ? { durationSeconds } : undefined;
+    };
+    return (await known.get(`${join(project, path)}\n${size}:${modifiedAtMs}`, find)) ?? unknown;
+  }
+
+  const relistDue = createRelistPace();
+  const heldBack = new Set<Folder>();
+
+  /** A recording that still grows is new to every list: pages would list, hear of it and list again without a pause. */
+  function tellLearned(project: Folder, paths: readonly ProjectPath[]): void {
+    if (paths.filter((path) => relistDue(join(project, path))).length) return onLearned?.(project);
+    if (heldBack.has(project)) return;
+    heldBack.add(project);
+    setTimeout(() => heldBack.delete(project) && onLearned?.(project), relistMs).unref();
   }
 
   return async function listProjectMedia(project: Folder, options: ListOptions = {}): Promise<ListedMedia[]> {
@@ -86,13 +103,13 @@ export function createMediaList({ media, keptIn, whenQuiet, onLearned }: MediaLi
     const isShown = (path: ProjectPath) =>
       !hiddenFromMedia(path) && (isMedia(path) || (options.pages === true && isPage(path)));
     const listed = files.filter(({ path }) => options.allFiles || isShown(path));
-    const late: Promise<Learned>[] = [];
+    const late = new Map<ProjectPath, Promise<Learned>>();
     const patience = wait(patienceMs);
     const learnSoon = async (file: FileFacts): Promise<Learned> => {
       const learning = learn(project, file);
       const learned = await Promise.race([learning, patience]);
-      if (!learned) late.push(learning);
-      return learned ?? { durationSeconds: null };
+      if (!learned) late.set(file.path, learning);
+      return learned ?? unknown;
     };
     const rows = await Promise.all(
       listed.map(async (file): Promise<ListedMedia> => {
@@ -113,7 +130,7 @@ export function createMediaList({ media, keptIn, whenQuiet, onLearned }: MediaLi
         return { ...facts, usedCount: uses.get(path) ?? 0, ...made, ...marks };
       }),
     );
-    if (late.length) void Promise.allSettled(late).then(() => onLearned?.(project));
+    if (late.size) void Promise.allSettled(late.values()).then(() => tellLearned(project, [...late.keys()]));
     const gone = [...uses].filter(([path]) => !has(path) && !path.startsWith('renders/'));
     for (const [path, usedCount] of gone)
       rows.push({

@@ -1,6 +1,5 @@
 import { textureFile, textureSample } from '@vantora/agent-runtime/media/makeTexture.ts';
 import { textures, texturesVersion, type TextureRecipe } from '@vantora/agent-runtime/media/textures.data.ts';
-import { heldAs } from '@vantora/agent-runtime/projects/projectHolds.ts';
 import type { texturesBridge } from '@vantora/studio-contracts/bridge/areas/textures.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -19,11 +18,13 @@ const mostNames = 20;
 export interface TextureParts {
   projects: Pick<ProjectService, 'open'>;
   writes: ProjectWrites;
+  assertProjectWritable: (project: Folder) => void;
   dataFolder: string;
 }
 
 /** Pictures that are laid over a cut-out. A film refers to a copy of its own. */
-export function buildTextureHandlers({ projects, writes, dataFolder }: TextureParts): Handlers<typeof texturesBridge> {
+export function buildTextureHandlers(parts: TextureParts): Handlers<typeof texturesBridge> {
+  const { projects, writes, assertProjectWritable, dataFolder } = parts;
   const cache = join(dataFolder, 'textures', `v${texturesVersion}`);
 
   async function ensureTexture(project: Folder, texture: TextureRecipe): Promise<ProjectPath> {
@@ -63,8 +64,7 @@ export function buildTextureHandlers({ projects, writes, dataFolder }: TexturePa
       ),
     async 'textures:ensure'(_event, { projectId, id }) {
       const project = await projects.open.check(projectId);
-      const held = heldAs(project);
-      if (held) throw new Refusal(`This project is being ${held}. Try again when that's done.`);
+      assertProjectWritable(project);
       const texture = textures.find((one) => one.id === id);
       if (!texture) throw new Refusal('This version of Vantora does not have that texture.');
       return { projectPath: await ensureTexture(project, texture) };

@@ -1,8 +1,8 @@
 import { HOVER_FRAMES, type PosterOutcome } from '@vantora/agent-runtime/home/posterRecord.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
-import sharp from 'sharp';
 import type { FilmPage, FilmPages } from '../studio/captures/filmPages.ts';
+import { isPlainPicture } from '../studio/captures/plainPictures.ts';
 
 /** Twice the size at which Home shows them. */
 const posterWidth = 640;
@@ -27,7 +27,7 @@ export interface PosterCapture {
 export async function capturePoster(capture: PosterCapture): Promise<PosterOutcome> {
   const { address, size, filmPages, posterFile, hoverFile, onPoster, signal } = capture;
   const scale = Math.min(1, posterWidth / size.width);
-  const page = await filmPages.open({ address, size, scale, lane: 'background', signal });
+  const page = await filmPages.open({ address, size, scale, lane: 'background', purpose: 'poster', signal });
   const { seconds } = page;
   const limit = setTimeout(() => void page.close(), longestMs);
   try {
@@ -55,10 +55,4 @@ async function takeHoverFrames(page: FilmPage, fileOf: PosterCapture['hoverFile'
     await writeWhole(fileOf(number), picture);
   }
   return true;
-}
-
-/** One colour, or nearly: no picture to know a film by. */
-export async function isPlainPicture(picture: Uint8Array): Promise<boolean> {
-  const { channels } = await sharp(picture).stats();
-  return channels.every(({ stdev }) => stdev < 2);
 }

@@ -1,8 +1,10 @@
 import { POSTER_FILE, hoverFileName } from '@vantora/agent-runtime/home/posterRecord.ts';
 import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
 import type { Host } from '../start/host.ts';
+import { dropRefusalPosters } from '../studio/captures/refusalPosters.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { createPosters } from './posters.ts';
 import { projectsOf } from './projectService.ts';
@@ -19,6 +21,13 @@ export function installPosters(host: Host): void {
   projects.bind({ posters });
   projects.moves.join(posters.leave);
   cleanup.add(posters.stop);
+  async function retakeRefusals() {
+    for (const id of await dropRefusalPosters(stills.root, host.log)) {
+      const project = await projects.open.byId(id);
+      if (project) posters.refresh(project.dir);
+    }
+  }
+  host.mainWindow.opened.then(retakeRefusals).catch((failure: unknown) => noteError(failure, 'refusalPosters'));
   cleanup.add(
     agentsOf(host).table.onEvent(({ job }) => {
       if (!isLive(job)) posters.refresh(job.projectPath);

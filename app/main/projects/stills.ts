@@ -7,6 +7,7 @@ import { join } from 'node:path';
 export function createStills(root: string) {
   const folderOf = (id: string) => join(root, id);
   return {
+    root,
     folderOf,
     posterFile: (id: string) => join(root, id, POSTER_FILE),
     hoverFile: (id: string, number: number) => join(root, id, hoverFileName(number)),

@@ -11,7 +11,7 @@ export type Asker =
   /** A page in a browser tab. `caller` when it brought its key and so may call and write, else it only reads. */
   | { kind: 'tab'; readers: TabSession[]; caller?: TabSession }
   /** Proved nothing to the frame; the route's own test let it in, for this request alone. */
-  | { kind: 'outside' };
+  | { kind: 'outside'; isForeign?: true };
 
 export interface AskerParts {
   port: number;
@@ -59,7 +59,7 @@ export function readAsker(
   parts: AskerParts,
 ): Asker {
   const outside: Asker = { kind: 'outside' };
-  if (isForeign(request, host.origin)) return outside;
+  if (isForeign(request, host.origin)) return { kind: 'outside', isForeign: true };
   if (parts.readKey.hasReadKey(request, parts.port)) return { kind: 'app' };
   switch (host.kind) {
     case 'window':

@@ -9,19 +9,17 @@ import type { Asker } from './asker.ts';
 export const slotNames = [
   /** Waits for what must be known before any answer. */
   'settled',
-  /** Project documents that are loaded as pages run in a sandbox. */
-  'documentSandbox',
+
   'toolSharing',
   'runtimes',
   'signedIn',
-  /** Every change of a project over HTTP: holds, size, write token, history step. */
+  /** Every change of a project over HTTP: refused while the project is locked, or when it is too large. */
   'writeGuard',
   'videoTools',
   'mediaGuards',
-  'previewOrigins',
+
   'diagnostics',
-  'entityTags',
-  'sessionFiles',
+
   /** Hands requests on to another process, where there is one. */
   'helper',
   /** The projects' own routes, below `/api`. */

@@ -109,7 +109,8 @@ export function createStudioServer(parts: StudioServerParts) {
       return new Response(page.body, { status: page.status, headers });
     }
     if ((await hasRight(asker, request)) || (await isAdmitted(request))) return fetch(request, { ...env, asker });
-    return refuse(code === null ? 'forbidden' : oldLink);
+    if (code !== null) return refuse(oldLink);
+    return refuse(asker.kind === 'outside' && asker.isForeign ? 'forbidden origin' : 'forbidden');
   }
 
   return {

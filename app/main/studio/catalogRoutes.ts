@@ -1,8 +1,12 @@
+import { runtimeText } from '@vantora/core/build/runtimeText.ts';
+import { RUNTIME_BOOTSTRAP_ATTR } from '@vantora/core/marks.ts';
+import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import type { Registry } from '@vantora/studio-server/routes/registryRoutes.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import type { Hono } from 'hono';
+import querystring from 'node:querystring';
 import type { ServedFiles } from '../server/servedFiles.ts';
 import type { ServerEnv } from '../server/slots.ts';
 
@@ -12,6 +16,8 @@ export interface CatalogItems {
   still: (name: string, key: string) => Promise<string | undefined>;
   /** Where an item lies that has been fetched. */
   installed: (name: string) => Promise<Folder | undefined>;
+  /** An item's page with the variant that was picked; nothing for one that it does not have. */
+  picked?: (page: string, name: string, pick: string) => string | undefined;
   /** For agents and other programs. */
   registry: Registry;
 }
@@ -32,6 +38,20 @@ const sealed = {
   'cache-control': 'no-store',
 };
 
+/** An item's page is sealed, so what it loads comes without a proof; none of it is anybody's own. */
+export function isCatalogPart({ method, url }: Request): boolean {
+  const [, path] = /^\/catalog\/[^/]+\/(.+)/.exec(querystring.unescape(new URL(url).pathname)) ?? [];
+  return method === 'GET' && path !== undefined && path !== 'preview';
+}
+
+/** An item may have been built by another version of the app, whose runtime the player does not speak with. */
+async function withOwnRuntime(html: string): Promise<string> {
+  const page = new HtmlDocument(html);
+  for (const old of page.querySelectorAll(`script[${RUNTIME_BOOTSTRAP_ATTR}]`)) old.remove();
+  page.head.prepend(page.createElement('script', { [RUNTIME_BOOTSTRAP_ATTR]: '1' }, await runtimeText()));
+  return page.toString();
+}
+
 /** Pictures and playing previews of what can be added to films. */
 export function installCatalogRoutes(routes: Hono<ServerEnv>, { items, files, buildAlone }: CatalogRouteParts): void {
   routes.get('/catalog/:name/still.png', async (context) => {
@@ -40,18 +60,20 @@ export function installCatalogRoutes(routes: Hono<ServerEnv>, { items, files, bu
   });
 
   routes.get('/catalog/:name/preview', async (context) => {
-    const folder = await items()?.installed(context.req.param('name'));
+    const [name, pick] = [context.req.param('name'), context.req.query('pick')];
+    const { installed, picked } = items() ?? {};
+    const folder = await installed?.(name);
     if (folder === undefined) return notFound();
-    const own = await unlessMissing(readInside(folder, 'preview.html'));
-    const page = own ? own.toString('utf8') : await buildAlone(folder);
-    return page === null ? notFound() : new Response(page, { headers: sealed });
+    const html = (await unlessMissing(readInside(folder, 'preview.html')))?.toString() ?? (await buildAlone(folder));
+    const page = html && picked && pick !== undefined ? picked(html, name, pick) : html;
+    return page ? new Response(await withOwnRuntime(page), { headers: sealed }) : notFound();
   });
 
   routes.get('/catalog/:name/*', async (context) => {
     const { name } = context.req.param();
     const folder = await items()?.installed(name);
     const { pathname } = new URL(context.req.url);
-    const path = decodeURIComponent(pathname.split('/').slice(3).join('/'));
+    const path = querystring.unescape(pathname.split('/').slice(3).join('/'));
     const headers = { 'access-control-allow-origin': 'null' };
     return (folder && (await files.serveProjectFile(context.req.raw, folder, path, headers))) || notFound();
   });

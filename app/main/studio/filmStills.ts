@@ -22,6 +22,7 @@ export interface StillRequest extends PictureOptions {
   scale: number;
   at: Seconds;
   lane?: FilmPageRequest['lane'];
+  purpose?: FilmPageRequest['purpose'];
   /** Somebody looks at the place where it will appear: it passes the others. */
   first?: boolean;
   signal: AbortSignal;
@@ -49,14 +50,8 @@ export function createFilmStills(pages: FilmPages) {
     await entry.page.then((page) => page.close()).catch(() => undefined);
   }
 
-  function entryFor({
-    address,
-    version,
-    size,
-    scale,
-    lane = 'person',
-    first = false,
-  }: StillRequest): [string, OpenPage] {
+  function entryFor(request: StillRequest): [string, OpenPage] {
+    const { address, version, size, scale, lane = 'person', purpose, first = false } = request;
     const key = JSON.stringify([address, version, size, scale, lane]);
     const known = open.get(key);
     if (known) return [key, known];
@@ -65,7 +60,7 @@ export function createFilmStills(pages: FilmPages) {
     failed.delete(address + version);
     for (const [otherKey, other] of open)
       if (other.address === address && other.version !== version && !other.wanted) void close(otherKey, other);
-    const page = pages.open({ address, size, scale, lane, first });
+    const page = pages.open({ address, size, scale, lane, purpose, first });
     const entry: OpenPage = { address, version, page, turns: createCaptureLane(1), wanted: 0, keepOn: () => undefined };
     page.then(
       (opened) =>

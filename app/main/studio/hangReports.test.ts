@@ -23,6 +23,7 @@ test.each([
     windows: { processes: async () => [{ pid: 1, type: 'renderer', cpuSeconds: (cpuSeconds += 1000) }] },
     desktop: { idleMs: async () => 600_000, onWake: () => () => {} },
     shownProject: () => undefined,
+    hiddenPages: () => [],
     isOpening: () => false,
     isAgentBusy: () => busy,
     powerSource: async () => '',

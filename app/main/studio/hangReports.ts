@@ -55,6 +55,8 @@ export interface HangWatchParts {
   /** The person waits for a film's first picture. */
   isOpening: () => boolean;
   isAgentBusy: () => boolean;
+  /** They share the processors with the window. */
+  hiddenPages: () => { lane: string; purpose: string }[];
   /** Changes when the computer is plugged in or out. */
   powerSource: () => Promise<string>;
   log: (line: string) => void;
@@ -93,6 +95,7 @@ export function watchHangs(parts: HangWatchParts) {
 
   async function report(name: 'desktop_workspace_slow' | 'desktop_workspace_hung', over: Stall) {
     const steps = listOpenSteps().map(({ name: step, began }) => `${step} ${Math.round(performance.now() - began)} ms`);
+    steps.push(...parts.hiddenPages().map(({ lane, purpose }) => `hidden page for ${purpose} (${lane})`));
     const facts = {
       unanswered_s: over.ticks,
       opening: isOpening(),

@@ -29,7 +29,7 @@ export function buildHoverFrameHandlers({ pictures, check }: HoverFrameParts): H
         within: { width: widths[size === 'large' ? size : 'small'] },
       };
       try {
-        const picture = await pictures.pictureOf({ ...request, first: true, signal });
+        const picture = await pictures.pictureOf({ ...request, purpose: 'scrubber', first: true, signal });
         return picture && `data:image/jpeg;base64,${Buffer.from(picture).toString('base64')}`;
       } catch (failure) {
         if (!signal.aborted) noteError(failure, 'hoverFrame');

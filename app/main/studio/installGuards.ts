@@ -1,6 +1,8 @@
 import { decodeValue } from '@vantora/studio-contracts/bridge/values.ts';
 import { createStudioDiagnostics } from '@vantora/studio-server/diagnostics/operations.ts';
+import { projectsOf } from '../projects/projectService.ts';
 import { signedInGuard } from '../server/signedInGuard.ts';
+import { writeGuard } from '../server/writeGuard.ts';
 import type { Host } from '../start/host.ts';
 import { nameRequests } from './hangReports.ts';
 import { studioOf } from './studioService.ts';
@@ -10,7 +12,7 @@ const channelOf = async (call: Request) => (decodeValue(new Uint8Array(await cal
 /** What every request passes before a project's routes see it. */
 export function installGuards(host: Host): void {
   const { server } = host;
-  const { neighbours, previewSeen, videoToolsGate } = studioOf(host);
+  const { neighbours, previewSeen, videoToolsGate, whyLocked } = studioOf(host);
   const diagnostics = createStudioDiagnostics(host.paths.data, host.log);
   host.quit.step('records', 'studio diagnostics', diagnostics.close);
 
@@ -20,6 +22,11 @@ export function installGuards(host: Host): void {
     );
   });
   server.slot('signedIn', (routes) => void routes.use(signedInGuard(() => neighbours.account, channelOf)));
+  const guardWrites = writeGuard(async (id) => {
+    const project = await projectsOf(host).open.byId(id);
+    return project && whyLocked(project.dir);
+  });
+  server.slot('writeGuard', (routes) => void routes.use('/api/projects/:id/*', guardWrites));
   server.slot('videoTools', (routes) => void routes.use(videoToolsGate.middleware));
   server.slot('diagnostics', (routes) => {
     routes.use('/api/projects/*', nameRequests, diagnostics.middleware, previewSeen.middleware);

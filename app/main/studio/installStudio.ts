@@ -1,5 +1,6 @@
 import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
-import { heldAs } from '@vantora/agent-runtime/projects/projectHolds.ts';
+import type { presenceBridge } from '@vantora/studio-contracts/bridge/areas/presence.ts';
+import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { createPreviewService } from '@vantora/studio-server/preview/previewService.ts';
 import { installFileRoutes } from '@vantora/studio-server/routes/fileRoutes.ts';
 import { installGsapRoutes } from '@vantora/studio-server/routes/gsapRoutes.ts';
@@ -16,6 +17,7 @@ import { createProjectRoutes } from '@vantora/studio-server/routes/projectRoutes
 import { installWriteRoutes } from '@vantora/studio-server/routes/writeRoutes.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { basename, join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
 import { createSettling } from '../history/settleProjects.ts';
 import { lintOf } from '../lint/lintService.ts';
@@ -25,9 +27,9 @@ import { installHelper } from '../server/helper/installHelper.ts';
 import { PAGE_BOOTSTRAP } from '../server/pageBootstrap.data.ts';
 import { createProjectPages } from '../server/projectPages.ts';
 import type { Host } from '../start/host.ts';
-import { installCatalogRoutes } from './catalogRoutes.ts';
+import { installCatalogRoutes, isCatalogPart } from './catalogRoutes.ts';
 import { installFilmRoutes, isFilmPart } from './films/filmRoutes.ts';
-import { powerSource, watchHangs } from './hangReports.ts';
+import { installHangWatch } from './installHangWatch.ts';
 import { installGuards } from './installGuards.ts';
 import { buildHoverFrameHandlers } from './hoverFrames.ts';
 import { installLibrary, isLibraryRequest, libraryBase, libraryFolder } from './librarySource.ts';
@@ -46,7 +48,8 @@ export function installStudio(host: Host): void {
   const projects = projectsOf(host);
   const agents = agentsOf(host);
   const { frameTokens: tokens, histories, past, signatureOf, writes } = studio;
-  const isBusy = (project: Folder) => agents.table.hasActive(project);
+  const isBusy = (project: Folder) =>
+    agents.table.hasActive(project) || studio.neighbours.terminalRunActive?.(project) === true;
 
   const secret = previewSecret(paths.data);
 
@@ -72,19 +75,11 @@ export function installStudio(host: Host): void {
   cleanup.add(() => void studio.stills.end());
 
   const parts: StudioParts = {
-    listProjects: async () =>
-      projects.open.all().map(({ id, dir }) => ({ id, dir, title: dir.slice(dir.lastIndexOf('/') + 1) })),
-    async findProject(id) {
-      const earlier = past.find(id);
-      if (earlier) return earlier;
-      const project = await projects.open.byId(id);
-      if (!project) return undefined;
-      const record = await projects.recents.find(project.dir);
-      return { id, dir: project.dir, title: record?.name ?? project.dir.slice(project.dir.lastIndexOf('/') + 1) };
-    },
-    heldAs,
-    terminalRunActive: (project) => studio.neighbours.terminalRunActive?.(project) ?? false,
+    listProjects: async () => projects.open.all().map(({ id, dir }) => ({ id, dir, title: basename(dir) })),
+    findProject: async (id) => past.find(id) ?? projects.open.byId(id),
+    whyLocked: studio.whyLocked,
     writes,
+    prepareMedia: (project, path) => void preview.prepareMedia(project, path).catch(onError),
     onMoved: (project, from, to) =>
       studio.received.followMove(project, from, to).catch((failure: unknown) => noteError(failure, 'followFileChange')),
     serveFile: files.serveProjectFile,
@@ -93,6 +88,10 @@ export function installStudio(host: Host): void {
 
   host.handlers.add(buildHoverFrameHandlers({ pictures: studio.pictures, check: projects.open.check }));
   host.handlers.add(studio.firstPicture.handlers);
+  host.handlers.add({
+    // The page's word is only the sign to look: which project a window shows is read from its address.
+    'presence:project': () => void host.mainWindow.shown.look(),
+  } satisfies Pick<Handlers<typeof presenceBridge>, 'presence:project'>);
   const tier = watchPreviewTier();
   cleanup.add(tier.stop);
   host.handlers.add(buildPreviewTierHandlers(tier));
@@ -104,15 +103,7 @@ export function installStudio(host: Host): void {
     prepare,
     frameTokens: tokens.all,
   });
-  const shownProject = () => projects.open.all().find(({ dir }) => projects.watches.isWatched(dir))?.dir;
-  void host.mainWindow.opened.then(() => {
-    const window = host.mainWindow.current;
-    const { windows, desktop } = host.shell;
-    const isAgentBusy = () => projects.open.all().some(({ dir }) => isBusy(dir));
-    const isOpening = studio.firstPicture.isPending;
-    if (window)
-      watchHangs({ window, windows, desktop, shownProject, isOpening, isAgentBusy, powerSource, log: host.log });
-  });
+  installHangWatch(host, isBusy);
 
   server.slot('projectApi', (routes) => {
     installLibrary(routes, files);
@@ -120,6 +111,7 @@ export function installStudio(host: Host): void {
       ...parts,
       signatureOf,
       tokens,
+      nameOf: async (project) => (await projects.recents.find(project))?.name,
       pageOrigin: (name) => `http://${name}.page.localhost:${server.port}`,
     });
     installWriteRoutes(api, parts);
@@ -144,10 +136,14 @@ export function installStudio(host: Host): void {
       buildAlone: (folder) => preview.builds.alone(folder, libraryFolder),
     }),
   );
-  server.slot('films', (routes) => {
-    const { appFilms } = studio.neighbours;
-    if (appFilms) installFilmRoutes(routes, appFilms, files);
-  });
+  server.slot('films', (routes) =>
+    installFilmRoutes(routes, {
+      film: async (build) => studio.neighbours.whatsNewFilm?.(build),
+      installFilm: join(paths.resources, 'install-film', 'index.html'),
+      appMark: join(paths.pages, 'vantora.svg'),
+      files,
+    }),
+  );
   server.addPageHost(
     createProjectPages({
       files,
@@ -155,7 +151,8 @@ export function installStudio(host: Host): void {
       scripts: () => PAGE_BOOTSTRAP,
     }),
   );
-  server.admit((request) => studio.neighbours.appFilms !== undefined && isFilmPart(request));
+  server.admit(isFilmPart);
+  server.admit(isCatalogPart);
   server.admit(isLibraryRequest);
   server.admit((request) => frameTokenAdmits(request, async (id) => tokens.currentOf(id)));
 
@@ -164,7 +161,7 @@ export function installStudio(host: Host): void {
     async repair(dir) {
       await settling.afterOpen(dir);
       // While the page lays out its editor. What fails here is told to the page when it asks.
-      const build = () => preview.buildAhead({ id: projectIdOf(dir), dir, title: '' }).catch(() => undefined);
+      const build = () => preview.buildAhead({ id: projectIdOf(dir), dir }).catch(() => undefined);
       setTimeout(() => void build(), answerFirstMs).unref();
     },
   });

@@ -1,5 +1,7 @@
 import { createReceivedFiles } from '@vantora/agent-runtime/media/received/receivedFiles.ts';
 import type { FindFastRoute } from '@vantora/agent-runtime/projects/firstTitle.ts';
+import { heldAs } from '@vantora/agent-runtime/projects/projectHolds.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { createPreviewSeen } from '@vantora/studio-server/diagnostics/previewSeen.ts';
 import type { MakerAccess } from '@vantora/studio-server/fonts/makerFonts.ts';
 import { createProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
@@ -17,7 +19,7 @@ import { createPastProjects } from '../history/pastProjects.ts';
 import { createProjectHistories, type ProjectHistoriesParts } from '../history/projectHistories.ts';
 import type { SignedInParts } from '../server/signedInGuard.ts';
 import { createVideoToolsGate, type VideoTools } from '../server/videoToolsGate.ts';
-import type { AppFilms } from './films/filmRoutes.ts';
+import type { FindWhatsNewFilm } from './films/filmRoutes.ts';
 import type { CatalogItems } from './catalogRoutes.ts';
 import { createFilmPages } from './captures/filmPages.ts';
 import { createFilmPictures } from './filmPictures.ts';
@@ -34,15 +36,20 @@ interface StudioNeighbours {
   findFastRoute?: FindFastRoute;
   makerAccess?: () => Promise<MakerAccess | undefined>;
   account?: SignedInParts;
+  /** Whether the app offers its tools to the person's chat apps. */
   toolSharing?: () => boolean;
+  /** An agent in a terminal is not told of other changes, and would write over them. */
   terminalRunActive?: (project: Folder) => boolean;
   videoTools?: VideoTools;
-  appFilms?: AppFilms;
+  /** From the notes of a release. */
+  whatsNewFilm?: FindWhatsNewFilm;
   /** How long the first preview of this launch took to build, for the report on the launch. */
   takeBuildTimes?: () => Record<string, number>;
 }
 
 const tokensKept = 500;
+const terminalRun =
+  'A terminal Codex run is active in this project. Wait for it to finish before making another change.';
 
 function createStudioService({ paths, emit, server, shell, log }: ServiceHost) {
   const hearers = new Set<(project: Folder) => void>();
@@ -73,6 +80,12 @@ function createStudioService({ paths, emit, server, shell, log }: ServiceHost) {
     },
   });
 
+  function whyLocked(project: Folder): string | undefined {
+    if (neighbours.terminalRunActive?.(project)) return terminalRun;
+    const held = heldAs(project);
+    return held && `This project is being ${held}. Try again when that's done.`;
+  }
+
   const frameTokens = createFrameTokens();
   const media = createMediaFacts();
   const videoToolsGate = createVideoToolsGate(() => neighbours.videoTools, media.forget);
@@ -95,6 +108,12 @@ function createStudioService({ paths, emit, server, shell, log }: ServiceHost) {
     past: createPastProjects(histories),
     /** The one road for changes of a project's files. */
     writes,
+    /** The sentence on what keeps the person from changing a project just now. */
+    whyLocked,
+    assertProjectWritable(project: Folder): void {
+      const why = whyLocked(project);
+      if (why !== undefined) throw new Refusal(why);
+    },
     signatureOf,
     frameTokens,
     /** Where a sealed frame, or a hidden page, loads a film or one of its scenes. */

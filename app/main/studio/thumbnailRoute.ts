@@ -1,7 +1,9 @@
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { readFacts } from '@vantora/studio-server/files/projectFiles.ts';
 import type { ProjectMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
 import { readVideoPicture } from '@vantora/studio-server/media/videoPicture.ts';
 import type { PreviewPages } from '@vantora/studio-server/preview/previewPages.ts';
-import type { StudioParts } from '@vantora/studio-server/routes/parts.ts';
+import type { ServedProject, StudioParts } from '@vantora/studio-server/routes/parts.ts';
 import { checkPath, projectOf, restOfPath } from '@vantora/studio-server/routes/projectRequest.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import type { Hono } from 'hono';
@@ -10,11 +12,13 @@ import { z } from 'zod';
 import { FilmNotReady } from './captures/filmPages.ts';
 import { VideoNotReady } from './captures/videoReadiness.ts';
 import type { FilmPictures } from './filmPictures.ts';
+import { createKeptThumbnails } from './keptThumbnails.ts';
 
 const usual = { width: 640, height: 640 };
 /** Seconds. */
 const endMargin = 0.01;
-const keptBytes = 64 * 1024 * 1024;
+
+const isPage = (path: ProjectPath) => /\.html?$/i.test(path);
 
 const asked = z.object({
   t: z.coerce.number().min(0).catch(0),
@@ -41,52 +45,49 @@ function unlessNotReady(failure: unknown): 'later' | null {
 
 /** Pictures of a film, a scene, an element of them, or of a video, at any moment. */
 export function installThumbnailRoute(routes: Hono, parts: ThumbnailParts): void {
-  const made = new Map<string, Uint8Array<ArrayBuffer>>();
+  const kept = createKeptThumbnails(parts.onError);
 
-  function keep(key: string, picture: Uint8Array): Uint8Array<ArrayBuffer> {
-    const own = new Uint8Array(picture);
-    made.delete(key);
-    made.set(key, own);
-    let bytes = [...made.values()].reduce((sum, { length }) => sum + length, 0);
-    for (const [oldest, { length }] of made) {
-      if (bytes <= keptBytes) break;
-      made.delete(oldest);
-      bytes -= length;
+  /** A video's pictures outlast every edit of the film. */
+  async function versionOf(project: ServedProject, path: ProjectPath): Promise<string> {
+    if (isPage(path)) return parts.pages.tagOf(project, { path, capture: true });
+    const facts = await readFacts(project.dir, path);
+    return `${facts?.size}:${facts?.modifiedAtMs}`;
+  }
+
+  async function draw(project: ServedProject, path: ProjectPath, query: z.infer<typeof asked>, signal: AbortSignal) {
+    const { t: at, w = usual.width, h = usual.height, format: type, output, selector, selectorIndex: index } = query;
+    if (isPage(path)) {
+      const within = output === 'source' ? {} : { width: w, height: h };
+      const element = selector === undefined ? {} : { element: { selector, index } };
+      return parts.pictures.pictureOf({ project, path, at, within, type, signal, ...element });
     }
-    return own;
+    const { video, seconds } = (await parts.media.factsOf(project.dir, path)) ?? {};
+    // A photo, and a video past its end, go on showing their last picture.
+    const last = video?.frameRate ? (video.seconds ?? seconds ?? at) - endMargin : 0;
+    const how = { type, within: { width: w, height: h }, signal };
+    return video ? readVideoPicture(join(project.dir, path), video, Math.min(at, last), how) : null;
   }
 
   routes.get('/projects/:id/thumbnail/*', async (context) => {
     const project = await projectOf(context, parts);
     const path = await checkPath(project, restOfPath(context, 'thumbnail'), { mustExist: true });
     const query = asked.parse(context.req.query());
-    const version = await parts.pages.tagOf(project, { path, capture: true });
-    const key = contentHash(JSON.stringify([project.id, path, version, query]));
-    const headers = { etag: `"${key}"`, 'cache-control': 'private, no-cache', 'x-content-type-options': 'nosniff' };
+    const version = await versionOf(project, path);
+    const name = `${contentHash(JSON.stringify([project.id, path, version, query]))}.${query.format}`;
+    const type = { 'content-type': `image/${query.format}`, 'x-content-type-options': 'nosniff' };
+    const headers = { ...type, etag: `"${name}"`, 'cache-control': 'private, no-cache' };
     if (context.req.header('if-none-match') === headers.etag) return new Response(null, { status: 304, headers });
-    const { signal } = context.req.raw;
+    const known = await kept.read(project.dir, name);
+    if (known) return new Response(known, { headers });
 
-    async function make(): Promise<Uint8Array | null> {
-      const { t: at, w = usual.width, h = usual.height, format: type, output, selector, selectorIndex: index } = query;
-      if (!/\.html?$/i.test(path)) {
-        const { video, seconds } = (await parts.media.factsOf(project.dir, path)) ?? {};
-        // A photo, and a video past its end, go on showing their last picture.
-        const last = video?.frameRate ? (video.seconds ?? seconds ?? at) - endMargin : 0;
-        const how = { type, within: { width: w, height: h }, signal };
-        return video ? readVideoPicture(join(project.dir, path), video, Math.min(at, last), how) : null;
-      }
-      const within = output === 'source' ? {} : { width: w, height: h };
-      const element = selector === undefined ? {} : { element: { selector, index } };
-      return parts.pictures.pictureOf({ project, path, at, within, type, signal, ...element });
-    }
-
-    const picture = made.get(key) ?? (await make().catch(unlessNotReady));
+    const picture = await draw(project, path, query, context.req.raw.signal).catch(unlessNotReady);
     if (picture === 'later') return new Response('not ready', { status: 503, headers: { 'retry-after': '2' } });
     if (!picture?.length) return new Response('not found', { status: 404 });
-    const type = { 'content-type': `image/${query.format}` };
+    const isCurrent = async () => (await versionOf(project, path)) === version;
     // Of a film that changed meanwhile it may show either state: it must not come back with an undo.
-    if (!made.has(key) && (await parts.pages.tagOf(project, { path, capture: true })) !== version)
+    if (!(await isCurrent()))
       return new Response(new Uint8Array(picture), { headers: { ...type, 'cache-control': 'no-store' } });
-    return new Response(keep(key, picture), { headers: { ...headers, ...type } });
+    kept.keep(project.dir, name, picture, isCurrent);
+    return new Response(new Uint8Array(picture), { headers });
   });
 }

@@ -1,17 +1,34 @@
 import { abilities } from './abilities.ts';
+import { probeFrameColour, said, type FrameColour } from './frameColour.ts';
 import type { VideoFacts } from './probe.ts';
 
+const wideTransfers = new Set(['smpte2084', 'arib-std-b67']);
+/** The light, in nits, that counts as white. Beside ordinary pictures it is what the standards call paper white. */
+const referenceNits = { alone: 100, besideOrdinary: 203 };
+
+const frameColours = new WeakMap<VideoFacts, Promise<FrameColour>>();
+
 /** Filters that bring a wide range of light down to what an ordinary screen shows; none for a film without one. */
-export async function toneMap(video: VideoFacts | null): Promise<string[]> {
+export async function toneMap(file: string, video: VideoFacts | null): Promise<string[]> {
   if (!video?.hdr) return [];
   const { filters } = await abilities();
   if (!filters.has('zscale') || !filters.has('tonemap')) return [];
-  // The filter refuses a picture that does not say what its colours mean.
-  const { space, primaries, transfer } = video.colour;
-  const said = (fact: string, usual: string) => (['', 'unknown', 'reserved'].includes(fact) ? usual : fact);
+  if (!frameColours.has(video)) frameColours.set(video, probeFrameColour(file, video));
+  const frames = await frameColours.get(video)!;
+
+  // The filter refuses a picture that does not say what its colours mean; what a picture does say is left as it is.
+  const { colour } = video;
+  const transfer = frames.transfer ?? said(colour.transfer) ?? 'bt2020-10';
+  const tags = [
+    !frames.space && `colorspace=${said(colour.space) ?? 'bt2020nc'}`,
+    !frames.primaries && `color_primaries=${said(colour.primaries) ?? 'bt2020'}`,
+    !frames.transfer && `color_trc=${transfer}`,
+  ].filter(Boolean);
+  const ranges = new Set(frames.keyframeTransfers?.map((one) => wideTransfers.has(one ?? transfer)));
+  const nits = ranges.size > 1 ? referenceNits.besideOrdinary : referenceNits.alone;
   return [
-    `setparams=colorspace=${said(space, 'bt2020nc')}:color_primaries=${said(primaries, 'bt2020')}:color_trc=${said(transfer, 'bt2020-10')}`,
-    'zscale=t=linear:npl=100,format=gbrpf32le,zscale=p=bt709,tonemap=tonemap=hable:desat=0,zscale=t=bt709:m=bt709:r=tv',
+    ...(tags.length ? [`setparams=${tags.join(':')}`] : []),
+    `zscale=t=linear:npl=${nits},format=gbrpf32le,zscale=p=bt709,tonemap=tonemap=hable:desat=0,zscale=t=bt709:m=bt709:r=tv`,
   ];
 }
 

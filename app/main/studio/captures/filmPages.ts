@@ -8,6 +8,8 @@ import { createCaptureLane, type CapturePlace } from './captureLane.ts';
 import { boxesOf, showAlone, showAll } from './elementScripts.ts';
 import { VideoNotReady, videoReadinessProbe, type UnreadyVideos } from './videoReadiness.ts';
 
+export type PagePurpose = 'agent' | 'length' | 'scrubber' | 'run-film' | 'step-still' | 'poster' | 'timeline-thumb';
+
 export interface FilmPageRequest {
   /** The film's page, or a scene's, as a sealed frame loads it. */
   address: string;
@@ -16,6 +18,8 @@ export interface FilmPageRequest {
   scale?: number;
   /** "person" is for what somebody waits for; "length" for measuring. */
   lane: keyof typeof CAPTURE_SLOTS;
+  /** For reports; the usual one of its lane without it. */
+  purpose?: PagePurpose;
   /** Passes all others of its lane. */
   first?: boolean;
   /** Asked when its turn has come, which may be much later. */
@@ -55,6 +59,8 @@ const whenReady = `new Promise((ready, fail) => {
   look();
 })`;
 
+const usualPurposes = { person: 'timeline-thumb', agents: 'agent', length: 'length', background: 'run-film' } as const;
+
 const firstFrameMs = 1500;
 const isProxied = Object.keys(process.env).some((name) => /^(?:https?|all)_proxy$/i.test(name));
 
@@ -76,7 +82,10 @@ export function createFilmPages(hidden: Pick<HiddenPages, 'open'>) {
     background: createCaptureLane(CAPTURE_SLOTS.background),
   };
 
-  async function load({ address, size, scale = 1, signal }: FilmPageRequest, place: CapturePlace) {
+  const opened = new Set<Required<Pick<FilmPageRequest, 'lane' | 'purpose'>>>();
+
+  async function load(request: FilmPageRequest, place: CapturePlace) {
+    const { address, size, scale = 1, lane, purpose = usualPurposes[lane], signal } = request;
     let refusal: number | undefined;
     let isPrivate = false;
     const page = await hidden.open({
@@ -92,7 +101,12 @@ export function createFilmPages(hidden: Pick<HiddenPages, 'open'>) {
         if (kind === 'Document' && status >= 400) refusal = status;
       },
     });
-    page.onGone(place.leave);
+    const use = { lane, purpose };
+    opened.add(use);
+    page.onGone(() => {
+      opened.delete(use);
+      place.leave();
+    });
     try {
       if (refusal !== undefined) throw new Error(`preview answered ${refusal}`);
       return { page, loadedPrivate: () => isPrivate, seconds: await page.run<Seconds>(whenReady) };
@@ -103,6 +117,7 @@ export function createFilmPages(hidden: Pick<HiddenPages, 'open'>) {
   }
 
   return {
+    listOpen: () => [...opened],
     dropQueued(projectId: string): void {
       for (const lane of Object.values(lanes)) lane.dropWaiting(projectId);
     },

@@ -8,12 +8,12 @@ import { installFilmRoutes, isFilmPart } from './filmRoutes.ts';
 test('the news of a build are a sealed film that finds all that it loads', async () => {
   const routes = new Hono<ServerEnv>();
   const scenes = [{ headline: 'Cuts <b>by words</b>', seconds: 60 }, { headline: 'Faster' }];
-  const films = { installFilm: 'gone.html', appIcon: import.meta.filename, appName: 'Vantora' };
-  installFilmRoutes(
-    routes,
-    { ...films, film: async (build) => (build === '7' ? { scenes } : undefined) },
-    { serveFileWithRange: async (_request, file) => (existsSync(file) ? new Response('') : undefined) },
-  );
+  installFilmRoutes(routes, {
+    film: async (build) => (build === '7' ? { scenes } : undefined),
+    installFilm: 'gone.html',
+    appMark: 'app/renderer/public/vantora.svg',
+    files: { serveFileWithRange: async (_request, file) => (existsSync(file) ? new Response('') : undefined) },
+  });
   const answer = await routes.request('/whats-new/film?build=7');
   const html = await answer.text();
   expect(answer.headers.get('content-security-policy')).toBe('sandbox allow-scripts');

@@ -3,23 +3,27 @@ import type { Hono } from 'hono';
 import { readFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
+import sharp from 'sharp';
+import { rangedResponse } from '../../server/rangedResponse.ts';
 import type { ServedFiles } from '../../server/servedFiles.ts';
 import type { ServerEnv } from '../../server/slots.ts';
 import { libraryFolder } from '../librarySource.ts';
 import { filmFonts } from './whatsNewFilm.data.ts';
 import { whatsNewFilmHtml, type WhatsNewFilm } from './whatsNewFilm.ts';
 
-/** The films that the app shows of itself. */
-export interface AppFilms {
-  film: (build: string | undefined) => Promise<WhatsNewFilm | undefined>;
-  /** Files. */
+export type FindWhatsNewFilm = (build: string | undefined) => Promise<WhatsNewFilm | undefined>;
+
+export interface FilmRouteParts {
+  film: FindWhatsNewFilm;
+  /** The file of its page. */
   installFilm: string;
-  appIcon: string;
-  /** As its channel is called. */
-  appName: string;
+  /** The file of the app's sign, as SVG. */
+  appMark: string;
+  files: Pick<ServedFiles, 'serveFileWithRange'>;
 }
 
 const runtimeUrl = '/whats-new/runtime.js';
+const iconPixels = 512;
 const platforms: Partial<Record<NodeJS.Platform, string>> = { win32: 'windows', linux: 'linux' };
 
 /** They run sealed like every film, so what they load comes without a proof; none of it is anybody's own. */
@@ -47,10 +51,10 @@ function installFilmHtml(html: string, variables: { appName: string; platform: s
     .replace('</body>', () => `    <script src="${runtimeUrl}"></script>\n  </body>`);
 }
 
+/** The films that the app shows of itself. */
 export function installFilmRoutes(
   routes: Hono<ServerEnv>,
-  { film, installFilm, appIcon, appName }: AppFilms,
-  files: Pick<ServedFiles, 'serveFileWithRange'>,
+  { film, installFilm, appMark, files }: FilmRouteParts,
 ): void {
   const serve = async (request: Request, file: string) =>
     (await files.serveFileWithRange(request, file, forFrames)) ?? notFound();
@@ -62,7 +66,7 @@ export function installFilmRoutes(
   routes.get('/install-film/', async ({ req }) => {
     const html = await readFile(installFilm, 'utf8').catch(() => undefined);
     const how = {
-      appName,
+      appName: 'Vantora',
       platform: platforms[process.platform] ?? 'mac',
       reducedMotion: req.query('reduced') === '1',
     };
@@ -71,7 +75,19 @@ export function installFilmRoutes(
   routes.get('/install-film/fonts/:file', ({ req, body }) =>
     body(null, 302, { ...forFrames, location: `/whats-new/fonts/${encodeURIComponent(req.param('file'))}` }),
   );
-  routes.get('/install-film/icon.png', ({ req }) => serve(req.raw, appIcon));
+  routes.get('/install-film/icon.png', async ({ req }) => {
+    const drawn = await sharp(appMark)
+      .resize(iconPixels)
+      .png()
+      .toBuffer()
+      .catch(() => undefined);
+    if (!drawn) return notFound();
+    const icon = new Uint8Array(drawn);
+    const headers = { ...forFrames, 'content-type': 'image/png' };
+    return rangedResponse(req.header('range'), icon.length, headers, (span) =>
+      icon.subarray(span?.first, span && span.last + 1),
+    );
+  });
   routes.get('/whats-new/gsap.min.js', ({ req }) => serve(req.raw, join(libraryFolder, 'gsap.min.js')));
   routes.get(runtimeUrl, async ({ body }) =>
     body(await runtimeText(), 200, { 'content-type': 'text/javascript; charset=utf-8' }),

@@ -82,7 +82,7 @@ export function createMediaReplace(parts: Pick<EditParts, 'projectPath' | 'edit'
     const undo = { key: `replace:one-undo:${crypto.randomUUID()}`, label: `Replace ${of.label}` };
     const { files } = await (choice.kind === 'library'
       ? desktop.media.libraryImport(projectPath, choice.sha, { undo })
-      : desktop.assets.importDropped(projectPath, [choice.path], { undo }));
+      : desktop.assets.importDropped(projectPath, [choice.path], { undo, replacement: true }));
     if (files[0]?.kind !== target.kind)
       throw new Refusal(`Choose a ${target.kind === 'image' ? 'picture' : 'video'} to replace this one`);
     return write(of, addressFrom(fileOf(of), files[0].relPath), expected, undo);

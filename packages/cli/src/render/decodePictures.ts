@@ -73,7 +73,7 @@ export async function* decodePictures(
   // Where the speed changes, all pictures are read at the file's own pace, and the right ones kept.
   const pace = fixed === undefined ? (facts.video?.frameRate ?? rate) : rate;
   const { crop } = clip;
-  const tones = await toneMap(facts.video);
+  const tones = await toneMap(file, facts.video);
   const start = async ({ begin, frames }: Stretch) => {
     const filters = [
       `setpts=(PTS-${begin.toFixed(6)}/TB)/${fixed ?? 1}`,

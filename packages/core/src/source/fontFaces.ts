@@ -1,5 +1,7 @@
 import { openSource } from './openSource.ts';
 
+const OWN_SHEET_ATTR = 'data-vna-studio-fonts';
+
 export interface FontFace {
   family: string;
   /** As the page is to name the file. */
@@ -22,9 +24,11 @@ export function addFontFaces(html: string, faces: readonly FontFace[]): string {
     });
   if (rules.length === 0) return html;
   const { page } = openSource(html);
-  // A sheet of its own: an `@import` must stay first in the author's.
+  // A sheet of its own, one for all faces: an `@import` must stay first in the author's.
+  const ownEnd = page.querySelector(`style[${OWN_SHEET_ATTR}]`)?.sourceCodeLocation?.endTag?.startOffset;
+  if (ownEnd !== undefined) return `${html.slice(0, ownEnd).trimEnd()}\n${rules.join('\n')}\n${html.slice(ownEnd)}`;
   const beside = page.querySelector('style') ?? page.querySelector('[data-composition-id]');
   const at = beside?.sourceCodeLocation?.startOffset ?? html.length;
   const indent = /\n[ \t]*$/.exec(html.slice(0, at))?.[0] ?? '\n';
-  return `${html.slice(0, at)}<style>${rules.join(indent)}</style>${indent}${html.slice(at)}`;
+  return `${html.slice(0, at)}<style ${OWN_SHEET_ATTR}="true">\n${rules.join('\n')}\n</style>${indent}${html.slice(at)}`;
 }

@@ -1,7 +1,7 @@
 import type { MiddlewareHandler } from 'hono';
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { randomUUID } from 'node:crypto';
-import { chmodSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { chmodSync, closeSync, mkdirSync, openSync, readdirSync, rmSync, statSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
 import { getHeapStatistics } from 'node:v8';
 
@@ -55,9 +55,7 @@ function makeRoom(folder: string): void {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   chmodSync(folder, 0o700);
   const files = readdirSync(folder).map((name) => ({ name, at: statSync(join(folder, name)).mtimeMs }));
-  const snapshots = files.filter(({ name }) => name.endsWith('.json')).toSorted((a, b) => b.at - a.at);
-  const unfinished = files.filter(({ name }) => name.endsWith('.tmp'));
-  for (const { name } of [...unfinished, ...snapshots.slice(keptSnapshots - 1)])
+  for (const { name } of files.toSorted((a, b) => b.at - a.at).slice(keptSnapshots - 1))
     rmSync(join(folder, name), { force: true });
 }
 
@@ -68,20 +66,27 @@ export function createStudioDiagnostics(dataFolder: string, warn: (line: string)
   const records = new Set<OperationRecord>();
   const runtime = { shell: null, node: process.versions.node };
   const snapshot = { format: 1, state: 'running', started_ms: Date.now(), runtime, overflow: 0 };
-  let saving: 'not yet' | 'yes' | 'failed' = 'not yet';
+  let saving: 'not yet' | 'over' | { descriptor: number; length: number } = 'not yet';
 
+  /** One write over the last, with blanks up to its length: a new file and a rename took most of a quick request's time. */
   function save(): void {
-    if (saving === 'failed') return;
+    if (saving === 'over') return;
     try {
-      if (saving === 'not yet') makeRoom(folder);
-      saving = 'yes';
-      writeFileSync(`${file}.tmp`, JSON.stringify({ ...snapshot, operations: [...records] }), { mode: 0o600 });
-      renameSync(`${file}.tmp`, file);
+      if (saving === 'not yet') {
+        makeRoom(folder);
+        saving = { descriptor: openSync(file, 'wx', 0o600), length: 0 };
+      }
+      const text = JSON.stringify({ ...snapshot, operations: [...records] }).padEnd(saving.length);
+      saving.length = writeSync(saving.descriptor, text, 0);
     } catch {
-      if (saving === 'yes') rmSync(`${file}.tmp`, { force: true });
-      saving = 'failed';
+      stop();
       warn('Studio diagnostic snapshot could not be saved');
     }
+  }
+
+  function stop(): void {
+    if (typeof saving === 'object') closeSync(saving.descriptor);
+    saving = 'over';
   }
 
   const middleware: MiddlewareHandler = async ({ req }, next) => {
@@ -104,7 +109,8 @@ export function createStudioDiagnostics(dataFolder: string, warn: (line: string)
     middleware,
     close() {
       snapshot.state = 'closed';
-      if (saving === 'yes') save();
+      if (saving !== 'not yet') save();
+      stop();
     },
   };
 }

@@ -12,8 +12,11 @@ export const sideFolder = '.vantora';
 
 /** Neither part of the film nor of its history. */
 const leftOutFolders = new Set(
-  [...foreignFolders, '.claude', '.codex', '.agents', '.waveform-cache'].map((name) => name.toLowerCase()),
+  [...foreignFolders, '.claude', '.codex', '.agents', '.waveform-cache', '.thumbnails'].map((name) =>
+    name.toLowerCase(),
+  ),
 );
+export const protectedFolders = [sideFolder, ...leftOutFolders];
 const foreignFiles = new Set(['.DS_Store', 'Thumbs.db', 'desktop.ini']);
 
 /** The project's manifest: its name and dates are no content of the film, and going back must not change them. */
@@ -26,7 +29,7 @@ const rendersFolder = 'renders';
 export function isProtected(path: ProjectPath): boolean {
   // On most disks ".GIT" is the same folder.
   const names = path.toLowerCase().split('/');
-  return names.some((name) => name === sideFolder || leftOutFolders.has(name));
+  return names.some((name) => protectedFolders.includes(name));
 }
 
 export function isListed(path: ProjectPath): boolean {

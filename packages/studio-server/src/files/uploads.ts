@@ -1,17 +1,17 @@
 import { MEDIA_IMPORT_BYTES } from '@vantora/core/limits.ts';
 import { MediaFailure } from '@vantora/ffmpeg/failure.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { mkdirInside, replaceUnder } from '@vantora/system/files/insideProject.ts';
-import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
+import { mkdirInside } from '@vantora/system/files/insideProject.ts';
 import busboy from 'busboy';
 import { randomUUID } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
-import { copyFile, link, rm, stat } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import { freeNames } from './freeNames.ts';
+import { placeFree } from './placeFree.ts';
 import { isProtected, sideFolder } from './projectFiles.ts';
 
 /** A file of a form that has arrived whole, beside the film. */
@@ -80,9 +80,12 @@ async function checkUploadedMedia(file: string, name: string): Promise<Checked> 
     if ((await probe(file))[wanted]) return { ok: true };
     return { ok: false, reason: `The file holds no ${wanted === 'video' ? 'picture' : 'sound'}.` };
   } catch (failure) {
-    if (failure instanceof MediaFailure && failure.reason === 'missing')
-      return { ok: true, unchecked: 'ffprobe is not available, so the file was not checked.' };
-    return { ok: false, reason: 'ffprobe failed to read the media file' };
+    const didNotStart = failure instanceof Refusal || (failure instanceof MediaFailure && failure.reason === 'missing');
+    if (!didNotStart) return { ok: false, reason: 'ffprobe failed to read the media file' };
+    const named = process.env.VANTORA_FFPROBE_PATH;
+    return named
+      ? { ok: false, reason: `VANTORA_FFPROBE_PATH names "${named}", which cannot run: fix it or unset it` }
+      : { ok: true, unchecked: 'ffprobe is not available, so the file was not checked.' };
   }
 }
 
@@ -114,18 +117,4 @@ export async function placeUpload(
       result.unchecked.push({ name: path.slice(path.lastIndexOf('/') + 1), reason: checked.unchecked });
   }
   return result;
-}
-
-async function placeFree(project: Folder, wanted: ProjectPath, file: string): Promise<ProjectPath | undefined> {
-  const put = (temporary: string) => link(file, temporary).catch(() => copyFile(file, temporary));
-  for (const path of freeNames(wanted)) {
-    if (await stat(join(project, path)).catch(() => undefined)) continue;
-    try {
-      await replaceUnder(project, path, put, { exclusive: true });
-      return path;
-    } catch (failure) {
-      if (codeOf(failure) !== 'EEXIST') throw failure;
-    }
-  }
-  return undefined;
 }

@@ -1,8 +1,10 @@
 import type { FileConflict, FileWrite, Written } from '@vantora/studio-contracts/history/write.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { contentVersion, missingVersion } from '@vantora/system/files/contentVersion.ts';
 import { readInside, removeInside, writeInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { isUtf8 } from 'node:buffer';
 import { join } from 'node:path';
 import { traceWrite } from '../diagnostics/traceWrite.ts';
 import { backupBeforeChange } from './backups.ts';
@@ -29,6 +31,14 @@ function conflictOf({ path, now }: Planned): FileConflict {
   };
 }
 
+/** Every text is read as UTF-8, which turns the letters of another encoding into question marks: they must not be saved. */
+function refuseSpoiling({ path, now, after }: Planned): void {
+  if (now && after?.includes('\uFFFD') && !isUtf8(now))
+    throw new Refusal(
+      `${path} is not saved as UTF-8, so a change would spoil its letters. Save it as UTF-8, then try again.`,
+    );
+}
+
 /**
  * Writes all files or none, each only where it still holds what the change was made from. A file that holds the wanted
  * text already counts as written.
@@ -44,6 +54,7 @@ export async function writeTogether(
     const expected =
       'version' in write ? write.version === versionOf(now) : (now?.toString('utf8') ?? null) === write.before;
     if (!expected && versionOf(now) !== versionOf(write.after)) return conflictOf(plan);
+    refuseSpoiling(plan);
     planned.push(plan);
   }
   return withWriteNoted(project, planned, () => writePlanned(project, planned));

@@ -4,16 +4,28 @@ import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { writeInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
+import { bodyOf } from '@vantora/system/http/request.ts';
 import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { join, posix } from 'node:path';
-import { setTimeout } from 'node:timers/promises';
+import { setTimeout as wait } from 'node:timers/promises';
 import { readFacts } from '../files/projectFiles.ts';
 import type { ProjectWrites } from '../files/projectWrites.ts';
 import { pickGoogleFile, type FontChoice, type GoogleCatalogue } from './googleCatalogue.ts';
 
 const googleOffline = "Couldn't download this font. Check your connection and try again.";
-const answerWithinMs = 15_000;
+const fontRefused = (status: number) => `Couldn't download this font (the server answered ${status}).`;
+const sampleRefused = (status: number) => `Google Fonts answered ${status}.`;
+const silenceMs = 15_000;
+const largestFont = 64 * 1024 * 1024;
+
+interface DownloadOptions {
+  agent?: string;
+  /** The sentences for no answer, and for one that says no. */
+  offline?: string;
+  refused?: (status: number) => string;
+  redirect?: 'follow' | 'error';
+}
 
 export interface ProjectFontParts {
   catalogue: GoogleCatalogue;
@@ -45,23 +57,33 @@ export function createProjectFonts(parts: ProjectFontParts) {
   const installing = new Map<string, Promise<void>>();
   const samples = new Map<string, Promise<string>>();
 
-  async function fetchBytes(
-    address: string,
-    {
-      agent,
-      offline = googleOffline,
-      redirect = 'follow',
-    }: { agent?: string; offline?: string; redirect?: 'follow' | 'error' } = {},
-  ): Promise<Buffer> {
+  /** A large font on a slow line takes minutes: only silence ends a download. Status 0: there was no answer. */
+  async function fetchOnce(address: string, options: RequestInit): Promise<{ status: number; bytes?: Buffer }> {
+    const stop = new AbortController();
+    const silence = setTimeout(() => stop.abort(), silenceMs);
+    try {
+      const answer = await parts.fetch(address, { ...options, signal: stop.signal });
+      if (!answer.ok) return { status: answer.status };
+      const chunks: Uint8Array[] = [];
+      for await (const chunk of bodyOf(answer as Parameters<typeof bodyOf>[0], largestFont)) {
+        silence.refresh();
+        chunks.push(chunk);
+      }
+      return { status: answer.status, bytes: Buffer.concat(chunks) };
+    } catch {
+      return { status: 0 };
+    } finally {
+      clearTimeout(silence);
+    }
+  }
+
+  async function fetchBytes(address: string, how: DownloadOptions = {}): Promise<Buffer> {
+    const { agent, offline = googleOffline, refused = fontRefused, redirect = 'follow' } = how;
     for (const pause of [...pausesMs, undefined]) {
-      const signal = AbortSignal.timeout(answerWithinMs);
-      const headers = new Headers(agent === undefined ? [] : [['user-agent', agent]]);
-      const answer = await parts.fetch(address, { signal, headers, redirect }).catch(() => undefined);
-      const bytes = answer?.ok ? await answer.arrayBuffer().catch(() => undefined) : undefined;
-      if (bytes?.byteLength) return Buffer.from(bytes);
-      if (answer && !answer.ok && answer.status < 500 && answer.status !== 429)
-        throw new DownloadRefused(`Couldn't download this font (the server answered ${answer.status}).`);
-      if (pause !== undefined) await setTimeout(pause);
+      const { status, bytes } = await fetchOnce(address, { headers: agent ? { 'user-agent': agent } : {}, redirect });
+      if (bytes?.length) return bytes;
+      if (status >= 300 && status < 500 && status !== 429) throw new DownloadRefused(refused(status));
+      if (pause !== undefined) await wait(pause);
     }
     throw new Refusal(offline);
   }
@@ -76,8 +98,8 @@ export function createProjectFonts(parts: ProjectFontParts) {
   }
 
   /** To a program that it does not know the service names whole font files; to a browser, small ones for each script. */
-  async function findFile(query: URLSearchParams, agent: string, none: string): Promise<string> {
-    const css = (await fetchBytes(`https://fonts.googleapis.com/css2?${query.toString()}`, { agent })).toString('utf8');
+  async function findFile(query: URLSearchParams, how: DownloadOptions, none: string): Promise<string> {
+    const css = (await fetchBytes(`https://fonts.googleapis.com/css2?${query.toString()}`, how)).toString('utf8');
     const [, address = ''] = /url\(\s*["']?(https:\/\/fonts\.gstatic\.com\/[^"')\s]+)/.exec(css) ?? [];
     if (!address) throw new Refusal(none);
     return address;
@@ -126,7 +148,7 @@ export function createProjectFonts(parts: ProjectFontParts) {
         const axes = `${entry.name}:${hasItalic ? `ital,wght@${slant},` : 'wght@'}${choice.weight}`;
         const address = await findFile(
           new URLSearchParams({ family: axes }),
-          'vantora',
+          { agent: 'vantora' },
           'This font has no file to download.',
         );
         const licence = { name: `${entry.license}.txt`, text: await catalogue.licenseText(entry) };
@@ -140,15 +162,10 @@ export function createProjectFonts(parts: ProjectFontParts) {
       const known = samples.get(key);
       if (known) return known;
       const made = catalogue.family(family).then(async ({ name }) => {
-        const bytes = await cached(key, async () =>
-          fetchBytes(
-            await findFile(
-              new URLSearchParams({ family: name, text }),
-              BROWSER_AGENT,
-              `Google Fonts served no preview for ${name}.`,
-            ),
-          ),
-        );
+        const how = { agent: BROWSER_AGENT, refused: sampleRefused };
+        const none = `Google Fonts served no preview for ${name}.`;
+        const query = new URLSearchParams({ family: name, text });
+        const bytes = await cached(key, async () => fetchBytes(await findFile(query, how, none), how));
         return `data:font/woff2;base64,${bytes.toString('base64')}`;
       });
       samples.set(key, made);

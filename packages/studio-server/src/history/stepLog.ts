@@ -33,7 +33,7 @@ export async function readStepLog(
     try {
       const read = JSON.parse(line) as Line;
       if (read.type === 'baseline') log.baseline = new Map(Object.entries(read.baseline));
-      else if (read.type === 'entry') putStep(log.steps, read.entry);
+      else if (read.type === 'entry') putStep(log.steps, { ...read.entry, files: [...read.entry.files] });
     } catch (cause) {
       onError(new Error(`History log line ${index + 1} could not be read and was skipped.`, { cause }));
     }

@@ -48,8 +48,12 @@ const emptyState = (): VideoState => ({
 
 async function readState(project: Folder): Promise<VideoState> {
   const bytes = await unlessMissing(readInside(project, stateFile));
-  const state = bytes && (JSON.parse(bytes.toString('utf8')) as VideoState);
-  return state?.version === 1 ? state : emptyState();
+  try {
+    const state = JSON.parse(String(bytes)) as VideoState;
+    return state.version === 1 ? state : emptyState();
+  } catch {
+    return emptyState(); // missing or damaged: all that the history has in it is written anew
+  }
 }
 
 /** Every program that changes the state comes by here, one after another. */

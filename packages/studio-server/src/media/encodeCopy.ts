@@ -75,9 +75,9 @@ const runCopy = ({ signal, background, onProgress }: CopyRequest, args: readonly
     ...(from !== undefined && { background, onProgress: ({ seconds }) => onProgress?.(from + seconds) }),
   });
 
-async function pictureArguments({ media: { video }, variant, box }: CopyRequest): Promise<string[]> {
+async function pictureArguments({ file, media: { video }, variant, box }: CopyRequest): Promise<string[]> {
   const pixels = variant === 'vp8' ? 'yuva420p' : 'yuv420p';
-  const filters = [fitInto(box, { even: true }), ...(await toneMap(video)), `format=${pixels}`];
+  const filters = [fitInto(box, { even: true }), ...(await toneMap(file, video)), `format=${pixels}`];
   return ['-map', '0:V:0', '-vf', filters.join(','), ...pictureCoding[variant]];
 }
 

@@ -1,4 +1,5 @@
 import sharp from 'sharp';
+import { createRecentlyUsed } from './recentlyUsed.ts';
 import { createSharedWork } from './sharedWork.ts';
 import { createSlots } from './slots.ts';
 
@@ -11,21 +12,9 @@ const mostWaiting = 32;
 
 /** Small JPEGs of photographs. They stay in memory, so that the shelf paints again without any disk work. */
 export function createImageThumbnails() {
-  const made = new Map<string, Buffer>();
+  const made = createRecentlyUsed<Buffer>({ count: keptCount, bytes: keptBytes, bytesOf: ({ length }) => length });
   const work = createSharedWork<Buffer>();
   const inQueue = createSlots(atOnce);
-
-  function keep(key: string, picture: Buffer) {
-    made.delete(key);
-    made.set(key, picture);
-    let bytes = [...made.values()].reduce((sum, { length }) => sum + length, 0);
-    for (const [oldest, { length }] of made) {
-      if (bytes <= keptBytes && made.size <= keptCount) break;
-      made.delete(oldest);
-      bytes -= length;
-    }
-    return picture;
-  }
 
   async function make(read: () => Promise<Buffer>, signal: AbortSignal): Promise<Buffer> {
     signal.throwIfAborted();
@@ -45,9 +34,9 @@ export function createImageThumbnails() {
     /** Nothing when too many others wait. */
     async get(key: string, read: () => Promise<Buffer>, signal: AbortSignal): Promise<Buffer | undefined> {
       const known = made.get(key);
-      if (known) return keep(key, known);
+      if (known) return known;
       if (!work.has(key) && work.size() >= mostWaiting) return undefined;
-      return keep(key, await work.join(key, signal, (stop) => inQueue(() => make(read, stop))));
+      return made.keep(key, await work.join(key, signal, (stop) => inQueue(() => make(read, stop))));
     },
   };
 }

@@ -5,6 +5,7 @@ import { probe, type MediaFacts } from '@vantora/ffmpeg/probe.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { join } from 'node:path';
 import { readFacts } from '../files/projectFiles.ts';
+import { createRecentlyUsed } from './recentlyUsed.ts';
 import { createSlots } from './slots.ts';
 
 const kept = 2000;
@@ -35,7 +36,7 @@ function sourceFactsOf({ seconds, video, audio }: MediaFacts): MediaSourceFacts 
 
 /** Each file is asked once as long as it does not change; null for what is no media file. */
 export function createMediaFacts() {
-  const known = new Map<string, Promise<MediaFacts | null>>();
+  const known = createRecentlyUsed<Promise<MediaFacts | null>>({ count: kept });
   const inSlot = createSlots(probedAtOnce);
 
   async function factsOf(project: Folder, path: ProjectPath): Promise<MediaFacts | null> {
@@ -44,24 +45,24 @@ export function createMediaFacts() {
     const file = join(project, path);
     const key = `${file}\n${facts.size}:${facts.modifiedAtMs}`;
     const unread = (failure: unknown) => {
-      // A busy computer says nothing about the file.
-      if (failure instanceof MediaFailure && failure.reason === 'silent') known.delete(key);
+      // A busy computer, or one without ffprobe, says nothing about the file.
+      if (!(failure instanceof MediaFailure) || failure.reason === 'silent' || failure.reason === 'missing')
+        known.forget(key);
       return null;
     };
-    const answer = known.get(key) ?? inSlot(() => probe(file).catch(unread));
-    known.delete(key);
-    known.set(key, answer);
-    for (const oldest of known.keys()) {
-      if (known.size <= kept) break;
-      known.delete(oldest);
-    }
-    return answer;
+    return (
+      known.get(key) ??
+      known.keep(
+        key,
+        inSlot(() => probe(file).catch(unread)),
+      )
+    );
   }
 
   return {
     factsOf,
     /** What could not be asked so far may be now. */
-    forget: () => known.clear(),
+    forget: known.clear,
     secondsOf: async (project: Folder, path: ProjectPath) => (await factsOf(project, path))?.seconds ?? 0,
     async forPreview(project: Folder, paths: readonly ProjectPath[]) {
       const codecs: CodecMap = {};

@@ -1,3 +1,5 @@
+import { FFMPEG_SILENCE_MS } from '@vantora/core/limits.ts';
+import { MediaFailure } from '@vantora/ffmpeg/failure.ts';
 import type { MediaFacts } from '@vantora/ffmpeg/probe.ts';
 import type { Folder, ProjectPath, Seconds, Size } from '@vantora/studio-contracts/units.ts';
 import { mkdirInside, replaceUnder, writeInside } from '@vantora/system/files/insideProject.ts';
@@ -16,6 +18,7 @@ const mostJobs = 32;
 const failureHoldsMs = 60_000;
 /** Another copy of the app may be at the same film; if it has ended, its lock gives way at once. */
 const longestWaitMs = 60 * 60_000;
+const stalled = `ffmpeg made no progress for ${FFMPEG_SILENCE_MS / 1000}s and was ended; finished pieces are kept for the next attempt`;
 
 /** So many copies are being made that nobody who can do without gets another one just now. */
 export class ProxyCapacityError extends Error {
@@ -94,16 +97,24 @@ export function createPlayableCopies({ factsOf, onError }: PlayableCopiesParts) 
     await mkdirInside(project, copiesFolder);
     await withLockFile(`${place}.lock`, encode, { signal, limitMs: longestWaitMs }).catch(async (cause: Error) => {
       signal.throwIfAborted();
-      const words = cause.message.replaceAll(project, '<path>').replaceAll(path, '<path>');
+      const hasStalled = cause instanceof MediaFailure && cause.reason === 'silent';
+      const words = hasStalled ? stalled : cause.message.replaceAll(project, '<path>').replaceAll(path, '<path>');
       throw new Error(`${words} (${await describeSource(wish, media)})`, { cause });
     });
     await sweepCopies(project, copy).catch(onError);
     return copy;
   }
 
+  /** A project that makes no new copies would else keep its old ones for ever. */
+  async function use(project: Folder, copy: ProjectPath): Promise<boolean> {
+    const isThere = await useCopy(project, copy);
+    if (isThere) sweepCopies(project, copy).catch(onError);
+    return isThere;
+  }
+
   async function wishFor(project: Folder, path: ProjectPath, variant: CopyVariant, box = copyBox(undefined)) {
     const copy = await copyPathOf(project, path, [variant, box], variant === 'vp8' ? 'webm' : 'mp4');
-    return { wish: { project, path, variant, box, copy }, isThere: await useCopy(project, copy) };
+    return { wish: { project, path, variant, box, copy }, isThere: await use(project, copy) };
   }
 
   /** Refuses at once, not by its promise. */
@@ -153,7 +164,7 @@ export function createPlayableCopies({ factsOf, onError }: PlayableCopiesParts) 
     async stillOf(project: Folder, path: ProjectPath, seconds: Seconds, box: Size, signal: AbortSignal) {
       const at = Math.max(0, Math.round(seconds * 10) / 10);
       const still = await copyPathOf(project, path, [`still@${at}`, box], 'jpg');
-      if (await useCopy(project, still)) return still;
+      if (await use(project, still)) return still;
       const draw = async (stop: AbortSignal) => {
         const { video, seconds: length } = await filmOf(project, path);
         if (at > (video.seconds ?? length ?? Infinity)) throw new Error(`The video ends before ${at} s.`);

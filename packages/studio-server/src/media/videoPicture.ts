@@ -26,7 +26,7 @@ export async function readVideoPicture(
   const coding = isPng ? ['-c:v', 'png'] : ['-c:v', 'mjpeg', '-q:v', '2', '-pix_fmt', 'yuvj444p', '-color_range', 'pc'];
   // JPEG knows one kind of colour only, and films have another.
   const colours = isPng ? 'format=rgba' : 'scale=out_color_matrix=bt601:out_range=full';
-  const filters = [...(within ? [fitInto(within)] : []), ...(await toneMap(video)), colours];
+  const filters = [...(within ? [fitInto(within)] : []), ...(await toneMap(file, video)), colours];
   const { output } = await runFfmpeg(
     [
       ...fileInput(file, ...pictureDecoder(video), '-ss', from.toFixed(4)),

@@ -7,6 +7,7 @@ import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { listFiles } from '../files/projectFiles.ts';
 import { addToPreview } from './pageAdditions.ts';
+import { withSlideshow } from './slideshow.ts';
 
 export interface PreviewRequest {
   /** The film's page, or a scene's file. */
@@ -86,5 +87,6 @@ export async function buildPreview(
   const used = [...paths].filter((file) => videoFile.test(file) && isNamed(file.slice(file.lastIndexOf('/') + 1)));
   const media = await mediaFacts(project, used).catch(() => ({ codecs: {} as CodecMap, facts: {} }));
   for (const [file, { variant }] of Object.entries(media.codecs)) prepareCopy(project, file, variant);
-  return addToPreview(html, { libraryBase, capture: request.capture, ...media });
+  const page = addToPreview(html, { libraryBase, capture: request.capture, ...media });
+  return request.capture || request.path !== 'index.html' ? page : withSlideshow(page);
 }

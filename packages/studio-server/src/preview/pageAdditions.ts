@@ -9,7 +9,7 @@ import { scanHtmlTags, type HtmlTag } from '@vantora/parsers/html/scanTags.ts';
 import { escapeAttribute } from '@vantora/parsers/html/patchTag.ts';
 
 /** Values inside a script element: nothing in them can end it. */
-const scriptJson = (value: unknown) =>
+export const scriptJson = (value: unknown) =>
   JSON.stringify(value).replaceAll('<', '\\u003c').replaceAll('\u2028', '\\u2028').replaceAll('\u2029', '\\u2029');
 
 /** A library that a page asks for in an unforeseen way, and cannot reach, comes from the app's own copy. */

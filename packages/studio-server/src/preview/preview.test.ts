@@ -8,6 +8,8 @@ import { addToPreview } from './pageAdditions.ts';
 import { createPreviewFonts } from './previewFonts.ts';
 import { createRepin } from './repin.ts';
 import { createSceneSignatures } from './sceneSignature.ts';
+import { withSlideshow } from './slideshow.ts';
+import { createIdStamps } from './stampIds.ts';
 
 let dir: string;
 beforeEach(() => void (dir = mkdtempSync(join(tmpdir(), 'preview-'))));
@@ -72,4 +74,22 @@ test('at another frame rate a film is exported without its blends, from a copy t
   expect(read(composition!)).toBe(film('<p></p>'));
   await done();
   expect(existsSync(join(dir, composition!))).toBe(false);
+});
+
+test('edit ids go into a page, but not into one that is locked or of another encoding', async () => {
+  const page = '<div data-composition-id="main"><p>Café</p></div>';
+  writeFileSync(join(dir, 'index.html'), page);
+  writeFileSync(join(dir, 'locked.html'), page, { mode: 0o444 });
+  writeFileSync(join(dir, 'latin.html'), page, 'latin1');
+  expect((await createIdStamps()(dir, (_paths, amend) => amend()))?.written).toEqual(['index.html']);
+});
+
+test.each([
+  { why: 'a scene gives a slide its time', json: '{"slides":[{"sceneId":"b"}]}', holds: '"start":2,"end":5' },
+  { why: 'slides of no scene leave it a film', json: '{"slides":[{"sceneId":"gone"}]}' },
+  { why: 'so does a broken manifest', json: '{"slides":' },
+])('$why', ({ json, holds }) => {
+  const scenes = '<p id="a" data-start="0" data-duration="2"></p><p id="b" data-start="a" data-duration="3"></p>';
+  const html = `<body><div data-composition-id="main">${scenes}</div><script type="application/vantora-slideshow+json">${json}</script></body>`;
+  expect(withSlideshow(html)).toEqual(holds ? expect.stringContaining(holds) : html);
 });

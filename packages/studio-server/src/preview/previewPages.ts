@@ -3,6 +3,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { createHash } from 'node:crypto';
 import { studioDiagnosticStage } from '../diagnostics/operations.ts';
 import type { SignatureOf } from '../files/signature.ts';
+import { createRecentlyUsed } from '../media/recentlyUsed.ts';
 import type { ServedProject } from '../routes/parts.ts';
 import type { PreviewRequest } from './buildPreview.ts';
 import { createSceneSignatures } from './sceneSignature.ts';
@@ -33,7 +34,7 @@ const shortHash = (text: string) => createHash('sha1').update(text).digest('hex'
 
 /** Built pages, by everything that they depend on. */
 export function createPreviewPages(parts: PreviewPagesParts) {
-  const pages = new Map<string, PreviewPage>();
+  const pages = createRecentlyUsed<PreviewPage>({ count: kept });
   const building = new Map<string, Promise<PreviewPage | null>>();
   const sceneSignatureOf = createSceneSignatures();
   const prepared = new Map<Folder, string>();
@@ -41,16 +42,6 @@ export function createPreviewPages(parts: PreviewPagesParts) {
   /** Another build of the app makes other pages: each has a folder of its own, except when run from source. */
   let app: Promise<string> | undefined;
   const appTag = () => (app ??= runtimeText().then((runtime) => `:app:${shortHash(import.meta.url + runtime)}`));
-
-  const keep = (key: string, page: PreviewPage) => {
-    pages.delete(key);
-    pages.set(key, page);
-    for (const oldest of pages.keys()) {
-      if (pages.size <= kept) break;
-      pages.delete(oldest);
-    }
-    return page;
-  };
 
   async function signatureOf(project: Folder): Promise<string> {
     const found = await parts.signatureOf(project);
@@ -90,10 +81,10 @@ export function createPreviewPages(parts: PreviewPagesParts) {
     const { later, ...page } = await studioDiagnosticStage('fonts', html.length, () =>
       parts.fonts.add(html, { waits: request.capture }),
     );
-    later?.then((fonted) => store(fonted.isWhole ? keep(key, fonted) : fonted)).catch(() => undefined); // it is built again
+    later?.then((fonted) => store(fonted.isWhole ? pages.keep(key, fonted) : fonted)).catch(() => undefined); // it is built again
     void store(page);
-    if (!page.isWhole) setTimeout(() => pages.get(key) === page && pages.delete(key), unfinishedMs).unref();
-    return keep(key, page);
+    if (!page.isWhole) setTimeout(() => pages.get(key) === page && pages.forget(key), unfinishedMs).unref();
+    return pages.keep(key, page);
   }
 
   return {
@@ -103,9 +94,9 @@ export function createPreviewPages(parts: PreviewPagesParts) {
     async pageFor(project: ServedProject, request: PreviewRequest, tag: string): Promise<PreviewPage | null> {
       const key = keyOf(project, tag);
       const known = pages.get(key);
-      if (known) return keep(key, known);
+      if (known) return known;
       const stored = await parts.storeOf(project)?.read(key);
-      if (stored) return keep(key, { html: stored, isWhole: true });
+      if (stored) return pages.keep(key, { html: stored, isWhole: true });
       const done = building.get(key) ?? build(project, request, tag).finally(() => building.delete(key));
       building.set(key, done);
       return done;

@@ -52,6 +52,11 @@ export function createPreviewService(parts: PreviewServiceParts) {
   });
   return {
     builds,
+    /** What a film will ask about a video as soon as it names it, and its copy where it needs one. */
+    async prepareMedia(project: Folder, path: ProjectPath): Promise<void> {
+      const variant = (await media.forPreview(project, [path])).codecs[path]?.variant;
+      if (variant) copies.prepare(project, path, variant);
+    },
     /** Has the film's page ready for the first who asks. */
     async buildAhead(project: ServedProject): Promise<void> {
       const film = { path: 'index.html', capture: false };

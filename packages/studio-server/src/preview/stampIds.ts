@@ -9,6 +9,7 @@ import { isUtf8 } from 'node:buffer';
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { listFiles } from '../files/projectFiles.ts';
+import { createRecentlyUsed } from '../media/recentlyUsed.ts';
 
 const kept = 5000;
 const countIds = (html: string) => html.match(/\bdata-vna-id=/g)?.length ?? 0;
@@ -22,20 +23,16 @@ interface Stamped {
 /** Gives the elements of all compositions the ids by which edits find them. They are no step of the history. */
 export function createIdStamps() {
   /** Contents that lack none. */
-  const complete = new Set<string>();
+  const complete = createRecentlyUsed<true>({ count: kept });
 
   function stamp(path: ProjectPath, before: Buffer): Stamped | undefined {
     const hash = contentHash(before);
-    if (complete.has(hash)) return undefined;
+    if (complete.get(hash)) return undefined;
     const html = before.toString('utf8');
     // Written back as UTF-8, a page of another encoding would lose its letters, in its history too.
     const after = html.includes(COMPOSITION_ATTRIBUTES.compositionId) && isUtf8(before) ? assignEditIds(html) : html;
     if (countIds(after) > countIds(html)) return { path, before, after };
-    complete.add(hash);
-    for (const oldest of complete) {
-      if (complete.size <= kept) break;
-      complete.delete(oldest);
-    }
+    complete.keep(hash, true);
     return undefined;
   }
 

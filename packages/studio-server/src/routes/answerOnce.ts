@@ -1,6 +1,7 @@
 import { WRITE_TOKEN_HEADER } from '@vantora/studio-contracts/history/write.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import type { MiddlewareHandler } from 'hono';
+import { createRecentlyUsed } from '../media/recentlyUsed.ts';
 
 const kept = 100;
 
@@ -13,7 +14,7 @@ const restore = ({ body, ...init }: Answered) => new Response(body, init);
 
 /** A change that is sent again with its token, as after a lost answer, is answered as before and not done twice. */
 export function answerOnce(): MiddlewareHandler {
-  const answers = new Map<string, Promise<Answered | undefined>>();
+  const answers = createRecentlyUsed<Promise<Answered | undefined>>({ count: kept });
   return async (context, next) => {
     const { method, url } = context.req;
     const token = context.req.header(WRITE_TOKEN_HEADER);
@@ -29,23 +30,20 @@ export function answerOnce(): MiddlewareHandler {
 
     let settle!: (answer: Answered | undefined) => void;
     const answer = new Promise<Answered | undefined>((done) => (settle = done));
-    answers.set(key, answer);
+    void answers.keep(key, answer);
     try {
       await next();
       // After a fault of ours, or while the project is held, trying again is right.
       const isFinal = context.res.status < 423;
-      if (!isFinal) answers.delete(key);
+      if (!isFinal) answers.forget(key);
       const { status, headers } = context.res;
       settle(isFinal ? { status, headers: new Headers(headers), body: await context.res.clone().text() } : undefined);
     } catch (failure) {
-      answers.delete(key);
+      answers.forget(key);
       settle(undefined);
       throw failure;
     }
-    for (const oldest of answers.keys()) {
-      if (answers.size <= kept) break;
-      answers.delete(oldest);
-    }
+
     return undefined;
   };
 }

@@ -1,4 +1,5 @@
 import { TEXT_FILE_BYTES } from '@vantora/core/limits.ts';
+import { isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { contentVersion } from '@vantora/system/files/contentVersion.ts';
 import { openInside, removeInside, replaceUnder, writeInside } from '@vantora/system/files/insideProject.ts';
 import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
@@ -146,6 +147,7 @@ export function installFileRoutes(routes: Hono, parts: StudioParts): void {
       };
       const { result } = await writes.change(project.dir, readStep(context, label), [], place, tokenOf(context));
       const { uploaded, skipped, invalid, unchecked } = result;
+      for (const path of uploaded.filter(isMedia)) parts.prepareMedia?.(project.dir, path);
       return context.json({ ok: true, files: uploaded, skipped, invalid, unchecked }, 201);
     } finally {
       await end();

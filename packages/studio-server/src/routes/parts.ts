@@ -4,20 +4,19 @@ import type { ProjectWrites } from '../files/projectWrites.ts';
 export interface ServedProject {
   id: string;
   dir: Folder;
-  title: string;
 }
 
 /** What the host gives the routes; projects are reached through it alone. */
 export interface StudioParts {
   listProjects: () => Promise<unknown[]>;
   findProject: (id: string) => Promise<ServedProject | undefined>;
-  /** The word for what keeps a project from being changed just now: "moved", "renamed". */
-  heldAs?: (project: Folder) => string | undefined;
-  /** An agent in a terminal is not told of other changes, and would write over them. */
-  terminalRunActive?: (project: Folder) => boolean;
+  /** The sentence on what keeps a project from being changed just now. */
+  whyLocked?: (project: Folder) => string | undefined;
   writes: ProjectWrites;
   /** A file or folder has a new name. Never fails. */
   onMoved?: (project: Folder, from: ProjectPath, to: ProjectPath) => Promise<void>;
+  /** A media file has arrived: what its first showing needs is begun. Never fails. */
+  prepareMedia?: (project: Folder, path: ProjectPath) => void;
   /** Streams a project's file with byte ranges; nothing when there is none. */
   serveFile: (
     request: Request,

@@ -12,6 +12,7 @@ import {
 } from '@vantora/core/marks.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { copyBox } from '../media/copyBox.ts';
+import type { CopyVariant } from '../media/encodeCopy.ts';
 import { whyConverted, type ProjectMediaFacts } from '../media/mediaFacts.ts';
 import { ProxyCapacityError, type PlayableCopies } from '../media/playableCopies.ts';
 
@@ -40,16 +41,22 @@ export async function playablePath(
   const { headers, signal } = request;
   const size = query.get(PREVIEW_PROXY_BOX_PARAM);
   const box = copyBox(size ?? undefined, query.has(PREVIEW_PROXY_LIGHT_PARAM));
-  const variant = asked === 'h264' || asked === 'vp8' ? asked : video.hasAlpha ? 'vp8' : 'h264';
+  // Left to us, H.264 comes first where nothing shows through; not every FFmpeg can write it.
+  const [variant, instead]: [CopyVariant, CopyVariant?] =
+    asked === 'h264' || asked === 'vp8' ? [asked] : video.hasAlpha ? ['vp8'] : ['h264', 'vp8'];
   // Who names a size shows the file itself meanwhile.
   const priority = headers.has(PREVIEW_PROXY_PRIORITY_HEADER) || (waits && size === null);
   const options = { box, priority, again: query.has(PREVIEW_PROXY_RETRY_PARAM) };
   try {
     const at = query.get(PREVIEW_PROXY_STILL_PARAM);
     if (at !== null) return await copies.stillOf(folder, path, Number(at) || 0, box, signal);
-    if (waits && !headers.has(PREVIEW_PROXY_PROGRESS_HEADER))
-      return await copies.copyOf(folder, path, variant, signal, options);
-    const copy = await copies.begin(folder, path, variant, options);
+    const isWaitedFor = waits && !headers.has(PREVIEW_PROXY_PROGRESS_HEADER);
+    const copyAs = (kind: CopyVariant) =>
+      isWaitedFor ? copies.copyOf(folder, path, kind, signal, options) : copies.begin(folder, path, kind, options);
+    const copy = await copyAs(variant).catch((failure: unknown) => {
+      if (!instead || signal.aborted || failure instanceof ProxyCapacityError) throw failure;
+      return copyAs(instead);
+    });
     if (typeof copy === 'string') return copy;
     const progress = `${copy.doneSeconds.toFixed(1)}/${copy.totalSeconds.toFixed(1)}`;
     return later('copy on its way', 202, { 'retry-after': '2', [PREVIEW_PROXY_PROGRESS_HEADER]: progress });

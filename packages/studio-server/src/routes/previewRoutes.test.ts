@@ -51,7 +51,7 @@ function start() {
   });
   const parts = {
     listProjects: async () => [],
-    findProject: async (id: string) => (id === 'film' ? { id, dir, title: 'Film' } : undefined),
+    findProject: async (id: string) => (id === 'film' ? { id, dir } : undefined),
     writes: createProjectWrites({ historyOf: async () => undefined }),
     serveFile: async (_request: Request, folder: string, path: string, headers: Record<string, string>) =>
       new Response(readFileSync(join(folder, path)), { headers }),

@@ -11,7 +11,7 @@ import type { PreviewPages } from '../preview/previewPages.ts';
 import type { PreviewRequest } from '../preview/buildPreview.ts';
 import type { ServedProject, StudioParts } from './parts.ts';
 import { codecHeaders, playablePath, type PlayableParts } from './playableAnswer.ts';
-import { checkPath, projectOf, Refused } from './projectRequest.ts';
+import { checkPath, decodePath, projectOf, Refused } from './projectRequest.ts';
 
 const caching = { 'cache-control': 'private, no-cache' };
 
@@ -127,7 +127,7 @@ export function installPreviewRoutes(routes: Hono, parts: PreviewRouteParts): vo
     const [, token, inside = ''] = /^\/~([\w-]{43})(\/.*)?$/.exec(written) ?? [undefined, undefined, written];
     if (token !== undefined && !tokens.matches(project.id, token)) return new Response('not found', { status: 404 });
 
-    const rest = decodeURIComponent(inside.slice(1));
+    const rest = decodePath(inside.slice(1));
     let answer: Response;
     if (rest === '' || rest === 'index.html') {
       // Without a closing slash the page's own addresses would lead one folder too high.

@@ -23,8 +23,7 @@ export class Refused extends Error {
 }
 
 export const notFound = (why?: string) => new Refused(404, 'not found', why === undefined ? {} : { why });
-const terminalRun =
-  'A terminal Codex run is active in this project. Wait for it to finish before making another change.';
+
 const forbidden = (why: string) => new Refused(403, 'forbidden', { why });
 
 export async function projectOf(context: Context, parts: StudioParts): Promise<ServedProject> {
@@ -33,12 +32,11 @@ export async function projectOf(context: Context, parts: StudioParts): Promise<S
   return project;
 }
 
-/** The same for a request that changes something: a project that is being moved waits. */
+/** The same for a request that changes something. The host's guard has asked too, but a body may take minutes to arrive. */
 export async function writableProjectOf(context: Context, parts: StudioParts): Promise<ServedProject> {
   const project = await projectOf(context, parts);
-  if (parts.terminalRunActive?.(project.dir)) throw new Refused(423, terminalRun);
-  const held = parts.heldAs?.(project.dir);
-  if (held) throw new Refused(423, `This project is being ${held}. Try again when that's done.`);
+  const why = parts.whyLocked?.(project.dir);
+  if (why !== undefined) throw new Refused(423, why);
   return project;
 }
 
@@ -73,8 +71,12 @@ export async function checkPath(
 export function restOfPath(context: Context, route: string): string {
   const { pathname } = new URL(context.req.url);
   const from = pathname.indexOf(`/${route}/`, pathname.indexOf('/projects/') + '/projects/'.length);
+  return decodePath(pathname.slice(from + route.length + 2));
+}
+
+export function decodePath(written: string): string {
   try {
-    return decodeURIComponent(pathname.slice(from + route.length + 2));
+    return decodeURIComponent(written);
   } catch {
     throw forbidden('outside_project');
   }

@@ -64,7 +64,7 @@ beforeEach(async () => {
   writes = createProjectWrites({ historyOf: async () => history });
   const parts: StudioParts = {
     listProjects: async () => [],
-    findProject: async (id) => (id === 'film' ? { id, dir, title: 'Film' } : undefined),
+    findProject: async (id) => (id === 'film' ? { id, dir } : undefined),
     writes,
     serveFile: async () => undefined,
     onError() {},
@@ -259,4 +259,13 @@ test('a script that was laid out by hand changes only in what is asked, and can 
     true,
     page(1, ''),
   ]);
+});
+
+test('a page of another encoding is not spoilt by an edit', async () => {
+  const page = Buffer.from('<p id="a">Café</p><p id="b">two</p>', 'latin1');
+  writeFileSync(join(dir, 'index.html'), page);
+  const operations = [{ type: 'text-content', property: '', value: 'three' }];
+  const answer = await ask('POST', 'file-mutations/patch-element/index.html', { target: { id: 'b' }, operations });
+  expect([answer.status, answer.body.error]).toEqual([409, expect.stringContaining('not saved as UTF-8')]);
+  expect(readFileSync(join(dir, 'index.html'))).toEqual(page);
 });

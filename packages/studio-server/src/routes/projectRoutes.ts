@@ -1,9 +1,11 @@
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { Hono } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { HTTPException } from 'hono/http-exception';
+import { basename } from 'node:path';
 import { listFiles } from '../files/projectFiles.ts';
 import type { SignatureOf } from '../files/signature.ts';
 import { pageHostOf, type FrameTokens } from '../preview/frameTokens.ts';
@@ -16,6 +18,8 @@ const largestBody = 64 * 1024 * 1024;
 export interface ProjectRouteParts extends StudioParts {
   signatureOf: SignatureOf;
   tokens: Pick<FrameTokens, 'tokenOf'>;
+  /** As the person knows a project; its folder's name without it. */
+  nameOf?: (project: Folder) => Promise<string | undefined>;
   /** Where a project's other pages are shown, such as its storyboard. */
   pageOrigin?: (host: string) => string;
   /** Which project a chat's session works in. */
@@ -54,12 +58,12 @@ export function createProjectRoutes(parts: ProjectRouteParts): Hono {
   });
 
   routes.get('/projects/:id', async (context) => {
-    const { id, dir, title } = await projectOf(context, parts);
+    const { id, dir } = await projectOf(context, parts);
     const files = (await listFiles(dir)).map(({ path }) => path);
     const pages = files.filter((path) => /\.html?$/i.test(path));
     const texts = await Promise.all(pages.map((path) => readInside(dir, path).catch(() => Buffer.alloc(0))));
     const compositions = pages.filter((_, at) => compositionFactsOf(texts[at]!.toString('utf8')) !== null);
-    return context.json({ id, dir, title, files, compositions });
+    return context.json({ id, dir, title: (await parts.nameOf?.(dir)) ?? basename(dir), files, compositions });
   });
 
   routes.get('/projects/:id/signature', async (context) => {

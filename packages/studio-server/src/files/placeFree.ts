@@ -1,23 +1,25 @@
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { freeNames } from '@vantora/studio-server/files/freeNames.ts';
 import { replaceUnder } from '@vantora/system/files/insideProject.ts';
 import { codeOf, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { link, lstat, rename } from 'node:fs/promises';
 import { join } from 'node:path';
+import { freeNames } from './freeNames.ts';
 
-/** Gives a file that lies on the project's disk its place, under the wanted name or the first that is free. */
-export async function placeFree(project: Folder, wanted: ProjectPath, file: string): Promise<ProjectPath> {
-  // Without hard links, as on many memory sticks, the file itself goes.
-  const put = (temporary: string) => link(file, temporary).catch(() => rename(file, temporary));
+/**
+ * Gives a file that lies on the project's disk its place, under the wanted name or the first that is free. Nothing when
+ * the names have run out.
+ */
+export async function placeFree(project: Folder, wanted: ProjectPath, file: string): Promise<ProjectPath | undefined> {
   for (const path of freeNames(wanted.normalize('NFC'))) {
     if (await unlessMissing(lstat(join(project, path)))) continue;
     try {
+      // Without hard links, as on many memory sticks, the file itself goes.
+      const put = (temporary: string) => link(file, temporary).catch(() => rename(file, temporary));
       await replaceUnder(project, path, put, { exclusive: true });
       return path;
     } catch (failure) {
       if (codeOf(failure) !== 'EEXIST') throw failure;
     }
   }
-  throw new Refusal(`There are too many files named ${wanted}. Rename it, then try again.`);
+  return undefined;
 }

@@ -1,0 +1,22 @@
+import sharp, { type Sharp } from 'sharp';
+
+/** Of 255: what compression makes of a single colour stays below. */
+const mostDeviation = 2;
+
+async function isNearUniform(picture: Sharp): Promise<boolean> {
+  // Statistics are of the input, whatever was cut from it.
+  const { channels } = await sharp(await picture.png({ compressionLevel: 0 }).toBuffer()).stats();
+  return channels.every(({ stdev }) => stdev < mostDeviation);
+}
+
+/** One colour, or nearly: no picture to know a film by. */
+export const isPlainPicture = (picture: Uint8Array): Promise<boolean> => isNearUniform(sharp(picture));
+
+/** A line of words at the top and nothing below: what a browser makes of a server's refusal. */
+export async function isRefusalPage(picture: Uint8Array): Promise<boolean> {
+  const { width, height } = await sharp(picture).metadata();
+  const top = Math.round(height / 10);
+  const isPlain = (from: number, rows: number) =>
+    isNearUniform(sharp(picture).extract({ left: 0, top: from, width, height: rows }));
+  return top > 0 && (await isPlain(top, height - top)) && !(await isPlain(0, top));
+}
