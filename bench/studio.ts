@@ -68,7 +68,7 @@ export function createStudio() {
       );
       const stop = () => child.end(10_000);
       stops.push(stop);
-      return { pid: child.pid!, link: linkOf(child), stop };
+      return { pid: child.pid()!, link: linkOf(child), stop };
     },
 
     /** A private display; answers its name. */

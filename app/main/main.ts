@@ -1,4 +1,6 @@
 import { createShell } from '@vantora/shell/shell.ts';
+import { startBroker } from '@vantora/system/process/broker.ts';
+import { checkJobHolder, helperProgram } from '@vantora/system/process/helperPrograms.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { installShell } from './shell/installShell.ts';
 import { refuseArchiveLaunch } from './start/archiveLaunch.ts';
@@ -38,6 +40,9 @@ async function main() {
     say,
     exit,
   });
+  startBroker();
+  void checkJobHolder(helperProgram(paths.resources, 'job-run'));
+
   // A second signal does not wait.
   const { quit } = app.host;
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)

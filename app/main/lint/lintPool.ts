@@ -3,7 +3,7 @@
  * the request answered with a finding that says so, and the next ones go to a fresh worker.
  */
 import { resultOf, type LintFinding, type LintResult } from '@vantora/core/lint/finding.ts';
-import { startWorker } from '@vantora/system/process/startWorker.ts';
+import { openWorker } from '@vantora/system/process/workerThread.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import type { Worker } from 'node:worker_threads';
 import type { FromLintWorker, LintRequest, ToLintWorker } from './messages.ts';
@@ -163,5 +163,4 @@ function answer(request: LintRequest, finding: LintFinding, totalMs = 0): LintRe
   });
 }
 
-const startLintWorker = (heapMb: number): Worker =>
-  startWorker('lint', import.meta.url, { resourceLimits: { maxOldGenerationSizeMb: heapMb } });
+const startLintWorker = (heapMb: number): Worker => openWorker(import.meta.url, 'lint', { heapMb });

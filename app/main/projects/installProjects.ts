@@ -3,6 +3,7 @@ import { recordMove } from '@vantora/agent-runtime/home/projectMover.ts';
 import { findMovedFolder } from '@vantora/agent-runtime/projects/findMovedFolder.ts';
 import { closeHistoryPreview } from '@vantora/agent-runtime/projects/previewProcesses.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { warmWatches } from '@vantora/system/files/watch/watchFolder.ts';
 import { listProcesses } from '@vantora/system/process/processTable.ts';
 import { dirname } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
@@ -48,6 +49,12 @@ export function installProjects(host: Host): void {
     else if (record) projects.posters.refresh(project);
   }
 
+  let toldTrouble = false;
+  function onTrouble({ message }: Error) {
+    if (!toldTrouble) void host.tellFailure('Vantora may miss changes to this project', message);
+    toldTrouble = true;
+  }
+
   function workInProgress() {
     if (agents.table.hasLive()) return "the agent's work";
     return rendersOf(host).renders.running() > 0 ? 'the export' : undefined;
@@ -73,7 +80,7 @@ export function installProjects(host: Host): void {
     ...buildOrganizeHandlers(projects, host),
     ...buildImportHandlers(projects, host),
     ...buildMediaFileHandlers({ projects, writes: studio.writes, shell: host.shell }),
-    ...buildWatchHandlers({ projects, watches, emit, ownWrites: projects.ownWrites, followFolder, onLeft }),
+    ...buildWatchHandlers({ projects, watches, emit, ownWrites: projects.ownWrites, followFolder, onLeft, onTrouble }),
   });
   server.knowProjects(async (id) => (await open.byId(id))?.dir);
   moves.join((from) => watches.leave(from));
@@ -86,6 +93,7 @@ export function installProjects(host: Host): void {
   projects.bind({ isBusy: (path) => agents.table.hasActive(path), isOpenElsewhere, hasOwnWrite: studio.hasTokenFor });
   studio.neighbours.endLeftover = (_project, { pid, lockedAt }) => closeHistoryPreview(pid, lockedAt);
 
+  void host.mainWindow.opened.then(warmWatches);
   cleanup.add(snoozes.stop);
   quit.step('work', 'project folders', async () => {
     await Promise.all([watches.close(), launch.done]);

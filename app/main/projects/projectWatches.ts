@@ -1,7 +1,8 @@
 import { folderIdentity } from '@vantora/agent-runtime/projects/findMovedFolder.ts';
-import { isProtected } from '@vantora/studio-server/files/projectFiles.ts';
+import { protectedFolders } from '@vantora/studio-server/files/projectFiles.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { type ChangeBatch, type FolderWatch, watchFolder } from '@vantora/system/files/watch.ts';
+import { type ChangeBatch, type FolderWatch, watchFolder } from '@vantora/system/files/watch/watchFolder.ts';
 import { normalize, pathKey } from '@vantora/system/paths/pathKey.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 
@@ -10,8 +11,10 @@ export interface WatchHearer {
   changed: (batch: ChangeBatch) => void | Promise<void>;
   /** The folder is no longer where it was; `identity` finds it again. */
   gone?: (identity: string) => void;
-  /** It is there again. */
+  /** It is there again, or has not been watched for a while: anything may have changed. */
   back?: () => void;
+  /** Changes may be missed from now on, and the person can do something about it. */
+  trouble?: (failure: Refusal) => void;
   /** The app itself moves it; `kept` or `left` follows. */
   moving?: () => void;
   /** The move did not take place: watching goes on. */
@@ -30,14 +33,13 @@ interface Watched {
 }
 
 const presenceEveryMs = 2000;
-const isPage = (path: string) => /\.html?$/i.test(path);
 
 /** One watch for each folder, however many listen. `hasOwnWrite`: a page has written the file and not yet heard of it. */
 export function createProjectWatches(hasOwnWrite: (project: Folder, file: string) => boolean) {
   const watched = new Map<string, Watched>();
 
-  function tell(entry: Watched, what: (hearer: WatchHearer) => unknown) {
-    for (const hearer of entry.hearers) {
+  function tell({ hearers }: Pick<Watched, 'hearers'>, what: (hearer: WatchHearer) => unknown) {
+    for (const hearer of hearers) {
       Promise.resolve(hearer)
         .then(what)
         .catch((failure: unknown) => noteError(failure, 'projectWatch'));
@@ -48,10 +50,18 @@ export function createProjectWatches(hasOwnWrite: (project: Folder, file: string
     const hear = async (batch: ChangeBatch) => {
       await Promise.all([...hearers].map(async (hearer) => hearer.changed(batch)));
     };
-    const onTrouble = (failure: unknown) => noteError(failure, 'projectWatch');
-    const mustTell = (file: string) => hasOwnWrite(folder, file);
-    // What the app and other programs keep beside a film is no part of it: a page would load the film anew.
-    return watchFolder(folder, hear, { ignore: isProtected, keepsText: isPage, mustTell, onTrouble, onGone: look });
+    return watchFolder(folder, hear, {
+      // What the app and other programs keep beside a film is no part of it: a page would load the film anew.
+      leaveOut: protectedFolders,
+      keepsText: /\.html?$/i,
+      mustTell: (file) => hasOwnWrite(folder, file),
+      onTrouble(failure) {
+        noteError(failure, 'projectWatch');
+        if (failure instanceof Refusal) tell({ hearers }, (hearer) => hearer.trouble?.(failure));
+      },
+      onGap: () => tell({ hearers }, (hearer) => hearer.back?.()),
+      onGone: look,
+    });
   }
 
   function begin(folder: Folder, hearers: Set<WatchHearer>): Watched {

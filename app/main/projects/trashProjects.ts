@@ -8,11 +8,12 @@ import { platformWords } from '@vantora/studio-contracts/platformWords.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { helperProgram } from '@vantora/system/process/helperPrograms.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { lstat, rm } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { dirname } from 'node:path';
 import type { Host } from '../start/host.ts';
 import type { ProjectService } from './projectService.ts';
 
@@ -27,8 +28,7 @@ interface Listed {
 export function createTrash(projects: ProjectService, host: Pick<Host, 'shell' | 'mainWindow' | 'paths'>) {
   const { moves, notes, open, recents, stills } = projects;
   const { shell, mainWindow, paths } = host;
-  const reader = join(paths.resources, '../vendor/folder-read', `win32-${process.arch}`, 'vna-folder-read.exe');
-  const endHolders = createFolderHolders({ reader });
+  const endHolders = createFolderHolders({ reader: helperProgram(paths.resources, 'folder-read') });
 
   /** The first button is the one that Enter presses. */
   async function agrees(question: { message: string; detail: string }, yes: string) {

@@ -1,9 +1,10 @@
 import type { ProjectChange, watcherBridge } from '@vantora/studio-contracts/bridge/areas/watcher.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import type { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { pageChanges } from '@vantora/studio-server/changes/pageChanges.ts';
 import { staleFilms } from '@vantora/studio-server/preview/staleFilms.ts';
-import type { FileChange } from '@vantora/system/files/watch.ts';
+import type { FileChange } from '@vantora/system/files/watch/watchMessages.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import type { Emit } from '../start/host.ts';
 import type { ProjectService } from './projectService.ts';
@@ -19,6 +20,7 @@ export interface WatchParts {
   followFolder: (project: Folder, identity: string) => Promise<boolean>;
   /** A page no longer shows the project. */
   onLeft: (project: Folder) => Promise<void>;
+  onTrouble: (failure: Refusal) => unknown;
 }
 
 interface Follower {
@@ -33,6 +35,7 @@ export function buildWatchHandlers({
   ownWrites,
   followFolder,
   onLeft,
+  onTrouble,
 }: WatchParts): Handlers<typeof watcherBridge> {
   const byPage = new Map<string, Follower>();
   const feeds = new Map<Folder, { followers: Set<Follower>; begun: Promise<() => void> }>();
@@ -71,6 +74,7 @@ export function buildWatchHandlers({
         emit('watcher:changed', { projectPath, files: [] });
         emit('projects:changed', { path: projectPath });
       },
+      trouble: (failure) => void onTrouble(failure),
       moving: () => emit('watcher:stopped', { projectPath, why: 'moving' }),
       kept: () => emit('watcher:stopped', { projectPath, why: 'kept' }),
       left: () => emit('watcher:stopped', { projectPath }),

@@ -1,11 +1,11 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { insideProject, readInside, writeInside } from '@vantora/system/files/insideProject.ts';
+import { appendInside, insideProject, readInside, writeInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { randomUUID } from 'node:crypto';
-import { appendFile, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 
 import { type Fields, parseObject } from '../agents/parsers/parser.ts';
@@ -98,7 +98,7 @@ export function createCommentLog({ onChanged, secret, isReceived }: LogParts) {
   async function write(project: Folder, store: Store, event: CommentEvent): Promise<void> {
     const line = JSON.stringify({ ...event, proof: proofOf(event, await secret()) });
     if (store.isWhole && store.size > 0) {
-      await appendFile(await insideProject(project, eventsFile), `${line}\n`);
+      await appendInside(project, eventsFile, `${line}\n`);
       store.size += Buffer.byteLength(`${line}\n`);
     } else {
       await setAside(project, store.rejected);

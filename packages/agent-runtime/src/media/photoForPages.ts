@@ -1,4 +1,4 @@
-import { startWorker } from '@vantora/system/process/startWorker.ts';
+import { openWorker } from '@vantora/system/process/workerThread.ts';
 import { open } from 'node:fs/promises';
 import { join } from 'node:path';
 import { nameWithEnding } from './conversion.ts';
@@ -28,7 +28,7 @@ export async function photoForPages(file: string, folder: string, signal?: Abort
   if (!heif && !/\.tiff?$/i.test(file)) return undefined;
   const output = join(folder, nameWithEnding(file, '.jpg'));
   const request: PhotoRequest = { file, output, isHeif: heif };
-  const worker = startWorker('photo', import.meta.url, { data: request });
+  const worker = openWorker(import.meta.url, 'photo', { data: request });
   const stop = () => void worker.terminate();
   signal?.addEventListener('abort', stop);
   try {

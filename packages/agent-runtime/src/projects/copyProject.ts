@@ -1,7 +1,7 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { cloneFile } from '@vantora/system/files/cloneCopy.ts';
 import { isTemporaryName } from '@vantora/system/files/writeWhole.ts';
-import { constants } from 'node:fs';
-import { copyFile, lstat, mkdir, readdir, readlink, realpath, symlink, utimes } from 'node:fs/promises';
+import { lstat, mkdir, readdir, readlink, realpath, symlink, utimes } from 'node:fs/promises';
 import { join, sep } from 'node:path';
 
 export interface CopyOptions {
@@ -39,7 +39,7 @@ export async function copyProjectFolder(from: string, to: string, options: CopyO
     const entry = await lstat(path);
     if (entry.isDirectory()) return copyFolder(path, target);
     if (entry.isFile()) {
-      await copyFile(path, target, constants.COPYFILE_FICLONE | constants.COPYFILE_EXCL);
+      await cloneFile(path, target);
       return utimes(target, entry.atime, entry.mtime);
     }
     if (!entry.isSymbolicLink()) return;

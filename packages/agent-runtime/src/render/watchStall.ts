@@ -14,7 +14,7 @@ const mostExtensions = 3;
 /** Notes once that a render has made no progress for long. It goes on: the tool itself ends what hangs. */
 export function watchStall(
   { options, state, log, exportFolder }: RenderJob,
-  pid: number | undefined,
+  pid: () => number | undefined,
   written: () => Promise<number>,
 ) {
   let lastStep = 'none';
@@ -29,7 +29,7 @@ export function watchStall(
   async function look(extensions: number) {
     const armed = timer;
     const before = await written();
-    const { busy, waitingOn } = await senseTree(pid).catch(() => ({ busy: false, waitingOn: 'unknown' }));
+    const { busy, waitingOn } = await senseTree(pid()).catch(() => ({ busy: false, waitingOn: 'unknown' }));
     const [after, exportRoom, temporaryRoom] = await Promise.all([written(), roomAt(exportFolder), roomAt(tmpdir())]);
     if (timer !== armed) return; // progress came meanwhile
     if (busy && extensions < mostExtensions) return arm(reportMs / 2, extensions + 1);

@@ -56,7 +56,6 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
   const found: Pick<FailedRun, 'halted' | 'procs' | 'waitedOn' | 'modeRefused'> = {};
   let result: TurnResult | undefined;
   let outside = '';
-  let pid: number | undefined;
   let isOver = false;
   const keep = (text: string) => (outside = (outside + text).slice(-keptText));
 
@@ -67,7 +66,7 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
     onHang(halted) {
       const call = job.log.findLast(isOpenCall);
       const waitedOn = call && (call.kind === 'command' ? call.command : `${call.name} ${call.target}`);
-      void busyProcesses(pid).then((procs) => {
+      void busyProcesses(job._turn?.pid?.()).then((procs) => {
         if (isOver) return; // it came to its end meanwhile
         Object.assign(found, { halted, procs, waitedOn });
         hung.abort();
@@ -85,7 +84,7 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
       if (signal.aborted) return;
       silence.heard();
       job._firstLineAt ??= Date.now();
-      leaveProcessor(pid);
+      leaveProcessor(job._turn?.pid?.());
       const { answer, events, facts, later, result: ended, session } = read(line);
       heard?.(engine, line, events);
       Object.assign(said, facts);
@@ -110,7 +109,6 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
 
   try {
     const turn = await startTurn(job, plan, chats, hear, signal);
-    ({ pid } = turn);
     job._turn = turn;
     job._toolsKey = turn.plan.toolsKey;
     if (turn.plan.harness) job._features = runFeatures();

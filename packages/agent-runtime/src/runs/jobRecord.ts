@@ -15,7 +15,7 @@ export interface EarlierTurn {
 
 /** The turn of an agent that runs now: a process of its own, or a turn of the project's chat process. */
 interface LiveTurn {
-  pid?: number;
+  pid?: () => number | undefined;
   /** A line for the agent's input; false when it takes none any more. */
   write(message: object): boolean;
   /** Hands over a correction while the agent works. Answers whether the agent took it. */

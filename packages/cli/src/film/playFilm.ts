@@ -1,9 +1,9 @@
 import { pageScript } from '@vantora/core/build/pageScript.ts';
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
-import { isRecorded } from '@vantora/studio-server/files/projectFiles.ts';
+import { isRecorded, protectedFolders } from '@vantora/studio-server/files/projectFiles.ts';
 import { createMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import { watchFolder } from '@vantora/system/files/watch.ts';
+import { watchFolder } from '@vantora/system/files/watch/watchFolder.ts';
 import { basename } from 'node:path';
 import { PLAYED_FILM, type PlayedFilm } from '../page/messages.ts';
 import { createPageBuilder } from './buildPage.ts';
@@ -42,6 +42,7 @@ export async function playFilm(
   const loadAgain = () => load().catch((failure: Error) => tell({ problems: [failure.message] }));
 
   const watch = watchFolder(folder, loadAgain, {
+    leaveOut: protectedFolders,
     ignore: (name) => !isRecorded(name),
     onTrouble: (failure) => warn((failure as Error).message),
   });

@@ -1,7 +1,8 @@
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { readInside, writeInside } from '@vantora/system/files/insideProject.ts';
+import { makeFolders } from '@vantora/system/files/writeWhole.ts';
 import { createHash } from 'node:crypto';
-import { lstat, mkdir, readdir, rm } from 'node:fs/promises';
+import { lstat, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FileFacts } from '../files/projectFiles.ts';
 
@@ -28,7 +29,7 @@ export async function readLevels(project: Folder, entry: ProjectPath): Promise<u
 
 /** Never through a link. What cannot be kept is decoded again. */
 export async function keepLevels(project: Folder, entry: ProjectPath, levels: unknown): Promise<void> {
-  await mkdir(join(project, folder), { recursive: true, mode: 0o700 });
+  await makeFolders(join(project, folder), 0o700);
   await writeInside(project, entry, JSON.stringify(levels));
   const names = (await readdir(join(project, folder))).filter((name) => name.endsWith('.json'));
   const files = await Promise.all(

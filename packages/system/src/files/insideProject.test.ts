@@ -15,8 +15,16 @@ import { join } from 'node:path';
 
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
-import { insideProject, mkdirInside, readInside, removeInside, replaceUnder, writeInside } from './insideProject.ts';
-import { appendJsonLines } from './jsonFile.ts';
+import {
+  appendInside,
+  insideProject,
+  mkdirInside,
+  readInside,
+  removeInside,
+  replaceUnder,
+  writeInside,
+} from './insideProject.ts';
+import { appendJsonLines, writeJson } from './jsonFile.ts';
 
 let outside: string;
 let project: string;
@@ -117,4 +125,14 @@ test('a folder that is swapped for a link again and again never gives away or ta
 test('a log that is a link gets no lines', async () => {
   symlinkSync(join(outside, 'secret'), join(project, 'runs.jsonl'));
   await expect(appendJsonLines(join(project, 'runs.jsonl'), [1])).rejects.toThrow('ELOOP');
+});
+
+test('a late record makes no file behind a dangling link, and no project anew that has gone', async () => {
+  symlinkSync(join(outside, 'planted'), join(project, 'log'));
+  await expect(appendInside(project, 'log', 'x')).rejects.toMatchObject({ code: 'ELOOP' });
+  const record = join(outside, 'moved/.vantora/runs/record.json');
+  await expect(writeJson(record, {})).rejects.toMatchObject({ code: 'ENOENT' });
+  await expect(appendJsonLines(record, [{}])).rejects.toMatchObject({ code: 'ENOENT' });
+  expect(readdirSync(outside).filter((name) => ['planted', 'moved'].includes(name))).toEqual([]);
+  await writeJson(join(project, '.vantora/runs/record.json'), {});
 });

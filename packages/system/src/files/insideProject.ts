@@ -1,9 +1,9 @@
-import { constants, type FileHandle, lstat, mkdir, open, realpath, rm, writeFile } from 'node:fs/promises';
+import { appendFile, constants, type FileHandle, lstat, mkdir, open, realpath, rm, writeFile } from 'node:fs/promises';
 import { isAbsolute, join, relative, sep } from 'node:path';
 
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 
-import { jsonText } from './jsonFile.ts';
+import { appending, jsonText } from './jsonFile.ts';
 import { openStable } from './openStable.ts';
 import { codeOf, unlessMissing } from './retryWhileBusy.ts';
 import { type WriteOptions, replaceIn } from './writeWhole.ts';
@@ -63,6 +63,13 @@ export async function writeJsonInside(
   options?: WriteOptions,
 ): Promise<string> {
   return writeInside(project, path, jsonText(value), options);
+}
+
+/** Adds to the end of a project's file in one write, never through a link. */
+export async function appendInside(project: string, path: string, text: string): Promise<void> {
+  const names = namesOf(path);
+  const append = (folder: string) => appendFile(join(folder, names.at(-1)!), text, { flag: appending });
+  await inFolder(project, names.slice(0, -1), path, append);
 }
 
 /** For content that another program or a stream writes: `write` makes the file whose absolute path it is given. */

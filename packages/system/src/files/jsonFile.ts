@@ -1,8 +1,8 @@
-import { appendFile, constants, mkdir, readFile } from 'node:fs/promises';
+import { appendFile, constants, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 
 import { retryWhileBusy, unlessMissing } from './retryWhileBusy.ts';
-import { type WriteOptions, writeWhole } from './writeWhole.ts';
+import { type WriteOptions, makeFolders, writeWhole } from './writeWhole.ts';
 
 /**
  * The parsed file, or `fallback` where there is none. A damaged file fails, since who takes it for empty would write
@@ -22,7 +22,7 @@ export function jsonText(value: unknown): string {
 }
 
 /** A log that came with a stranger's project may be a link to any file of the person's. */
-const appending = constants.O_WRONLY | constants.O_APPEND | constants.O_CREAT | (constants.O_NOFOLLOW ?? 0);
+export const appending = constants.O_WRONLY | constants.O_APPEND | constants.O_CREAT | (constants.O_NOFOLLOW ?? 0);
 
 /** One call, one write at the file's end: several processes may add lines to the same file. Never through a link. */
 export async function appendJsonLines(
@@ -31,7 +31,7 @@ export async function appendJsonLines(
   { mode }: { mode?: number } = {},
 ): Promise<void> {
   if (!values.length) return;
-  await mkdir(dirname(path), { recursive: true });
+  await makeFolders(dirname(path));
   await appendFile(path, values.map((value) => `${JSON.stringify(value)}\n`).join(''), { mode, flag: appending });
 }
 

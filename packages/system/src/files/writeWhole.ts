@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { constants, link, lstat, mkdir, open, realpath, rename, rm, writeFile } from 'node:fs/promises';
+import { access, constants, link, lstat, mkdir, open, realpath, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 
 import { codeOf, retryWhileBusy, unlessMissing } from './retryWhileBusy.ts';
@@ -13,7 +13,7 @@ export interface WriteOptions {
 
 /**
  * Replaces a file in one step: a reader, also after a power cut, finds the old content or the new one, never a part.
- * Of a link the file that it names is replaced. Missing folders are made.
+ * Of a link the file that it names is replaced. Missing folders are made, but never a project's own.
  */
 export async function writeWhole(
   path: string,
@@ -30,8 +30,18 @@ export async function replaceWhole(
   options: WriteOptions = {},
 ): Promise<void> {
   const target = options.exclusive ? path : await unlessMissing(realpath(path), path);
-  await mkdir(dirname(target), { recursive: true });
+  await makeFolders(dirname(target));
   await replaceIn(dirname(target), basename(target), write, options);
+}
+
+/**
+ * With all above it. But a folder that holds `.vantora` is a project: one that was moved or thrown away must not come back
+ * as an empty shell because a record of it is written late. That fails with `ENOENT`.
+ */
+export async function makeFolders(folder: string, mode?: number): Promise<void> {
+  const records = /^(.*)[/\\]\.vantora(?=$|[/\\])/.exec(folder);
+  if (records) await access(records[1] || '/');
+  await mkdir(folder, { recursive: true, mode });
 }
 
 /**

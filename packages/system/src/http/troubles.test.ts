@@ -1,5 +1,7 @@
+import { X509Certificate, generateKeyPairSync, sign } from 'node:crypto';
 import { once } from 'node:events';
 import { type RequestListener, createServer } from 'node:http';
+import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { brotliCompressSync } from 'node:zlib';
 
@@ -8,6 +10,8 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 
 import { decodeBrotliPrefix, refuseBrotli } from './brotli.ts';
 import { type LookupFacts, dohRetry } from './dohRetry.ts';
+import { peerOf } from './peerOf.ts';
+import { proxyEnvironment } from './proxyEnvironment.ts';
 
 async function serve(answer: RequestListener): Promise<number> {
   const server = createServer(answer);
@@ -51,3 +55,41 @@ test('a name that the system cannot find is looked up over HTTPS, but only one o
   ]);
   expect(await retry('other.invalid', { code: 'ENOTFOUND' })).toEqual([undefined, undefined]);
 });
+
+test('whoever answers for a host is told with its clock, though nobody trusts its certificate', async () => {
+  const server = createSecureServer(selfSigned('Tapping Inc'), (_request, answer) => {
+    answer.setHeader('date', 'Mon, 01 Jan 2001 00:00:00 GMT').end();
+  });
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  const { port } = server.address() as AddressInfo;
+  const facts = { issuer: 'Tapping Inc', serverDate: Date.UTC(2001, 0), validTo: Date.UTC(2002, 0) };
+  expect(await peerOf('127.0.0.1', port)).toEqual(facts);
+  await once(server.close(), 'close');
+  expect(await peerOf('127.0.0.1', port)).toBeUndefined();
+});
+
+test('agents get the system’s proxy once it is known, and never for this computer', async () => {
+  const through = (proxy: string) => proxyEnvironment({}, `https://${proxy.slice(0, 4)}.test`, async () => proxy);
+  const [socks, http] = ['socks5://proxy:1080', 'http://proxy:3128'];
+  expect([through(socks), through(http)]).toEqual([{}, {}]);
+  await expect.poll(() => through(http)).toMatchObject({ HTTPS_PROXY: http, no_proxy: 'localhost,127.0.0.1,::1' });
+  expect(through(socks)).toEqual({});
+  const own = proxyEnvironment({ HTTPS_PROXY: 'own:1', NO_PROXY: 'a,,b', no_proxy: 'b' }, 'https://http.test');
+  expect(own).toMatchObject({ HTTPS_PROXY: 'own:1', NO_PROXY: 'b,a,localhost,127.0.0.1,::1' });
+});
+
+/** A key and the least that counts as a certificate for it, in DER: tag, length, content. */
+function selfSigned(organisation: string) {
+  const der = (tag: number, ...parts: (Uint8Array | string)[]) => {
+    const body = Buffer.concat(parts.map((part) => Buffer.from(part)));
+    return Buffer.concat([Buffer.of(tag, ...(body.length < 128 ? [] : [0x81]), body.length), body]);
+  };
+  const { publicKey, privateKey } = generateKeyPairSync('ed25519');
+  const ed25519 = der(0x30, der(6, Buffer.of(43, 101, 112)));
+  const name = der(0x30, der(0x31, der(0x30, der(6, Buffer.of(85, 4, 10)), der(12, organisation))));
+  const validity = der(0x30, der(23, '000101000000Z'), der(23, '020101000000Z'));
+  const key = publicKey.export({ type: 'spki', format: 'der' });
+  const signed = der(0x30, der(2, Buffer.of(1)), ed25519, name, validity, name, key);
+  const certificate = der(0x30, signed, ed25519, der(3, Buffer.of(0), sign(null, signed, privateKey)));
+  return { key: privateKey.export({ type: 'pkcs8', format: 'pem' }), cert: String(new X509Certificate(certificate)) };
+}

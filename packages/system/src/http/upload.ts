@@ -35,6 +35,9 @@ export async function upload(
       headers: { ...Object.fromEntries(others), 'content-length': String(bytes.length) },
       body: slices() as unknown as Uint8Array, // its types know no iterable, its code does
       signal: signal ? AbortSignal.any([signal, stalled.signal]) : stalled.signal,
+      // A connection of its own, and never a second time unasked.
+      reset: true,
+      idempotent: false,
       headersTimeout: 0,
       bodyTimeout: 0,
       dispatcher,

@@ -43,8 +43,8 @@ test('ending a child ends what ignores the request and what has left its group',
     'setsid sleep 60 & sleep 60 & trap "" TERM; echo ready; while true; do sleep 60; done',
   ]);
   await new Promise((ready) => child.stdout.once('data', ready));
-  await expect.poll(async () => treeOf(child.pid!, await listProcesses()).length).toBe(4);
-  const tree = treeOf(child.pid!, await listProcesses());
+  await expect.poll(async () => treeOf(child.pid()!, await listProcesses()).length).toBe(4);
+  const tree = treeOf(child.pid()!, await listProcesses());
   await child.end(100);
   const left = new Set((await listProcesses()).map((row) => row.pid));
   expect(tree.filter((row) => left.has(row.pid))).toEqual([]);
@@ -53,7 +53,7 @@ test('ending a child ends what ignores the request and what has left its group',
 
 test('a process that got the id of the one that was meant is left alone', async () => {
   const child = startChild('sleep', ['60']);
-  const row = (await listProcesses()).find(({ pid }) => pid === child.pid)!;
+  const row = (await listProcesses()).find(({ pid }) => pid === child.pid())!;
   expect(await endTrees([{ ...row, startedAt: row.startedAt - 5000 }])).toEqual([]);
   expect(await endTrees([row])).toEqual([row]);
   expect(await child.ended).toMatchObject({ signal: 'SIGKILL' });
@@ -62,7 +62,7 @@ test('a process that got the id of the one that was meant is left alone', async 
 test('children die with an app that was killed hard', async () => {
   const module = JSON.stringify(fileURLToPath(new URL('startChild.ts', import.meta.url)));
   const script = `const { startChild } = await import(${module});
-    console.log(startChild('sleep', ['60']).pid);
+    console.log(startChild('sleep', ['60']).pid());
     setTimeout(() => process.kill(process.pid, 'SIGKILL'), 100);`;
   const app = startChild(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', script]);
   const pid = await new Promise<number>((told) => readLines(app.stdout, (line) => told(Number(line))));

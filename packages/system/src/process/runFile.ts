@@ -1,7 +1,5 @@
 import type { Readable } from 'node:stream';
-import { isMainThread } from 'node:worker_threads';
 
-import { runInBroker } from './broker.ts';
 import { type Child, type StartOptions, startChild } from './startChild.ts';
 
 export interface RunOptions extends Pick<StartOptions, 'cwd' | 'env' | 'signal' | 'graceMs'> {
@@ -9,8 +7,6 @@ export interface RunOptions extends Pick<StartOptions, 'cwd' | 'env' | 'signal' 
   input?: string | Uint8Array;
   /** Bytes of both outputs together; a program that prints more is ended. */
   maxOutput?: number;
-  /** Starts it from another thread; on Windows the main thread always does. */
-  brokered?: boolean;
 }
 
 /**
@@ -49,17 +45,6 @@ export async function runFile(program: string, args: readonly string[], options:
 
 /** The same for a program whose output is no text. */
 export async function runFileForBytes(program: string, args: readonly string[], options: RunOptions = {}) {
-  const { brokered = process.platform === 'win32' && isMainThread } = options;
-  return (brokered ? runElsewhere : runHere)(program, args, options);
-}
-
-async function runElsewhere(program: string, args: readonly string[], { signal, brokered: _, ...options }: RunOptions) {
-  const answer = await runInBroker({ program, args, options }, signal);
-  if ('message' in answer) throw new RunFailure(answer.message, answer.facts as RunFailure);
-  return { stdout: Buffer.from(answer.stdout), stderr: answer.stderr };
-}
-
-async function runHere(program: string, args: readonly string[], options: RunOptions) {
   const { timeoutMs, input, maxOutput = 1 << 26, graceMs = 1000, signal } = options;
   const child = startChild(program, args, { ...options, graceMs });
   let stopped: 'timeout' | 'output' | undefined;

@@ -2,6 +2,7 @@ import { fork } from 'node:child_process';
 
 import { dieWithApp } from './dieWithApp.ts';
 import { endTree } from './endTree.ts';
+import { timedStart } from './timedStart.ts';
 
 export interface Helper<Sent, Heard> {
   /** Copied as between threads: bytes, maps and dates arrive as such. */
@@ -16,12 +17,14 @@ export interface Helper<Sent, Heard> {
 
 /** Runs a module of the app in a process of its own, for work that would stop the app or could crash it. */
 export function startHelper<Sent, Heard>(module: string, name: string): Helper<Sent, Heard> {
-  const child = fork(module, [], {
-    serialization: 'advanced',
-    detached: process.platform !== 'win32',
-    execArgv: [...process.execArgv, `--title=${name}`],
-    stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
-  });
+  const child = timedStart('fork', process.execPath, () =>
+    fork(module, [], {
+      serialization: 'advanced',
+      detached: process.platform !== 'win32',
+      execArgv: [...process.execArgv, `--title=${name}`],
+      stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+    }),
+  );
   const leaderGone = child.pid === undefined ? undefined : dieWithApp(child.pid);
   let asked = false;
   const ended = new Promise<Error | undefined>((settle) => {

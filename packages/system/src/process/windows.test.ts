@@ -1,17 +1,24 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 
 import { ownedBy } from './endTree.ts';
+import { checkJobHolder } from './helperPrograms.ts';
+import { setJobHolder, throughJobHolder } from './jobHolder.ts';
 import type { ProcessRow } from './processTable.ts';
 import { readRegistryPath } from './registryPath.ts';
-import { RunFailure, runFile } from './runFile.ts';
+import { RunFailure } from './runFile.ts';
 
-test('a run that another thread starts answers, fails and is called off like any other', async () => {
-  const node = (script: string, options = {}) =>
-    runFile(process.execPath, ['-e', script], { brokered: true, ...options });
-  expect(await node('process.stdin.pipe(process.stdout)', { input: 'ü' })).toEqual({ stdout: 'ü', stderr: '' });
-  const failure: unknown = await node('console.error("no"); process.exit(3)').catch((thrown: unknown) => thrown);
-  expect([failure instanceof RunFailure, failure]).toMatchObject([true, { reason: 'exit', code: 3, stderr: 'no\n' }]);
-  await expect(node('setTimeout(() => {}, 60_000)', { signal: AbortSignal.timeout(50) })).rejects.toThrow('timeout');
+test.each([
+  { why: 'one that works', failure: undefined, program: 'holder' },
+  { why: 'one that is missing', failure: 'missing', program: 'sh' },
+] as const)('children go through the job holder only once it has been tried: $why', async ({ failure, program }) => {
+  const run = async () => {
+    if (failure) throw new RunFailure('no', { reason: failure, code: null, signal: null, stdout: '', stderr: '' });
+    return { stdout: '', stderr: '' };
+  };
+  onTestFinished(() => setJobHolder(undefined));
+  await checkJobHolder('holder', { platform: 'win32', run });
+  expect(throughJobHolder('sh', ['-c'], process.env).program).toBe(program);
+  expect(throughJobHolder('no-such-program', [], process.env).program).toBe('no-such-program');
 });
 
 test.each([

@@ -1,4 +1,6 @@
-import { Worker, parentPort } from 'node:worker_threads';
+import { MessageChannel, type MessagePort, Worker, parentPort } from 'node:worker_threads';
+
+import { noteError } from '../reports/noteError.ts';
 
 type Asked = { id: number } & ({ request: unknown } | { isOver: true });
 type Answered = { id: number } & ({ result: unknown } | { note: unknown } | { error: string; code?: string });
@@ -19,12 +21,23 @@ const fromSource =
   "const { workerData } = require('node:worker_threads');" +
   "import('tsx/esm/api').then((tsx) => { tsx.register(); return import(workerData.file); });";
 
-/** `here` is the caller's `import.meta.url`. Beside the built program lie the built workers; from source it is read as it is. */
-export function openWorker(here: string, name: string, { heapMb }: { heapMb?: number } = {}): Worker {
-  const options = { name, execArgv: [], ...(heapMb && { resourceLimits: { maxOldGenerationSizeMb: heapMb } }) };
-  if (!here.endsWith('.ts')) return new Worker(new URL(`./${name}.worker.mjs`, here), options);
+interface WorkerSettings {
+  heapMb?: number;
+  /** Comes as `workerData.data`. */
+  data?: unknown;
+  env?: NodeJS.ProcessEnv;
+}
+
+/**
+ * A thread that runs `NAME.worker.ts`, which lies beside the module that asks; `here` is that module's
+ * `import.meta.url`. Beside the built program lie the built workers; from source it is read as it is.
+ */
+export function openWorker(here: string, name: string, { heapMb, data, env }: WorkerSettings = {}): Worker {
+  const options = { name, env, execArgv: [], ...(heapMb && { resourceLimits: { maxOldGenerationSizeMb: heapMb } }) };
+  if (!here.endsWith('.ts'))
+    return new Worker(new URL(`./${name}.worker.mjs`, here), { ...options, workerData: { data } });
   const file = new URL(`./${name}.worker.ts`, here).href;
-  return new Worker(fromSource, { ...options, eval: true, workerData: { file } });
+  return new Worker(fromSource, { ...options, eval: true, workerData: { file, data } });
 }
 
 /**
@@ -116,4 +129,35 @@ export function answerRequests<Request, Result, Note = never>(
       )
       .finally(() => open.delete(id));
   });
+}
+
+/**
+ * A thread for things that last: each has a line of its own to it, which keeps the process alive until either side closes
+ * it. When the thread dies all lines close, and the next one gets a new thread.
+ */
+export function createPortThread<Request>(open: () => Worker) {
+  let worker: Worker | undefined;
+
+  function start(): Worker {
+    const mine = open();
+    mine.on('error', (failure) => noteError(failure, 'thread'));
+    mine.on('exit', () => (worker = undefined));
+    mine.unref();
+    return mine;
+  }
+
+  return {
+    warm: () => void (worker ??= start()),
+    /** `handedOver`: further ports that the request holds. */
+    connect(request: Request, handedOver: MessagePort[] = []): MessagePort {
+      const { port1: line, port2: far } = new MessageChannel();
+      (worker ??= start()).postMessage([request, far], [far, ...handedOver]);
+      return line;
+    },
+  };
+}
+
+/** The worker's half. */
+export function answerConnections<Request>(answer: (request: Request, line: MessagePort) => void): void {
+  parentPort!.on('message', ([request, line]: [Request, MessagePort]) => answer(request, line));
 }

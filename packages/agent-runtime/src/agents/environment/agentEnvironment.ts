@@ -1,4 +1,5 @@
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { proxyEnvironment } from '@vantora/system/http/proxyEnvironment.ts';
 import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
 
@@ -26,6 +27,10 @@ function ownFolders(path = ''): string {
     .filter((folder) => !basicPath.split(':').includes(folder))
     .join(delimiter);
 }
+
+/** Agents read no proxy settings but those of their environment. */
+const withProxy = (env: NodeJS.ProcessEnv) =>
+  proxyEnvironment(env, env.ANTHROPIC_BASE_URL ?? 'https://api.anthropic.com');
 
 interface EnvironmentParts {
   /** The app's own variables. It gains the person's opt-outs, which count for the app too. */
@@ -68,11 +73,11 @@ export function createAgentEnvironment({ claude, env, home = homedir(), optOutFi
   }
 
   return {
-    get: async (): Promise<NodeJS.ProcessEnv> => (await (reading ??= read())).variables,
+    get: async (): Promise<NodeJS.ProcessEnv> => withProxy((await (reading ??= read())).variables),
     /** Names of API keys that the person's terminal has. */
     keysInShell: async (): Promise<string[]> => (await (reading ??= read())).keys,
     /** After the person has installed or changed something. */
-    readAgain: async (): Promise<NodeJS.ProcessEnv> => (await (reading = read())).variables,
+    readAgain: async (): Promise<NodeJS.ProcessEnv> => withProxy((await (reading = read())).variables),
   };
 }
 

@@ -1,4 +1,4 @@
-import { startWorker } from '@vantora/system/process/startWorker.ts';
+import { openWorker } from '@vantora/system/process/workerThread.ts';
 import { z } from 'zod';
 
 const names = z.array(z.string()).default([]);
@@ -23,7 +23,7 @@ export async function launcherArguments(
   env: NodeJS.ProcessEnv,
   limitMs = 20_000,
 ): Promise<LaunchArguments> {
-  const worker = startWorker('launcherArguments', import.meta.url, { name: 'launcher-arguments', env, data: launcher });
+  const worker = openWorker(import.meta.url, 'launcherArguments', { env, data: launcher });
   let limit: NodeJS.Timeout | undefined;
   try {
     const answer = await new Promise((settle, fail) => {

@@ -15,7 +15,7 @@ export interface Hear {
 
 /** One turn of an agent at work. */
 export interface AgentTurn {
-  pid: number | undefined;
+  pid: Child['pid'];
   /** A line for the agent's input; false when it takes none any more. */
   write(message: object): boolean;
   /** Answers whether the agent took the correction; absent where it cannot be given one. */

@@ -88,7 +88,8 @@ export function startChatProcess(plan: SpawnPlan) {
   });
 
   async function startedBy(): Promise<Set<number>> {
-    const rows = child.pid === undefined ? [] : treeOf(child.pid, await listProcesses().catch(() => []));
+    const root = child.pid();
+    const rows = root === undefined ? [] : treeOf(root, await listProcesses().catch(() => []));
     return new Set(rows.map(({ pid }) => pid));
   }
 

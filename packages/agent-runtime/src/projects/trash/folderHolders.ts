@@ -1,7 +1,8 @@
 import { describeProcess } from '@vantora/system/process/describeProcess.ts';
 import { endTrees } from '@vantora/system/process/endTree.ts';
+import { helperFailure } from '@vantora/system/process/helperPrograms.ts';
 import { type ProcessRow, listProcesses, treeOf } from '@vantora/system/process/processTable.ts';
-import { RunFailure, runFile } from '@vantora/system/process/runFile.ts';
+import { runFile } from '@vantora/system/process/runFile.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { win32 } from 'node:path';
@@ -45,7 +46,7 @@ export function createFolderHolders(parts: HolderParts) {
       const answer: unknown = JSON.parse((await run(reader, args, { timeoutMs: 5000, graceMs: 0 })).stdout);
       return isRecord(answer) ? answer : {};
     } catch (failure) {
-      const kind = helperFailure(failure);
+      const kind = helperFailure(failure, 1);
       if (!told.has(kind)) noteError(failure, 'folderRead', { kind });
       told.add(kind);
       return {};
@@ -83,10 +84,4 @@ function namesFolder({ line = '' }: ProcessRow, folder: string): boolean {
   const plain = (text: string) => text.toLowerCase().replaceAll('/', '\\');
   const pieces = plain(line).split(plain(folder)).slice(1);
   return pieces.some((after) => /^($|["\\]| -)/.test(after));
-}
-
-function helperFailure(failure: unknown): string {
-  if (!(failure instanceof RunFailure) || failure.reason === 'output') return 'failed';
-  if (failure.reason === 'exit') return failure.code === 1 ? 'refused' : 'failed';
-  return failure.reason;
 }

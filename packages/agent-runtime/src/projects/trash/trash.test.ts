@@ -106,8 +106,8 @@ test('a history is freed of a preview that was left running, and of no other pro
   const [preview, other] = ['preview', 'render'].map((verb) => startChild(process.execPath, [at('vantora.mjs'), verb]));
   onTestFinished(() => Promise.all([preview!.end(0), other!.end(0)]).then(() => {}));
   await Promise.all([once(preview!.stdout, 'data'), once(other!.stdout, 'data')]);
-  expect(await closeHistoryPreview(other!.pid!)).toBe(false);
-  expect(await closeHistoryPreview(preview!.pid!, 0), 'an older lock').toBe(false);
-  expect(await closeHistoryPreview(preview!.pid!, Infinity)).toBe(true);
+  expect(await closeHistoryPreview(other!.pid()!)).toBe(false);
+  expect(await closeHistoryPreview(preview!.pid()!, 0), 'an older lock').toBe(false);
+  expect(await closeHistoryPreview(preview!.pid()!, Infinity)).toBe(true);
   await preview!.ended;
 });

@@ -1,7 +1,7 @@
 import type { Stats } from 'node:fs';
 import { lstat, readFile } from 'node:fs/promises';
 
-import { contentHash } from './contentVersion.ts';
+import { contentHash } from '../contentVersion.ts';
 
 /** What a file held when it was last looked at. */
 export interface ContentKey {
@@ -14,6 +14,7 @@ export interface ContentKey {
 }
 
 const largestReadBytes = 4 * 1024 * 1024;
+const readBeforeReady = { files: 400, bytes: 8 * 1024 * 1024 };
 
 export function keyOfFacts({ ino, mtimeMs, size }: Stats): ContentKey {
   return { size, stamp: `${size}:${mtimeMs}:${ino}` };
@@ -41,19 +42,15 @@ export function isUnchanged(before: ContentKey | undefined, after: ContentKey | 
   return before.hash !== undefined && before.hash === after.hash;
 }
 
-export function isSameFile(gone: ContentKey, come: ContentKey): boolean {
-  return gone.hash && come.hash ? gone.hash === come.hash : gone.stamp === come.stamp;
-}
-
-const firstReading = { files: 400, bytes: 8 * 1024 * 1024 };
-
-/** The files that are read before a watch stands: sources first, and no more than an opening can wait for. */
-export function worthReading(keys: ReadonlyMap<string, ContentKey>): string[] {
-  const rank = (path: string) => (/\.(html?|css|m?js|json|svg)$/i.test(path) ? 0 : 1);
+/** The files that are read at all. `first`: sources, as many as an opening can wait for. */
+export function readingOrder(keys: ReadonlyMap<string, ContentKey>): { first: string[]; later: string[] } {
+  const order = { first: [] as string[], later: [] as string[] };
   let bytes = 0;
-  return [...keys]
-    .sort(([a, { size }], [b, other]) => rank(a) - rank(b) || size - other.size)
-    .slice(0, firstReading.files)
-    .filter(([, { size }]) => size <= largestReadBytes && (bytes += size) <= firstReading.bytes)
-    .map(([path]) => path);
+  for (const [path, { size }] of [...keys].sort(([, one], [, other]) => one.size - other.size)) {
+    if (size > largestReadBytes) break;
+    const isSource = /\.(html?|css|m?js|json|svg)$/i.test(path);
+    const isFirst = isSource && order.first.length < readBeforeReady.files && (bytes += size) <= readBeforeReady.bytes;
+    order[isFirst ? 'first' : 'later'].push(path);
+  }
+  return order;
 }

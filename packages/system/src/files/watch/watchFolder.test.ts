@@ -4,8 +4,9 @@ import { join } from 'node:path';
 
 import { afterEach, beforeEach, expect, test } from 'vitest';
 
-import { type FileChange, type FolderWatch, watchFolder } from './watch.ts';
-import { writeWhole } from './writeWhole.ts';
+import { writeWhole } from '../writeWhole.ts';
+import { type FolderWatch, watchFolder } from './watchFolder.ts';
+import type { FileChange } from './watchMessages.ts';
 
 let folder: string;
 let watching: FolderWatch;
@@ -16,6 +17,7 @@ beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), 'watch-'));
   writeFileSync(join(folder, 'index.html'), 'one');
   writeFileSync(join(folder, 'old.png'), 'picture');
+  writeFileSync(join(folder, 'logo.svg'), 'logo');
   writeFileSync(join(folder, 'footage.mp4'), '');
   truncateSync(join(folder, 'footage.mp4'), 5_000_000);
   writeFileSync(join(folder, 'shown.css'), 'same');
@@ -25,7 +27,7 @@ beforeEach(async () => {
   watching = watchFolder(folder, hear, {
     quietMs: 500,
     longestMs: 2000,
-    keepsText: (path) => path.endsWith('.html'),
+    keepsText: /\.html$/,
     mustTell: (path) => path === 'shown.css',
     onGone: () => (gone = true),
   });
@@ -56,7 +58,7 @@ test('a batch names each file once, new folders with what they hold, moves with 
 });
 
 test('a file that is written anew with what it held is no change; a page tells what it held', async () => {
-  await writeWhole(join(folder, 'old.png'), 'picture');
+  await writeWhole(join(folder, 'logo.svg'), 'logo');
   await writeWhole(join(folder, 'index.html'), 'two');
   await soon(() => batches.flat()).toMatchObject([{ text: { before: 'one', after: 'two' } }]);
   await writeWhole(join(folder, 'index.html'), 'two');
@@ -65,6 +67,23 @@ test('a file that is written anew with what it held is no change; a page tells w
     ['footage.mp4', true, undefined],
     ['take.mp4', false, 'footage.mp4'],
   ]);
+});
+
+test('a renamed folder is watched under its new name, and one that takes its old name under that', async () => {
+  const write = (path: string) => writeWhole(join(folder, path), path);
+  const since = async (...change: unknown[]) => {
+    await soon(async () => (await watching.flush(), heard())).toEqual(change);
+    batches = [];
+  };
+  await write('a/b/f');
+  await since(['a/b/f', false, undefined]);
+  renameSync(join(folder, 'a'), join(folder, 'z'));
+  await since(['a/b/f', true, undefined], ['z/b/f', false, 'a/b/f']);
+  await write('a/b/g');
+  await since(['a/b/g', false, undefined]);
+  await write('z/b/h');
+  await since(['z/b/h', false, undefined]);
+  await expect(watchFolder(join(folder, 'none'), () => {}).ready).rejects.toMatchObject({ code: 'ENOENT' });
 });
 
 test('a file that somebody has seen in between is told though it is as it was', async () => {

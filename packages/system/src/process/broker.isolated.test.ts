@@ -1,0 +1,58 @@
+import { randomBytes } from 'node:crypto';
+import { once } from 'node:events';
+import type { Worker } from 'node:worker_threads';
+
+import { expect, test } from 'vitest';
+
+import { startBroker } from './broker.ts';
+import { listProcesses } from './processTable.ts';
+import { runFile, runFileForBytes } from './runFile.ts';
+import { startChild } from './startChild.ts';
+
+const threads: Worker[] = [];
+process.on('worker', (thread) => threads.push(thread));
+startBroker();
+
+const lives = async (pid: number | undefined) => (await listProcesses()).some((row) => row.pid === pid);
+
+test('bytes pass both ways whole and in order, far more than fits on the way', async () => {
+  const input = randomBytes(12_000_000);
+  expect((await runFileForBytes('cat', [], { input })).stdout.equals(input)).toBe(true);
+
+  const child = startChild('sh', ['-c', 'read -r word <&3; echo "$word $ADDED" >&3'], {
+    pipes: 1,
+    env: { ADDED: 'b' },
+  });
+  child.pipes[0]!.write('a\n');
+  expect([String(await child.pipes[0]!.toArray()), await child.ended]).toEqual(['a b\n', { code: 0, signal: null }]);
+});
+
+test.each([
+  { why: 'no such program', program: 'no-such-program', failure: { reason: 'missing' } },
+  { why: 'an argument that no system takes', program: 'echo', args: ['\0'], failure: { reason: 'blocked' } },
+  { why: 'its own words', args: ['-c', 'echo why >&2; exit 3'], failure: { code: 3, stderr: 'why\n' } },
+  { why: 'endless output', program: 'yes', options: { maxOutput: 1000 }, failure: { reason: 'output' } },
+])('a run fails as it does without the thread: $why', async ({ program = 'sh', args = [], options, failure }) => {
+  await expect(runFile(program, args, options)).rejects.toMatchObject(failure);
+});
+
+test('a child ends that is ended before it has started, whose output nobody reads, or whose reader has left', async () => {
+  const early = startChild('sleep', ['60']);
+  await early.end(0);
+  expect([await early.ended, await lives(early.pid())]).toEqual([{ code: null, signal: 'SIGKILL' }, false]);
+
+  const [unread, left] = [startChild('yes', []), startChild('yes', [], { stderr: 'ignore' })];
+  await expect.poll(() => unread.stdout.readableLength, { timeout: 30_000 }).toBeGreaterThanOrEqual(1 << 20);
+  left.stdout.destroy();
+  await Promise.all([unread.end(0), unread.ended, left.ended]);
+  expect(await new Promise((written) => left.stdin.write('late', written))).toBeInstanceOf(Error);
+});
+
+test('a thread that dies takes its children along, and the next start has a new one', async () => {
+  const child = startChild('sh', ['-c', 'echo ready; exec sleep 60']);
+  await once(child.stdout, 'data');
+  await threads[0]!.terminate();
+  expect((await child.ended).failure?.message).toBe('the child-process thread stopped');
+  await expect.poll(() => lives(child.pid()), { timeout: 30_000 }).toBe(false);
+  expect((await runFile('echo', ['again'])).stdout).toBe('again\n');
+});
