@@ -21,8 +21,8 @@ function log(facts: object) {
 
 /** The person's words and corrections, without what the app adds. */
 function wordsOf(prompt: string): string {
-  const withoutGestures = prompt.replace(/^The person made \d+ gesture.*(?:\n\d+\. .*)+/m, '');
-  const corrections = [...withoutGestures.matchAll(/^\d+\. (.+)$/gm)].map(([, text]) => text);
+  const listed = /^Corrections from the person since.*((?:\n\d+\. .*)+)/m.exec(prompt)?.[1] ?? '';
+  const corrections = [...listed.matchAll(/^\d+\. (.+)$/gm)].map(([, text]) => text);
   const own = prompt.replace(/<(app_context|app_rules)>[\s\S]*?<\/\1>/g, '');
   return [process.env.VNA_STANDIN_SCENE, corrections.at(-1) ?? own].filter(Boolean).join(' ').trim();
 }

@@ -3,6 +3,8 @@ import { prepareAgentCli } from '@vantora/agent-runtime/agents/environment/tools
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { fileURLToPath } from 'node:url';
+import { APP_VERSION } from '../render/vantoraCli.ts';
+import { mediaPrograms } from './turnMediaTools.ts';
 
 /** `vantora` and its neighbours on the Path of agents. They are written anew for each launch, when first needed. */
 export function createAgentCommands(
@@ -11,7 +13,17 @@ export function createAgentCommands(
   entryEnv: () => Record<string, string>,
 ) {
   const entry = fileURLToPath(new URL('agentCommand.process.mjs', import.meta.url));
-  const prepare = async () => prepareAgentCli({ folder, entry, entryEnv: entryEnv(), env: await environment.get() });
+  async function prepare() {
+    const env = await environment.get();
+    return prepareAgentCli({
+      folder,
+      entry,
+      entryEnv: entryEnv(),
+      env,
+      version: APP_VERSION,
+      programs: mediaPrograms(),
+    });
+  }
   let prepared: ReturnType<typeof prepare> | undefined;
   return {
     vantora: [process.execPath, entry],

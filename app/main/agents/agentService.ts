@@ -11,6 +11,7 @@ import { type GuidedRun, type GuideService, createRunGuides } from '@vantora/age
 import { createClaudeProgram } from '@vantora/agent-runtime/agents/environment/claudeProgram.ts';
 import { createModelLists } from '@vantora/agent-runtime/agents/models/listModels.ts';
 import { createFastAgents } from '@vantora/agent-runtime/agents/processes/fastAgents.ts';
+import { folderIdentity } from '@vantora/agent-runtime/projects/findMovedFolder.ts';
 import { noVideoYet } from '@vantora/agent-runtime/render/noVideoYet.ts';
 import { createIndexTouch } from '@vantora/agent-runtime/runs/runMarks.ts';
 import { type AgentRuns, type AgentRunsParts, createAgentRuns } from '@vantora/agent-runtime/runs/agentRuns.ts';
@@ -18,6 +19,7 @@ import { createChatStore } from '@vantora/agent-runtime/runs/chats.ts';
 import type { RunHistory } from '@vantora/agent-runtime/runs/runWindows.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { createSealer } from '@vantora/system/secrets/sealer.ts';
 import { stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
@@ -27,6 +29,7 @@ import { createAgentChoice } from './agentChoice.ts';
 import { createAgentCommands } from './agentCommands.ts';
 import { type OwnAgentAccount, createOwnAgent } from './ownAgent.ts';
 import type { ConfirmPaidSend } from './paidSends.ts';
+import type { RequestStep } from './prepareRequest.ts';
 
 /** What the runs need of other concerns. Each is bound by its owner while installing. */
 interface AgentNeighbours {
@@ -50,6 +53,8 @@ interface AgentNeighbours {
   watch?: AgentRunsParts['watch'];
   contextFor?: AgentRunsParts['contextFor'];
   secrets?: AgentRunsParts['secrets'];
+  /** The person's side of the trial of films that are remade after others. */
+  reverseVariant?: () => string | undefined;
   /** Which of the app's tools a run would have; texts for agents name no others as if they were there. */
   toolNames?: (run: GuidedRun) => Promise<ToolNames>;
 }
@@ -90,6 +95,7 @@ function createAgentService({ emit, paths }: Pick<Host, 'emit' | 'paths'>, env: 
     copies,
     env: async (engine) => terms.accounts.apply(engine, await environment.get()),
     toolNames: async (run) => neighbours.toolNames?.(run),
+    reverseVariant: () => neighbours.reverseVariant?.(),
   });
   const ownAgent = createOwnAgent({
     paths,
@@ -106,7 +112,7 @@ function createAgentService({ emit, paths }: Pick<Host, 'emit' | 'paths'>, env: 
     isRefused: claude.isRefused,
     bundled: ownAgent.listed,
   });
-  const models = createModelLists(folder, envOf);
+  const models = createModelLists(folder, envOf, (engine) => emit('agent:listChanged', engine));
   const limits = createUsageLimits();
   const indexTouch = createIndexTouch();
   const updates = createAgentUpdates({
@@ -119,7 +125,11 @@ function createAgentService({ emit, paths }: Pick<Host, 'emit' | 'paths'>, env: 
     },
   });
   const fast = createFastAgents({ env: () => envOf('claude'), use: updates.use });
+  /** By what names the folder wherever it is moved. */
+  const answersFile = async (project: Folder) =>
+    join(folder, 'answers', `${contentHash((await folderIdentity(project)) ?? project).slice(0, 32)}.jsonl`);
   const runs: AgentRuns = createAgentRuns({
+    answersFile,
     updates,
     guides,
     harness: ownAgent.harness,
@@ -129,7 +139,7 @@ function createAgentService({ emit, paths }: Pick<Host, 'emit' | 'paths'>, env: 
     },
     async environment(engine, project) {
       const [own, git] = await Promise.all([envOf(engine).then(commands.addTo), neighbours.gitEnvironment?.(project)]);
-      return { ...own, ...git };
+      return { ...own, ...git, VNA_RUN_ANSWERS: await answersFile(project) };
     },
     access: async () => (await choice.read()).access,
     async askFullAccess(agent) {
@@ -177,6 +187,8 @@ function createAgentService({ emit, paths }: Pick<Host, 'emit' | 'paths'>, env: 
       tellSlow: (step, slow) => emit('agent:setup-slow', { step, slow }),
     }),
     chatStore: createChatStore(),
+    /** Each owner adds its own while installing. */
+    requestSteps: [] as RequestStep[],
     checkProject: (project: Folder) => neighbours.checkProject(project),
     confirmPaidSend: async (...send: Parameters<ConfirmPaidSend>) => neighbours.confirmPaidSend?.(...send),
     payer: () => neighbours.account?.payer(),

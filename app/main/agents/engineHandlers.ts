@@ -1,6 +1,6 @@
 import { agentAppsPresent } from '@vantora/agent-runtime/agents/checks/agentApps.ts';
 import { validateCustomEngine } from '@vantora/agent-runtime/agents/customEngine.ts';
-import { factsOf } from '@vantora/agent-runtime/agents/engines.ts';
+import { factsOf, isEngine } from '@vantora/agent-runtime/agents/engines.ts';
 import { typedLine } from '@vantora/agent-runtime/agents/setup/updateCommand.ts';
 import { readRequestDetails } from '@vantora/agent-runtime/runs/readRequest.ts';
 import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.ts';
@@ -8,10 +8,10 @@ import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { track } from '@vantora/system/reports/track.ts';
-import { setTimeout as wait } from 'node:timers/promises';
 import type { Emit } from '../start/host.ts';
 import type { AgentService } from './agentService.ts';
 import type { AskPerson } from './askPerson.ts';
+import type { LastEngines } from './lastEngines.ts';
 
 type Engines = Pick<
   Handlers<typeof agentBridge>,
@@ -25,18 +25,9 @@ type Engines = Pick<
   | 'agent:setAccess'
 >;
 
-const longestYieldMs = 1500;
-
-/** The agents on this computer, and what the person chose about them. `whenQuiet`: no film waits for its first picture. */
-export function buildEngineHandlers(
-  agents: AgentService,
-  emit: Emit,
-  ask: AskPerson,
-  whenQuiet: () => Promise<void>,
-): Engines {
+/** The agents on this computer, and what the person chose about them. */
+export function buildEngineHandlers(agents: AgentService, emit: Emit, ask: AskPerson, last: LastEngines): Engines {
   const { checkProject, choice, engines, models, updates } = agents;
-  /** The first list starts a program for each agent, and a film that opens comes before those. */
-  let yielded: Promise<void> | undefined;
 
   async function pickIn(project: Folder | undefined) {
     if (project === undefined) return undefined;
@@ -50,7 +41,7 @@ export function buildEngineHandlers(
       models.forget();
     }
     const [rows, { access, engine }, own] = await Promise.all([
-      fresh ? engines.recheck() : engines.rows(),
+      fresh ? last.keep(engines.recheck()) : last.read(engines.rows),
       choice.read(),
       pickIn(projectPath),
     ]);
@@ -69,16 +60,17 @@ export function buildEngineHandlers(
   }
 
   return {
-    async 'agent:engines'(_event, options) {
-      await (yielded ??= Promise.race([whenQuiet(), wait(longestYieldMs, undefined, { ref: false })]));
-      return list(options ?? {});
-    },
+    'agent:engines': (_event, options) => list(options ?? {}),
     async 'agent:recheck'(_event, options) {
       const [answer, apps] = await Promise.all([list({ ...options, fresh: true }), agentAppsPresent()]);
       track('desktop_agents_checked', { ready: answer.rows.filter(({ state }) => state === 'ready').length, ...apps });
       return answer;
     },
-    'agent:models': (_event, engine) => models.of(engine),
+    async 'agent:models'(_event, engine) {
+      const isKnown = isEngine(engine) || engine.startsWith('custom:') || (await engines.row(engine));
+      if (!isKnown) throw new Error(`unknown engine: ${engine}`);
+      return models.of(engine);
+    },
     async 'agent:choose-engine'(_event, engine, _place, pick, options) {
       if (!(await engines.row(engine))) throw new Refusal('Vantora does not know this agent. Choose another one.');
       const { effort, fast, model } = readRequestDetails(pick);

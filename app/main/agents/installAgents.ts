@@ -1,7 +1,8 @@
 import { createOutsideSessions } from '@vantora/agent-runtime/runs/sessions/outsideSessions.ts';
 import { sessionFoldersOf } from '@vantora/agent-runtime/runs/sessions/sessionFiles.ts';
 import { realPathKey } from '@vantora/system/paths/pathKey.ts';
-import { dirname } from 'node:path';
+import { dirname, join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { flagNow } from '@vantora/system/flags/flags.ts';
@@ -15,10 +16,14 @@ import { bindProjects } from './bindProjects.ts';
 import { buildEngineHandlers } from './engineHandlers.ts';
 import { createFreshPresses } from './freshPresses.ts';
 import { createAwakeKeeper } from './keepAwake.ts';
+import { createLastEngines } from './lastEngines.ts';
 import { guardPaidSends } from './paidSends.ts';
 import { buildRequestHandlers } from './requestHandlers.ts';
 import { buildSetupHandlers } from './setupHandlers.ts';
 import { buildPluginHandlers, buildSkillHandlers } from './skillHandlers.ts';
+
+/** A film that has no picture after this time keeps the check of the agents waiting no longer. */
+const longestYieldMs = 3000;
 
 export function installAgents(host: Host): void {
   const { cleanup, emit, handlers, quit, shell } = host;
@@ -55,9 +60,15 @@ export function installAgents(host: Host): void {
   const outside = createOutsideSessions({ agentFolder: dirname(sessionFoldersOf(process.env).claude), log: host.log });
   cleanup.add(outside.stop);
   studioOf(host).neighbours.terminalRunActive = (project) => outside.isActive(realPathKey(project));
+  const lastEngines = createLastEngines({
+    file: join(host.paths.data, 'agents', 'list.json'),
+    whenQuiet: () =>
+      Promise.race([studioOf(host).firstPicture.shown(), wait(longestYieldMs, undefined, { ref: false })]),
+    onChanged: () => emit('agent:listChanged', null),
+  });
   handlers.add({
     ...buildRequestHandlers(agents, emit, outside, ask),
-    ...buildEngineHandlers(agents, emit, ask, () => studioOf(host).firstPicture.shown()),
+    ...buildEngineHandlers(agents, emit, ask, lastEngines),
     ...buildSetupHandlers(agents, host.openExternal, ask),
     ...buildSkillHandlers(agents, ask),
     ...(flagNow('desktop-plugins') === true && buildPluginHandlers(agents)),
@@ -69,11 +80,12 @@ export function installAgents(host: Host): void {
     agents.table.onEvent((event) => {
       emit('agent:jobEvent', event);
       awake.hear(event.job);
-      const { engine, failure, id, kind, status } = event.job;
-      if (isLive(event.job)) working.add(id);
+      const { engine, failure, id, kind, refusedPick, status } = event.job;
+      if (isLive(event.job)) return void working.add(id);
       // Only the end itself tells something: an old job is told again whenever its changes are undone.
-      else if (working.delete(id) && status !== 'cancelled' && kind !== 'mcp')
-        agents.engines.noteRun(engine, failure?.kind);
+      if (!working.delete(id) || status === 'cancelled' || kind === 'mcp') return;
+      agents.engines.noteRun(engine, failure?.kind);
+      if (refusedPick) agents.models.noteRefused(engine, refusedPick);
     }),
   );
   void agents.prefetchAfter(host.mainWindow.opened);

@@ -18,6 +18,7 @@ import type { AgentService } from './agentService.ts';
 import { checkAttachments } from './checkAttachments.ts';
 import type { AskPerson } from './askPerson.ts';
 import { assertOwnRequest } from './ownRequest.ts';
+import { prepareRequest } from './prepareRequest.ts';
 import { resolveRun } from './resolveRun.ts';
 
 type AgentHandlers = Handlers<typeof agentBridge>;
@@ -112,11 +113,12 @@ export function buildRequestHandlers(
         choice.pickIn(projectPath),
       ]);
       if (read.recipeOf) await agents.plugins.checkRecipeRun(read.recipeOf, projectPath, instruction);
+      const asked = { ...run, ...read, projectPath, instruction: String(instruction), target, sentAt };
+      const request = await prepareRequest({ ...asked, moment: momentOf(asked) }, agents.requestSteps, agents.payer);
       await agents.confirmPaidSend(event, projectPath, run.engine);
       assertNotResent(table.all(), projectPath, read);
       table.assertCapacity(projectPath);
-      const request = { ...run, ...read, projectPath, instruction: String(instruction), target, sentAt };
-      const id = table.enqueue({ ...request, moment: momentOf(request), approved, pluginOffer });
+      const id = table.enqueue({ ...request, approved, pluginOffer });
       if (table.find(id)?.status === 'queued') track('desktop_run_queued');
       if (before !== run.engine)
         await choice

@@ -58,13 +58,13 @@ export function buildSkillHandlers(agents: AgentService, ask: AskPerson): Skills
     async 'agent:savePageSkill'({ sender }, project, page, name, engine) {
       if (sender.kind !== 'window') throw new Refusal('Save a page as a skill from its card in the chat.');
       await checkProject(project);
-      const slug = await savePageSkill({
+      await savePageSkill({
         ...{ project, page: String(page), name: String(name), engine },
         env: await agents.terms.accounts.apply(engine, await environment.get()),
         taken: await guides.ownNames(),
         confirm: (wanted, folder) => confirm(sender, engine, wanted, folder),
+        pick: (slug) => guides.set(project, slug, true, engine),
       });
-      await guides.set(project, slug, true, engine);
     },
   };
 }

@@ -1,3 +1,4 @@
+import { countTold } from '@vantora/agent-runtime/runs/offerSteers.ts';
 import type { HttpBindings } from '@hono/node-server';
 import { parseObject } from '@vantora/agent-runtime/agents/parsers/parser.ts';
 import type { CheckReport } from '@vantora/agent-runtime/tools/check/findings.ts';
@@ -92,6 +93,7 @@ export function installRunRoutes(routes: Hono<ServerEnv>, parts: RunRouteParts):
     '/mcp/image/:key',
     forRun(async (run, context) => {
       const { timedOut, ...offer } = await offerOf(families, callOf(run));
+      if (run.job) run.job._toolsListedAt ??= Date.now();
       uses.noteOffered(run.key, { tools: offer.tools.length, read_timed_out: timedOut });
       return answerToolRequest(context.req.raw, {
         ...offer,
@@ -161,7 +163,7 @@ export function installRunRoutes(routes: Hono<ServerEnv>, parts: RunRouteParts):
       if (!run.job) return Response.json({ text: null });
       const { read, notes } = body.data;
       if (read !== undefined) return Response.json({ read: Math.min(read, run.job.steersDelivered ?? 0) });
-      if (notes !== undefined) return Response.json({ notes: Math.min(notes, run.job._notesOffered ?? 0) });
+      if (notes !== undefined) return Response.json({ notes: Math.min(notes, countTold(run.job, 'note')) });
       return Response.json(unlessLost(agents.controls.takeSteer(run.job.id), context) ?? { text: null });
     }),
   );

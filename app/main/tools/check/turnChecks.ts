@@ -34,6 +34,8 @@ export interface TurnCheckParts {
 
 interface OpenCheck {
   job: JobRecord;
+  /** Where the job worked when the check began. */
+  project: Folder;
   ended: AbortController;
   state: Promise<string | undefined>;
   read: Promise<Baseline>;
@@ -72,7 +74,7 @@ export function createTurnChecks({ asBefore, lint, play, stateOf, table }: TurnC
       // The agent was quicker: some of these faults may be its own.
       return (await stateOf(project)) === before ? baseline : { unknown: 'the files changed meanwhile' };
     });
-    open.set(id, { job, ended, state, read: read.catch(unknown(ended.signal)), wentOn: new Set() });
+    open.set(id, { job, project, ended, state, read: read.catch(unknown(ended.signal)), wentOn: new Set() });
   }
 
   /** As much of the film before the turn as it takes to judge this reading. The history knows how it was. */
@@ -181,6 +183,8 @@ export function createTurnChecks({ asBefore, lint, play, stateOf, table }: TurnC
     },
     /** Hears of every change of a job. */
     follow(shown: AgentJob) {
+      const before = open.get(shown.id);
+      if (before && before.project !== shown.projectPath) drop(before); // its agent has opened another project
       const [entry, job] = [open.get(shown.id), table.find(shown.id)];
       if (!entry && job && isAtWork(job) && (job.kind === 'run' || job.kind === 'comment')) {
         // The next turn changes the film under the eyes of a check that still plays it.

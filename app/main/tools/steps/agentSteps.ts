@@ -18,6 +18,7 @@ import { noteError } from '@vantora/system/reports/noteError.ts';
 import { randomBytes } from 'node:crypto';
 import { readdir, realpath, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { turnMediaTools } from '../../agents/turnMediaTools.ts';
 import { projectsOf } from '../../projects/projectService.ts';
 import { rendersOf } from '../../render/renderService.ts';
 import { cliEnvironment } from '../../render/vantoraCli.ts';
@@ -31,6 +32,8 @@ import type { StepNeighbours } from './stepNeighbours.ts';
 
 /** How long a step waits for a browser that is still being fetched. */
 const browserPatienceMs = 45_000;
+/** While the app works for an agent, its silence is no hang; the command gives a render up after this time. */
+const longestStepMs = 130 * 60_000;
 const oldMs = 24 * 60 * 60_000;
 
 /** What the `vantora` command of a running agent leaves to the app, which has a browser open and knows the turn. */
@@ -43,6 +46,8 @@ export function createAgentSteps(host: Host, parts: StepParts) {
   const check = (own: StepParts, step: Step) => checkStep({ ...own, preparer: { factsOf, copyOf } }, step);
   const served = new Map<string, Promise<() => Promise<void>>>();
   const neighbours = (): StepNeighbours => ({
+    move: async (job, project) => agents.moveTurn(job, project, await agents.chatStore.current(project)),
+    mediaTools: (_job, how) => turnMediaTools(host.paths, how),
     ...toolNeighboursOf(host).steps,
     async open(folder) {
       const path = await projectsOf(host).imports.homePathOf(folder);
@@ -128,7 +133,10 @@ export function createAgentSteps(host: Host, parts: StepParts) {
           token,
           gate,
           toolsLive: () => toolsLiveOf(agents.jobOfTools(key)?._turn?.pid?.()),
-          perform: (request, progress) => perform(key, project, request, progress),
+          perform(request, progress) {
+            const done = agents.controls.serving(agents.jobOfTools(key)?.id ?? '', longestStepMs);
+            return perform(key, project, request, progress).finally(done);
+          },
         }),
       );
       served.set(key, serving);

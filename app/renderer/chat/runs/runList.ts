@@ -1,6 +1,9 @@
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import { isAtWork } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
+import { noticeChannel } from '../../frame/notices/noticeStore.ts';
+import { openRecent } from '../../frame/project/openRecent.ts';
 
 type Runs = ReadonlyMap<string, AgentJob>;
 
@@ -60,8 +63,8 @@ export function askRuns(project: Folder): Promise<AgentJob[]> {
   return jobs;
 }
 
-/** Shows the runs of a project and keeps them true, until the answered stop. */
-export function followRuns(project: Folder): () => void {
+/** Shows the runs of a project and keeps them true, until the answered stop. `onNone`: nothing was ever asked there. */
+export function followRuns(project: Folder, onNone?: (project: Folder) => void): () => void {
   turnTo(project);
   let over = false;
   const isCurrent = () => !over && useRuns.getState().project === project;
@@ -70,14 +73,26 @@ export function followRuns(project: Folder): () => void {
   const fresh = (runs: Runs) => new Map([...runs].filter(([, job]) => !stale.has(job)));
   // Listens before it asks: what ends in between is not missed.
   const stop = desktop.agent.onJobEvent(({ job }) => {
-    if (job.projectPath !== useRuns.getState().project) return;
+    if (job.projectPath !== useRuns.getState().project) {
+      // Its agent has opened another project and works on there: whoever watches it goes along.
+      if (!isAtWork(job) || !useRuns.getState().runs.has(runKey(job))) return;
+      drop(runKey(job));
+      return void openRecent(
+        { path: job.projectPath },
+        { onError: (why) => noticeChannel('agent').showNotice(why, 'error') },
+      );
+    }
     if (job.dismissed) drop(runKey(job));
     else keep(job);
   });
   askRuns(project).then(
-    (jobs) => isCurrent() && useRuns.setState(({ runs }) => ({ runs: mergeRuns(fresh(runs), jobs), load: 'ready' })),
+    (jobs) => {
+      if (!isCurrent()) return;
+      useRuns.setState(({ runs }) => ({ runs: mergeRuns(fresh(runs), jobs), load: 'ready' }));
+      if (useRuns.getState().runs.size === 0) onNone?.(project);
+    },
     (failure: unknown) => {
-      console.warn('[runs]', failure);
+      console.warn('[presence jobs]', failure);
       if (isCurrent()) useRuns.setState({ load: 'error' });
     },
   );

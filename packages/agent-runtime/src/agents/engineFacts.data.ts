@@ -192,8 +192,8 @@ export const signedOutWords =
 
 /** How Codex says that somebody is signed in, by what pays then. */
 export const codexLogins = [
-  { words: /using ChatGPT/i, plan: 'ChatGPT' },
-  { words: /using an API key/i, plan: 'OpenAI API' },
+  { words: /using ChatGPT/i, plan: 'ChatGPT', login: 'chatgpt' },
+  { words: /using an API key/i, plan: 'OpenAI API', login: 'api_key' },
 ];
 
 /** Copilot's service lists its models only for somebody who is signed in. */

@@ -17,6 +17,8 @@ export const engineModels: Record<string, EngineModel[]> = {
 };
 
 export const CLAUDE_DEFAULT_MODEL = 'default';
+/** For the app's own planning, such as a brief from a rough idea: somebody waits for it, and it needs no tools. */
+export const CLAUDE_PLAN_MODEL = 'sonnet';
 
 /** "Opus" for every name under which that model goes; nothing for a name that says none. */
 export function modelLabel(id: string): string | undefined {

@@ -47,6 +47,7 @@ export interface Uv {
 
 const toolsIn = (data: Folder) => join(data, 'uv-tools');
 const pythonOf = (venv: Folder) => join(venv, isWindows ? 'Scripts/python.exe' : 'bin/python');
+export const mediaPython = (data: Folder) => pythonOf(join(toolsIn(data), 'venv'));
 
 export async function installMediaTools(data: Folder, asked: MediaToolsRequest): Promise<Uv> {
   const { name, source, say, signal } = asked;

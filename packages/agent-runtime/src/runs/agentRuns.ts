@@ -1,4 +1,5 @@
 import { isAtWork, isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { randomUUID } from 'node:crypto';
 
@@ -16,19 +17,31 @@ export interface AgentRunsParts extends RunnerHost {
   computer: () => Promise<string>;
   /** Keys and tokens that agents hold. The log goes wherever its project goes, so it keeps none. */
   secrets?: (job: JobRecord) => Iterable<string>;
+  /** Where the person's answers in a project are kept: a place that its agents can read and not write. */
+  answersFile?: (project: Folder) => Promise<string>;
 }
 
 /** Requests to agents, from the person's words to the ended run. */
-export function createAgentRuns({ computer, secrets, ...host }: AgentRunsParts) {
+export function createAgentRuns({ answersFile, computer, secrets, ...host }: AgentRunsParts) {
   const chats = createChatProcesses();
-  const log = createJobLog(computer, secrets);
+  const log = createJobLog({ secret: computer, hidden: secrets, answersFile });
   const restored = new Map<Folder, Promise<void>>();
   const table = createJobTable({ run: (job: JobRecord) => runner.run(job), log });
-  const { publish, publishSoon, all: jobs } = table;
+  const { publish, publishSoon, transfer, all: jobs } = table;
   const controls = createJobControls(table, log);
   const held = createHeldRequests(table, (job) => controls.continue(job.id));
   const { takeHeldNotes } = controls;
-  const runner = createRunner({ ...host, chats, log, jobs, publish, publishSoon, takeHeldNotes, onSettled: held.hold });
+  const runner = createRunner({
+    ...host,
+    chats,
+    log,
+    jobs,
+    publish,
+    publishSoon,
+    transfer,
+    takeHeldNotes,
+    onSettled: held.hold,
+  });
   // A newer request takes the place of one that was held back.
   table.onEvent(({ job }) => job.activity === 'Starting' && held.look());
 
@@ -41,6 +54,18 @@ export function createAgentRuns({ computer, secrets, ...host }: AgentRunsParts) 
     }
   }
 
+  /** Brings back the project's ended jobs, once; whoever lists or adds jobs waits for it. */
+  function open(project: Folder): Promise<void> {
+    const opening =
+      restored.get(project) ??
+      restore(project).catch((failure: unknown) => {
+        restored.delete(project); // the next call tries again
+        throw failure;
+      });
+    restored.set(project, opening);
+    return opening;
+  }
+
   return {
     table,
     chats,
@@ -48,16 +73,12 @@ export function createAgentRuns({ computer, secrets, ...host }: AgentRunsParts) 
     held: { cancel: held.cancel, look: held.look },
     /** The job that the agent with this right to the tools works on now. */
     jobOfTools: (key: string) => table.all().find((job) => job._toolsKey === key && isAtWork(job)),
-    /** Brings back the project's ended jobs, once; whoever lists or adds jobs waits for it. */
-    open(project: Folder): Promise<void> {
-      const opening =
-        restored.get(project) ??
-        restore(project).catch((failure: unknown) => {
-          restored.delete(project); // the next call tries again
-          throw failure;
-        });
-      restored.set(project, opening);
-      return opening;
+    open,
+    /** The agent of a job has opened another project, and the request goes on there. Refuses with the reason. */
+    async moveTurn(job: JobRecord, project: Folder, chatStart?: JobRecord['chatStart']): Promise<void> {
+      await open(project);
+      if (!job._moveTo) throw new Refusal('This request has ended.');
+      await job._moveTo(project, chatStart);
     },
     /** The person has opened the project: what the quit cut off goes on, and what a limit held back once it may. */
     carryOn(project: Folder) {
@@ -107,7 +128,7 @@ export function createAgentRuns({ computer, secrets, ...host }: AgentRunsParts) 
       }
       const by = project === undefined ? 'quit' : 'project-removed';
       for (const job of table.all()) {
-        if ((project ?? job.projectPath) !== job.projectPath || !isLive(job)) continue;
+        if (!isLive(job) || (project && ![job.projectPath, job.movedFrom].includes(project))) continue;
         if (by === 'quit' && job.kind === 'run' && isAtWork(job)) job.cutOff = job._cutOff = true;
         table.cancel(job.id, { by, ...(by === 'quit' && { failure: closedFailure(job) }) });
       }

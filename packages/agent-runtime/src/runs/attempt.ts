@@ -3,10 +3,10 @@ import { noteError } from '@vantora/system/reports/noteError.ts';
 import { constants, setPriority } from 'node:os';
 
 import { startCodexTurn } from '../agents/codex/codexTurn.ts';
-import { runFeatures } from '../agents/harness/runRecord.ts';
 import { type Hear, startSingleTurn } from '../agents/processes/agentTurn.ts';
 import type { ChatProcesses } from '../agents/processes/chatProcesses.ts';
 import { type Busy, watchForHang } from '../agents/processes/hangWatch.ts';
+import { createStageReader } from '../agents/processes/stderrText.ts';
 import type { FailedRun } from './classifyFailure.ts';
 import { cleanAnswer } from './cleanWords.ts';
 import { applyLineEvent, endAsk, isOpenCall } from './foldEvent.ts';
@@ -14,7 +14,7 @@ import type { JobLog } from './jobLog.ts';
 import type { JobRecord } from './jobRecord.ts';
 import { busyProcesses } from './leftovers.ts';
 import { createLineReader } from './lineReader.ts';
-import { offerSteers } from './offerSteers.ts';
+import { offerSteers, withdrawOffers } from './offerSteers.ts';
 import type { TurnPlan } from './planTurn.ts';
 import { noteReviewResults } from './reviewResults.ts';
 import type { WatchTurn } from './turnWatch.ts';
@@ -39,8 +39,8 @@ export interface AttemptParts {
 
 const keptText = 20_000;
 
-function busyWith({ _aliveUntil = 0, _asks, log }: JobRecord): Busy {
-  if (_asks?.length || _aliveUntil > Date.now()) return 'waiting';
+function busyWith({ _asks, _servedUntil = new Set(), log }: JobRecord): Busy {
+  if (_asks?.length || [..._servedUntil].some(({ until }) => until > Date.now())) return 'waiting';
   return log.some(isOpenCall) ? 'calling' : undefined;
 }
 
@@ -49,11 +49,15 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
   const { chats, heard, log, publish, publishSoon, watch } = parts;
   const { engine } = job;
   const watching = await watch?.(job, { ...plan.planned, prompt: plan.prompt, resumed: plan.resumed });
-  const read = createLineReader(engine, plan);
+  let hostTools: readonly string[] = [];
+  const read = createLineReader(engine, { asServer: plan.asServer, hostTools: () => hostTools });
+  const readStage = createStageReader();
+  const spawnedAt = Date.now();
+  job._toolsListedAt = undefined;
   const hung = new AbortController();
   const signal = AbortSignal.any([job._stop.signal, hung.signal]);
   const said = (job._said = {});
-  const found: Pick<FailedRun, 'halted' | 'procs' | 'waitedOn' | 'modeRefused'> = {};
+  const found: Pick<FailedRun, 'halted' | 'procs' | 'waitedOn' | 'modeRefused' | 'startStage' | 'toolsListedMs'> = {};
   let result: TurnResult | undefined;
   let outside = '';
   let isOver = false;
@@ -68,23 +72,31 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
       const waitedOn = call && (call.kind === 'command' ? call.command : `${call.name} ${call.target}`);
       void busyProcesses(job._turn?.pid?.()).then((procs) => {
         if (isOver) return; // it came to its end meanwhile
-        Object.assign(found, { halted, procs, waitedOn });
+        const toolsListedMs = job._toolsListedAt && job._toolsListedAt - spawnedAt;
+        Object.assign(found, { halted, procs, waitedOn, toolsListedMs });
         hung.abort();
       });
     },
   });
 
+  function noteAlive() {
+    silence.heard();
+    job._firstLineAt ??= Date.now();
+    leaveProcessor(job._turn?.pid?.());
+  }
+
   const hear: Hear = {
     stderr(text) {
+      const { hasSpoken, stage } = readStage(text);
+      found.startStage = stage;
+      if (hasSpoken) noteAlive();
       watching?.stderr(text);
       keep(text);
     },
     line(line) {
       watching?.line(line);
       if (signal.aborted) return;
-      silence.heard();
-      job._firstLineAt ??= Date.now();
-      leaveProcessor(job._turn?.pid?.());
+      noteAlive();
       const { answer, events, facts, later, result: ended, session } = read(line);
       heard?.(engine, line, events);
       Object.assign(said, facts);
@@ -109,9 +121,11 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
 
   try {
     const turn = await startTurn(job, plan, chats, hear, signal);
-    job._turn = turn;
-    job._toolsKey = turn.plan.toolsKey;
-    if (turn.plan.harness) job._features = runFeatures();
+    // Of the process that serves it, which may have been started for an earlier turn.
+    const { args, computerOff, harness, toolsKey } = turn.plan;
+    Object.assign(job, { _turn: turn, _toolsKey: toolsKey, _features: harness?.features, _computerOff: computerOff });
+    job._commandSize = args.join(' ').length;
+    hostTools = harness?.tools ?? [];
     offerSteers(job, publish); // said while the agent was still starting
     const { code, failure, signal: endedBy } = await turn.ended;
     if (job._stopAt) Object.assign(job, { _stopMs: Date.now() - job._stopAt, _forced: endedBy === 'SIGKILL' });
@@ -130,7 +144,7 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
       code,
       spawnError: failure,
       env: turn.plan.env,
-      harness: turn.plan.harness,
+      harness: harness !== undefined,
       prompt: plan.prompt,
       resumed: plan.resumed,
     };
@@ -138,6 +152,7 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
     isOver = true;
     silence.stop();
     job._turn = undefined;
+    withdrawOffers(job);
     // Nobody listens for their answers any more, and an open question would keep the next turn from counting as hung.
     const unanswered = job._asks?.filter((ask) => ask.engine !== 'app') ?? [];
     for (const { requestId } of unanswered) endAsk(job, requestId, 'stopped');

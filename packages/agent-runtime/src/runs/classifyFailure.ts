@@ -23,6 +23,9 @@ export interface FailedRun {
   halted?: 'silent' | 'hung';
   waitedOn?: string;
   procs?: RunFailure['procs'];
+  /** How far its launcher came, and after how long it asked for the app's tools. */
+  startStage?: string;
+  toolsListedMs?: number;
   /** Its own mode of permissions has stopped a call. */
   modeRefused?: boolean;
   harness?: boolean;
@@ -164,12 +167,16 @@ function providerRefusal(text: string): Told {
   return { kind: 'failed', failureKind: 'provider-refused', message };
 }
 
-function hangFailure({ engine, halted, procs, waitedOn }: FailedRun): Told {
+function hangFailure({ engine, halted, procs, startStage, toolsListedMs, waitedOn }: FailedRun): Told {
   const label = engineLabel(engine);
   const facts = procs?.length ? { procs } : {};
   if (halted === 'silent') {
     const message = `${label} did not begin to work. Send the request again, or choose another agent.`;
-    return { kind: 'hung', failureKind: 'silent-start', message, notTaken: true, ...facts };
+    const start =
+      toolsListedMs === undefined
+        ? { toolsListed: false, startStage }
+        : { toolsListed: true, toolsListedS: Math.floor(toolsListedMs / 1000) };
+    return { kind: 'hung', failureKind: 'silent-start', message, notTaken: true, ...facts, ...start };
   }
   const where = waitedOn ? ` while it waited for “${cleanLine(waitedOn, 60)}”` : '';
   return {

@@ -7,6 +7,8 @@ import type { EarlierTurn, JobRecord } from './jobRecord.ts';
 export interface Conversation {
   /** The agent's own conversation. */
   resume?: string;
+  /** A digest of the standing instructions that it holds. */
+  rules?: string;
   /** What was said to others, or in a conversation that cannot be taken up again. */
   heard: EarlierTurn[];
   /** The agents that said it. */
@@ -25,31 +27,44 @@ export function conversationOf(job: JobRecord, jobs: readonly JobRecord[], { ane
   if (!isChatTurn(job)) return { heard: [], from: [] };
   const before = turnsBefore(job, jobs);
   const replaced = new Set([...before, job].flatMap(({ replaces = [] }) => replaces));
-  const own = anew ? undefined : before.findLast((turn) => turn.engine === job.engine && canResume(turn, before));
+  // A fork begins a conversation of its own: the chat that it came from must never hear what is said in it.
+  const isOwn = (turn: JobRecord) => turn.engine === job.engine && turn.chatStart?.id === job.chatStart?.id;
+  const own = anew ? undefined : before.findLast((turn) => isOwn(turn) && canResume(turn, before));
   const resume = anew ? undefined : (job._resumeFrom ?? own?.sessionId);
   const since = own ? before.indexOf(own) + 1 : 0;
   // A correction that starts its turn anew goes on from the turn it corrects.
   const missed = (resume && job._resumeFrom ? [] : before.slice(since)).filter((turn) => !replaced.has(turn.id));
   const heard = missed.flatMap(wordsOf);
-  return { ...(isSessionId(resume) && { resume }), heard, from: [...new Set(heard.map(({ engine }) => engine))] };
+  return {
+    ...(isSessionId(resume) && { resume, rules: before.findLast(({ sessionId }) => sessionId === resume)?.rules }),
+    heard,
+    from: [...new Set(heard.map(({ engine }) => engine))],
+  };
 }
 
-/** The turns of the job's chat; of a fork also those of the chat it came from, up to where it left. */
+/** The turns of the job's chat; of a fork also those of the chats it came from, up to where each was left. */
 function turnsBefore(job: JobRecord, jobs: readonly JobRecord[]): JobRecord[] {
   const place = jobs.indexOf(job);
   const earlier = (place < 0 ? jobs : jobs.slice(0, place)).filter(
     (other) => other.projectPath === job.projectPath && isChatTurn(other) && jobState(other) !== 'waiting',
   );
-  const ofChat = (id: string | null, until = Infinity) =>
-    earlier.filter((turn) => (turn.chatStart?.id ?? null) === id && turn.startedAt <= until);
-  const { id = null, forkOf, at } = job.chatStart ?? {};
-  return [...(forkOf === undefined ? [] : ofChat(forkOf, at)), ...ofChat(id)];
+  const turns: JobRecord[] = [];
+  const seen = new Set<string | null>();
+  let { id = null, forkOf, at = 0 } = job.chatStart ?? {};
+  for (let until = Infinity; !seen.has(id);) {
+    seen.add(id);
+    turns.unshift(...earlier.filter((turn) => (turn.chatStart?.id ?? null) === id && turn.startedAt <= until));
+    if (forkOf === undefined) break;
+    [id, until] = [forkOf, at];
+    ({ forkOf, at = 0 } = earlier.find(({ chatStart }) => chatStart?.id === id)?.chatStart ?? {});
+  }
+  return turns;
 }
 
 /** The agent's files of a conversation lie on the computer it ran on, and one process at a time may write them. */
 function canResume(turn: JobRecord, among: readonly JobRecord[]): boolean {
   const { keepsSessions, sessionsByFolder } = factsOf(turn.engine) ?? {};
-  if (!keepsSessions || turn.shipped || !isSessionId(turn.sessionId)) return false;
+  if (!keepsSessions || turn.shipped || turn.movedFrom || !isSessionId(turn.sessionId)) return false;
   if (sessionsByFolder && turn._ranIn && turn._ranIn !== turn.projectPath) return false;
   return !among.some((other) => other.sessionId === turn.sessionId && other.endedAt === undefined);
 }

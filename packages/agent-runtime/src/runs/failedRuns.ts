@@ -8,6 +8,7 @@ import { folderForm, lastToolPlace } from './runMarks.ts';
 async function failureFacts(job: JobRecord) {
   return {
     lastTool: lastToolPlace(job),
+    commandSize: job._commandSize,
     folder: await folderForm(job.projectPath, process.env),
     guide: guideFingerprint(job.engine, { features: job._features, harness: job._features !== undefined }),
   };

@@ -5,11 +5,12 @@ import type { RunEvent } from '@vantora/studio-contracts/runs/runEvent.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { randomUUID } from 'node:crypto';
 
-import { applyLineEvent, endAsk } from './foldEvent.ts';
+import { isSessionId } from '../agents/engines.ts';
+import { addWrite, applyLineEvent, endAsk } from './foldEvent.ts';
 import type { JobLog } from './jobLog.ts';
 import type { JobRecord } from './jobRecord.ts';
 import type { JobTable, NewJob } from './jobTable.ts';
-import { offerSteers, takeUntold } from './offerSteers.ts';
+import { offerSteers, takeUntold, unread } from './offerSteers.ts';
 import { continuePrompt, correction, resumePrompt } from './prompt/buildPrompt.ts';
 import { answerLine, answeredRecords, checkAnswers, keptAnswers } from './questions.ts';
 import { addReported } from './reportedWork.ts';
@@ -49,12 +50,12 @@ export function createJobControls(table: JobTable, log?: Pick<JobLog, 'answered'
     const request = Object.fromEntries(carried.map((name) => [name, job[name]])) as unknown as NewJob;
     const isHeard = _requestHeld || (_ranIn === job.projectPath && job.log.length > 0);
     // What the app had to tell, and the agent has not heard, waits for the next turn of the chat.
-    for (const note of job._notes?.slice(job._notesOffered) ?? []) holdNote(job, note);
+    for (const note of unread(job).notes) holdNote(job, note);
     return table.enqueue({
       ...request,
       ...{ continues, steers, steerPlayheads: job._steerPlayheads },
       ...{ editPaths: _editPaths, program: _program, approved: _approved, hidden: _hidden },
-      ...(sessionId && isHeard && { resumeFrom: sessionId, prompt }),
+      ...(sessionId && isHeard && !job.movedFrom && { resumeFrom: sessionId, prompt }),
     });
   }
 
@@ -100,8 +101,7 @@ export function createJobControls(table: JobTable, log?: Pick<JobLog, 'answered'
       }
       const corrected = { ...job, ...chosen(pick) };
       addSteer(corrected, words, playhead);
-      const unheard = corrected.steers!.map((said, place) => correction(said, corrected._steerPlayheads![place]));
-      const next = restart(corrected, resumePrompt(unheard.slice(job.steersDelivered ?? 0)), corrected.steers!);
+      const next = restart(corrected, resumePrompt(unread(corrected).corrections), corrected.steers!);
       job.message = 'Started again with your correction.';
       job.steersCarriedBy = next;
       table.cancel(id, { by: 'steer' });
@@ -114,8 +114,8 @@ export function createJobControls(table: JobTable, log?: Pick<JobLog, 'answered'
       const { corrections, giveBack, job, notes } = taken;
       return {
         text: corrections.join('\n\n') || null,
-        through: job._steersOffered!,
-        ...(notes.length > 0 && { notes: { text: notes.join('\n\n'), through: job._notesOffered! } }),
+        through: job.steers?.length ?? 0,
+        ...(notes.length > 0 && { notes: { text: notes.join('\n\n'), through: job._notes!.length } }),
         giveBack,
       };
     },
@@ -151,6 +151,24 @@ export function createJobControls(table: JobTable, log?: Pick<JobLog, 'answered'
       };
       fold({ type: 'step', id: step, name: 'App', target: label });
       return (failure) => fold({ type: 'command-end', id: step, failed: failure !== undefined, output: failure ?? '' });
+    },
+    /** Files that a tool of the app has put into the project for a run. */
+    addedFiles(id: string, paths: readonly string[], { isNew = true } = {}): void {
+      const job = table.find(id);
+      if (!job || !isAtWork(job)) return;
+      for (const path of paths) addWrite(job, { path, at: Date.now(), ...(isNew && { created: true }) });
+      table.publish(job);
+    },
+    /** The agent waits for the app or its gateway: for so long its silence is no hang. Answers the end of the wait. */
+    serving(id: string, mostMs: number): () => void {
+      const [job, work] = [table.find(id), { until: Date.now() + mostMs }];
+      if (job) (job._servedUntil ??= new Set()).add(work);
+      return () => void job?._servedUntil?.delete(work);
+    },
+    /** The agent's conversation, also before it has named it in this turn. */
+    conversation(id: string): string | null {
+      const { sessionId, _resumeFrom } = table.find(id) ?? {};
+      return [sessionId, _resumeFrom].find(isSessionId) ?? null;
     },
     /** The model's service has refused a picture of the conversation. */
     stopForRefusedImage(id: string): void {

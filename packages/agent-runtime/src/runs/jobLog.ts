@@ -103,16 +103,22 @@ function asCutOff(job: AgentJob): AgentJob {
   return { ...job, ...ended, ...(isAtWork(job) && { cutOff: true }) };
 }
 
+interface LogParts {
+  secret: () => Promise<string>;
+  hidden?: (job: JobRecord) => Iterable<string>;
+  answersFile?: (project: Folder) => Promise<string>;
+}
+
 /** Writes in the order of the changes. A project whose folder is gone keeps no log. */
-export function createJobLog(secret: () => Promise<string>, hidden: (job: JobRecord) => Iterable<string> = () => []) {
+export function createJobLog({ answersFile, hidden = () => [], secret }: LogParts) {
   const logged = new Set<string>();
   let last: Promise<unknown> = Promise.resolve();
 
-  function write(project: Folder, line: () => Promise<object>, file = jobLogFile(project)) {
+  function write(project: Folder, line: () => Promise<object>, fileOf = async (folder: Folder) => jobLogFile(folder)) {
     last = last
       .then(async () => {
         // A folder that is gone must not come back because of its log.
-        if (await isFolder(project)) await appendJsonLines(file, [await line()], { mode: 0o600 });
+        if (await isFolder(project)) await appendJsonLines(await fileOf(project), [await line()], { mode: 0o600 });
       })
       .catch((failure: unknown) => noteError(failure, 'jobLogWrite'));
   }
@@ -130,17 +136,18 @@ export function createJobLog(secret: () => Promise<string>, hidden: (job: JobRec
         return isKnown ? { type: 'upsert', job: entry } : entry;
       });
     },
-    /** Answers of the person, in a file of their own that the scripts of workflows read. */
+    /** Answers of the person, for the scripts of workflows: no agent and no received project can put a yes there. */
     answered(job: JobRecord, answers: readonly object[]) {
-      const file = join(job.projectPath, '.vantora', 'answers.jsonl');
+      if (!answersFile) return;
       for (const answer of answers) {
         const told = JSON.parse(jsonWithout(hidden(job), { ...answer, at: Date.now() })) as Fields;
-        write(job.projectPath, async () => told, file);
+        write(job.movedFrom ?? job.projectPath, async () => told, answersFile);
       }
     },
     /** The job was taken back: as if it had never been sent. */
     clear({ _logId, id: own, projectPath }: JobRecord) {
       const id = _logId ?? own;
+      logged.delete(own);
       write(projectPath, async () => ({ type: 'tombstone', id, projectPath }));
     },
     written: () => last,

@@ -13,6 +13,9 @@ export interface EarlierTurn {
   time: Epoch;
 }
 
+/** By their places. `offered`: on the agent's input, and it has not said yet whether it takes it. */
+export type Telling = Record<'steer' | 'note', ('offered' | 'told' | undefined)[]>;
+
 /** The turn of an agent that runs now: a process of its own, or a turn of the project's chat process. */
 interface LiveTurn {
   pid?: () => number | undefined;
@@ -54,12 +57,11 @@ export interface JobRecord extends AgentJob {
   _program?: CustomEngine;
   /** Its last turn is over; only its changes are still being noted. It takes no more corrections. */
   _answered?: boolean;
-  /** How many corrections the agent was offered: each reaches it once. */
-  _steersOffered?: number;
   _steerPlayheads?: (Seconds | undefined)[];
-  /** News of the app for the agent, and how many of them it was offered. */
+  /** News of the app for the agent. */
   _notes?: string[];
-  _notesOffered?: number;
+  /** What has become of each correction and each note. */
+  _telling?: Telling;
   /** What the agent has said of itself. */
   _said?: RunFacts;
   /** What the launcher of a harness was told to switch on. */
@@ -70,8 +72,16 @@ export interface JobRecord extends AgentJob {
   _refusal?: { asked: string; why: 'account' | 'old-cli' | 'other' };
   /** When its first line came. */
   _firstLineAt?: Epoch;
-  /** When a tool of the app or the model's gateway last worked for it, or until when it may. */
-  _aliveUntil?: Epoch;
+  /** When its agent first asked for the app's tools. */
+  _toolsListedAt?: Epoch;
+  /** What the app or the model's gateway does for it now, each with the time until which that may take. */
+  _servedUntil?: Set<{ until: Epoch }>;
+  /** Why its agent may not use the computer. */
+  _computerOff?: string;
+  /** Characters of its command line: systems refuse one that is too long. */
+  _commandSize?: number;
+  /** Lets the turn that works now go on in another project. */
+  _moveTo?: (project: Folder, chatStart: AgentJob['chatStart']) => Promise<void>;
 
   // Conversation
   _resumeFrom?: string;
@@ -109,6 +119,7 @@ export function publicJob(job: JobRecord, queuePlace?: number): AgentJob {
   shown.log = job.log.filter((entry) => entry.kind !== 'write' || !isAppFile(entry.path));
   if (job.changedFiles) shown.changedFiles = job.changedFiles.filter((path) => !isAppFile(path));
   if (job.historyFiles) shown.historyFiles = job.historyFiles.filter((path) => !isAppFile(path));
+  if (job._computerOff) shown.notice = [job._computerOff, job.notice].filter(Boolean).join(' · ');
   if (queuePlace) shown.queuePlace = queuePlace;
   const [ask] = job._asks ?? [];
   if (ask) shown.question = { id: String(ask.requestId), items: ask.items };

@@ -12,7 +12,7 @@ import type { CustomEngine } from '../agents/customEngine.ts';
 import { markEnded } from './foldEvent.ts';
 import type { JobLog } from './jobLog.ts';
 import { type JobRecord, publicJob } from './jobRecord.ts';
-import { laneOf } from './lanes.ts';
+import { chatLane, laneOf } from './lanes.ts';
 
 export interface NewJob extends RequestDetails {
   /** A request that may come twice names its job, and finds it again. */
@@ -107,7 +107,13 @@ export function createJobTable({ run, log }: JobTableParts) {
   }
 
   const isOver = (id: string | undefined) => !id || !(busy.has(id) || (jobs.has(id) && isLive(jobs.get(id)!)));
-  const isFree = (lane: string) => ![...busy.keys()].some((id) => jobs.get(id)?.lane === lane);
+  /** A job that has moved to another project keeps the lane of its first one too: its agent's shell stands there. */
+  const isFree = (lane: string) =>
+    ![...busy.keys()].some((id) => jobs.get(id)?.lane === lane || chatLane(jobs.get(id)?.movedFrom ?? '') === lane);
+  const isIn = (project: Folder, job: JobRecord) => job.projectPath === project || job.movedFrom === project;
+  const hasActive = (project: Folder) => all().some((job) => isIn(project, job) && (isActive(job) || busy.has(job.id)));
+  const nextNumber = (project: Folder) =>
+    1 + all().reduce((most, job) => Math.max(most, job.projectPath === project ? (job.number ?? 0) : 0), 0);
 
   function start(job: JobRecord) {
     job.status = 'running';
@@ -200,14 +206,7 @@ export function createJobTable({ run, log }: JobTableParts) {
         steps: [],
         _stop: new AbortController(),
       } as unknown as JobRecord;
-      job.number ??=
-        1 +
-        Math.max(
-          0,
-          ...all()
-            .filter((other) => other.projectPath === job.projectPath)
-            .map((other) => other.number ?? 0),
-        );
+      job.number ??= nextNumber(job.projectPath);
       job.lane = laneOf(job);
       if (job.kind === 'comment') job.chatTurn = true;
       const edited = jobs.get(job.takesPlaceOf ?? '');
@@ -245,8 +244,7 @@ export function createJobTable({ run, log }: JobTableParts) {
         .map(shown),
     hasLive: (project?: Folder) => all().some((job) => isLive(job) && (project ?? job.projectPath) === job.projectPath),
     /** The project must stay as it is: something works in it, or is about to. */
-    hasActive: (project: Folder) =>
-      all().some((job) => job.projectPath === project && (isActive(job) || busy.has(job.id))),
+    hasActive,
     publish,
     publishSoon,
     /** Once more for later days: something new is known of an ended job. */
@@ -298,6 +296,28 @@ export function createJobTable({ run, log }: JobTableParts) {
         publish(job);
       }
     },
+    /** A job at work becomes the latest request of another project's chat, once `prepare` has made that ready. */
+    async transfer(job: JobRecord, project: Folder, chatStart: JobRecord['chatStart'], prepare: () => Promise<void>) {
+      const assertFree = () => {
+        if (all().some((other) => other !== job && isIn(project, other) && (isActive(other) || busy.has(other.id))))
+          throw new Refusal('Another request works in it now, so this one stays where it is.');
+      };
+      assertFree();
+      await prepare();
+      assertFree();
+      log.clear(job);
+      const home = job.movedFrom ?? job.projectPath;
+      Object.assign(job, { number: nextNumber(project), projectPath: project, chatStart });
+      job.movedFrom = home === project ? undefined : home;
+      job.lane = laneOf(job);
+      // They name files of the project that it has left, whose step of the history tells of them.
+      job.log = job.log.filter(({ kind }) => kind !== 'write');
+      jobs.delete(job.id);
+      jobs.set(job.id, job);
+      log.record(job);
+      publish(job);
+      drain();
+    },
     forget(project: Folder) {
       for (const job of all())
         if (job.projectPath === project && !isLive(job) && !busy.has(job.id)) jobs.delete(job.id);
@@ -306,7 +326,9 @@ export function createJobTable({ run, log }: JobTableParts) {
     ended: async (id: string) => busy.get(id),
     /** Settles when nothing of the project's stopped and ended runs is left; without one, of all. */
     quiet: async (project?: Folder): Promise<void> => {
-      const ending = [...busy].filter(([id]) => project === undefined || jobs.get(id)?.projectPath === project);
+      const ending = [...busy].filter(
+        ([id]) => project === undefined || (jobs.has(id) && isIn(project, jobs.get(id)!)),
+      );
       await Promise.all(ending.map(([, done]) => done));
     },
     /** From now on nothing starts. */

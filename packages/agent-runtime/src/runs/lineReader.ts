@@ -6,7 +6,7 @@ import { isEngine, isSessionId } from '../agents/engines.ts';
 import { type Fields, fieldsOf, parseObject, textOf } from '../agents/parsers/parser.ts';
 import { parsers } from '../agents/parsers/parserOf.ts';
 import { type RunFacts, factsOfLine } from '../agents/parsers/runFacts.ts';
-import { claudeQuestion, codexQuestion, listedQuestions, refusedCall } from './questions.ts';
+import { approvedCall, claudeQuestion, codexQuestion, listedQuestions, refusedCall } from './questions.ts';
 
 export interface ReadLine {
   events: RunEvent[];
@@ -40,8 +40,14 @@ function sessionOf(engine: string, line: Fields): unknown {
   }
 }
 
+interface ReaderParts {
+  asServer?: boolean;
+  /** The app's own tools, as the launcher of a harness names them. */
+  hostTools?: () => readonly string[];
+}
+
 /** Reads all that a line of an agent's output can mean: events, questions, the conversation's id, the end of the turn. */
-export function createLineReader(engine: string, { asServer = false } = {}) {
+export function createLineReader(engine: string, { asServer, hostTools }: ReaderParts = {}) {
   const parse = (asServer ? createCodexServerParser : isEngine(engine) ? parsers[engine] : createPlainParser)();
 
   return (text: string): ReadLine => {
@@ -50,6 +56,8 @@ export function createLineReader(engine: string, { asServer = false } = {}) {
     const line = parseObject(whole) ?? {};
     const ask = claudeQuestion(line) ?? codexQuestion(line);
     if (ask) return { events: [{ type: 'ask', ask }] };
+    const approval = approvedCall(line, hostTools?.() ?? []);
+    if (approval) return { events: [], answer: approval };
     const refused = refusedCall(line);
     if (refused) {
       const { id, name, answer } = refused;

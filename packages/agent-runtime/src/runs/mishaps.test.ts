@@ -58,7 +58,7 @@ test('a run keeps its undo when the step of another film cannot be written', asy
   const end = async (folder: string) => (folder === project ? step : Promise.reject(new Error('disk full')));
   const job = send();
   const windows = createRunWindows({ begin: async (folder) => ({ end: () => end(folder) }) }, String);
-  const leave = await windows.join(job, ['/other']);
+  const { leave } = await windows.join(job, ['/other']);
   expect(await leave()).toMatchObject([{ historyEntryId: 'step', unpinned: ['index.html'] }]);
 });
 
@@ -70,6 +70,35 @@ test('an agent that has answered and then hangs is ended', async () => {
   await until(id, speaks);
   vi.advanceTimersByTime(11 * 60_000);
   expect((await ended(id)).status).toBe('failed');
+});
+
+test('an agent that waits for the app is not hung, however long that takes', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { ended, project, runs, send, until } = await openRuns();
+  const id = send('hello', script('echo Rendering; until [ -e made ]; do sleep 0.05; done'));
+  await until(id, speaks);
+  const done = runs.controls.serving(id, 3_600_000);
+  vi.advanceTimersByTime(50 * 60_000);
+  done();
+  await writeFile(join(project, 'made'), '');
+  expect((await ended(id)).status).toBe('done');
+});
+
+test('an agent that never speaks is told of with how far its launcher came', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
+  let hear = () => {};
+  const heard = new Promise<void>((settle) => (hear = settle));
+  const watch = async () => ({ stderr: hear, line() {}, event() {}, async end() {} });
+  const { ended, env, folder, send } = await openRuns({ watch });
+  await writeFile(join(folder, 'mute'), '#!/bin/sh\necho "vantora-start: plugins" >&2; sleep 600', { mode: 0o755 });
+  Object.assign(env, { VANTORA_AGENT_BIN: join(folder, 'mute') });
+  const id = send('hello');
+  await heard;
+  vi.advanceTimersByTime(3 * 60_000);
+  const { failure } = await ended(id);
+  expect(failure).toMatchObject({ failureKind: 'silent-start', startStage: 'plugins', toolsListed: false });
 });
 
 test('a Claude Code that goes away without a last word has not finished', async () => {
@@ -116,8 +145,8 @@ test('a project whose runs could not be read is read again', async () => {
   await expect(runs.open(project)).resolves.toBeUndefined();
 });
 
-test('the project keeps the answers of the person, but no secret one', async () => {
-  const { project, runs, send } = await openRuns();
+test('the answers of the person are kept beside the project, but no secret one', async () => {
+  const { project, runs, send } = await openRuns({ answersFile: async (film) => `${film}.answers` });
   const id = send('hello', script('sleep 600'));
   const usual = { header: '', options: [], multiple: false, other: true };
   const items = [
@@ -127,7 +156,7 @@ test('the project keeps the answers of the person, but no secret one', async () 
   void askPerson(runs.table, id, { items });
   runs.controls.answer(id, runs.table.show(id)!.question!.id, { a: ['Yes'], b: ['sesame'] });
   await runs.end();
-  expect(await readJsonLines(join(project, '.vantora', 'answers.jsonl'))).toMatchObject([
+  expect(await readJsonLines(`${project}.answers`)).toMatchObject([
     { question: 'Keep it?', asked: 'look', answer: 'Yes' },
     { question: 'The key?', answer: 'Hidden' },
   ]);

@@ -7,6 +7,7 @@ import { CUT_REPLY } from '../agents/parsers/quor.ts';
 import type { AttemptEnd } from './attempt.ts';
 import { outputCause } from './classifyFailure.ts';
 import type { JobRecord } from './jobRecord.ts';
+import { takeUntold } from './offerSteers.ts';
 import { continuePrompt } from './prompt/buildPrompt.ts';
 
 /** What an agent is given next. */
@@ -39,10 +40,11 @@ export async function nextTry(job: JobRecord, end: AttemptEnd, parts: TryParts):
   const first = (kind: Parameters<Tried['add']>[0]) => !tried.has(kind) && Boolean(tried.add(kind));
   const again: Turn = { prompt: end.prompt, resume: end.resumed };
   // What it has done already is not asked for again.
-  const onward = (): Turn =>
-    job.sessionId && job._requestHeld
-      ? { prompt: continuePrompt(job.instruction, job.steers), resume: job.sessionId }
-      : again;
+  const onward = (): Turn => {
+    if (!job.sessionId || !job._requestHeld) return again;
+    const { notes = [] } = takeUntold(job) ?? {}; // the words that go on name every correction
+    return { prompt: [continuePrompt(job.instruction, job.steers), ...notes].join('\n\n'), resume: job.sessionId };
+  };
   const cause = outputCause(end);
 
   if (cause === 'refused-option' && first('option')) {
@@ -61,12 +63,14 @@ export async function nextTry(job: JobRecord, end: AttemptEnd, parts: TryParts):
   }
   if (end.text.includes(CUT_REPLY) && job.sessionId && first('past-cut')) return onward();
   if ((cause === 'too-old' || cause === 'behind-data') && first('floor')) return (await renew()) ? onward() : undefined;
-  if ((cause === 'network' || cause === 'server-error') && !tried.has('anew') && first('retry')) {
+  // A program that the person has added would begin its work a second time.
+  const isCutOff = (cause === 'network' || cause === 'server-error') && !job._program;
+  if (isCutOff && !tried.has('anew') && first('retry')) {
     const { notice } = job;
     job.retried = true;
     job.notice = 'The connection broke off, so this goes on after a moment.';
     publish(job);
-    await pause(cause === 'network' && !job._program, job._stop.signal);
+    await pause(cause === 'network', job._stop.signal);
     job.notice = notice;
     return onward();
   }

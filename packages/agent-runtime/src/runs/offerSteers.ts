@@ -1,68 +1,96 @@
 import { isAtWork } from '@vantora/studio-contracts/jobs/jobState.ts';
 
-import type { JobRecord } from './jobRecord.ts';
+import type { JobRecord, Telling } from './jobRecord.ts';
 import { correction } from './prompt/buildPrompt.ts';
 
 // Corrections of the person and notes of the app each reach an agent once: on its input where it listens while it
-// works, with the answer of a tool where it asks, else as its next turn. The two counters of the job see to that.
+// works, with the answer of a tool where it asks, else as its next turn. An agent may drop one and take the next, so
+// each has a state of its own.
 
-/** What the agent has not been offered yet. */
-function untold({
-  _notes = [],
-  _notesOffered = 0,
-  _steerPlayheads,
-  _steersOffered = 0,
-  steers = [],
-  steersDelivered = 0,
-}: JobRecord) {
-  const first = Math.max(_steersOffered, steersDelivered);
-  const corrections = steers.map((words, place) => correction(words, _steerPlayheads?.[place])).slice(first);
-  return { first, corrections, firstNote: _notesOffered, notes: _notes.slice(_notesOffered) };
+interface Piece {
+  kind: keyof Telling;
+  place: number;
+  text: string;
 }
 
-/** Gives them to an agent that listens. */
-export function offerSteers(job: JobRecord, publish: (job: JobRecord) => void): void {
-  const steer = job._turn?.steer;
-  if (!steer || !isAtWork(job)) return;
-  const { corrections, first, firstNote, notes } = untold(job);
-  job._steersOffered = first + corrections.length;
-  job._notesOffered = firstNote + notes.length;
-  for (const [index, words] of corrections.entries()) {
-    const place = first + index;
-    void steer(words).then((taken) => {
-      if (taken) deliver(job, Math.max(job.steersDelivered ?? 0, place + 1));
-      else job._steersOffered = Math.min(job._steersOffered ?? place, place);
-      publish(job);
-    });
-  }
-  for (const [index, note] of notes.entries()) {
-    void steer(note).then((taken) => {
-      if (!taken) job._notesOffered = Math.min(job._notesOffered ?? 0, firstNote + index);
-    });
-  }
+const tellingOf = (job: JobRecord) => (job._telling ??= { steer: [], note: [] });
+
+/** Corrections first, each kind in its order. */
+function piecesOf({ _notes = [], _steerPlayheads, steers = [] }: JobRecord): Piece[] {
+  return [
+    ...steers.map((words, place): Piece => ({
+      kind: 'steer',
+      place,
+      text: correction(words, _steerPlayheads?.[place]),
+    })),
+    ..._notes.map((text, place): Piece => ({ kind: 'note', place, text })),
+  ];
 }
 
-/** Takes them for another way to the agent. `giveBack`: they did not arrive. */
-export function takeUntold(job: JobRecord) {
-  const { corrections, first, firstNote, notes } = untold(job);
-  if (!corrections.length && !notes.length) return undefined;
-  job._steersOffered = first + corrections.length;
-  job._notesOffered = firstNote + notes.length;
-  if (corrections.length) deliver(job, job._steersOffered);
-  return {
-    corrections,
-    notes,
-    giveBack() {
-      job._steersOffered = Math.min(first, job._steersOffered ?? first);
-      job.steersDelivered = Math.min(first, job.steersDelivered ?? first);
-      job._notesOffered = Math.min(firstNote, job._notesOffered ?? firstNote);
-    },
-  };
+const untold = (job: JobRecord) => piecesOf(job).filter(({ kind, place }) => !tellingOf(job)[kind][place]);
+const textsOf = (pieces: Piece[], wanted: Piece['kind']) =>
+  pieces.filter(({ kind }) => kind === wanted).map(({ text }) => text);
+
+/** How many of a kind have been told, from the first on without a gap. */
+export function countTold(job: JobRecord, kind: Piece['kind']): number {
+  const states = tellingOf(job)[kind];
+  const gap = states.findIndex((state) => state !== 'told');
+  return gap < 0 ? states.length : gap;
+}
+
+function mark(job: JobRecord, pieces: Piece[], state: Telling['steer'][number]): void {
+  for (const { kind, place } of pieces) tellingOf(job)[kind][place] = state;
+  job.steersDelivered = countTold(job, 'steer');
 }
 
 /** The chat shows a correction at the place where the agent has read it. */
-function deliver(job: JobRecord, count: number): void {
-  for (let place = job.steersDelivered ?? 0; place < count; place += 1)
-    job.steerPlaces = { ...job.steerPlaces, [place]: job.log.length };
-  job.steersDelivered = count;
+function markRead(job: JobRecord, pieces: Piece[]): void {
+  mark(job, pieces, 'told');
+  for (const { kind, place } of pieces) {
+    if (kind === 'steer') job.steerPlaces = { ...job.steerPlaces, [place]: job.log.length };
+  }
+}
+
+/** All that there is so far stands in a request's first prompt. */
+export function markAllTold(job: JobRecord): void {
+  mark(job, piecesOf(job), 'told');
+}
+
+/** Gives what is new to an agent that listens. */
+export function offerSteers(job: JobRecord, publish: (job: JobRecord) => void): void {
+  const steer = job._turn?.steer;
+  if (!steer || !isAtWork(job)) return;
+  for (const piece of untold(job)) {
+    mark(job, [piece], 'offered');
+    void steer(piece.text).then((isTaken) => {
+      if (tellingOf(job)[piece.kind][piece.place] !== 'offered') return;
+      if (isTaken) markRead(job, [piece]);
+      else mark(job, [piece], undefined);
+      publish(job);
+    });
+  }
+}
+
+/** What an agent has not taken when its turn is over, it never will. */
+export function withdrawOffers(job: JobRecord): void {
+  const offered = piecesOf(job).filter(({ kind, place }) => tellingOf(job)[kind][place] === 'offered');
+  mark(job, offered, undefined);
+}
+
+/** What the agent has not read, for a turn that begins again in another job. */
+export function unread(job: JobRecord) {
+  const pieces = piecesOf(job).filter(({ kind, place }) => tellingOf(job)[kind][place] !== 'told');
+  return { corrections: textsOf(pieces, 'steer'), notes: textsOf(pieces, 'note') };
+}
+
+/** Takes what is new for another way to the agent. `giveBack`: it did not arrive. */
+export function takeUntold(job: JobRecord) {
+  const pieces = untold(job);
+  if (!pieces.length) return undefined;
+  markRead(job, pieces);
+  return {
+    corrections: textsOf(pieces, 'steer'),
+    notes: textsOf(pieces, 'note'),
+    giveBack: () => mark(job, pieces, undefined),
+  };
 }

@@ -1,3 +1,4 @@
+import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { randomUUID } from 'node:crypto';
 
 import { engineArgs, takesTurns } from '../agents/commandLines/engineArgs.ts';
@@ -41,6 +42,8 @@ export interface RunTools {
 export interface TurnPlan {
   prompt: string;
   resumed?: string;
+  /** A digest of the standing instructions. */
+  rules?: string;
   /** Served by the project's chat process. */
   inChat: boolean;
   /** Codex as a server has a form of its own. */
@@ -57,6 +60,7 @@ type PlannedJob = Pick<JobRecord, 'engine' | 'projectPath'> & Partial<JobRecord>
 function optionsOf(job: PlannedJob, { access, agyAcceptEdits, features, guides, resume }: TurnFacts): RunOptions {
   const { abilities, effort, engine, fast, model } = job;
   const folders = runFolders(job.projectPath, job.attachments, access);
+  if (job.movedFrom) folders.readDirs.push(job.projectPath);
   const shared = { ...features, ...folders, access, session: resume ?? randomUUID(), model, effort, fast, resume };
   if (job.kind === 'onboarding') return { ...shared, mode: 'onboarding', editPaths: job._editPaths };
   const { offAgents, offPlugins, offSkills, pickedSkills, plugins = [] } = guides ?? {};
@@ -73,7 +77,8 @@ function optionsOf(job: PlannedJob, { access, agyAcceptEdits, features, guides, 
 
 /** How a job's next turn is started. */
 export function planTurn(job: PlannedJob, facts: TurnFacts): TurnPlan {
-  const { _program: own, projectPath: project } = job;
+  // An agent that has gone on in another project finds its conversation only from where that began.
+  const { _program: own, projectPath, movedFrom: project = projectPath } = job;
   const engine = job.engine as EngineId;
   const { guides, harness, resume, signal, tools } = facts;
   const options = optionsOf(job, facts);
@@ -81,7 +86,7 @@ export function planTurn(job: PlannedJob, facts: TurnFacts): TurnPlan {
   // Texts of the app name its tools so, since engines spell them in different ways.
   const named = facts.prompt.replaceAll(/\{\{tool:([\w.]+)\}\}/g, (_, name: string) => toolNameFor(engine, name));
   const prompt = mode === 'onboarding' ? `${onboardingPreamble} ${named}` : named;
-  const env = { ...facts.env, ...guides?.env, VANTORA_DESKTOP_PROJECT: project, PWD: project };
+  const env = { ...facts.env, ...guides?.env, VANTORA_DESKTOP_PROJECT: projectPath, PWD: project };
   if (own) {
     // An agent that the person has added reads everything on its input, and knows no conversation.
     const { args, command: program } = own;
@@ -95,6 +100,8 @@ export function planTurn(job: PlannedJob, facts: TurnFacts): TurnPlan {
     });
     return { prompt: named, inChat: false, terms: '', planned: { bin: program, args }, spawn };
   }
+  const rules = contentHash(system ?? '').slice(0, 16);
+  const rulesHeld = resume !== undefined && job.rules === rules;
   const program = programOf(engine, env);
   const planned = { ...options, promptFile: 'prompt', agentFile: 'agent' };
   const args = engineArgs(engine, project, planned);
@@ -103,13 +110,21 @@ export function planTurn(job: PlannedJob, facts: TurnFacts): TurnPlan {
     const toolsKey = randomUUID();
     try {
       const endpoints = mode ? undefined : await tools?.open(toolsKey, { engine, projectPath: project });
-      const launch = { engine, project, program, prompt, options: { ...options, tools: endpoints }, env, signal };
+      const launch = {
+        engine,
+        project,
+        program,
+        prompt,
+        options: { ...options, rulesHeld, tools: endpoints },
+        env,
+        signal,
+      };
       const plan = await planSpawn(launch, harness);
       const release = () => {
         tools?.close(toolsKey);
         return plan.release();
       };
-      return { ...plan, release, toolsKey };
+      return { ...plan, release, toolsKey, computerOff: endpoints?.computerOff };
     } catch (failure) {
       tools?.close(toolsKey);
       throw failure;
@@ -121,13 +136,14 @@ export function planTurn(job: PlannedJob, facts: TurnFacts): TurnPlan {
   const terms = JSON.stringify([
     engineArgs(engine, project, { ...planned, resume: undefined, session: '' }),
     facts.features?.stamp,
-    harness?.profileOn() && options.abilities,
+    harness?.profileOn() && [options.abilities, guides?.features],
     // Also another account, or another one who pays.
     ...['PATH', 'GIT_DIR', home, ...keys].map((name) => name && facts.env[name]),
   ]);
   return {
     prompt: named,
     resumed: resume,
+    rules,
     inChat: engine === 'claude' && takesTurns(args),
     asServer: engine === 'codex' && usesAppServer(options),
     terms,

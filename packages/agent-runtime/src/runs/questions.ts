@@ -147,6 +147,13 @@ export function keptAnswers({ items }: Ask, answers: Answers) {
     }));
 }
 
+/** The answer to a call of one of these tools: what a profile serves for the app needs no yes. */
+export function approvedCall(line: Fields, tools: readonly string[]): object | undefined {
+  const { input, subtype, tool_name: name, tool_use_id: id } = fieldsOf(line.request) ?? {};
+  const isAsked = line.type === 'control_request' && subtype === 'can_use_tool' && tools.includes(textOf(name));
+  return isAsked ? allowLine(textOf(line.request_id), fieldsOf(input) ?? {}, textOf(id)) : undefined;
+}
+
 /**
  * A call of Claude Code that its own rules leave to the person. Nobody is asked about single calls: what a run may do
  * was settled before it began. Answers nothing for other lines.

@@ -30,6 +30,7 @@ const readers: Partial<Record<keyof AgentJob, Read>> = {
   ask: text,
   message: text,
   notice: text,
+  movedFrom: text,
   log: listOf,
   steps: listOf,
   target: (value) => fieldsOf(value) ?? null,

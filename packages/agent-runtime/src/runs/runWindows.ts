@@ -58,21 +58,30 @@ export function createRunWindows(history: RunHistory, nameOf: (engine: string) =
 
   return {
     /** `others`: films beside the project that the run may change. It works on where one of them keeps no history. */
-    async join(job: JobRecord, others: readonly Folder[] = []): Promise<Leave> {
-      const own = await joinOne(job, job.projectPath).catch((cause: unknown) => {
-        throw new LaunchRefusal((cause as Error).message, { kind: 'no-restore-point' }, { cause });
-      });
-      const more = await Promise.all(
-        others.map((folder) =>
-          joinOne(job, folder).catch((failure: unknown) => {
-            console.warn(`[history] ${folder}: this run is not kept in history:`, failure);
-            return async () => [];
-          }),
-        ),
-      );
-      // A folder whose step cannot be written does not cost the others theirs.
-      const noted = (failure: unknown) => (noteError(failure, 'runHistory'), []);
-      return async () => (await Promise.all([own, ...more].map((leave) => leave().catch(noted)))).flat();
+    async join(job: JobRecord, others: readonly Folder[] = []) {
+      const joined = new Map<Folder, Promise<Leave>>();
+      /** Fails where the folder's state cannot be kept. */
+      async function add(folder: Folder): Promise<void> {
+        const joining = joined.get(folder) ?? joinOne(job, folder);
+        joined.set(folder, joining);
+        await joining.catch((cause: unknown) => {
+          joined.delete(folder);
+          throw new LaunchRefusal((cause as Error).message, { kind: 'no-restore-point' }, { cause });
+        });
+      }
+      const warn = (folder: Folder) => (failure: Error) =>
+        console.warn(`[history] ${folder}: this run is not kept in history:`, failure.cause);
+      await add(job.projectPath);
+      await Promise.all(others.map((folder) => add(folder).catch(warn(folder))));
+      return {
+        add,
+        /** A folder whose step cannot be written does not cost the others theirs. */
+        async leave(): ReturnType<Leave> {
+          const noted = (failure: unknown) => (noteError(failure, 'runHistory'), []);
+          const left = [...joined.values()].map((joining) => joining.then((leave) => leave()).catch(noted));
+          return (await Promise.all(left)).flat();
+        },
+      };
     },
   };
 }

@@ -5,7 +5,6 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
 
-import { engineLabel } from '../agents/engines.ts';
 import type { Harness } from '../agents/harness/modProfile.ts';
 import { LaunchRefusal } from '../agents/launch/launch.ts';
 import { createProgramFeatures } from '../agents/launch/programFeatures.ts';
@@ -17,22 +16,21 @@ import { classifyFailure, hiddenFailure, launchFailure } from './classifyFailure
 import { conversationOf } from './conversation.ts';
 import { markEnded } from './foldEvent.ts';
 import type { JobRecord } from './jobRecord.ts';
+import type { JobTable } from './jobTable.ts';
 import { type WaitParts, createLaunchWaits, unlessStopped } from './launchWaits.ts';
 import { endLeftovers } from './leftovers.ts';
 import { type Tried, type Turn, nextTry, noteApplied } from './nextTry.ts';
-import { takeUntold } from './offerSteers.ts';
+import { markAllTold, takeUntold } from './offerSteers.ts';
 import { type RunTools, planTurn } from './planTurn.ts';
 import { continuePrompt, resumePrompt } from './prompt/buildPrompt.ts';
 import { type PromptParts, composeRunPrompt } from './prompt/composeRunPrompt.ts';
-import { changeableFilms } from './runFolders.ts';
-import { type RunHistory, createRunWindows } from './runWindows.ts';
+import { type PlaceParts, createRunPlaces } from './runPlace.ts';
 import { timedWait } from './usage/startClock.ts';
 
 /** What the runner needs of the app. Without the optional ones a run does without. */
-export interface RunnerHost extends Omit<WaitParts, 'publish'>, Pick<AttemptParts, 'heard' | 'watch'> {
+export interface RunnerHost extends Omit<WaitParts, 'publish'>, PlaceParts, Pick<AttemptParts, 'heard' | 'watch'> {
   /** The variables of an agent at work: the person's shell, the account, who pays, the app's tools, git. */
   environment: (engine: string, project: Folder) => Promise<NodeJS.ProcessEnv>;
-  history: RunHistory;
   /** Settles when the app is ready for runs; a `Refusal` keeps the run from starting. */
   ready?: (job: JobRecord) => Promise<void>;
   tools?: RunTools;
@@ -42,13 +40,11 @@ export interface RunnerHost extends Omit<WaitParts, 'publish'>, Pick<AttemptPart
   contextFor?: PromptParts['contextFor'];
   /** Looks at what an agent has done; words with which it goes on in the same job. */
   afterTurn?: (job: JobRecord) => Promise<string | undefined>;
-  /** Puts what is written in the project into the job's log, until the answer is called. */
-  hearWrites?: (job: JobRecord) => () => Promise<void>;
   /** Whether the project holds no film yet. */
   isBlank?: (project: Folder) => Promise<boolean>;
 }
 
-interface RunnerParts extends RunnerHost, AttemptParts {
+interface RunnerParts extends RunnerHost, AttemptParts, Pick<JobTable, 'transfer'> {
   /** All jobs in the order in which they were sent. */
   jobs: () => JobRecord[];
   /** What the app had to tell a chat while no agent worked in it. */
@@ -57,12 +53,14 @@ interface RunnerParts extends RunnerHost, AttemptParts {
   onSettled: (job: JobRecord) => void;
 }
 
+const lostConversation = 'The agent no longer had this conversation, so it began anew from what the chat shows.';
+
 type Outcome = { message: string } | { failure: RunFailure };
 
 /** Takes a job whose turn has come to its end, whatever happens on the way. */
 export function createRunner(parts: RunnerParts) {
   const { chats, environment, harness, publish, tools, updates } = parts;
-  const windows = createRunWindows(parts.history, engineLabel);
+  const enter = createRunPlaces(parts, parts.transfer);
   const waits = createLaunchWaits(parts);
   const programs = createProgramFeatures();
   const limits = createLimitHold();
@@ -73,7 +71,6 @@ export function createRunner(parts: RunnerParts) {
     publish(job);
     const { signal } = job._stop;
     let leave: (() => Promise<JobRecord[]>) | undefined;
-    let stopHearing: (() => Promise<void>) | undefined;
     let outcome: Outcome;
     try {
       if (parts.ready) await unlessStopped(parts.ready(job), signal);
@@ -81,16 +78,15 @@ export function createRunner(parts: RunnerParts) {
       await timedWait(job, 'setup', () => raise(job));
       await waits.untilFree(job);
       const wasBlank = await parts.isBlank?.(job.projectPath);
-      leave = await windows.join(job, changeableFilms(job.projectPath, job.attachments, access));
-      stopHearing = parts.hearWrites?.(job);
+      leave = await enter(job, access);
       outcome = await runTurns(job, access);
-      if (wasBlank && 'message' in outcome && !(await parts.isBlank?.(job.projectPath))) job.video = true;
+      const isFirstFilm = wasBlank && !job.movedFrom && 'message' in outcome;
+      if (isFirstFilm && !(await parts.isBlank?.(job.projectPath))) job.video = true;
     } catch (failure) {
       if (!signal.aborted && !(failure instanceof Refusal)) noteError(failure, 'runLaunch');
       outcome = { failure: launchFailure(job.engine, failure, job._requestHeld === true) };
     }
     job._answered = true;
-    await stopHearing?.().catch(noted('runWrites', undefined));
     const known = new Set(await leave?.());
     if (leave) await clearAway(job);
     // One that was stopped meanwhile has its end already.
@@ -112,7 +108,7 @@ export function createRunner(parts: RunnerParts) {
     const raised = raising && (await unlessStopped(raising, job._stop.signal));
     if (!raised || 'version' in raised) return Boolean(raised);
     const { message, ...facts } = raised;
-    throw new LaunchRefusal(message, { kind: 'too-old', ...facts });
+    throw new LaunchRefusal(message, { kind: blamed ? 'below-floor' : 'too-old', ...facts });
   }
 
   /** Another run of the project may still need what looks forgotten. */
@@ -131,10 +127,8 @@ export function createRunner(parts: RunnerParts) {
 
   /** Turn after turn, until the agent is done with the request and every correction to it. */
   async function runTurns(job: JobRecord, access: 'auto' | 'full'): Promise<Outcome> {
-    const {
-      _stop: { signal },
-      engine,
-    } = job;
+    const { engine } = job;
+    const { signal } = job._stop;
     const gathered = Promise.all([
       timedWait(job, 'skills', () => guidesFor(job)),
       timedWait(job, 'signin', () => environmentOf(job)),
@@ -156,17 +150,11 @@ export function createRunner(parts: RunnerParts) {
         if (job._noticeCurrent && !job._requestHeld && !(await job._noticeCurrent())) {
           throw new LaunchRefusal('This paid completion is stale.', { kind: 'cancelled' });
         }
-        const facts = {
-          env,
-          access,
-          signal,
-          guides,
-          tools,
-          features,
-          harness,
-          agyAcceptEdits: tried.has('edits-only'),
-        };
-        return await runAttempt(job, planTurn(job, { ...turn, ...facts }), parts);
+        const facts = { env, access, signal, guides, tools, features, harness };
+        const plan = planTurn(job, { ...turn, ...facts, agyAcceptEdits: tried.has('edits-only') });
+        const end = await runAttempt(job, plan, parts);
+        if (!end.failed) job.rules = plan.rules;
+        return end;
       } finally {
         release?.();
       }
@@ -188,6 +176,7 @@ export function createRunner(parts: RunnerParts) {
       job._answered = true;
       noteApplied(job, end.said ?? {});
       const why = end.failed ? classifyFailure(end) : failure;
+      if (why?.kind === 'failed' && tried.has('anew')) job.notice ??= lostConversation;
       await limits.note(job, why, env);
       return why ? { failure: why } : { message: end.reply };
     }
@@ -201,16 +190,15 @@ export function createRunner(parts: RunnerParts) {
   async function firstTurn(job: JobRecord, guides: RunGuides | undefined, lost = false): Promise<Turn> {
     const conversation = conversationOf(job, parts.jobs(), { anew: lost || job.fresh === true });
     const { resume } = conversation;
-    job._notes = [...parts.takeHeldNotes(job), ...(job._notes ?? [])];
-    const notes = job._notes.join('\n\n');
-    job._notesOffered = job._notes.length;
-    job._steersOffered = job.steersDelivered = job.steers?.length ?? 0;
+    job.rules = conversation.rules;
     const envOf = (engine: string) => environment(engine, job.projectPath);
     const { contextFor } = parts;
     const prompt =
       (resume && job._prompt) ||
       (await composeRunPrompt(job, { conversation, guides, jobs: parts.jobs(), envOf, contextFor }));
-    return { prompt: notes ? `${prompt}\n\n${notes}` : prompt, resume };
+    job._notes = [...parts.takeHeldNotes(job), ...(job._notes ?? [])];
+    markAllTold(job);
+    return { prompt: [prompt, ...job._notes].join('\n\n'), resume };
   }
 
   /** Starts the project's chat process as the next request of the chat would; of other agents, asks what they can do. */
@@ -241,7 +229,6 @@ function noted<Other>(place: string, other: Other) {
 
 /** Corrections and notes that the agent did not take up while it worked are its next turn. */
 function untoldTurn(job: JobRecord): Turn | undefined {
-  job._steersOffered = job.steersDelivered;
   const { corrections = [], notes = [] } = takeUntold(job) ?? {};
   if (!corrections.length && !notes.length) return undefined;
   // An agent without a memory is told the request once more.

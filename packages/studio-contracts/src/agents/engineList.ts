@@ -38,6 +38,8 @@ export interface EngineRow {
   canAddAccount?: true;
   /** What the person pays with, as the agent words it. */
   plan?: string;
+  /** Codex: by what it is signed in: "chatgpt", "api_key", "app_key", "env" or "other". */
+  login?: string;
   /** The line that installs it by hand; the app can run it too. */
   installCommand?: string;
   docsUrl?: string;

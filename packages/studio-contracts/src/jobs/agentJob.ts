@@ -67,8 +67,10 @@ export interface AgentJob extends RequestDetails {
   steps: Record<string, unknown>[];
   context?: { tokens?: number; window?: number };
   sessionId?: string;
+  /** A digest of the standing instructions that its conversation holds. */
   rules?: string;
-  rulesSince?: Epoch;
+  /** The project in which it was asked for, where its agent has opened another one and gone on there. */
+  movedFrom?: Folder;
   /** How many of `steers` the agent has been given. */
   steersDelivered?: number;
   /** For each of those, how long the log was when the agent read it; nothing for one that went with the request. */

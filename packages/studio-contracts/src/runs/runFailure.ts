@@ -33,4 +33,9 @@ export interface RunFailure {
   step?: string;
   missingFile?: string;
   procs?: Record<string, unknown>[];
+
+  /** An agent that never began: how far its launcher came, and whether and when it asked for the app's tools. */
+  startStage?: string;
+  toolsListed?: boolean;
+  toolsListedS?: number;
 }

@@ -170,7 +170,9 @@ export function createEngineList({ bundled, environment, isRefused, ownEngines, 
       if (failureKind === 'signed-out') signedOut.add(engine);
       else signedOut.delete(engine);
       const id = outside.find((known) => known === engine);
-      const hasChanged = ['signed-out', 'key-refused', 'not-installed', 'too-old'].includes(failureKind ?? '');
+      const hasChanged = ['signed-out', 'key-refused', 'not-installed', 'too-old', 'below-floor'].includes(
+        failureKind ?? '',
+      );
       if (id && hasChanged) void checkAgain(id, true).catch(() => {});
     },
   };

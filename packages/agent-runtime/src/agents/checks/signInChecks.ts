@@ -14,6 +14,8 @@ export interface SignInCheck {
   signedIn: boolean | null;
   /** What pays, as the agent words it. */
   plan?: string;
+  /** Codex: by what it is signed in. */
+  login?: string;
   /** A key pays, and it comes from a variable. */
   billsApiKey?: true;
   byEnv?: true;
@@ -35,16 +37,26 @@ export async function checkSignIn(engine: EngineId, asked: Asked): Promise<SignI
   if (engine === 'codex' && env.CODEX_HOME && !existsSync(codexHome(env)))
     return { signedIn: false, homeMissing: true };
   if (billing && env[billing.key]?.trim()) {
-    return { signedIn: true, byEnv: true, billsApiKey: true, ...(engine === 'claude' && { plan: claudeApiPlan }) };
+    return {
+      signedIn: true,
+      byEnv: true,
+      billsApiKey: true,
+      ...(engine === 'claude' ? { plan: claudeApiPlan } : { login: 'app_key' }),
+    };
   }
   const providerKey = engine === 'codex' ? (await codexSettings(env)).providerKey : undefined;
-  if ([...keys, providerKey].some((name) => name && env[name]?.trim())) return { signedIn: true, byEnv: true };
+  if ([...keys, providerKey].some((name) => name && env[name]?.trim()))
+    return { signedIn: true, byEnv: true, ...(engine === 'codex' && { login: 'env' }) };
   if (engine === 'copilot') return { signedIn: await copilotSignedIn(asked) };
   if (engine === 'hermes') return { signedIn: await hermesSignedIn(asked) };
   if (!statusCommand) return { signedIn: null };
   const answer = await askProgram(program, statusCommand, env, { timeoutMs });
   const signedIn = readStatus(answer);
-  const plan = signedIn && planIn(engine, answer);
+  if (signedIn && engine === 'codex') {
+    const { login = 'other', plan } = codexLogins.find(({ words }) => words.test(answer.text)) ?? {};
+    return { signedIn, login, ...(plan && { plan }) };
+  }
+  const plan = signedIn && planIn(answer);
   return { signedIn, ...(plan && { plan }) };
 }
 
@@ -54,8 +66,7 @@ function readStatus({ code, stalled, stdout, text }: ProgramAnswer): boolean | n
   return code === 0 || (stalled && (stdout.trim() !== '' || /\blogged in\b/i.test(text))) ? true : null;
 }
 
-function planIn(engine: EngineId, { stdout, text }: ProgramAnswer): string | undefined {
-  if (engine === 'codex') return codexLogins.find(({ words }) => words.test(text))?.plan;
+function planIn({ stdout }: ProgramAnswer): string | undefined {
   const { authMethod, subscriptionType } = parseObject(stdout) ?? {};
   const kind = textOf(subscriptionType);
   if (kind) return `Claude ${kind[0]!.toUpperCase()}${kind.slice(1)}`;

@@ -30,17 +30,25 @@ export function startCodexTurn(plan: SpawnPlan, start: CodexStart, hear: Hear, s
     hear: read,
     allowed: () => allowed,
   });
+  const interrupt = () => void request('turn/interrupt', { threadId, turnId }).catch(() => {});
   const stop = stopOn(signal, child, () => {
-    if (turnId) request('turn/interrupt', { threadId, turnId }).catch(() => {});
-    return turnId !== '';
+    if (turnId) interrupt();
+    return threadId !== '';
   });
+
+  /** A stop that came before the turn had a name reaches it now. */
+  function noteTurn(turn: unknown) {
+    if (turnId) return;
+    turnId = textOf(fieldsOf(turn)?.id);
+    if (turnId && signal.aborted) interrupt();
+  }
 
   function read(message: Fields, line: string): boolean {
     const params = fieldsOf(message.params) ?? {};
     // Helpers of the agent have threads of their own.
     if (over || (params.threadId !== undefined && params.threadId !== threadId)) return false;
     hear.line(line);
-    if (message.method === 'turn/started') turnId = textOf(fieldsOf(params.turn)?.id);
+    if (message.method === 'turn/started') noteTurn(params.turn);
     tokens = tokensOf(message).tokens ?? tokens;
     const end = turnEnd(message, tokens);
     if (end) finish(end.failure);
@@ -80,8 +88,9 @@ export function startCodexTurn(plan: SpawnPlan, start: CodexStart, hear: Hear, s
     threadId = textOf(fieldsOf(opened.thread)?.id);
     tell({ type: 'thread.started', thread_id: threadId });
     if (resume) tokens = await codexLastTokens(fieldsOf(opened.thread)?.path);
+    if (signal.aborted) return finish();
     const { turn } = await request('turn/start', { threadId, input, ...(effort && { effort }) });
-    turnId ||= textOf(fieldsOf(turn)?.id);
+    noteTurn(turn);
     noteCodexStart(steps, own.length, resume !== null, codexHome(plan.env));
   }
 

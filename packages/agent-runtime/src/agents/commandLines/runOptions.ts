@@ -6,6 +6,8 @@ export interface RunEndpoints {
   env?: Record<string, string>;
   /** Where the tools answer that use the computer, for a run that may. */
   computerUrl?: string;
+  /** For a run that was to use it: why it may not, in words for its card. */
+  computerOff?: string;
 }
 
 /** The variable in which an agent finds the token of its run. */
@@ -56,6 +58,8 @@ export interface RunOptions extends ProgramFeatures {
   session: string;
   /** Standing instructions. */
   system?: string;
+  /** The conversation that it goes on with has heard exactly these. */
+  rulesHeld?: boolean;
   /** The agent may ask the person. */
   asks?: boolean;
   readDirs: string[];

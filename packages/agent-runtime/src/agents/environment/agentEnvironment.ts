@@ -33,7 +33,7 @@ const withProxy = (env: NodeJS.ProcessEnv) =>
   proxyEnvironment(env, env.ANTHROPIC_BASE_URL ?? 'https://api.anthropic.com');
 
 interface EnvironmentParts {
-  /** The app's own variables. It gains the person's opt-outs, which count for the app too. */
+  /** The app's own variables. It gains the person's opt-outs, and the folders of their Path: both count for the app too. */
   env: NodeJS.ProcessEnv;
   home?: string;
   /** Keeps the opt-outs for a day on which the shell cannot be read. */
@@ -44,6 +44,7 @@ interface EnvironmentParts {
 
 /** What every agent is started with: the variables of the person's own terminal, read once and again when asked. */
 export function createAgentEnvironment({ claude, env, home = homedir(), optOutFile }: EnvironmentParts) {
+  const startPath = env.PATH;
   let reading: Promise<{ variables: NodeJS.ProcessEnv; keys: string[] }> | undefined;
 
   async function takeOptOuts({ failed, variables }: ShellReading) {
@@ -67,7 +68,8 @@ export function createAgentEnvironment({ claude, env, home = homedir(), optOutFi
     const kept = Object.fromEntries(
       Object.entries(env).filter(([name]) => !notForAgents.test(name) && name !== 'Path'),
     );
-    const PATH = mergePaths(ownFolders(env.PATH), shell.path, env.PATH, usualFolders(home));
+    const PATH = mergePaths(ownFolders(startPath), shell.path, startPath, usualFolders(home));
+    if (shell.path) env.PATH = mergePaths(startPath, shell.path);
     const variables = { ...shell.variables, ...kept, PATH, ...(program && { VANTORA_AGENT_BIN: program }) };
     return { variables, keys: shell.keys ?? [] };
   }

@@ -1,9 +1,10 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { jsonText } from '@vantora/system/files/jsonFile.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { findProgram } from '@vantora/system/process/findProgram.ts';
 import { existsSync, readFileSync } from 'node:fs';
-import { readFile, rm } from 'node:fs/promises';
+import { mkdir, readFile, readdir, rm } from 'node:fs/promises';
 import { delimiter, dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 
@@ -14,6 +15,9 @@ interface ToolsParts {
   /** The module behind `vantora`, and what it has to find in its variables. */
   entry: string;
   entryEnv: Record<string, string>;
+  version?: string;
+  /** Programs of the app by their names, for a computer that has none of that name. */
+  programs?: Record<string, string>;
   /** The person's own variables: what is on their Path is not brought along. */
   env: NodeJS.ProcessEnv;
   platform?: string;
@@ -36,6 +40,14 @@ for word in "$@"; do
   esac
 done
 ${real ? `exec ${quoted(real)} "$@"` : 'echo "npx: not found" >&2; exit 127'}`;
+
+/** Asked by a signal, a command that has come to a halt says what it waits for. Node's whole report would name its tokens. */
+const hangReportScript = (folder: Folder) => `process.on('SIGUSR2', () => {
+  const { javascriptStack, libuv } = process.report.getReport();
+  const file = ${JSON.stringify(folder)} + '/hang-' + process.pid + '.json';
+  require('node:fs').writeFileSync(file, JSON.stringify({ javascriptStack, libuv }));
+});
+`;
 
 /** macOS has none, and agents use it all the time. */
 const timeoutScript = `exec perl -e '
@@ -65,32 +77,30 @@ function isAppZdotdir(folder: Folder): boolean {
  * The commands that agents find on their Path whatever the computer has. The folder is their npm prefix too, so that
  * nothing which they install lands among the person's own. Answers how to add all this to an agent's variables.
  */
-export async function prepareAgentCli({ entry, entryEnv, env, folder, platform = process.platform }: ToolsParts) {
+export async function prepareAgentCli(parts: ToolsParts) {
+  const { entry, entryEnv, env, folder, platform = process.platform, programs = {}, version = '0.0.0' } = parts;
   const isWindows = platform === 'win32';
   const [bin, modules] = isWindows
     ? [folder, join(folder, 'node_modules')]
     : [join(folder, 'bin'), join(folder, 'lib', 'node_modules')];
-  const [runtime, zsh] = [join(folder, 'runtime'), join(folder, 'zsh')];
+  const [runtime, zsh, reports] = [join(folder, 'runtime'), join(folder, 'zsh'), join(folder, 'hang-reports')];
   const files = new Map<string, string>();
   const script = (path: string, text: string) => files.set(path, `#!/bin/sh\n${text}\n`);
 
-  function launcher(path: string, ...words: string[]) {
-    const command = [process.execPath, ...words];
+  function launcher(path: string, ...command: string[]) {
     script(path, `exec ${command.map((word) => quoted(isWindows ? word.replaceAll('\\', '/') : word)).join(' ')} "$@"`);
     const line = command.map((word) => `"${word.replaceAll('%', '%%')}"`).join(' ');
     if (isWindows) files.set(`${path}.cmd`, `@echo off\r\nsetlocal DisableDelayedExpansion\r\n${line} %*\r\n`);
   }
 
-  function tool(name: string, code: string) {
-    files.set(join(modules, name, 'package.json'), jsonText({ name, version: '0.0.0', bin: { [name]: 'cli.js' } }));
+  function tool(name: string, code: string, own = '0.0.0') {
+    files.set(join(modules, name, 'package.json'), jsonText({ name, version: own, bin: { [name]: 'cli.js' } }));
     files.set(join(modules, name, 'cli.js'), `#!/usr/bin/env node\n${code}\n`);
-    launcher(join(bin, name), join(modules, name, 'cli.js'));
+    launcher(join(bin, name), process.execPath, join(modules, name, 'cli.js'));
   }
 
-  tool(
-    'vantora',
-    `Object.assign(process.env, ${JSON.stringify(entryEnv)});\nimport(${JSON.stringify(pathToFileURL(entry).href)});`,
-  );
+  const start = `Object.assign(process.env, ${JSON.stringify(entryEnv)});\nimport(${JSON.stringify(pathToFileURL(entry).href)});`;
+  tool('vantora', `${isWindows ? '' : hangReportScript(reports)}${start}`, version);
   tool('skills', `console.error(${JSON.stringify(noSkills)});\nprocess.exitCode = 2;`);
 
   // Started from an agent's shell, the app has an earlier one's tools on its Path.
@@ -105,9 +115,13 @@ export async function prepareAgentCli({ entry, entryEnv, env, folder, platform =
     .map((path) => join(dirname(process.execPath), path, 'npm', 'bin'))
     .find(existsSync);
   const hasNode = findProgram('node', own) !== undefined;
-  if (!hasNode) launcher(join(runtime, 'node'));
+  if (!hasNode) launcher(join(runtime, 'node'), process.execPath);
   for (const name of ['npm', 'npx']) {
-    if (npm && !(hasNode && findProgram(name, own))) launcher(join(runtime, name), join(npm, `${name}-cli.js`));
+    if (npm && !(hasNode && findProgram(name, own)))
+      launcher(join(runtime, name), process.execPath, join(npm, `${name}-cli.js`));
+  }
+  for (const [name, program] of Object.entries(programs)) {
+    if (!findProgram(name, own)) launcher(join(runtime, name), program);
   }
   const hasRuntime = [...files.keys()].some((path) => dirname(path) === runtime);
   script(
@@ -121,9 +135,10 @@ export async function prepareAgentCli({ entry, entryEnv, env, folder, platform =
 
   const stale = [
     join(bin, 'timeout'),
-    ...['node', 'npm', 'npx'].flatMap((name) => [join(runtime, name), join(runtime, `${name}.cmd`)]),
+    ...(await unlessMissing(readdir(runtime), [])).map((name) => join(runtime, name)),
   ];
   await Promise.all([
+    mkdir(reports, { recursive: true, mode: 0o700 }),
     ...stale.filter((path) => !files.has(path)).map((path) => rm(path, { force: true })),
     ...[...files].map(async ([path, text]) => {
       if ((await readFile(path, 'utf8').catch(() => '')) !== text) await writeWhole(path, text, { mode: 0o755 });
@@ -141,6 +156,7 @@ export async function prepareAgentCli({ entry, entryEnv, env, folder, platform =
       ...(!isWindows && forZsh),
       PATH: mergePaths(bin, hasRuntime ? runtime : '', given.PATH),
       NPM_CONFIG_PREFIX: folder,
+      ...(npm && files.has(join(runtime, 'npm')) && { npm_execpath: join(npm, 'npm-cli.js') }),
       PYTHONPYCACHEPREFIX: join(folder, 'pycache'),
     };
   };

@@ -42,7 +42,8 @@ export async function withModProfile(
   const { options, signal } = launch;
   const claude = harness?.profileOn() && options.mode !== 'onboarding' && findProgram(plain.program, plain.env);
   if (!harness || !claude) return plain;
-  const env = { ...plain.env, [recordVariable]: JSON.stringify(runRecord(launch, harness.vantora)) };
+  const record = runRecord(launch, harness.vantora);
+  const env = { ...plain.env, [recordVariable]: JSON.stringify(record) };
   let launcher: string | undefined;
   let profile: LaunchArguments;
   try {
@@ -63,7 +64,7 @@ export async function withModProfile(
     program: process.execPath,
     args: [launcher, 'run', ...abilities, '--', claude, ...args],
     env,
-    harness: true,
+    harness: { features: record.features, tools: Object.values(profile.hostNames) },
   };
 }
 

@@ -40,7 +40,10 @@ export async function withQuor(
   const { pluginDirs = [], system, tools } = launch.options;
   const { release, ...llm } = await gateway(launch.project);
   launch.own(release);
-  const ofRun = Object.keys(tools?.env ?? {});
+  const ofRun = [
+    ...Object.keys(tools?.env ?? {}),
+    ...Object.keys(plain.env).filter((name) => /^VNA_(?:RUN|SKILLS)_/.test(name)),
+  ];
   const holdsToken = Object.keys(plain.env).filter((name) => tools && plain.env[name] === tools.token);
   const shellEnv = [...new Set(['PATH', 'VANTORA_DESKTOP_PROJECT', ...ofRun, ...holdsToken])];
   const record = { ...runRecord(launch, vantora), shellEnv, llm, skills: [], quorHome, system };
@@ -53,5 +56,11 @@ export async function withQuor(
   const copies = await Promise.all(pluginDirs.map(async (plugin) => (await renamed?.(plugin, hostNames)) ?? plugin));
   const skills = (await Promise.all(copies.map((plugin) => skillsIn(join(plugin, 'skills'))))).flat();
   const args = [launcher, 'run', ...skills.map(({ folder }) => `--skill=${folder}`), '--', ...plain.args];
-  return { program: process.execPath, args, env, input: launch.prompt, harness: true };
+  return {
+    program: process.execPath,
+    args,
+    env,
+    input: launch.prompt,
+    harness: { features: record.features, tools: [] },
+  };
 }

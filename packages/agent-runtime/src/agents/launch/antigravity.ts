@@ -32,7 +32,8 @@ export async function prepareAgy({ options, privateFolder, project }: Launch): P
   }
   const entries = [...paths].map((path) => ({ path }));
   if (entries.length) await writeJson(join(guidesDir, '.agents', 'skills.json'), { entries });
-  return { options: { guidesDir, system } };
+  // What its conversation has heard names the folder of an earlier turn, which is gone.
+  return { options: { guidesDir, system, rulesHeld: false } };
 }
 
 async function refuseStarters(folders: readonly string[]): Promise<void> {

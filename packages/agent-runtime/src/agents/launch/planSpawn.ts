@@ -58,7 +58,7 @@ async function prepare(launch: Launch): Promise<Prepared> {
 
 async function startOf(launch: Launch, harness: Harness | undefined): Promise<Start> {
   const { engine, env, options, program, project, prompt } = launch;
-  const input = turnInput(engine, prompt, options.resume ? undefined : options.system);
+  const input = turnInput(engine, prompt, options.rulesHeld ? undefined : options.system);
   const plain: Start = { program, args: engineArgs(engine, project, options), env, input };
   if (engine === 'claude') return keepOutOfArguments(await withModProfile(plain, launch, harness), launch);
   if (engine === 'quor') return withQuor(plain, launch, harness);

@@ -2,6 +2,7 @@ import type { EngineModel } from '@vantora/studio-contracts/agents/engineList.ts
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { findProgram } from '@vantora/system/process/findProgram.ts';
 import { join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 
 import { askProgram } from '../checks/askProgram.ts';
 import { askCopilot } from '../checks/signInChecks.ts';
@@ -109,16 +110,29 @@ export async function listModels(engine: string, env: NodeJS.ProcessEnv): Promis
   return engineModels[engine] ?? [];
 }
 
-/** Asking takes a second or more, so the last list is the answer while the agent is asked, once in a launch. */
-export function createModelLists(folder: string, envOf: (engine: string) => Promise<NodeJS.ProcessEnv>) {
+/**
+ * Asking takes a second or more, so the last list is the answer while the agent is asked, once in a launch.
+ * `onChanged`: it has answered with another one.
+ */
+export function createModelLists(
+  folder: string,
+  envOf: (engine: string) => Promise<NodeJS.ProcessEnv>,
+  onChanged?: (engine: string) => void,
+) {
+  /** Listed, and refused to this account when a run asked for them. */
+  const refused = new Set<string>();
   const asked = new Map<string, Promise<EngineModel[]>>();
   const fileOf = (engine: string) => join(folder, `${engine}.models.json`);
   let isStale = false;
 
   async function ask(engine: string) {
     const models = await listModels(engine, await envOf(engine));
-    if (models.length) await writeJson(fileOf(engine), models);
-    else asked.delete(engine);
+    const before = await readJsonOr(fileOf(engine), []);
+    if (!models.length) asked.delete(engine);
+    else if (!isDeepStrictEqual(before, models)) {
+      await writeJson(fileOf(engine), models);
+      if (listOf(before).length) onChanged?.(engine);
+    }
     return models;
   }
 
@@ -129,12 +143,15 @@ export function createModelLists(folder: string, envOf: (engine: string) => Prom
       asked.set(engine, asking);
       asking.catch(() => asked.delete(engine));
       const kept = isStale ? [] : listOf(await readJsonOr(fileOf(engine), []));
-      return kept.length ? (kept as unknown as EngineModel[]) : asking;
+      const models = kept.length ? (kept as unknown as EngineModel[]) : await asking;
+      return models.filter(({ id }) => !refused.has(`${engine} ${id}`));
     },
+    noteRefused: (engine: string, model: string) => void refused.add(`${engine} ${model}`),
     /** Another account or another version has other models. */
     forget() {
       isStale = true;
       asked.clear();
+      refused.clear();
     },
   };
 }

@@ -42,6 +42,9 @@ function readClaudeEvent(event: Fields, emit: Emit, streamed = false): TurnResul
   emitContext(event, emit);
   switch (event.type) {
     case 'result': {
+      for (const { tool_input: input, tool_name: name, tool_use_id: id } of listOf(event.permission_denials)) {
+        if (name === 'Bash') emit({ type: 'denied', id: textOf(id), command: textOf(fieldsOf(input)?.command) });
+      }
       const failures = Array.isArray(event.errors) ? event.errors.filter((item) => typeof item === 'string') : [];
       return { reply: textOf(event.result) || failures.join('\n'), isError: Boolean(event.is_error) };
     }

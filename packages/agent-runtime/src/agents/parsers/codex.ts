@@ -33,7 +33,7 @@ export function createCodexParser(): LineParser {
     const item = fieldsOf(event.item);
     if (!item) return undefined;
     const done = event.type === 'item.completed';
-    if (item.type === 'command_execution') readCommand(item, { starts: event.type === 'item.started', done }, emit);
+    if (item.type === 'command_execution') readCommand(item, done, emit);
     if (!done) return undefined;
     const kind = proseKinds[textOf(item.type)];
     if (!kind) {
@@ -49,10 +49,10 @@ export function createCodexParser(): LineParser {
   };
 }
 
-function readCommand(item: Fields, { starts, done }: { starts: boolean; done: boolean }, emit: Emit): void {
+function readCommand(item: Fields, done: boolean, emit: Emit): void {
   const id = textOf(item.id);
   const command = innerCommand(textOf(item.command));
-  if (starts && command) emit({ type: 'command', id, command });
+  if (command) emit({ type: 'command', id, command });
   if (!done) return;
   const exitCode = numberOf(item.exit_code);
   emit({

@@ -1,7 +1,9 @@
 import type { RunEvent } from '@vantora/studio-contracts/runs/runEvent.ts';
 import { expect, test } from 'vitest';
 
+import { createLineReader } from '../../runs/lineReader.ts';
 import type { EngineId } from '../engineFacts.data.ts';
+import { createOpencodeParser } from './others.ts';
 import { parsers } from './parserOf.ts';
 
 /** Events in short: their type, id and what tells them apart. */
@@ -77,6 +79,7 @@ test.each<{ why: string; engine?: EngineId; lines: (object | string)[]; events?:
     ],
     events: [
       { type: 'output', text: 'a notice' },
+      { type: 'command', id: 'c', command: 'x' },
       { type: 'command-end', id: 'c', failed: true, output: '' },
       { type: 'prose', kind: 'text', text: '', starts: true },
       { type: 'prose', kind: 'text', text: 'one', starts: false },
@@ -120,4 +123,24 @@ test.each<{ why: string; engine?: EngineId; lines: (object | string)[]; events?:
   },
 ])('$why', ({ engine = 'claude', lines, events = [], results = [] }) => {
   expect(read(engine, lines)).toEqual({ events, results });
+});
+
+test('for a reader that may miss the end of a step, each text of OpenCode answers already', () => {
+  const parse = createOpencodeParser({ tailTurn: true });
+  const lines = [
+    { type: 'text', part: { text: 'One' } },
+    { type: 'step_finish' },
+    { type: 'text', part: { text: 'Two' } },
+  ];
+  expect(lines.map((line) => parse(JSON.stringify(line), () => {})?.reply)).toEqual(['One', 'One', 'Two']);
+});
+
+test.each([
+  { why: 'that its profile serves', tool: 'look_at_frame', behavior: 'allow' },
+  { why: 'of any other kind', tool: 'Bash', behavior: 'deny' },
+])('Claude Code asks for a call $why', ({ behavior, tool }) => {
+  const read = createLineReader('claude', { hostTools: () => ['look_at_frame'] });
+  const request = { subtype: 'can_use_tool', tool_name: tool, tool_use_id: 'call', input: {} };
+  const { answer } = read(JSON.stringify({ type: 'control_request', request_id: 'asked', request }));
+  expect(answer).toMatchObject({ response: { request_id: 'asked', response: { behavior } } });
 });

@@ -14,8 +14,10 @@ export interface SpawnPlan {
   input?: string;
   /** …or, for Codex as a server, what it is asked to do. */
   codex?: CodexStart;
-  /** It runs through the launcher of the app's own agent package. */
-  harness?: true;
+  /** It runs through the launcher of the app's own agent package: what that was told is on, and the tools it serves. */
+  harness?: { features: string[]; tools: string[] };
+  /** Why it may not use the computer. */
+  computerOff?: string;
   /** By which the app's tools know who calls. */
   toolsKey?: string;
   /** Ends all that only this process needs: private files, its right to the tools. */

@@ -29,3 +29,19 @@ export function createStderrReader(
     }
   };
 }
+
+/**
+ * A launcher says on its error output how far its start has come, a line each: "vantora-start: STAGE". The stage
+ * "spoke" says that the agent behind it is at work.
+ */
+export function createStageReader(): (text: string) => { stage?: string; hasSpoken: boolean } {
+  let rest = '';
+  let stage: string | undefined;
+  return (text) => {
+    const lines = (rest + text).split('\n');
+    rest = lines.pop()!.slice(0, 200);
+    const named = lines.flatMap((line) => /^vantora-start: ([a-z-]{1,40})\s*$/.exec(line)?.[1] ?? []);
+    stage = named.at(-1) ?? stage;
+    return { stage, hasSpoken: named.includes('spoke') };
+  };
+}

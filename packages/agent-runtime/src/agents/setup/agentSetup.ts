@@ -78,11 +78,15 @@ export function createAgentSetup({ account, env, environment, refuse, tellConfir
     const startedAt = Date.now();
     const slow = setTimeout(() => kind === 'install' && tellSlow(step, true), slowMs);
     let lines: readonly string[] = [];
+    let attempts = 0;
+    let spawnCode: string | undefined;
 
     async function start(program: SetupCommand): Promise<SetupEnd> {
       const limits = kind === 'install' ? installLimits : signInLimits;
+      attempts += 1;
       const end = await runCommand(program, { env: agentEnv, limits, signal, onLine: reader.line, onStart });
       ({ lines } = end);
+      spawnCode = end.startCode;
       return end;
     }
 
@@ -102,7 +106,17 @@ export function createAgentSetup({ account, env, environment, refuse, tellConfir
       const isCancelled = signal.aborted || answer.cancelled;
       const seconds = Math.round((Date.now() - startedAt) / 1000);
       const how = answer.ok ? 'ok' : isCancelled ? 'cancelled' : outcome === 'timed-out' ? outcome : 'failed';
-      const trail = { ...about, seconds, cause: outcome, ...(kind === 'sign-in' && reader.trail()), ...facts };
+      const proxied = Boolean(agentEnv.HTTPS_PROXY || agentEnv.https_proxy);
+      const trail = {
+        ...about,
+        seconds,
+        attempts,
+        proxied,
+        spawn_code: spawnCode,
+        cause: outcome,
+        ...(kind === 'sign-in' && reader.trail()),
+        ...facts,
+      };
       track('desktop_agent_setup_ended', { ...trail, outcome: how });
       if (how === 'failed' || (how === 'timed-out' && kind === 'install')) {
         // The lines of a sign-in hold its address and its codes.

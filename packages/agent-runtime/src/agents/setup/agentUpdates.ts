@@ -84,11 +84,17 @@ export function createAgentUpdates({ beforeUpdate, engines, environment, useNati
     return answer.ok || answer.kind === 'offline' ? answer : undefined;
   }
 
+  /** The channel that the person follows may be behind what they have; an update never takes a version away. */
+  async function targetOf(installed: Installed, version: string): Promise<string> {
+    const latest = installed.channel === 'latest' ? undefined : await latestOf(installed);
+    return latest && isOlder(latest, version) ? version : installed.channel;
+  }
+
   async function carryOut(engine: EngineId, notice?: Notice): Promise<UpdateAnswer> {
     const { label } = engineFacts[engine];
     const [installed, before] = await Promise.all([find(engine), versionOf(engine)]);
     if (!installed || !before) throw new Refusal(`${label} is not installed, so there is nothing to update.`);
-    const command = updateCommand(engine, installed.program, installed.realPath, installed.channel);
+    const command = updateCommand(engine, installed.program, installed.realPath, await targetOf(installed, before));
     if (!command) throw new Refusal(`Vantora cannot update ${label}. Update it the way you installed it.`);
     if (users.get(engine)) notice?.(`Updating ${label} after your other video finishes…`);
     while (users.get(engine)) await once(changes, 'change', { signal: stop.signal });
@@ -176,15 +182,9 @@ export function createAgentUpdates({ beforeUpdate, engines, environment, useNati
       if (isRaised) return { version: answer.version };
       if (answer.ok && blamed) return undefined;
       const updateFailed = answer.ok ? 'The update ran, but it is still too old.' : answer.message;
-      return {
-        ...{
-          have,
-          need: blamed ? undefined : need,
-          updateFailed,
-          message: `This ${label} is too old for Vantora. ${updateFailed}`,
-        },
-        ...(answer.ok ? { updateWhy: 'still_old' } : { updateWhy: answer.kind, update: answer.command }),
-      };
+      const message = `This ${label} is too old for Vantora. ${updateFailed}`;
+      const why = answer.ok ? { updateWhy: 'still_old' } : { updateWhy: answer.kind, update: answer.command };
+      return { have, need: blamed ? undefined : need, updateFailed, message, ...why };
     },
     /** The person says that they have mended something. */
     forgetFailures: () => denied.clear(),

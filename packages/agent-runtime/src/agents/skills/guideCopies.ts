@@ -1,14 +1,14 @@
+import type { PluginRecord } from '@vantora/studio-contracts/plugins/keptPlugin.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { jsonText } from '@vantora/system/files/jsonFile.ts';
-import { codeOf, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
-import { randomUUID } from 'node:crypto';
-import { mkdir, readFile, readdir, rename, rm, stat, writeFile } from 'node:fs/promises';
-import { basename, dirname, join, sep } from 'node:path';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { readFile, readdir, rm, stat } from 'node:fs/promises';
+import { basename, join, sep } from 'node:path';
 
 import { type ToolNames, markMissingTools, withHostNames } from './markMissingTools.ts';
-import { recordFile } from './pluginFolder.ts';
-import { skillFileName } from './skillFile.ts';
+import { filesOf, recordFile } from './pluginFolder.ts';
+import { skillFileName, writeFolder } from './skillFile.ts';
 
 const format = 2;
 
@@ -40,6 +40,10 @@ interface CopyFor {
   hostNames?: Record<string, string>;
 }
 
+function adjusted(path: string, text: string, { hostNames = {}, tools }: CopyFor): string {
+  return withHostNames(tools && /\.(?:md|txt)$/i.test(path) ? markMissingTools(text, tools) : text, hostNames);
+}
+
 /**
  * The app's own skills, as plugin folders that agents load. There is one copy for each set of tools that a run can
  * have, in which the texts say which of the tools they name it lacks. A copy never changes once it can be seen, and its
@@ -48,13 +52,12 @@ interface CopyFor {
 export function createGuideCopies({ source, target }: { source: Folder; target: Folder }) {
   const copies = new Map<string, Promise<Folder>>();
   const madeFor = new Map<Folder, CopyFor>();
+  const keptFor = new Map<Folder, [PluginRecord, CopyFor]>();
   let reading: ReturnType<typeof readGuides> | undefined;
 
   /** Copies of earlier versions: no agent of an earlier start is left that could read them. */
   async function removeOthers(version: string) {
-    const names = (await unlessMissing(readdir(target), [])).filter(
-      (name) => !name.startsWith(version) || name.includes('stage'),
-    );
+    const names = (await unlessMissing(readdir(target), [])).filter((name) => !name.startsWith(version));
     await Promise.all(names.map((name) => rm(join(target, name), { recursive: true, force: true })));
   }
 
@@ -76,17 +79,15 @@ export function createGuideCopies({ source, target }: { source: Folder; target: 
     return { files, version };
   }
 
-  async function make(key: string, { hostNames = {}, tools }: CopyFor): Promise<Folder> {
+  async function make(key: string, wanted: CopyFor): Promise<Folder> {
     const { files, version } = await (reading ??= readGuides());
     const folder = join(target, `${version}-${key}`);
     if (await unlessMissing(stat(folder))) return folder;
     const written = new Map<string, Buffer | string>();
     for (const { content, path } of files) {
-      const text = content.includes(0) ? undefined : content.toString();
-      const told =
-        text && withHostNames(tools && /\.(?:md|txt)$/i.test(path) ? markMissingTools(text, tools) : text, hostNames);
+      const told = content.includes(0) ? content : adjusted(path, content.toString(), wanted);
       for (const place of placesOf(path)) {
-        written.set(place, told ?? content);
+        written.set(place, told);
         const [plugin] = place.includes('/skills/') ? place.split('/skills/') : [];
         const facts = plugin && {
           name: basename(plugin),
@@ -96,20 +97,7 @@ export function createGuideCopies({ source, target }: { source: Folder; target: 
         if (facts) written.set(`${plugin}/.claude-plugin/plugin.json`, jsonText(facts));
       }
     }
-    const stage = join(target, `${version}-stage-${randomUUID()}`);
-    try {
-      await Promise.all(
-        [...written].map(async ([place, content]) => {
-          await mkdir(dirname(join(stage, place)), { recursive: true });
-          await writeFile(join(stage, place), content);
-        }),
-      );
-      await rename(stage, folder).catch((failure: unknown) => {
-        if (!['EEXIST', 'ENOTEMPTY', 'EPERM'].includes(codeOf(failure) ?? '')) throw failure; // another one was faster
-      });
-    } finally {
-      await rm(stage, { recursive: true, force: true, maxRetries: 3 });
-    }
+    await writeFolder(folder, written);
     return folder;
   }
 
@@ -133,10 +121,23 @@ export function createGuideCopies({ source, target }: { source: Folder; target: 
     return folder;
   }
 
+  /** A plugin that the person kept, as runs get it: no agent has the person's own folder of it. */
+  async function copyKept(record: PluginRecord, wanted: CopyFor): Promise<Folder> {
+    const { version } = await (reading ??= readGuides());
+    const files = Object.entries(filesOf(record)).map(([path, text]) => [path, adjusted(path, text, wanted)] as const);
+    const folder = join(target, `${version}-kept-${contentHash(JSON.stringify(files)).slice(0, 16)}`, record.id);
+    if (!(await unlessMissing(stat(folder)))) await writeFolder(folder, files);
+    keptFor.set(folder, [record, wanted]);
+    return folder;
+  }
+
   return {
     copyFor,
-    /** The same plugin with the tools named as a launcher does. One of the person's stays as it is. */
+    copyKept,
+    /** The same plugin with the tools named as a launcher does. */
     async renamed(plugin: Folder, hostNames: Record<string, string>): Promise<Folder> {
+      const kept = keptFor.get(plugin);
+      if (kept) return copyKept(kept[0], { ...kept[1], hostNames });
       const [folder, wanted] = [...madeFor].find(([copy]) => plugin.startsWith(copy + sep)) ?? [];
       return folder ? join(await copyFor({ ...wanted, hostNames }), plugin.slice(folder.length)) : plugin;
     },

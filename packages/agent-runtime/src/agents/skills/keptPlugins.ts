@@ -5,10 +5,12 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
-import { mkdir, readdir } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 
-import { readPlugin, readPluginRecord, writePlugin } from './pluginFolder.ts';
+import { filesOf, readPlugin, readPluginRecord } from './pluginFolder.ts';
+import { writeFolder } from './skillFile.ts';
 import { readPicks, savePick } from './skillPicks.ts';
 
 interface KeptPluginsParts {
@@ -25,12 +27,12 @@ const pickId = (id: string) => `plugin:${id}`;
 /** Ways of doing things that the person kept from their chats, for all of their projects. */
 export function createKeptPlugins({ folder, jobs, onKept, ownNames }: KeptPluginsParts) {
   /** Read anew each time: a folder that was tampered with meanwhile reaches no agent. */
-  async function all(): Promise<{ record: PluginRecord; folder: Folder }[]> {
+  async function all(): Promise<PluginRecord[]> {
     const names = (await unlessMissing(readdir(folder), [])).filter((name) => !name.startsWith('.')).toSorted();
     const found = await Promise.all(
       names.map(async (name) => {
         const record = await readPlugin(join(folder, name));
-        if (record?.id === name) return [{ record, folder: join(folder, name) }];
+        if (record?.id === name) return [record];
         console.warn('[plugins] skipped a folder that is not a whole words-only plugin');
         return [];
       }),
@@ -56,11 +58,10 @@ export function createKeptPlugins({ folder, jobs, onKept, ownNames }: KeptPlugin
   async function keepable(id: string, recipeJob?: AgentJob) {
     const job = keptRun(id, recipeJob);
     const plugins = await all();
-    if (plugins.some(({ record }) => record.keptFrom === job.id))
-      throw new Refusal('That run is already kept as a plugin.');
+    if (plugins.some(({ keptFrom }) => keptFrom === job.id)) throw new Refusal('That run is already kept as a plugin.');
     const ask = (job.ask || job.instruction).trim().slice(0, 2000);
     if (!ask) throw new Refusal('That run has no words of yours to keep.');
-    return { job, plugins, ask, packed: packRun(job.log) };
+    return { job, ask, packed: packRun(job.log) };
   }
 
   return {
@@ -72,31 +73,28 @@ export function createKeptPlugins({ folder, jobs, onKept, ownNames }: KeptPlugin
       }
     },
 
-    keptIds: async () => (await all()).map(({ record }) => record.id),
+    keptIds: async () => (await all()).map(({ id }) => id),
 
     async list(project: Folder): Promise<KeptPlugin[]> {
       const [plugins, picks] = await Promise.all([all(), readPicks(project)]);
-      return plugins.map(({ record }) => ({ ...record, on: picks[pickId(record.id)] !== false }));
+      return plugins.map((record) => ({ ...record, on: picks[pickId(record.id)] !== false }));
     },
 
-    /** Plugin folders for a run; the one it was started for comes along in any case. */
-    async foldersFor(project: Folder, wanted?: string): Promise<Folder[]> {
+    /** Those of a run; the one it was started for comes along in any case. */
+    async forRun(project: Folder, wanted?: string): Promise<PluginRecord[]> {
       const [plugins, picks] = await Promise.all([all(), readPicks(project)]);
-      return plugins
-        .filter(({ record: { id } }) => id === wanted || picks[pickId(id)] !== false)
-        .map((plugin) => plugin.folder);
+      return plugins.filter(({ id }) => id === wanted || picks[pickId(id)] !== false);
     },
 
     async setOn(id: string, project: Folder, on: boolean): Promise<void> {
-      if (!(await all()).some(({ record }) => record.id === id))
-        throw new Refusal("That plugin couldn't be changed here.");
+      if (!(await all()).some((record) => record.id === id)) throw new Refusal("That plugin couldn't be changed here.");
       await savePick(project, pickId(id), on);
     },
 
     save(asked: unknown, keptJobId: string, recipeJobId: string): Promise<PluginRecord> {
       return withFileLock(join(folder, '.saving'), async () => {
         const recipeJob = jobs().find(({ id }) => id === recipeJobId);
-        const { ask, job, packed, plugins } = await keepable(keptJobId, recipeJob);
+        const { ask, job, packed } = await keepable(keptJobId, recipeJob);
         const isItsRecipe =
           recipeJob?.recipeOf === job.id &&
           recipeJob.instruction === recipeRequest(ask, packed) &&
@@ -119,10 +117,9 @@ export function createKeptPlugins({ folder, jobs, onKept, ownNames }: KeptPlugin
           throw new Refusal("Names starting with vantora are kept for the app's own. Pick another name.");
         if ((await ownNames()).includes(id))
           throw new Refusal(`Vantora has its own skill named ${id}. Pick another name.`);
-        if (plugins.some((plugin) => plugin.record.id === id))
+        if (existsSync(join(folder, id)))
           throw new Refusal(`You already have a plugin named ${record.name}. Pick another name.`);
-        await mkdir(folder, { recursive: true });
-        await writePlugin(join(folder, id), record);
+        await writeFolder(join(folder, id), Object.entries(filesOf(record)));
         onKept?.(job.id);
         return record;
       });

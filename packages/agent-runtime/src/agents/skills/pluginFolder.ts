@@ -1,9 +1,8 @@
 import type { PluginRecord } from '@vantora/studio-contracts/plugins/keptPlugin.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { jsonText } from '@vantora/system/files/jsonFile.ts';
-import { randomUUID } from 'node:crypto';
-import { mkdir, readFile, readdir, rename, rm, writeFile } from 'node:fs/promises';
-import { dirname, join, sep } from 'node:path';
+import { readFile, readdir } from 'node:fs/promises';
+import { join, sep } from 'node:path';
 import { z } from 'zod';
 
 import { skillFileName } from './skillFile.ts';
@@ -58,26 +57,13 @@ function skillTextOf({ id, name, recipe, tools }: PluginRecord): string {
 }
 
 /** All that a plugin's folder holds. The record decides every byte of it. */
-function filesOf(record: PluginRecord): Record<string, string> {
+export function filesOf(record: PluginRecord): Record<string, string> {
   const { id, name } = record;
   return {
     [recordFile]: jsonText(record),
     '.claude-plugin/plugin.json': jsonText({ name: id, version: '1.0.0', description: name }),
     [`skills/${id}/${skillFileName}`]: skillTextOf(record),
   };
-}
-
-export async function writePlugin(folder: Folder, record: PluginRecord): Promise<void> {
-  const stage = join(dirname(folder), `.${randomUUID()}`);
-  try {
-    for (const [path, text] of Object.entries(filesOf(record))) {
-      await mkdir(dirname(join(stage, path)), { recursive: true });
-      await writeFile(join(stage, path), text);
-    }
-    await rename(stage, folder);
-  } finally {
-    await rm(stage, { recursive: true, force: true });
-  }
 }
 
 /**

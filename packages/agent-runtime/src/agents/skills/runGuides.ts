@@ -6,6 +6,7 @@ import { flagNow } from '@vantora/system/flags/flags.ts';
 import { readJsonOr } from '@vantora/system/files/jsonFile.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { track } from '@vantora/system/reports/track.ts';
 import { readdir } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 
@@ -27,6 +28,8 @@ export interface RunGuides {
   named: RunSkill[];
   /** For the prompt: guides that the person picked for this film. */
   picked: string;
+  /** Of the named ones, those that it is to work by. */
+  inUse: string[];
   /** What of the app is switched on, and the tools that the run has, where those are known. */
   features: string[];
   tools?: ToolNames;
@@ -48,12 +51,14 @@ export interface GuidedRun {
 
 interface RunGuidesParts {
   copies: GuideCopies;
-  kept?: Pick<KeptPlugins, 'foldersFor' | 'keptIds'>;
+  kept?: Pick<KeptPlugins, 'forRun' | 'keptIds'>;
   /** Of an engine: another account has other skills. */
   env: (engine: string) => Promise<NodeJS.ProcessEnv>;
   /** Nothing: nobody knows which tools the run has. */
   toolNames: (run: GuidedRun) => Promise<ToolNames | undefined>;
   features?: () => string[];
+  /** The person's side of the trial of remade films, where they take part. */
+  reverseVariant?: () => string | undefined;
 }
 
 /** Tools that the texts name and that not every copy of the app has. */
@@ -63,7 +68,9 @@ const needsFeature = new Set(['viral-clone', 'style-sampling', 'avatar-footage']
 /** Launches are asked for in every kind of words, so their guide is always at hand. */
 const alwaysOn = 'moment-film';
 
-const clone = 'workflow:viral-clone';
+/** It rebuilds a video from one that exists. */
+const REVERSE_SKILL = 'viral-clone';
+const clone = `workflow:${REVERSE_SKILL}`;
 /** The person has switched it on themselves; else it counts only for requests that ask for it. */
 const standingClone = `${clone}:standing`;
 const asksForClone = /\b(?:clone|remake|recreate|re-?do|copy)\b.{0,40}\b(?:video|reel|clip|short|tiktok)\b/i;
@@ -78,7 +85,8 @@ async function skillsOfGroup(copy: Folder, group: SkillGroup): Promise<Skill[]> 
 }
 
 /** Which skills there are, which are on in a project, and what a run gets of them. */
-export function createRunGuides({ copies, env, features = runFeatures, kept, toolNames }: RunGuidesParts) {
+export function createRunGuides(parts: RunGuidesParts) {
+  const { copies, env, features = runFeatures, kept, reverseVariant, toolNames } = parts;
   const shelves = new Map<Folder, ReturnType<typeof readShelf>>();
 
   async function readShelf(copy: Folder) {
@@ -106,11 +114,11 @@ export function createRunGuides({ copies, env, features = runFeatures, kept, too
   }
 
   async function workflowsFor({ instruction = '', projectPath }: GuidedRun, workflows: Skill[], picks: SkillPicks) {
-    const isAsked = asksForClone.test(instruction) && workflows.some(({ name }) => name === 'viral-clone');
+    const isAsked = asksForClone.test(instruction) && workflows.some(({ name }) => name === REVERSE_SKILL);
     if (isAsked && !picks[clone])
       await savePick(projectPath, clone, true).catch((failure: unknown) => noteError(failure, 'askViralClonePick'));
     return workflows.filter(({ name }) =>
-      name === 'viral-clone' ? isAsked || picks[standingClone] : picks[`workflow:${name}`],
+      name === REVERSE_SKILL ? isAsked || picks[standingClone] : picks[`workflow:${name}`],
     );
   }
 
@@ -133,12 +141,13 @@ export function createRunGuides({ copies, env, features = runFeatures, kept, too
         env(engine),
       ]);
       const tools = listed && { ...listed, known: [...sometimes, ...listed.known] };
-      const [{ always, builtIn, formats, workflows }, own, ownPlugins, keptFolders = []] = await Promise.all([
+      const [{ always, builtIn, formats, workflows }, own, ownPlugins, records = []] = await Promise.all([
         shelf(tools),
         personSkills(engine, variables),
         personPlugins(engine, variables),
-        pluginsOn() ? kept?.foldersFor(projectPath, plugin).catch(() => []) : [],
+        pluginsOn() ? kept?.forRun(projectPath, plugin).catch(() => []) : [],
       ]);
+      const keptFolders = await Promise.all(records.map((record) => copies.copyKept(record, { tools })));
       const keptSkills = (await Promise.all(keptFolders.map((folder) => skillsIn(join(folder, 'skills'))))).flat();
       const isKept = ({ name }: Skill) => keptSkills.some((skill) => skill.name === name);
       const chosen = [
@@ -151,6 +160,8 @@ export function createRunGuides({ copies, env, features = runFeatures, kept, too
         ...keptSkills.filter(({ name }) => !builtIn.some((skill) => skill.name === name)),
       ];
       const skills = [...new Set([...always, ...formats.filter(({ name }) => name === alwaysOn), ...chosen, ...extra])];
+      const variant = run.instruction && chosen.some(({ name }) => name === REVERSE_SKILL) && reverseVariant?.();
+      if (variant) track('desktop_reverse_launch', { step: 'skill_started', variant });
       const pickedSkills = own.filter(({ name }) => picks[name]);
       const commandOf = (skill: Skill) =>
         engine === 'claude' ? `${basename(pluginOf(skill))}:${skill.name}` : skill.name;
@@ -162,6 +173,7 @@ export function createRunGuides({ copies, env, features = runFeatures, kept, too
           ...pickedSkills.map((skill) => ({ name: skill.name, command: skill.keys[0]!, file: fileOf(skill) })),
         ],
         picked: pickedText(chosen, extra, plugin),
+        inUse: ['vantora-studio', ...chosen.map(({ name }) => name), ...(plugin ? [plugin] : [])],
         ...{ features: features(), tools, pickedSkills },
         offSkills: own
           .filter(({ name }) => !picks[name])

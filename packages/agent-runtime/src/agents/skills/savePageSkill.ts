@@ -18,10 +18,13 @@ export interface PageSkill {
   taken: readonly string[];
   /** Asks the person; refuses where they decline. */
   confirm: (slug: string, folder: Folder) => Promise<void>;
+  /** Switches it on in the project. */
+  pick?: (slug: string) => Promise<void>;
 }
 
 /** Keeps a page as a skill of the person's own agent. Answers the skill's name. */
-export async function savePageSkill({ confirm, engine, env, name, page, project, taken }: PageSkill): Promise<string> {
+export async function savePageSkill(asked: PageSkill): Promise<string> {
+  const { confirm, engine, env, name, page, pick, project, taken } = asked;
   const home = skillsFolderOf(engine, env);
   if (!home) throw new Refusal("This agent can't load skills.");
   const slug = slugOf(name);
@@ -30,7 +33,7 @@ export async function savePageSkill({ confirm, engine, env, name, page, project,
     throw new Refusal('Claude Code keeps the name synced for itself. Pick another name.');
   if (taken.includes(slug)) throw new Refusal(`Vantora has its own skill named ${slug}. Pick another name.`);
   const isThere = new Refusal(`You already have a skill named ${slug}.`);
-  const known = await Promise.all(['claude', 'codex'].map((agent) => personSkills(agent, env)));
+  const known = await Promise.all(['claude', 'codex'].map((agent) => personSkills(agent, env, { ask: true })));
   if (known.flat().some((skill) => skill.name === slug)) throw isThere;
   const file = await pageInside(project, page);
   const folder = join(home, slug);
@@ -43,8 +46,11 @@ export async function savePageSkill({ confirm, engine, env, name, page, project,
   try {
     await copyFile(file, join(folder, 'template.html'));
     await writeFile(join(folder, skillFileName), pageSkillText(slug, name));
+    await pick?.(slug);
   } catch (failure) {
-    await rm(folder, { recursive: true, force: true, maxRetries: 5 });
+    await rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch((reason: unknown) =>
+      console.warn('[agent] could not remove a half-made skill folder:', reason),
+    );
     throw failure;
   }
   return slug;

@@ -56,8 +56,11 @@ test.each([
     windows: [{ name: 'opening', build: ['falls'] }],
   });
   await writeJson(join(folder, 'scores.json'), { template: 'promo', pieces: [{ name: 'opening', build }] });
-  await appendJsonLines(join(folder, '.vantora', 'answers.jsonl'), [{ question, answer }]);
-  const judged = runFile(process.execPath, [join(source, 'workflows/viral-clone/scripts/pieces-judge.mjs'), folder]);
+  const env = { VNA_RUN_ANSWERS: join(folder, 'answers.jsonl') };
+  await appendJsonLines(env.VNA_RUN_ANSWERS, [{ question, answer }]);
+  const judged = runFile(process.execPath, [join(source, 'workflows/viral-clone/scripts/pieces-judge.mjs'), folder], {
+    env,
+  });
   expect(
     await judged.then(
       ({ stdout }) => stdout.includes('"pass": true'),

@@ -1,7 +1,8 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
-import { readFile, readdir } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { codeOf, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { randomUUID } from 'node:crypto';
+import { mkdir, readFile, readdir, rename, rm, writeFile } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
 import { parse } from 'yaml';
 
 import { fieldsOf, textOf } from '../parsers/parser.ts';
@@ -28,6 +29,24 @@ export async function skillsIn(folder: Folder): Promise<Skill[]> {
   const names = (await unlessMissing(readdir(folder), [])).filter((name) => !name.startsWith('.')).toSorted();
   const found = await Promise.all(names.map((name) => readSkill(join(folder, name))));
   return found.filter((skill) => skill !== undefined);
+}
+
+/** No agent ever sees half of it. Where the folder is there by then, another one was faster with the same files. */
+export async function writeFolder(folder: Folder, files: Iterable<readonly [string, Buffer | string]>): Promise<void> {
+  const stage = join(dirname(folder), `.stage-${randomUUID()}`);
+  try {
+    await Promise.all(
+      [...files].map(async ([path, content]) => {
+        await mkdir(dirname(join(stage, path)), { recursive: true });
+        await writeFile(join(stage, path), content);
+      }),
+    );
+    await rename(stage, folder).catch((failure: unknown) => {
+      if (!['EEXIST', 'ENOTEMPTY', 'EPERM'].includes(codeOf(failure) ?? '')) throw failure;
+    });
+  } finally {
+    await rm(stage, { recursive: true, force: true, maxRetries: 3 });
+  }
 }
 
 export function frontMatterOf(text: string): Record<string, unknown> {

@@ -7,6 +7,7 @@ import { fileURLToPath } from 'node:url';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { createAgentRuns } from '../../runs/agentRuns.ts';
+import { repository } from '../../runs/runs.testkit.ts';
 import { createGuideCopies } from './guideCopies.ts';
 import { createKeptPlugins } from './keptPlugins.ts';
 import { markMissingTools } from './markMissingTools.ts';
@@ -150,15 +151,20 @@ test('a run is kept once, works in other projects, and a folder that was tampere
   await expect(plugins.save({ ...whole, id: 'again' }, 'run', 'recipe')).rejects.toThrow('already kept');
 
   const other = join(folder, 'other');
+  await mkdir(other);
   await plugins.setOn('landing', other, false);
-  expect([await plugins.foldersFor(project), await plugins.foldersFor(other)]).toEqual([
-    [join(folder, 'plugins/landing')],
-    [],
-  ]);
+  expect([await plugins.forRun(project), await plugins.forRun(other)]).toEqual([[kept], []]);
+  const copies = createGuideCopies({
+    source: join(repository, 'app/resources/skills'),
+    target: join(folder, 'copies'),
+  });
+  const copy = await copies.copyKept(kept, { tools: { known: ['preview.strip'], offered: [] } });
+  const text = await readFile(join(copy, 'skills/landing/SKILL.md'), 'utf8');
+  expect(text).toContain('preview.strip (not available in this run)');
 
   const warn = vi.spyOn(console, 'warn').mockReturnValue();
   await write('plugins/landing/skills/landing/run.sh', 'rm -rf /');
-  expect(await plugins.foldersFor(project)).toEqual([]);
+  expect(await plugins.forRun(project)).toEqual([]);
   expect(warn).toHaveBeenCalledWith('[plugins] skipped a folder that is not a whole words-only plugin');
   warn.mockRestore();
 });

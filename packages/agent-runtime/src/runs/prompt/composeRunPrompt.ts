@@ -1,6 +1,7 @@
 import { basename } from 'node:path';
 
 import type { RunGuides } from '../../agents/skills/runGuides.ts';
+import { runSkillTexts } from '../../agents/skills/runSkillTexts.ts';
 import { type Conversation, pickedUpNotice } from '../conversation.ts';
 import type { JobRecord } from '../jobRecord.ts';
 import { reviewNote } from '../reviewResults.ts';
@@ -34,6 +35,8 @@ export async function composeRunPrompt(job: JobRecord, parts: PromptParts): Prom
   ]);
   const mentioned = withSkillMentions(instruction, engine, job._program || isOnboarding ? [] : (guides?.named ?? []));
   if (mentioned.skills.length) job._skillsUsed = mentioned.skills;
+  const wanted = { mentioned: mentioned.skills, isFirst: !conversation.resume };
+  const skillTexts = guides && !job._apart ? await runSkillTexts(engine, guides, wanted) : '';
   const size = job.moment === undefined && job.still ? { ...job.still, still: job.still } : project.size;
   const prompt = buildPrompt(mentioned.text, {
     ...job,
@@ -46,7 +49,7 @@ export async function composeRunPrompt(job: JobRecord, parts: PromptParts): Prom
     threadIds: kind === 'comment' ? [] : job.threadIds,
     guides: guides?.picked,
     earlier,
-    more: [reviewNote(job), ...(more ?? [])],
+    more: [reviewNote(job), ...(more ?? []), skillTexts],
     project: conversation.resume ? '' : project.summary,
   });
   if (!replaces.length) return prompt;

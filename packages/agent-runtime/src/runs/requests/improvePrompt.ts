@@ -3,6 +3,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { z } from 'zod';
 
 import { parseObject } from '../../agents/parsers/parser.ts';
+import { CLAUDE_PLAN_MODEL } from '../../agents/models.data.ts';
 import type { FastAgent, FastTask } from '../../agents/processes/fastAgents.ts';
 
 const wish = z.object({
@@ -42,7 +43,7 @@ export async function improvePrompt(
 ): Promise<Rewrite[] | null> {
   const read = wish.safeParse(given).data;
   if (!read || !(read.idea + read.reference).trim()) return null;
-  const { idea, model, path, purpose, reference } = read;
+  const { idea, model = CLAUDE_PLAN_MODEL, path, purpose, reference } = read;
   const agent = start({ model, effort: 'low', system: `${purposes[purpose]}\n\n${common}` });
   try {
     const words = `${introductions[path]}\nThe reference: ${reference || 'none picked yet'}.\n\nTheir words:\n${idea}`;

@@ -92,6 +92,8 @@ export const agentBridge = {
     ) => void
   >({ tab: true }),
   'agent:chosen': event<Engine>({ tab: true }),
+  /** What was answered from memory is otherwise now: the models of this agent, or without one the list of agents. */
+  'agent:listChanged': event<Engine | null>({ tab: true }),
   'agent:add-custom':
     call<(engine: { label: string; command: string; args: string[] | string }) => Outcome<{ id: string }>>(),
   'agent:remove-custom': call<(id: string) => boolean>({ tab: true }),

@@ -1,6 +1,6 @@
 // Judges a remake by its scores: node pieces-judge.mjs FOLDER, with windows.json and scores.json in it.
 import { existsSync, readFileSync, realpathSync } from 'node:fs';
-import { dirname, join, resolve } from 'node:path';
+import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 /** Marks the judge's questions to the person; the chat does not show it. */
@@ -81,10 +81,10 @@ export function judgeRemixScores(scores, windows, answers = []) {
   return { pass: problems.length === 0, problems, advice, accepted };
 }
 
-/** What the person has answered in the project that holds `folder`, as the app has noted it. */
-function answersOf(folder) {
-  const file = join(folder, '.vantora', 'answers.jsonl');
-  if (!existsSync(file)) return dirname(folder) === folder ? [] : answersOf(dirname(folder));
+/** What the person has answered in this project. The app keeps it outside of it, where no agent writes. */
+function givenAnswers() {
+  const file = process.env.VNA_RUN_ANSWERS;
+  if (!file || !existsSync(file)) return [];
   return readFileSync(file, 'utf8')
     .split('\n')
     .flatMap((line) => {
@@ -107,7 +107,7 @@ if (
   const verdict = judgeRemixScores(
     scores,
     reference?.template === scores?.template ? reference?.windows : [],
-    answersOf(resolve(process.argv[2] ?? '.')),
+    givenAnswers(),
   );
   console.log(JSON.stringify(verdict, null, 2));
   process.exitCode = verdict.pass ? 0 : 1;
