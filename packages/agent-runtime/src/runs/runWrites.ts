@@ -1,6 +1,6 @@
 import { isAtWork } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import type { ChangeBatch } from '@vantora/system/files/watch.ts';
+import type { ChangeBatch } from '@vantora/system/files/watch/watchFolder.ts';
 
 import { addWrite } from './foldEvent.ts';
 import type { JobRecord } from './jobRecord.ts';
