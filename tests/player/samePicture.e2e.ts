@@ -96,17 +96,14 @@ test.concurrent('each mount of a scene paints with its own gradient, also when s
     `<div data-composition-src="card.html" data-start="0" data-duration="4" data-variable-values='{"tint":"${tint}"}' style="float:left"></div>`;
   const card = `<style>.paint { fill: url(#paint) }</style>
     <div data-composition-id="card" data-composition-variables='[{"id":"tint","type":"color","label":"Tint","default":"red"}]'>${painted('paint', 'var(--tint)')}</div>
-    <script>__timelines.card = gsap.timeline({ paused: true }).to('rect', { y: 60, duration: 4 });</script>`;
+    <script>__timelines.card = gsap.timeline({ paused: true }).to('rect', { y: document.querySelector('rect').getBBox().width - 30, duration: 4 });</script>`;
   const mounted = pageOfSmall({ name: 'mounted', body: mount('teal') + mount('orange') });
   const flat = pageOfSmall({
     name: 'flat',
     body: `<style>.a { fill: url(#a) } .b { fill: url(#b) } svg { float: left }</style>${painted('a', 'teal')}${painted('b', 'orange')}`,
     script: `timeline.to('rect', { y: 60, duration: 4 })`,
   });
-  await expectSamePictures(
-    await compileWritten(flat),
-    await compileWritten(mounted, { 'card.html': card }, { deferScripts: true }),
-  );
+  await expectSamePictures(await compileWritten(flat), await compileWritten(mounted, { 'card.html': card }));
 });
 
 test.concurrent('a generated page plays as its elements and keyframes say', async () => {

@@ -16,6 +16,8 @@ export const UNROLLED_ITERATIONS = 500;
 
 export const PREVIEW_FONTS_MS = 8_000;
 export const PREVIEW_FONTS_SLOW_MS = 400;
+export const LOST_FONT_MS = 10 * 60_000;
+export const RENDER_FONTS = { maxAttempts: 3, attemptTimeoutMs: 8_000, baseDelayMs: 150, withinMs: 15_000 } as const;
 
 export const CAPTURE_READY_MS = 15_000;
 export const CAPTURE_ROOT_READY_MS = 30_000;

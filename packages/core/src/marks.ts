@@ -16,8 +16,13 @@ export const HOST_COMPOSITION_ID_ATTR = 'data-vna-host-composition-id';
 export const ORIGINAL_COMPOSITION_ID_ATTR = 'data-vna-original-composition-id';
 /** The id an element has in its file, where the compiler had to give it another one; empty where the file has none. */
 export const FIRST_ID_ATTR = 'data-vna-first-id';
+/** On a mounted root that kept an id for the sake of the page's own scripts; the value tells which. */
+export const OUTSIDE_SELECTED_ATTR = 'data-vna-outside-selected';
 /** Numbers the elements whose variables are written as custom properties. */
 export const VARIABLE_SCOPE_ATTR = 'data-vna-var-scope';
+/** A motion as JSON that previews try out and renders ignore, and the name of the timeline that holds all of them. */
+export const MOTION_PREVIEW_ATTR = 'data-vna-studio-motion';
+export const MOTION_PREVIEW_TIMELINE = 'vna-studio-motion';
 
 /** Scripts that wait for the loader, which turns them into live ones in page order. */
 export const INERT_CLASSIC_TYPE = 'text/vna-classic';

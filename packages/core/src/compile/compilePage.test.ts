@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
+import { parseScript } from '../gsap/locateTweens.ts';
 import { createRuntimeStartTimeResolver } from '../timing/startTimeResolver.ts';
 import { compilePage } from './compilePage.ts';
 import { isolateSubComposition } from './isolateScene.ts';
@@ -189,4 +190,28 @@ test('ten thousand mounts are refused', async () => {
   const ten = (file: string) => card(`<div data-composition-src="${file}.html"></div>`.repeat(10));
   const files = { 'a.html': ten('b'), 'b.html': ten('c'), 'c.html': ten('d'), 'd.html': card('<p>x</p>') };
   await expect(compile(ten('a'), files)).rejects.toMatchObject({ details: { exceeded: 'mounts' } });
+});
+
+test('the sheets that a page links to stand in it, with their addresses and conditions', async () => {
+  const { page } = await compile('<link rel="stylesheet" href="css/a%20b.css" media="screen">', {
+    'css/a b.css': '@import "c.css" layer(base) print; @import "https://x.example/d.css"; p { background: url(e.png) }',
+    'css/c.css': 'i::after { content: "</style>" }',
+  });
+  expect(page.querySelector('style[media="screen"]')!.textContent.replaceAll(/\s+/g, ' ')).toBe(
+    String.raw`@import "https://x.example/d.css"; @media print { @layer base { i::after { content: "\3c /style>" } } } p { background: url(css/e.png) }`,
+  );
+});
+
+test('an id that the page’s own script asks for stays with the first mount', async () => {
+  const { page } = await compile(`${mount('a', 0)}${mount('b', 3)}<script>gsap.to("#glow", {})</script>`);
+  expect(page.querySelectorAll('rect').map((shape) => shape.getAttribute('fill'))).toEqual([
+    'url(#glow)',
+    'url(#glow--card-2)',
+  ]);
+});
+
+test('a broken script of a scene leaves its other ones running', async () => {
+  const { page } = await compile(mount('a', 0), { 'scenes/card.html': `${CARD}<script>oops(</script>` });
+  const runs = page.body!.querySelectorAll('script').map(({ textContent }) => parseScript(textContent) !== null);
+  expect(runs).toEqual([true, false]);
 });

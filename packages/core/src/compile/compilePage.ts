@@ -3,12 +3,12 @@ import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import type { VariableValues } from '../contract/variables.ts';
 import { GENERATED_SCRIPT_ATTR } from '../marks.ts';
 import { decodePath, folderOf, isRelativeReference, rebaseReference, resolveProjectPath } from './assetPaths.ts';
-import { deferScripts } from './deferScripts.ts';
+import { deferScripts, measuresText } from './deferScripts.ts';
 import { useLibraryFrom } from './libraryAddress.ts';
 import { resolveMediaDurations } from './mediaAttributes.ts';
 import { mountScenes } from './mountScenes.ts';
 import { addMountScripts, addPageScripts } from './pageScripts.ts';
-import { addMountStyles, addStyle } from './pageStyles.ts';
+import { addMountStyles, addStyle, inlinePageSheets } from './pageStyles.ts';
 import { createRenderBudget, ENTRY_PAGE, type RenderBudget } from './renderBudget.ts';
 import { pinRootSizes, repairCompositionIds } from './repairPage.ts';
 import { checkStaticContract, type StaticCheck } from './staticContract.ts';
@@ -40,6 +40,7 @@ import { applyVariables } from './variableScopes.ts';
  *   compiled page (scripts of a mount go on writing the id they know). The runtime seeks each on its root's own clock.
  * - Inside a mount, selectors, `document.querySelector…`, `getElementById`, `__vnaVariables` and `getVariables()` reach
  *   that mount alone.
+ * - Where a script measures text, those of the body run only when the fonts are there (`deferScripts.ts`).
  * - Elements keep the ids of their file; where one had to be changed or made up, `data-vna-first-id` has the file's.
  */
 export async function compilePage(html: string, project: ProjectFiles, options: CompileOptions): Promise<CompiledPage> {
@@ -47,6 +48,7 @@ export async function compilePage(html: string, project: ProjectFiles, options: 
   const time = (text: string, file: string) => resolveMediaDurations(text, probeFrom(project, folderOf(file)));
 
   const page = new HtmlDocument(await time(html, path));
+  await inlinePageSheets(page, path, project.readText, budget);
   repairCompositionIds(page);
   pinRootSizes(page);
   budget.chargeElements(ENTRY_PAGE, [...elementsIn(page.documentElement)].length);
@@ -69,14 +71,14 @@ export async function compilePage(html: string, project: ProjectFiles, options: 
   }
   addMountScripts(page, mounts, values, budget);
 
-  if (options.deferScripts) deferScripts(page);
+  if (measuresText(page)) deferScripts(page);
 
   const root = page.querySelector(`[${ATTRIBUTE.compositionId}]`);
   if (options.lottieScript && page.querySelector(`[${ATTRIBUTE.lottieSource}]`))
     page.head.prepend(page.createElement('script', { [GENERATED_SCRIPT_ATTR]: '' }, await options.lottieScript()));
   addPageScripts(page, {
     values: { ...values.get(page.documentElement), ...(root && values.get(root)) },
-    warnings,
+    warnings: [...problems.map((problem) => `[Vantora] ${problem}`), ...warnings],
     hasMounts: mounts.length > 0,
     runtimeScript: options.runtimeScript,
     capture: options.capture === true,
@@ -110,8 +112,6 @@ export interface CompileOptions {
   variables?: VariableValues;
   /** For captures and renders. */
   capture?: boolean;
-  /** The scripts of the body wait for the fonts. */
-  deferScripts?: boolean;
   budget?: RenderBudget;
 }
 

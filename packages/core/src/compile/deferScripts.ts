@@ -2,24 +2,57 @@ import type { HtmlDocument, HtmlElement } from '@vantora/parsers/html/document.t
 import { INERT_CLASSIC_TYPE, INERT_MODULE_TYPE, PAGE_GLOBALS, SCRIPT_LOADER_ATTR } from '../marks.ts';
 import { kindOfScript } from './scene.ts';
 
-/** A script from a file, and a module, tell when they have run; other scripts run as they are put in. */
+const LONGEST_WAIT_MS = 8_000;
+
+/**
+ * Runs the waiting scripts as the browser would have: plain ones first, then modules and those marked `defer`, then
+ * whoever asked to hear that the page is read or loaded, which it is by now. A module that stands in the page does not
+ * tell when it has run, so one more follows that does.
+ */
 const LOADER = `
 window.${PAGE_GLOBALS.scriptsRun} = new Promise((read) => addEventListener('DOMContentLoaded', read, { once: true })).then(async () => {
-  const patience = new Promise((over) => setTimeout(over, 3000));
+  const patience = new Promise((over) => setTimeout(over, ${LONGEST_WAIT_MS}));
   await Promise.race([Promise.allSettled([...(document.fonts ?? [])].map((font) => font.load())), patience]);
-  for (const inert of document.querySelectorAll('script[type="${INERT_CLASSIC_TYPE}"], script[type="${INERT_MODULE_TYPE}"]')) {
-    const live = document.createElement('script');
+
+  const waiting = { DOMContentLoaded: new EventTarget(), load: new EventTarget() };
+  for (const target of [window, document])
+    target.addEventListener = (type, ...rest) => EventTarget.prototype.addEventListener.call(waiting[type] ?? target, type, ...rest);
+  const isModule = (script) => script.type === '${INERT_MODULE_TYPE}';
+  const isLate = (script) => isModule(script) || (script.src !== '' && script.defer);
+  const scripts = [...document.querySelectorAll('script[type="${INERT_CLASSIC_TYPE}"], script[type="${INERT_MODULE_TYPE}"]')];
+  const loaded = window.onload;
+  for (const inert of scripts.sort((one, other) => isLate(one) - isLate(other))) {
+    const live = Object.assign(document.createElement('script'), { text: inert.text });
     for (const { name, value } of inert.attributes) if (name !== 'type') live.setAttribute(name, value);
-    if (inert.type === '${INERT_MODULE_TYPE}') live.type = 'module';
+    if (isModule(inert)) live.type = 'module';
     live.async = false;
-    live.text = inert.text;
     const run = live.src && new Promise((done) => (live.onload = live.onerror = done));
     inert.replaceWith(live);
     await run;
   }
+  if (scripts.some(isModule))
+    await new Promise((done) => {
+      const last = Object.assign(document.createElement('script'), { type: 'module', async: false, text: 'dispatchEvent(new Event("vna-modules-run"))' });
+      addEventListener('vna-modules-run', done);
+      document.head.append(last);
+    });
+  for (const target of [window, document]) delete target.addEventListener;
+  if (window.onload !== loaded) waiting.load.addEventListener('load', window.onload);
+  window.onload = loaded;
+  for (const [type, target] of Object.entries(waiting)) target.dispatchEvent(new Event(type));
 });`;
 
-/** Lets the scripts of the body wait for the page's fonts, so that what they measure of a text is true. */
+const MEASURES =
+  /\b(?:SplitText|measureText|getBoundingClientRect|getClientRects|getBBox|getComputedTextLength|(?:offset|scroll|client)(?:Width|Height))\b/;
+
+/** Such a script would else find the letters of one font or of another, as fast as the files happen to come. */
+export function measuresText(page: HtmlDocument): boolean {
+  const scripts = page.body?.querySelectorAll('script').map(({ textContent }) => textContent) ?? [];
+  // What is written into a page after it has been read takes the place of the page.
+  return scripts.some((text) => MEASURES.test(text)) && !scripts.some((text) => /\bdocument\.write/.test(text));
+}
+
+/** Lets the scripts of the body wait for the page's fonts. */
 export function deferScripts(page: HtmlDocument): void {
   const waiting = (page.body?.querySelectorAll('script') ?? []).filter(
     (script) => ['classic', 'module'].includes(kindOfScript(script)) && !isInsideOtherMarkup(script),

@@ -32,6 +32,7 @@ test('files stand in the page once they fit, and their fragments stay', async ()
   const html = await embedAssets(
     '<img src="a%20b.svg?v=1#part"><audio src="big.mp3"></audio><img srcset="a%20b.svg 1x, gone.png 2x"><p style="background: url(https://x.example/a.png)"></p><link href="c.css"><style>a { src: url(d.woff2) }</style>',
     maker,
+    () => {},
   );
   const svg = `data:image/svg+xml;base64,${btoa('svg')}`;
   expect(html).toContain(`<img src="${svg}#part"><audio src="big.mp3">`);

@@ -74,7 +74,11 @@ export function createDataUrlMaker(
   };
 }
 
-export async function embedAssets(html: string, makeDataUrl: DataUrlMaker): Promise<string> {
+export async function embedAssets(
+  html: string,
+  makeDataUrl: DataUrlMaker,
+  warn: (message: string) => void,
+): Promise<string> {
   const page = new HtmlDocument(html);
   const found = new Set<string>();
   rewriteReferences(page.documentElement, (reference) => {
@@ -82,7 +86,12 @@ export async function embedAssets(html: string, makeDataUrl: DataUrlMaker): Prom
     return reference;
   });
   const embedded = new Map<string, string>();
-  for (const reference of found) embedded.set(reference, (await makeDataUrl(reference)) ?? reference);
+  for (const reference of found) {
+    const dataUrl = await makeDataUrl(reference);
+    if (dataUrl !== null) embedded.set(reference, dataUrl);
+    else if (isRelativeReference(reference) && /\.cube(?:[?#]|$)/i.test(reference))
+      warn(`The LUT ${reference} could not be put into the page, so its grade is shown without it.`);
+  }
   rewriteReferences(page.documentElement, (reference) => embedded.get(reference) ?? reference);
   return page.toString();
 }

@@ -6,68 +6,29 @@ import { parseNumeric } from '../contract/startExpression.ts';
 import { FIRST_ID_ATTR } from '../marks.ts';
 import { normalizePlaybackRate, resolveNaturalMediaTimelineDuration } from '../timing/mediaTiming.ts';
 
-interface UnresolvedTiming {
+/** A medium whose tag does not tell how long it plays. */
+interface Unresolved {
   id: string;
-  tagName: 'video' | 'audio' | 'div';
-  src?: string;
-  start: number;
+  src: string | null;
   mediaStart: number;
   playbackRate: number;
-  compositionSrc?: string;
 }
 
-interface ResolvedMedia {
-  id: string;
-  tagName: 'video' | 'audio';
-  src: string;
-  start: number;
-  duration: number;
-  mediaStart: number;
-  playbackRate: number;
-  loop: boolean;
-}
-
-/** Ends where start and length are known; all others are listed, videos first, then sounds, then hosts. */
-function compileTimingAttrs(html: string): { html: string; unresolved: UnresolvedTiming[] } {
-  const unresolved: Record<'video' | 'audio' | 'div', UnresolvedTiming[]> = { video: [], audio: [], div: [] };
+/** Ends where start and length are known; all others are listed. A mount learns its length when it is mounted. */
+function compileTimingAttrs(html: string): { html: string; unresolved: Unresolved[] } {
+  const unresolved: Unresolved[] = [];
   const count = { video: 0, audio: 0 };
   const edited = editTags(html, (tag, text) => {
-    if (tag.name === 'video' || tag.name === 'audio') {
-      const id = attribute(tag, 'id') ?? `vna-${tag.name}-${count[tag.name]++}`;
-      const named = attribute(tag, 'id') === null ? set(set(text, 'id', id), FIRST_ID_ATTR, '') : text;
-      if (attribute(tag, ATTRIBUTE.derivedEnd) !== null) return named;
-
-      const duration = parseNumeric(attribute(tag, ATTRIBUTE.duration));
-      const start = startOf(tag);
-      if (duration === null) unresolved[tag.name].push({ id, tagName: tag.name, ...mediaFacts(tag) });
-      return duration === null || start === null ? named : set(named, ATTRIBUTE.derivedEnd, String(start + duration));
-    }
-    const id = attribute(tag, 'id');
-    const isHost = (tag.name === 'div' || tag.name === 'section') && attribute(tag, ATTRIBUTE.start) !== null;
-    const hasLength = attribute(tag, ATTRIBUTE.derivedEnd) ?? attribute(tag, ATTRIBUTE.duration);
-    if (id !== null && isHost && hasLength === null) {
-      const compositionSrc = attribute(tag, ATTRIBUTE.compositionSrc);
-      unresolved.div.push({
-        id,
-        tagName: 'div',
-        start: startOf(tag) ?? 0,
-        mediaStart: 0,
-        playbackRate: 1,
-        ...(compositionSrc === null ? {} : { compositionSrc }),
-      });
-    }
-    return text;
+    if (tag.name !== 'video' && tag.name !== 'audio') return text;
+    const id = attribute(tag, 'id') ?? `vna-${tag.name}-${count[tag.name]++}`;
+    const named = attribute(tag, 'id') === null ? set(set(text, 'id', id), FIRST_ID_ATTR, '') : text;
+    if (attribute(tag, ATTRIBUTE.derivedEnd) !== null) return named;
+    const duration = parseNumeric(attribute(tag, ATTRIBUTE.duration));
+    const start = startOf(tag);
+    if (duration === null) unresolved.push({ id, ...mediaFacts(tag) });
+    return duration === null || start === null ? named : set(named, ATTRIBUTE.derivedEnd, String(start + duration));
   });
-  return { html: edited, unresolved: [...unresolved.video, ...unresolved.audio, ...unresolved.div] };
-}
-
-export function extractResolvedMedia(html: string): ResolvedMedia[] {
-  return scanHtmlTags(html).flatMap((tag) => {
-    const id = attribute(tag, 'id');
-    const duration = parseNumeric(attribute(tag, ATTRIBUTE.duration)) ?? 0;
-    if ((tag.name !== 'video' && tag.name !== 'audio') || id === null || duration <= 0) return [];
-    return [{ id, tagName: tag.name, src: '', duration, loop: attribute(tag, 'loop') !== null, ...mediaFacts(tag) }];
-  });
+  return { html: edited, unresolved };
 }
 
 function injectDurations(html: string, durations: { id: string; duration: number }[]): string {
@@ -89,7 +50,7 @@ export async function resolveMediaDurations(
   const timed = compileTimingAttrs(html);
   const durations: { id: string; duration: number }[] = [];
   for (const { id, src, mediaStart, playbackRate } of probeSeconds ? timed.unresolved : []) {
-    const seconds = src === undefined ? 0 : await probeSeconds!(src);
+    const seconds = src === null ? 0 : await probeSeconds!(src);
     const duration = seconds > 0 ? resolveNaturalMediaTimelineDuration(seconds, mediaStart, playbackRate) : null;
     if (duration !== null) durations.push({ id, duration });
   }
@@ -121,11 +82,9 @@ function startOf(tag: HtmlTag): number | null {
 }
 
 function mediaFacts(tag: HtmlTag) {
-  const src = attribute(tag, 'src');
   const mediaStart = attribute(tag, ATTRIBUTE.playbackStart) ?? attribute(tag, ATTRIBUTE.mediaStart);
   return {
-    ...(src === null ? {} : { src: src.replaceAll('&amp;', '&') }),
-    start: startOf(tag) ?? 0,
+    src: attribute(tag, 'src')?.replaceAll('&amp;', '&') ?? null,
     mediaStart: Math.max(0, parseNumeric(mediaStart) ?? 0),
     playbackRate: normalizePlaybackRate(parseNumeric(attribute(tag, ATTRIBUTE.playbackRate))),
   };

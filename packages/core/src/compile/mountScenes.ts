@@ -10,7 +10,7 @@ import {
   resolveProjectPath,
   type Rebase,
 } from './assetPaths.ts';
-import { inlineCssImports } from './cssImports.ts';
+import { readSheet } from './cssImports.ts';
 import { renameSharedIds } from './renameIds.ts';
 import type { RenderBudget } from './renderBudget.ts';
 import { kindOfScript, readScene, type Mount, type Scene } from './scene.ts';
@@ -91,11 +91,10 @@ async function loadScene(
   }
   const sheets = { readText, to: rebase.to, has };
   for (const sheet of scene.sheets) {
-    const inlined =
-      sheet.tagName === 'style' ? { css: sheet.textContent, path: file } : await readSheet(sheet, file, readText);
-    if (!inlined) continue;
+    const css = await readSheet(sheet, file, sheets);
+    if (css === null) continue;
     sheet.removeAttribute('href');
-    sheet.textContent = await inlineCssImports(inlined.css, inlined.path, sheets);
+    sheet.textContent = css;
   }
   return scene;
 }
@@ -105,14 +104,6 @@ async function readTimelineFile(address: string, folder: string, readText: Parts
   const path = isRelativeReference(address) ? resolveProjectPath(folder, address.replace(/[?#].*$/, '')) : null;
   const text = path === null || path.endsWith('.min.js') ? null : await readText(decodePath(path));
   return text?.includes(PAGE_GLOBALS.timelines) ? text.replaceAll(/<(?=\/script|!--)/gi, '<\\') : null;
-}
-
-/** The project's own style sheet that a link names; null for one from outside. */
-async function readSheet(link: HtmlElement, file: string, readText: Parts['readText']) {
-  const address = link.getAttribute('href')?.trim() ?? '';
-  const path = isRelativeReference(address) ? resolveProjectPath(folderOf(file), address.replace(/[?#].*$/, '')) : null;
-  const css = path === null ? null : await readText(decodePath(path));
-  return path === null || css === null ? null : { css, path };
 }
 
 /** A source leads from the project's folder; from the page's own only where just that file exists. */

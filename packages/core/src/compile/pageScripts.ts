@@ -1,7 +1,13 @@
 import type { HtmlDocument, HtmlElement } from '@vantora/parsers/html/document.ts';
 import type { VariableValues } from '../contract/variables.ts';
-import { CAPTURE_MODE, COMPOSITION_SCRIPT_ERROR_PREFIX, GENERATED_SCRIPT_ATTR, PAGE_MODE_META } from '../marks.ts';
-import { RUNTIME_BOOTSTRAP_ATTR } from '../marks.ts';
+import { parseScript } from '../gsap/locateTweens.ts';
+import {
+  CAPTURE_MODE,
+  COMPOSITION_SCRIPT_ERROR_PREFIX,
+  GENERATED_SCRIPT_ATTR,
+  PAGE_MODE_META,
+  RUNTIME_BOOTSTRAP_ATTR,
+} from '../marks.ts';
 import { MOUNT_SCRIPT, PAGE_SCRIPT } from './pageScript.data.ts';
 import type { RenderBudget } from './renderBudget.ts';
 import { kindOfScript, type Mount, type Scene } from './scene.ts';
@@ -28,14 +34,11 @@ export function addMountScripts(
     );
     mergeImportMaps(page, scene.compositionId, ofKind('importmap'));
 
-    const classic = ofKind('classic');
-    const texts =
-      classic.length === 0
-        ? []
-        : [
-            `for (const mount of [${views.join(',')}]) __vnaMount(mount, ` +
-              `function (window, document, gsap, __timelines, __vnaVariables, getVariables) {{\n${classic.join('\n;\n')}\n}});`,
-          ];
+    const texts = runsOf(ofKind('classic')).map(
+      (text) =>
+        `for (const mount of [${views.join(',')}]) __vnaMount(mount, ` +
+        `function (window, document, gsap, __timelines, __vnaVariables, getVariables) {{\n${text}\n}});`,
+    );
     const modules = ofKind('module').flatMap((text) =>
       views.map(
         (view) =>
@@ -46,6 +49,14 @@ export function addMountScripts(
     for (const text of texts) page.body?.append(generated(page, text));
     for (const text of modules) page.body?.append(generated(page, text, { type: 'module' }));
   }
+}
+
+/** The scripts of a scene share their names, so they run as one. One that is broken must not take the others with it. */
+function runsOf(scripts: readonly string[]): string[] {
+  const join = (texts: readonly string[]) => texts.join('\n;\n');
+  if (scripts.length < 2 || parseScript(join(scripts))) return scripts.length === 0 ? [] : [join(scripts)];
+  const sound = scripts.filter((text) => parseScript(text));
+  return parseScript(join(sound)) ? [join(sound), ...scripts.filter((text) => !sound.includes(text))] : [...scripts];
 }
 
 /** What stands before every script of the page: its mode, the runtime, and the film's own variables. */

@@ -1,10 +1,30 @@
 import type { HtmlDocument, HtmlElement } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { MOUNT_ATTR } from '../marks.ts';
+import { folderOf } from './assetPaths.ts';
+import { isSheet, readSheet } from './cssImports.ts';
 import { addressProperty } from './renameIds.ts';
 import type { RenderBudget } from './renderBudget.ts';
 import type { Mount, Scene } from './scene.ts';
 import { scopeStyleSheet } from './scopeCss.ts';
+
+/** The sheets that the page itself links to or imports, where they are the project's. */
+export async function inlinePageSheets(
+  page: HtmlDocument,
+  path: string,
+  readText: (path: string) => Promise<string | null>,
+  budget: RenderBudget,
+): Promise<void> {
+  for (const sheet of page.querySelectorAll('style, link').filter(isSheet)) {
+    if (sheet.hasAttribute('disabled') || (sheet.tagName === 'style' && !/@import/i.test(sheet.textContent))) continue;
+    const css = await readSheet(sheet, path, { readText, to: folderOf(path) });
+    if (css === null) continue;
+    budget.chargeGenerated('style sheets', css.length);
+    const kept = sheet.attrs.filter(({ name }) => sheet.tagName === 'style' || name === 'id' || name === 'media');
+    sheet.before(page.createElement('style', Object.fromEntries(kept.map(({ name, value }) => [name, value])), css));
+    sheet.remove();
+  }
+}
 
 /**
  * The styles of each mounted file, once however often it is mounted. A root that says nothing else has the size it was

@@ -1,6 +1,7 @@
 import type { HtmlDocument, HtmlElement } from '@vantora/parsers/html/document.ts';
+import { idSelectorPattern } from '../contract/idSelector.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
-import { FIRST_ID_ATTR } from '../marks.ts';
+import { FIRST_ID_ATTR, OUTSIDE_SELECTED_ATTR } from '../marks.ts';
 import type { Mount } from './scene.ts';
 
 /**
@@ -11,7 +12,15 @@ import type { Mount } from './scene.ts';
 export function renameSharedIds(page: HtmlDocument, mounts: Mount[]): void {
   if (mounts.length === 0) return;
   const count = new Map<string, number>();
-  for (const element of page.querySelectorAll('[id]')) count.set(element.id, (count.get(element.id) ?? 0) + 1);
+  const first = new Map<string, HtmlElement>();
+  for (const element of page.querySelectorAll('[id]')) {
+    count.set(element.id, (count.get(element.id) ?? 0) + 1);
+    if (!first.has(element.id)) first.set(element.id, element);
+  }
+  const outside = page
+    .querySelectorAll('script')
+    .map(({ textContent }) => textContent)
+    .join('\n');
 
   for (const mount of mounts) {
     const elements = [...ownElements(mount.root)];
@@ -22,7 +31,11 @@ export function renameSharedIds(page: HtmlDocument, mounts: Mount[]): void {
     ];
     const suffix = mount.runtimeId.replaceAll(/[^\w-]/g, '_');
     for (const id of used) {
-      if (own.has(id) && count.get(id)! > 1 && /^[\w-]+$/.test(id)) mount.ids[id] = `${id}--${suffix}`;
+      if (!own.has(id) || count.get(id)! < 2 || !/^[\w-]+$/.test(id)) continue;
+      // The page's own scripts know no other name, and find the first that has it.
+      const isSpared = elements.includes(first.get(id)!) && isNamedIn(outside, id);
+      if (isSpared) mount.root.setAttribute(OUTSIDE_SELECTED_ATTR, `a script outside the scene selects #${id}`);
+      else mount.ids[id] = `${id}--${suffix}`;
     }
     if (Object.keys(mount.ids).length === 0) continue;
     for (const element of elements) {
@@ -36,6 +49,9 @@ export function renameSharedIds(page: HtmlDocument, mounts: Mount[]): void {
     }
   }
 }
+
+const isNamedIn = (script: string, id: string) =>
+  idSelectorPattern(id).test(script) || new RegExp(`getElementById\\(\\s*["'\`]${id}["'\`]`).test(script);
 
 /** Without what is mounted in it. */
 function* ownElements(element: HtmlElement): Generator<HtmlElement> {

@@ -24,6 +24,7 @@ class RenderBudgetError extends Error {
 /** Named in charges for what stands in the page itself. */
 export const ENTRY_PAGE = 'the entry page';
 
+const LINK_ONCE = 'Bundle scripts and fonts with the project, or link each one once.';
 const GENERATED_KINDS = new Map([
   [
     'composition variables',
@@ -33,7 +34,8 @@ const GENERATED_KINDS = new Map([
     'variable media sources',
     { what: 'Variable-bound media sources', advice: 'Use shorter URLs or bind fewer elements.' },
   ],
-  ['scripts', { what: 'Inlined scripts', advice: 'Bundle scripts and fonts with the project, or link each one once.' }],
+  ['scripts', { what: 'Inlined scripts', advice: LINK_ONCE }],
+  ['style sheets', { what: 'Inlined style sheets', advice: LINK_ONCE }],
 ]);
 
 /** Counts what one page grows by while it is compiled, so that an oversized one fails early. */

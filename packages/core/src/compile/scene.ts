@@ -3,6 +3,7 @@ import { elementsIn, HtmlDocument, type HtmlElement } from '@vantora/parsers/htm
 import { compositionFactsOf } from '../facts/compositionFacts.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { mergeVariables, readVariables } from '../contract/variables.ts';
+import { isSheet } from './cssImports.ts';
 import { pinRootSizes } from './repairPage.ts';
 
 export interface Scene {
@@ -61,7 +62,7 @@ export function readScene(path: string, html: string, askedId: string | null): S
     seconds: compositionFactsOf(html)?.duration ?? null,
     elementCount: 1 + [...elementsIn(root)].length,
     bytes: root.outerHTML.length,
-    sheets: taken.filter(({ tagName }) => tagName !== 'script').filter(isSheet),
+    sheets: taken.filter(isSheet),
     scripts: taken.filter((element) => element.tagName === 'script' && !isData(element)),
   };
 }
@@ -74,10 +75,6 @@ export function kindOfScript(script: HtmlElement): 'classic' | 'module' | 'impor
 
 const ROOT = `[${ATTRIBUTE.compositionId}]`;
 const SOURCE_TAGS = new Set(['style', 'script', 'link']);
-
-function isSheet(element: HtmlElement): boolean {
-  return element.tagName === 'style' || /\bstylesheet\b/i.test(element.getAttribute('rel') ?? '');
-}
 
 function findRoot(content: HtmlElement, askedId: string | null): HtmlElement | null {
   const roots = content.querySelectorAll(ROOT);

@@ -5,18 +5,17 @@
 import { familyFromFileName } from '@vantora/parsers/fonts/fontFacts.ts';
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { scanHtmlTags } from '@vantora/parsers/html/scanTags.ts';
-import { PREVIEW_FONTS_MS, PREVIEW_FONTS_SLOW_MS } from '../limits.ts';
-import { FONTS_MISSED } from '../marks.ts';
 import { FONT_ALIAS_MAP } from './aliases.data.ts';
 import { familyKey, fontFaceFamilies, fontFamilyDeclarations, isGenericFamily } from './families.ts';
-import { previewFontBudget, type FontAttempt, type FontContext } from './fontFetch.ts';
+import type { FontAttempt, FontContext } from './fontFetch.ts';
 import { googleFontFaces, optionalGoogleFontFaces, type FamilyRequest, type FontFace } from './googleFonts.ts';
 import { normalizeFontFamilies } from './normalizeFamilies.ts';
-import { charactersUsedIn, type CoversRange } from './usedCharacters.ts';
+import { supplementFaces, type BuiltInFamily } from './supplement.ts';
+import { charactersUsedIn } from './usedCharacters.ts';
 
 export interface EmbedFontsContext extends FontContext {
   /** Faces that ship with the program. */
-  builtIn?: (familyKey: string, isNeeded: CoversRange) => Promise<FontFace[] | null>;
+  builtIn?: (familyKey: string, characters: readonly number[]) => Promise<BuiltInFamily | null>;
   /** Fonts installed on this machine; left out where the page must look the same elsewhere. */
   installed?: (family: string) => Promise<FontFace[] | null>;
 }
@@ -25,6 +24,8 @@ interface Wanted {
   family: string;
   /** It is only ever named behind another one. */
   optional: boolean;
+  /** The page names another family for the letters that this one lacks. */
+  hasFallback: boolean;
 }
 
 interface FamilyDiagnostics {
@@ -40,23 +41,14 @@ export async function embedFonts(
   const html = normalizeFontFamilies(written);
   const page = new HtmlDocument(html);
   const own = ownFontsOf(page);
-  const wanted = new Map<string, Wanted>();
-  for (const { families } of fontFamilyDeclarations(page)) {
-    for (const [place, family] of families.entries()) {
-      const key = familyKey(family);
-      if (isGenericFamily(family) || own.rules.has(key)) break; // what follows would never be seen
-      const known = wanted.get(key);
-      wanted.set(key, { family: known?.family ?? family, optional: place > 0 && (known?.optional ?? true) });
-    }
-  }
-  if (wanted.size === 0) return { html, unresolved: [], diagnostics: [] };
+  const wanted = familiesWantedBy(page, own);
+  if (wanted.length === 0) return { html, unresolved: [], diagnostics: [] };
 
-  const isNeeded = charactersUsedIn(html);
-  const requests = [...wanted.values()].toSorted((a, b) => Number(a.optional) - Number(b.optional));
+  const characters = charactersUsedIn(html);
   const found = await Promise.all(
-    requests.map(async (family) => {
+    wanted.map(async (family) => {
       const attempts: FontAttempt[] = [];
-      return { ...family, attempts, rules: await resolveFamily(family, own, { ...context, isNeeded, attempts }) };
+      return { ...family, attempts, rules: await resolveFamily(family, own, { ...context, characters, attempts }) };
     }),
   );
   const unresolved = found
@@ -75,8 +67,31 @@ export async function embedFonts(
   };
 }
 
-/** The page's own `@font-face` rules by family key, and the style sheets of the font service that it loads. */
-function ownFontsOf(page: HtmlDocument) {
+/** Those that it cannot do without come first. */
+function familiesWantedBy(page: HtmlDocument, own: OwnFonts): Wanted[] {
+  const wanted = new Map<string, Wanted>();
+  for (const { families } of fontFamilyDeclarations(page)) {
+    for (const [place, family] of families.entries()) {
+      const key = familyKey(family);
+      if (isGenericFamily(family) || own.rules.has(key)) break; // what follows would never be seen
+      const known = wanted.get(key) ?? { family, optional: true, hasFallback: false };
+      const next = families[place + 1];
+      known.optional &&= place > 0;
+      known.hasFallback ||= next !== undefined && !isGenericFamily(next);
+      wanted.set(key, known);
+    }
+  }
+  return [...wanted.values()].toSorted((a, b) => Number(a.optional) - Number(b.optional));
+}
+
+interface OwnFonts {
+  /** The page's `@font-face` rules by family key. */
+  rules: Map<string, string[]>;
+  /** The style sheets of the font service that it loads. */
+  links: string[];
+}
+
+function ownFontsOf(page: HtmlDocument): OwnFonts {
   const styles = page.querySelectorAll('style').map(({ textContent }) => textContent);
   const rules = new Map<string, string[]>();
   for (const [rule] of styles.flatMap((css) => [...css.matchAll(/@font-face\s*\{[^}]*\}/gi)])) {
@@ -95,15 +110,16 @@ function ownFontsOf(page: HtmlDocument) {
 }
 
 async function resolveFamily(
-  { family, optional }: Wanted,
-  own: ReturnType<typeof ownFontsOf>,
+  { family, optional, hasFallback }: Wanted,
+  own: OwnFonts,
   request: EmbedFontsContext & Omit<FamilyRequest, 'path'>,
 ): Promise<string[]> {
   const rulesOf = (faces: FontFace[] | null | undefined) => (faces ?? []).map((face) => fontFaceRule(family, face));
   const mapped = async (name: string, path: FontAttempt['path']) => {
     const alias = FONT_ALIAS_MAP.get(familyKey(name));
-    const builtIn = rulesOf(await request.builtIn?.(familyKey(alias ?? name), request.isNeeded));
-    if (builtIn.length > 0) return builtIn;
+    const builtIn = await request.builtIn?.(familyKey(alias ?? name), request.characters);
+    // Where ranges meet, the later rule holds.
+    if (builtIn) return rulesOf([...(hasFallback ? [] : await supplementFaces(builtIn, request)), ...builtIn.faces]);
     const links = alias
       ? []
       : own.links.filter((link) => familiesOfLink(link).some((one) => familyKey(one) === familyKey(name)));
@@ -165,30 +181,7 @@ function warnUnmappedFonts(unresolved: readonly string[], warn: (message: string
       '    2. Add a @font-face block in your HTML with a local or hosted font file',
       '    3. Install the font locally on the render machine (Docker: add to Dockerfile)',
       '    4. Add an alias to FONT_ALIAS_MAP in packages/core/src/fonts/aliases.data.ts (for contributors)',
-      '  Docs: packages/core/README.md',
+      '  Docs: packages/core/src/fonts/README.md',
     ].join('\n'),
   );
-}
-
-/** Fonts for a preview, within one time limit. A page that misses some ends with a mark, so that nobody keeps it. */
-export async function embedPreviewFonts(
-  html: string,
-  context: Omit<EmbedFontsContext, 'retry' | 'installed' | 'onMissed'>,
-  onSlow?: () => void,
-): Promise<string> {
-  const budget = previewFontBudget(
-    context.fetch,
-    { budgetMs: PREVIEW_FONTS_MS, slowMs: PREVIEW_FONTS_SLOW_MS },
-    onSlow,
-  );
-  let hasMissed = false;
-  try {
-    const fonted = await embedFonts(html, { ...context, fetch: budget.fetch, onMissed: () => (hasMissed = true) });
-    return hasMissed || budget.failed() ? fonted.html + FONTS_MISSED : fonted.html;
-  } catch (failure) {
-    context.warn(`[studio-server] preview fonts failed: ${(failure as Error).message}`);
-    return html + FONTS_MISSED;
-  } finally {
-    budget.end();
-  }
 }

@@ -87,33 +87,53 @@ export interface FontFamilyDeclaration {
 
 /** Every place of a page that names fonts; custom properties are followed where the page sets them. */
 export function fontFamilyDeclarations(page: HtmlDocument): FontFamilyDeclaration[] {
-  const styles = page.querySelectorAll('style').map((style) => style.textContent);
-  const properties = new Map(
-    styles.flatMap((css) => [...css.matchAll(/(--[\w-]+)\s*:\s*([^;}]+)/g)].map(([, name, value]) => [name!, value!])),
-  );
-  const follow = (value: string, depth = 0): string[] =>
-    splitFontFamilyList(value).flatMap((family) => {
-      const reference = parseCssVarReference(family);
-      if (!reference) return [family];
-      const set = properties.get(reference.name) ?? reference.fallback;
-      return set === null || depth > 4 ? [] : follow(set, depth + 1);
-    });
+  const elements = [...elementsIn(page.documentElement)];
+  const sheets = page.querySelectorAll('style').map(({ textContent }) => textContent.replace(NAMES_NO_FONT, ''));
+  const inline = elements.flatMap((element) => element.getAttribute('style') ?? []);
+  const listsOf = followProperties([...sheets, ...inline]);
   const read = (surface: FontFamilyDeclaration['surface'], css: string) =>
-    [...css.replaceAll(/@font-face\s*\{[^}]*\}/gi, '').matchAll(/(?<![\w-])font(-family)?\s*:\s*([^;}]+)/gi)].map(
-      ([declaration, alone, value]) => ({
+    [...css.matchAll(/(?<![\w-])font(-family)?\s*:\s*([^;}]+)/gi)].flatMap(([declaration, alone, value]) =>
+      listsOf((alone ? value! : afterSize(value!)).replace(/!\s*important/i, '')).map((families) => ({
         surface,
-        declaration: declaration!,
-        families: follow((alone ? value! : afterSize(value!)).replace(/!\s*important/i, '')),
-      }),
+        declaration,
+        families,
+      })),
     );
 
   return [
-    ...styles.flatMap((css) => read('style element', css)),
-    ...[...elementsIn(page.documentElement)].flatMap((element) => {
-      const value = element.getAttribute('data-font-family');
-      const own =
-        value === null ? [] : [{ surface: 'data-font-family' as const, declaration: value, families: follow(value) }];
-      return [...own, ...read('style attribute', element.getAttribute('style') ?? '')];
-    }),
+    ...sheets.flatMap((css) => read('style element', css)),
+    ...inline.flatMap((css) => read('style attribute', css)),
+    ...elements
+      .flatMap((element) => element.getAttribute('data-font-family') ?? [])
+      .flatMap((declaration) =>
+        listsOf(declaration).map((families) => ({ surface: 'data-font-family' as const, declaration, families })),
+      ),
   ];
+}
+
+const NAMES_NO_FONT = /\/\*[^]*?\*\/|@font-face\s*\{[^}]*\}/gi;
+const MOST_LISTS = 64;
+
+/** A property may be set in several places, as by each mount of a scene: a value then stands for several lists. */
+function followProperties(styles: readonly string[]): (value: string) => string[][] {
+  const properties = new Map<string, Set<string>>();
+  for (const [, name, value] of styles.flatMap((css) => [...css.matchAll(/(--[\w-]+)\s*:\s*([^;}]+)/g)])) {
+    properties.set(name!, (properties.get(name!) ?? new Set<string>()).add(value!.trim()));
+  }
+  const meaningsOf = (family: string, chain: readonly string[]): string[][] => {
+    const reference = parseCssVarReference(family);
+    if (!reference) return [[family]];
+    if (chain.includes(reference.name) || chain.length > 4) return [[]];
+    const values = properties.get(reference.name) ?? [reference.fallback ?? ''];
+    return [...values].slice(0, MOST_LISTS).flatMap((value) => listsOf(value, [...chain, reference.name]));
+  };
+  const listsOf = (value: string, chain: readonly string[] = []): string[][] =>
+    splitFontFamilyList(value).reduce<string[][]>(
+      (lists, family) => {
+        const meanings = meaningsOf(family, chain);
+        return lists.flatMap((list) => meanings.map((meaning) => [...list, ...meaning])).slice(0, MOST_LISTS);
+      },
+      [[]],
+    );
+  return listsOf;
 }

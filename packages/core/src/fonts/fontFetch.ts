@@ -14,7 +14,7 @@ export interface FontContext {
 
 /** What became of one request for a family's style sheet. */
 export interface FontAttempt {
-  path: 'mapped' | 'declared';
+  path: 'mapped' | 'declared' | 'bundled_supplement';
   urlSource: 'default' | 'authored';
   cssCache: 'fresh' | 'hit';
   cssStatus: number | null;
@@ -27,6 +27,8 @@ export interface FontAttempt {
 export interface FontCache {
   read: (key: string) => Promise<Uint8Array | null>;
   write: (key: string, bytes: Uint8Array) => Promise<void>;
+  /** Where that is, for the log. */
+  folder: () => string;
 }
 
 export class DeterministicFontError extends Error {
@@ -102,49 +104,14 @@ async function readAnswer(pending: Promise<Response>): Promise<FontAnswer> {
 
 function wait(milliseconds: number, signal: AbortSignal | undefined): Promise<void> {
   return new Promise((resolve, reject) => {
-    const timer = setTimeout(resolve, milliseconds);
-    signal?.addEventListener(
-      'abort',
-      () => {
-        clearTimeout(timer);
-        reject(signal.reason as Error);
-      },
-      { once: true },
-    );
+    const timer = setTimeout(() => {
+      signal?.removeEventListener('abort', stop);
+      resolve();
+    }, milliseconds);
+    const stop = () => {
+      clearTimeout(timer);
+      reject(signal!.reason as Error);
+    };
+    signal?.addEventListener('abort', stop, { once: true });
   });
-}
-
-export interface FontBudget {
-  fetch: typeof fetch;
-  /** Whether any file did not come. */
-  failed: () => boolean;
-  end: () => void;
-}
-
-/** One time limit for all fonts of a page. `onSlow` is called when an answer is long in coming. */
-export function previewFontBudget(
-  usual: typeof fetch,
-  limits: { budgetMs: number; slowMs: number },
-  onSlow?: () => void,
-): FontBudget {
-  const page = new AbortController();
-  const timer = setTimeout(() => page.abort(new DOMException('font fetch timed out', 'TimeoutError')), limits.budgetMs);
-  if (typeof timer === 'object' && 'unref' in timer) (timer as { unref: () => void }).unref();
-  let failed = false;
-  return {
-    failed: () => failed,
-    end: () => clearTimeout(timer),
-    async fetch(address, options) {
-      const slow = onSlow && setTimeout(onSlow, limits.slowMs);
-      const own = options?.signal;
-      try {
-        return await usual(address, { ...options, signal: own ? AbortSignal.any([own, page.signal]) : page.signal });
-      } catch (failure) {
-        failed = true;
-        throw failure;
-      } finally {
-        clearTimeout(slow);
-      }
-    },
-  };
 }

@@ -1,11 +1,12 @@
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { builtInFaces } from '../build/builtInFonts.ts';
 import { FONTS_MISSED } from '../marks.ts';
-import { embedFonts, embedPreviewFonts } from './embedFonts.ts';
+import { embedFonts } from './embedFonts.ts';
 import { fontFamilyDeclarations, parseCssVarReference, splitFontFamilyList } from './families.ts';
 import type { FontContext } from './fontFetch.ts';
 import { normalizeFontFamilies } from './normalizeFamilies.ts';
+import { embedPreviewFonts } from './previewFonts.ts';
 
 test.each([
   [`A, 'B, C', "D"`, ['A', 'B, C', 'D']],
@@ -28,6 +29,7 @@ test.each([
   ["font: italic 700 80px/1.2 'Young Serif', serif", ['Young Serif', 'serif']],
   ['font: 700 clamp(1rem, 2vw, 3rem) Inter !important', ['Inter']],
   ['font: large var(--display, Archivo)', ['Archivo']],
+  ['--f: A; --f: B; --g: var(--g); font-family: var(--f), var(--g), C', ['A', 'C', 'B', 'C']],
   ['font: caption; font-size: 12px; font-weight: 700', []],
 ])('the families of "%s"', (css, families) => {
   const found = fontFamilyDeclarations(new HtmlDocument(`<p style="${css}">x</p>`));
@@ -46,7 +48,11 @@ function service(answers: (url: URL) => Response) {
       asked.push(String(address));
       return answers(new URL(String(address)));
     },
-    cache: { read: async (key) => kept.get(key) ?? null, write: async (key, bytes) => void kept.set(key, bytes) },
+    cache: {
+      folder: () => '',
+      read: async (key) => kept.get(key) ?? null,
+      write: async (key, bytes) => void kept.set(key, bytes),
+    },
     warn: vi.fn(),
   };
   return { context, asked };
@@ -84,13 +90,51 @@ test('a preview goes on without the fonts that do not come, and is not kept', as
   expect(await embedPreviewFonts(page(''), context)).toBe(page(''));
 });
 
+test('an address that never answered is spared for a while; one that failed at once is tried again', async () => {
+  const asked: string[] = [];
+  const fetch: FontContext['fetch'] = (address, options) =>
+    new Promise((_, reject) => {
+      asked.push(/Hangs|Fails/.exec(String(address))![0]);
+      if (asked.at(-1) === 'Fails') reject(new TypeError('offline'));
+      options!.signal!.addEventListener('abort', () => reject(options!.signal!.reason as Error));
+    });
+  const context = { ...service(working).context, fetch, lost: new Map<string, number>(), noteLoss: vi.fn() };
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const html = page('p { font-family: Hangs, Fails }');
+  const first = embedPreviewFonts(html, context);
+  await vi.waitUntil(() => asked.length === 2, { interval: 1, timeout: 60_000 });
+  vi.advanceTimersByTime(60_000);
+  expect([await first, await embedPreviewFonts(html, context)]).toEqual([html + FONTS_MISSED, html + FONTS_MISSED]);
+  expect(asked.toSorted()).toEqual(['Fails', 'Fails', 'Hangs']);
+  expect(context.noteLoss).toHaveBeenCalledTimes(3);
+});
+
+test('letters that a family of the program lacks come from its supplement, unless the page has a fallback for them', async () => {
+  const cyrillic = face('Noto').replace('U+0000-00FF', 'U+0400-045F');
+  const { context, asked } = service(
+    (url) => new Response(url.pathname === '/css2' ? face('Noto') + cyrillic : 'bytes'),
+  );
+  const facesFor = async (families: string, words: string) => {
+    const css = `@font-face { font-family: Own; src: url(a.woff2) } p { font-family: ${families} }`;
+    const { html } = await embedFonts(page(css) + words, { ...context, builtIn: builtInFaces });
+    return html.match(/"Archivo"; font-style: \w+; font-weight: 100 900;[^}]*U\+0400-045F/g)?.length ?? 0;
+  };
+  expect([await facesFor('Archivo', 'Größe → 😀'), await facesFor('Archivo, Own', 'Привет'), asked]).toEqual([
+    0,
+    0,
+    [],
+  ]);
+  expect(await facesFor('Archivo, sans-serif', 'Привет')).toBe(2);
+});
+
 test('a render stops for a font that does not come, and only for one that it needs', async () => {
   const { context, asked } = service(() => new Response('', { status: 503 }));
   const retry = { maxAttempts: 3, attemptTimeoutMs: 1000, baseDelayMs: 1, deadline: Date.now() + 60_000 };
   await expect(embedFonts(page('p { font-family: Lora }'), { ...context, retry })).rejects.toThrow('returned HTTP 503');
   expect(asked).toHaveLength(3);
   const builtIn = async (key: string) =>
-    key === 'mine' ? [{ weight: '400', style: 'normal', dataUri: 'data:,' }] : null;
+    key === 'mine' ? { faces: [{ weight: '400', style: 'normal', dataUri: 'data:,' }] } : null;
   const { unresolved } = await embedFonts(page('p { font-family: Mine, Lora }'), { ...context, retry, builtIn });
   expect(unresolved).toEqual([]);
 });

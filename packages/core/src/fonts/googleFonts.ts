@@ -9,7 +9,7 @@ import {
   type FontCache,
   type FontContext,
 } from './fontFetch.ts';
-import type { CoversRange } from './usedCharacters.ts';
+import { holdsAny } from './usedCharacters.ts';
 
 export interface FontFace {
   /** "400", or a range such as "100 900". */
@@ -32,7 +32,8 @@ interface CssAnswer {
 
 /** What is asked for one family. */
 export interface FamilyRequest extends FontContext {
-  isNeeded: CoversRange;
+  /** Only faces that hold some of these are fetched. */
+  characters: readonly number[];
   path: FontAttempt['path'];
   attempts: FontAttempt[];
 }
@@ -96,14 +97,17 @@ async function facesOf(address: string, urlSource: FontAttempt['urlSource'], fam
     assets,
   });
   const fetched = await Promise.all(
-    joinWeights(blocks.filter(({ unicodeRange }) => request.isNeeded(unicodeRange))).map(async ({ url, ...face }) => {
-      const bytes = await fetchFile(url, family, face, request, assets);
-      return bytes ? { ...face, dataUri: `data:font/woff2;base64,${toBase64(bytes)}` } : null;
-    }),
+    joinWeights(blocks.filter(({ unicodeRange }) => holdsAny(unicodeRange, request.characters))).map(
+      async ({ url, ...face }) => {
+        const bytes = await fetchFile(url, family, face, request, assets);
+        return bytes ? { ...face, dataUri: `data:font/woff2;base64,${toBase64(bytes)}` } : null;
+      },
+    ),
   );
   const faces = fetched.filter((face) => face !== null);
+  const kept = `(cached to ${request.cache.folder()})`;
   if (faces.length > 0)
-    request.info?.(`[Compiler] Fetched ${faces.length} font face(s) for "${family}" from Google Fonts`);
+    request.info?.(`[Compiler] Fetched ${faces.length} font face(s) for "${family}" from Google Fonts ${kept}`);
   return { status, faces };
 }
 

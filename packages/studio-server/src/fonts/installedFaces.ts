@@ -1,31 +1,26 @@
+import type { FontContext } from '@vantora/core/fonts/fontFetch.ts';
 import type { FontFace } from '@vantora/core/fonts/googleFonts.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
-import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
-import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { createWorkerThread, openWorker } from '@vantora/system/process/workerThread.ts';
-import { readFile } from 'node:fs/promises';
-import { join } from 'node:path';
 import { readInstalledFace, type InstalledFonts } from './installedFonts.ts';
 
-export interface InstalledFaceParts {
+export interface InstalledFaceParts extends Pick<FontContext, 'cache' | 'warn' | 'info'> {
   installed: Pick<InstalledFonts, 'facesOf'>;
-  /** Keeps compressed fonts between launches: a large one takes many seconds. */
-  cacheFolder: string;
-  warn?: (message: string) => void;
 }
 
 const largeFamilyBytes = 5 * 1024 * 1024;
 
 /** Fonts of this computer as parts of a page that is to look the same elsewhere. */
-export function createInstalledFaces({ installed, cacheFolder, warn = () => {} }: InstalledFaceParts) {
+export function createInstalledFaces({ installed, cache, warn, info }: InstalledFaceParts) {
   const thread = createWorkerThread<Uint8Array, Uint8Array>(() => openWorker(import.meta.url, 'compressFont'));
 
+  /** Kept between launches: a large font takes many seconds. */
   async function compressed(font: Uint8Array): Promise<Uint8Array> {
-    const file = join(cacheFolder, `${contentHash(font)}.woff2`);
-    const kept = await unlessMissing(readFile(file));
+    const key = `${contentHash(font)}.woff2`;
+    const kept = await cache.read(key);
     if (kept?.length) return kept;
     const small = await thread.ask(font);
-    await writeWhole(file, small).catch(() => undefined); // it is compressed again next time
+    await cache.write(key, small).catch(() => undefined); // it is compressed again next time
     return small;
   }
 
@@ -48,6 +43,10 @@ export function createInstalledFaces({ installed, cacheFolder, warn = () => {} }
         `[Compiler] System font "${family}" is large (${size}), embedding anyway. Consider font subsetting for production.`,
       );
     }
-    return faces.length ? faces : null;
+    if (faces.length === 0) return null;
+    info?.(
+      `[Compiler] Embedded system font "${family}": ${faces.length} variant(s), ${Math.round(bytes / 1024)} KB total`,
+    );
+    return faces;
   };
 }

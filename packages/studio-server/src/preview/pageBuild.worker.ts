@@ -1,11 +1,12 @@
 import { request } from '@vantora/system/http/request.ts';
 import { answerRequests } from '@vantora/system/process/workerThread.ts';
+import { createFontCache } from '../fonts/fontCache.ts';
 import { createInstalledFaces } from '../fonts/installedFaces.ts';
 import { createInstalledFonts } from '../fonts/installedFonts.ts';
 import { createMediaFacts } from '../media/mediaFacts.ts';
 import { buildPreview } from './buildPreview.ts';
 import type { PageBuildNote, PageBuildRequest } from './pageBuilds.ts';
-import { createFontCache, createFontStep, type FontStep } from './previewFonts.ts';
+import { createFontStep, type FontStep } from './previewFonts.ts';
 import { buildStandalonePage } from './standalonePage.ts';
 
 const media = createMediaFacts();
@@ -22,8 +23,9 @@ answerRequests<PageBuildRequest, string | null, PageBuildNote>(async (asked, { n
   }
   if ('alone' in asked) {
     const { alone, cacheFolder, libraryFolder } = asked;
-    const faces = createInstalledFaces({ installed, cacheFolder, warn });
-    const fonts = { fetch: fetchFont, cache: createFontCache(cacheFolder), warn, installed: faces };
+    const cache = createFontCache(cacheFolder, warn);
+    const faces = createInstalledFaces({ installed, cache, warn, info: warn });
+    const fonts = { fetch: fetchFont, cache, warn, info: warn, installed: faces };
     return buildStandalonePage({ secondsOf: media.secondsOf, libraryFolder, fonts }, alone);
   }
   const { project, page, libraryBase } = asked;

@@ -1,19 +1,17 @@
 import { builtInFaces } from '@vantora/core/build/builtInFonts.ts';
-import { embedPreviewFonts } from '@vantora/core/fonts/embedFonts.ts';
-import type { FontCache } from '@vantora/core/fonts/fontFetch.ts';
+import { embedFonts } from '@vantora/core/fonts/embedFonts.ts';
+import { embedPreviewFonts } from '@vantora/core/fonts/previewFonts.ts';
+import { RENDER_FONTS } from '@vantora/core/limits.ts';
 import { FONTS_MISSED } from '@vantora/core/marks.ts';
-import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
-import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { createHash } from 'node:crypto';
-import { readFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { createFontCache } from '../fonts/fontCache.ts';
+import { createRecentlyUsed } from '../media/recentlyUsed.ts';
 import { intoHead } from './pageAdditions.ts';
 
 /** Below the preview's own address, since the frame reaches nothing else. */
 export const fontsFolder = '.fonts';
 
 const keptSheets = 16;
-const lostMs = 10 * 60_000;
 
 export interface FontedPage {
   html: string;
@@ -35,33 +33,21 @@ const styleOf = (html: string) => /<style data-vna-fonts="true">([^]*?)<\/style>
 /** Puts fonts into a page; one that misses some ends with a mark. `onSlow` tells that they are long in coming. */
 export type FontStep = (html: string, onSlow?: () => void) => Promise<string>;
 
-/** Font files that were fetched before. */
-export const createFontCache = (cacheFolder: string): FontCache => ({
-  read: async (key) => (await unlessMissing(readFile(join(cacheFolder, key)))) ?? null,
-  write: (key, bytes) => writeWhole(join(cacheFolder, key), bytes),
-});
-
 export function createFontStep({ cacheFolder, fetch, warn }: FontStepParts): FontStep {
-  const lost = new Map<string, number>();
-  const cache = createFontCache(cacheFolder);
+  const context = { fetch, warn, cache: createFontCache(cacheFolder, warn), builtIn: builtInFaces, lost: new Map() };
+  return (html, onSlow) => embedPreviewFonts(html, context, onSlow);
+}
 
-  /** Without a network, every change of the film would wait for the same fonts anew. */
-  const fetchOnce: typeof fetch = async (address, options) => {
-    const name = address instanceof Request ? address.url : String(address);
-    if (Date.now() - (lost.get(name) ?? 0) < lostMs) throw new TypeError('The font was out of reach a moment ago.');
-    try {
-      return await fetch(address, options);
-    } catch (failure) {
-      lost.set(name, Date.now());
-      throw failure;
-    }
-  };
-  return (html, onSlow) => embedPreviewFonts(html, { fetch: fetchOnce, cache, warn, builtIn: builtInFaces }, onSlow);
+/** For a film that is kept: a font that does not come is asked for again, and ends in an error where it stays away. */
+export async function insistOnFonts(html: string, { cacheFolder, fetch, warn }: FontStepParts): Promise<string> {
+  const retry = { ...RENDER_FONTS, deadline: Date.now() + RENDER_FONTS.withinMs };
+  const cache = createFontCache(cacheFolder, warn);
+  return (await embedFonts(html, { fetch, warn, cache, retry, builtIn: builtInFaces })).html;
 }
 
 /** Fonts that a film only names are put into its preview; slow ones come after the first picture. */
 export function createPreviewFonts(parts: FontStepParts, addFonts: FontStep = createFontStep(parts)) {
-  const sheets = new Map<string, Promise<string>>();
+  const sheets = createRecentlyUsed<Promise<string>>({ count: keptSheets });
 
   /** By the page's digest, while they are under way: who asks again waits neither for the fonts nor for the notice anew. */
   const steps = new Map<string, { fonted: Promise<FontedPage>; slow: Promise<undefined> }>();
@@ -91,14 +77,10 @@ export function createPreviewFonts(parts: FontStepParts, addFonts: FontStep = cr
       const inTime = await (waits ? fonted : Promise.race([fonted, slow]));
       if (inTime) return inTime;
 
-      sheets.set(
+      void sheets.keep(
         key,
         fonted.then((page) => styleOf(page.html)),
       );
-      for (const oldest of sheets.keys()) {
-        if (sheets.size <= keptSheets) break;
-        sheets.delete(oldest);
-      }
       // As a sheet for print it holds up no picture.
       const link = `<link rel="stylesheet" href="${fontsFolder}/${key}.css" media="print" onload="this.media='all'">`;
       return { html: intoHead(html, link), isWhole: false, later: fonted };

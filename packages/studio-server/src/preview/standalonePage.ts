@@ -32,5 +32,5 @@ export async function buildStandalonePage(parts: StandaloneParts, project: Folde
     script.textContent = (text ?? '').replaceAll('</script', '<\\/script');
   }
   const read = (path: string) => readInside(project, path).catch(() => null);
-  return embedAssets(page.toString(), createDataUrlMaker(read, fonts.warn));
+  return embedAssets(page.toString(), createDataUrlMaker(read, fonts.warn), fonts.warn);
 }
