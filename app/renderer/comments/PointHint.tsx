@@ -14,7 +14,11 @@ export function PointHint() {
       ? ['Click the picture to pin a comment, or drag across the bar for a stretch', 'Click to pin a comment']
       : ['Draw on the video to show the agent what you mean', 'Draw to show the agent'];
   return (
-    <span role="status" data-draw-hint={tool === 'draw' || undefined} className="min-w-0 truncate text-ink-3">
+    <span
+      role="status"
+      data-draw-hint={tool === 'draw' || undefined}
+      className="min-w-0 truncate text-ink-3 in-[:fullscreen]:hidden"
+    >
       <span className="@max-[40rem]:hidden">{long}</span>
       <span className="hidden @max-[40rem]:inline">{short}</span>
     </span>

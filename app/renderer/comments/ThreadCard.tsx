@@ -11,6 +11,7 @@ import { requestAgent } from '../composer/agents/agentChoice.ts';
 import { draftOf } from '../composer/draft/draftStore.ts';
 import { hasWords } from '../composer/references/wordsAndTools.ts';
 import { SmallComposer } from '../composer/SmallComposer.tsx';
+import { isBrowserBridge } from '../frame/bridge/browserBridge.ts';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
 import { failureSentence } from '../frame/reports.ts';
 import { useFilm } from '../studio/FilmContext.ts';
@@ -19,7 +20,7 @@ import { reopenComment, useComments } from './commentThreads.ts';
 import { stillAddress } from './pointedStill.ts';
 import { editCommentRow, removeRow } from './stageComment.ts';
 
-const statusWords: Record<CommentStatus, string> = {
+export const statusWords: Record<CommentStatus, string> = {
   open: 'Open',
   in_progress: 'The agent is on it',
   resolved: 'Resolved',
@@ -82,7 +83,7 @@ export function ThreadCard({ mark, onDone }: { mark: CommentMark; onDone: () => 
   }
 
   return (
-    <div data-bar-thread={number} data-private className="flex flex-col gap-1.5">
+    <div data-bar-thread={number} data-closes-on-escape="anywhere" data-private className="flex flex-col gap-1.5">
       <header className="flex items-center gap-2 pl-1.5 text-ink-3">
         <b className="figures text-ink">#{number}</b>
         <span className="figures">{filmTime(mark.at)}</span>
@@ -117,7 +118,7 @@ export function ThreadCard({ mark, onDone }: { mark: CommentMark; onDone: () => 
         <Field
           autoFocus
           aria-label="Reply"
-          placeholder="Reply to Zibbo"
+          placeholder={isBrowserBridge() ? 'Reply to your agent' : 'Reply to Zibbo'}
           autoComplete="off"
           value={typed}
           busy={busy}

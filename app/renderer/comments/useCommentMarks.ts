@@ -13,9 +13,10 @@ export function useCommentMarks(): CommentMark[] {
   const [left, setLeft] = useState(() => Date.now() - SETTLED_STAYS);
 
   useEffect(() => {
-    const last = Math.max(0, ...threads.filter(({ status }) => status === 'addressed').map(({ statusAt }) => statusAt));
-    if (last <= left) return;
-    const timer = setTimeout(() => setLeft(last), last + SETTLED_STAYS - Date.now());
+    const staying = threads.filter(({ status, statusAt }) => status === 'addressed' && statusAt > left);
+    if (staying.length === 0) return;
+    const first = Math.min(...staying.map(({ statusAt }) => statusAt));
+    const timer = setTimeout(() => setLeft(first), first + SETTLED_STAYS - Date.now());
     return () => clearTimeout(timer);
   }, [threads, left]);
 

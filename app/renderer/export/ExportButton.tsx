@@ -1,19 +1,20 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
-import { useSideColumn } from '../projectScreen/sideColumn.ts';
+import { useColumnButton } from '../projectScreen/sideColumn.ts';
 import { useProjectExports } from './projectExports.ts';
 
 /** Opens the panel, and tells how far an export is while the panel is closed. */
 export function ExportButton({ project }: { project: RecentProject }) {
-  const isOpen = useSideColumn(({ open }) => open === 'export');
+  const { isOpen, blocked, toggle } = useColumnButton('export');
   const running = useProjectExports(project.path).line.find(({ queued }) => !queued);
   return (
     <Button
       kind="solid"
       aria-expanded={isOpen}
       icon={<Icon name="film" size={15} />}
-      onClick={() => useSideColumn.setState({ open: isOpen ? null : 'export' })}
+      blocked={blocked}
+      onClick={toggle}
       className="figures"
     >
       {running ? `Exporting ${Math.floor(running.progress)}%` : 'Export'}

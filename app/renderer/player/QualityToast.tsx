@@ -8,7 +8,8 @@ import { PREVIEW_QUALITY_LEVELS } from './previewQuality.ts';
 
 /** Tells that the preview has been made lighter, and lets the person have it back. */
 export function QualityToast({ player }: { player: Player }) {
-  const { quality, qualityBy } = useStore(player.store);
+  const quality = useStore(player.store, (state) => state.quality);
+  const qualityBy = useStore(player.store, (state) => state.qualityBy);
   const [dismissedAt, setDismissedAt] = useState<number>(Infinity);
   if (qualityBy !== 'app' || quality === 1 || quality >= dismissedAt) return null;
   return (

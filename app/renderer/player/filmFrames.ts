@@ -167,10 +167,12 @@ function sealedFrameOf(source: FilmSource): HTMLIFrameElement {
   const frame = document.createElement('iframe');
   // No origin of its own: what runs inside finds neither this page nor the computer.
   frame.setAttribute('sandbox', 'allow-scripts');
+  frame.toggleAttribute('data-vantora-frame', true);
   return Object.assign(frame, {
     className: 'vnap-iframe',
     title: 'Vantora Composition',
-    allow: 'autoplay',
+    name: 'vantora-composition',
+    allow: 'autoplay; fullscreen',
     tabIndex: -1,
     referrerPolicy: 'no-referrer',
     ...(typeof source === 'string' ? { src: source } : { srcdoc: source.html }),

@@ -71,6 +71,53 @@ test('a film that did not answer does not take away the sound one after it', asy
   expect(player.store.getState()).toMatchObject({ at: 'painted', failures: [] });
 });
 
+test('another film begins where it is cued, and the one before it is left as it stands', () => {
+  const { player, first, load } = open();
+  first.say('state', standsAt(6));
+  player.cue(1);
+  // The element knows of no time, and must not take this one back.
+  player.cue();
+  const scene = load();
+  first.say('state', standsAt(6));
+  scene.say('ready', { fps: 30 });
+  paint(scene);
+  expect([first.seeks, scene.seeks.at(-1), player.playhead.time()]).toEqual([[], 1, 1]);
+
+  player.cue();
+  expect(player.playhead.time()).toBe(0);
+});
+
+test('backwards it plays to the start of its range, and stops there', () => {
+  const { player, first } = open();
+  player.setRange({ start: 2, end: 8 });
+  player.seek(3);
+  player.playBackwards();
+  vi.advanceTimersByTime(500);
+  // The frame is only sought, so it says that it stands.
+  first.say('state', standsAt(2.9));
+  expect([player.playhead.time(), player.store.getState().playing]).toEqual([expect.closeTo(2.5, 1), true]);
+  vi.advanceTimersByTime(2_000);
+  expect([player.playhead.time(), first.seeks.at(-1), player.store.getState().playing]).toEqual([2, 2, false]);
+});
+
+test('a film that loops begins again without ever having stopped', () => {
+  const { player, first } = open();
+  player.setLoop(true);
+  player.play();
+  const playing = new Set<boolean>();
+  player.store.subscribe((state) => playing.add(state.playing));
+  first.say('state', standsAt(10));
+  expect([first.seeks, [...playing]]).toEqual([[0], [true]]);
+});
+
+test.each([
+  [{}, { type: 'ready', fps: 30 }],
+  [{ protocolVersion: 2 }, { code: 'unsupported_protocol_version' }],
+  [{ protocolVersion: 1, fps: 0, capabilities: {} }, { code: 'invalid_protocol_metadata' }],
+])('a film that announces itself with %o', (fields, heard) => {
+  expect(readEvent({ type: 'ready', ...fields })).toMatchObject(heard);
+});
+
 test('what would halt or break the page is not believed', () => {
   const clip = {
     key: 'a',

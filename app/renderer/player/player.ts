@@ -1,9 +1,11 @@
 import type { PreviewEvents } from '@vantora/studio-contracts/preview/messages.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { createStore } from 'zustand/vanilla';
+import { createBackwardRun } from './backwardRun.ts';
 import { createFilmEvents } from './filmEvents.ts';
 import { createFilmFrames } from './filmFrames.ts';
 import type { FilmSource } from './filmSource.ts';
+import { createListeners } from './listeners.ts';
 import { createPlayhead } from './playhead.ts';
 import { atRest, type PlayerState, type PlayRange } from './playerState.ts';
 import type { PreviewLink } from './previewLink.ts';
@@ -29,9 +31,11 @@ export function createPlayer() {
   const stepDown = createStepDown();
   const playhead = createPlayhead();
   const runtimeData = createRuntimeData();
-  const ended = new Set<() => void>();
-  const sought = new Set<(byPerson: boolean) => void>();
-  const loads = new Set<() => void>();
+  const ended = createListeners();
+  const sought = createListeners<[byPerson: boolean]>();
+  const loads = createListeners();
+  /** Another film is on its way: the playhead is that one's already, and the one on the screen is left as it stands. */
+  let isCued = false;
   let playWanted = false;
   let seekWanted: Seconds | undefined;
   let seekTimer: ReturnType<typeof setTimeout> | undefined;
@@ -52,6 +56,7 @@ export function createPlayer() {
   const seekDone = () => {
     clearTimeout(seekTimer);
     seekTimer = undefined;
+    if (isCued) return;
     if (seekWanted !== undefined) sendSeek(seekWanted);
     else if (playWanted) start();
   };
@@ -61,28 +66,63 @@ export function createPlayer() {
     send('play', {});
   };
 
-  const seek = (time: Seconds, { keepPlaying = false, byPerson = false } = {}) => {
-    playWanted = keepPlaying && (state().playing || playWanted);
+  const standAt = (time: Seconds) => {
     playhead.place(time, 0);
-    store.setState({ playing: playWanted });
     seekWanted = time;
-    for (const listener of sought) listener(byPerson);
-    if (state().at !== 'empty' && state().at !== 'loading' && !seekTimer) sendSeek(time);
+    if (state().at !== 'empty' && state().at !== 'loading' && !seekTimer && !isCued) sendSeek(time);
   };
 
+  const seek = (time: Seconds, { keepPlaying = false, byPerson = false } = {}) => {
+    playWanted = keepPlaying && !backwards.isRunning() && (state().playing || playWanted);
+    backwards.stop();
+    store.setState({ playing: playWanted });
+    sought.tell(byPerson);
+    standAt(time);
+  };
+
+  /** The stretch that is played: the range, within the film. */
+  const bounds = () => {
+    const { duration, range } = state();
+    return { from: range?.start ?? 0, to: Math.min(range?.end ?? duration, duration) };
+  };
+
+  const backwards = createBackwardRun({
+    rate: () => state().rate,
+    step(by) {
+      const { from, to } = bounds();
+      const time = playhead.time() + by;
+      const goesOn = time > from || state().loop;
+      standAt(time > from ? time : goesOn ? to : from);
+      if (!goesOn) store.setState({ playing: false });
+      return goesOn;
+    },
+  });
+
   const play = () => {
-    const { duration, range, at, framesPerSecond, locked } = state();
+    const { at, framesPerSecond, locked } = state();
     if (locked) return;
     const time = playhead.time();
-    const from = range?.start ?? 0;
-    const to = Math.min(range?.end ?? duration, duration);
+    const { from, to } = bounds();
+    backwards.stop();
     playWanted = true;
     store.setState({ playing: true });
+    if (isCued) return;
     if (to > 0 && (time < from || time >= to - 0.5 / framesPerSecond)) seek(from, { keepPlaying: true });
     else if (at === 'painted' && !seekTimer) start();
   };
 
+  const playBackwards = () => {
+    const { from, to } = bounds();
+    if (state().locked || state().at !== 'painted' || isCued || to === 0) return;
+    const time = playhead.time();
+    playWanted = false;
+    backwards.start();
+    standAt(time > from && time <= to ? time : to);
+    store.setState({ playing: true, waiting: false });
+  };
+
   const pause = () => {
+    backwards.stop();
     playWanted = false;
     store.setState({ playing: false });
     send('pause', {});
@@ -90,20 +130,19 @@ export function createPlayer() {
 
   const reachedEnd = () => {
     const { loop, range, duration, framesPerSecond, locked } = state();
-    if (loop && !locked) {
-      store.setState({ playing: true });
-      return seek(range?.start ?? 0, { keepPlaying: true });
-    }
+    if (loop && !locked) return seek(range?.start ?? 0, { keepPlaying: true });
     // The last picture inside the range, not the first one after it.
     if (range && range.end < duration) seek(Math.max(range.start, range.end - 1 / framesPerSecond));
-    else store.setState({ playing: false });
-    for (const listener of ended) listener();
+    else store.setState({ playing: false, waiting: false });
+    ended.tell();
   };
 
-  playhead.follow((time) => {
+  const keepToRange = (time: Seconds) => {
     const { playing, range, duration } = state();
-    if (playing && !playWanted && range && range.end < duration && time >= range.end) reachedEnd();
-  });
+    const runsOn = playing && !playWanted && !backwards.isRunning();
+    if (runsOn && range && range.end < duration && time >= range.end) reachedEnd();
+  };
+  playhead.follow(keepToRange);
 
   /** What the page has set goes to every new document. */
   const bringUpToDate = (link: PreviewLink) => {
@@ -136,9 +175,10 @@ export function createPlayer() {
     ready({ fps }) {
       // One that takes another's place was made ready at a moment which the person may have left since.
       const isFirst = state().at === 'loading';
-      store.setState({ at: 'ready', framesPerSecond: fps });
+      isCued = false;
+      store.setState({ at: 'ready', framesPerSecond: fps, silenced: false });
       bringUpToDate(frames.link()!);
-      playWanted ||= state().playing;
+      playWanted ||= state().playing && !backwards.isRunning();
       if (playWanted || !isFirst || playhead.time() > 0) sendSeek(playhead.time());
     },
     size: ({ width, height }) => store.setState({ size: { width, height } }),
@@ -152,11 +192,14 @@ export function createPlayer() {
       if (duration !== state().duration) store.setState({ duration });
       if (!isPlaying && seekTimer) return seekDone();
       // What was on its way when the seek left speaks of the moment before.
-      if (playWanted || seekTimer) return;
-      const wasPlaying = state().playing;
+      if (playWanted || seekTimer || isCued || backwards.isRunning()) return;
       const waiting = !playhead.place(time, isPlaying ? state().rate : 0) && isPlaying;
-      if (isPlaying !== wasPlaying || waiting !== state().waiting) store.setState({ playing: isPlaying, waiting });
-      if (wasPlaying && !isPlaying && duration > 0 && time >= duration) reachedEnd();
+      // On its new place the playhead may have met the end of the range.
+      if (playWanted || seekTimer) return;
+      if (state().playing && !isPlaying && duration > 0 && time >= duration) return reachedEnd();
+      if (isPlaying !== state().playing || waiting !== state().waiting) store.setState({ playing: isPlaying, waiting });
+      // A hidden page is given no frames, and its playhead tells nobody.
+      if (document.hidden) keepToRange(time);
     },
     'autoplay-blocked'() {
       store.setState({ silenced: true });
@@ -174,6 +217,7 @@ export function createPlayer() {
     diagnostic({ code, details }) {
       if (code === VIDEO_FAILED) {
         pause();
+        isCued = false;
         store.setState({ at: 'empty' });
       }
       const message = (details as { message?: unknown } | null)?.message;
@@ -195,13 +239,15 @@ export function createPlayer() {
       link.send('seek', seekFields(playhead.time()));
     },
     outdated: (src) => load(src),
-    silent: (isCovered) =>
-      store.setState({ failures: [NO_ANSWER], ...(!isCovered && { at: 'empty', playing: false }) }),
+    silent(isCovered) {
+      isCued = false;
+      store.setState({ failures: [NO_ANSWER], ...(!isCovered && { at: 'empty', playing: false }) });
+    },
   });
 
   /** A changed film takes the place of the shown one with its first whole picture, at the same moment. */
   function load(source: FilmSource) {
-    for (const listener of loads) listener();
+    loads.tell();
     const isCovered = frames.load(source);
     store.setState({ failures: [], copies: atRest.copies, ...(!isCovered && { at: 'loading' }) });
   }
@@ -210,6 +256,7 @@ export function createPlayer() {
     store,
     playhead,
     play,
+    playBackwards,
     pause,
     /** The person's wish: within the film, and never while it is locked. */
     seek(time: Seconds, { keepPlaying = false } = {}) {
@@ -219,6 +266,12 @@ export function createPlayer() {
     },
     /** The screen takes the person somewhere. */
     visit: (time: Seconds) => seek(time),
+    /** The next film to be loaded is another one, and begins paused: at that time, or at one cued before, or at its start. */
+    cue(time = isCued ? playhead.time() : 0) {
+      if (!isCued) pause();
+      isCued = true;
+      playhead.place(time, 0);
+    },
     /** Asks the film on the screen. Its handles die when "ready" is heard again. */
     link: frames.link,
     /** Hears the film on the screen, also after it was loaded anew. Returns its stop. */
@@ -231,9 +284,10 @@ export function createPlayer() {
         frames.moveTo(undefined);
         runtimeData.abandon();
         playhead.stop();
+        backwards.stop();
         clearTimeout(seekTimer);
         seekTimer = undefined;
-        playWanted = false;
+        playWanted = isCued = false;
         for (const press of PRESSES) window.removeEventListener(press, hearAgain, { capture: true });
         store.setState({ at: 'empty', playing: false, waiting: false });
       };
@@ -277,18 +331,9 @@ export function createPlayer() {
     setRuntimeData: (channel: string, value: unknown) => runtimeData.set(frames.link(), channel, value),
     clearRuntimeData: (channel: string) => runtimeData.clear(frames.link(), channel),
     /** Each wish for another moment, before the film has followed it. */
-    onSeek(listener: (byPerson: boolean) => void): () => void {
-      sought.add(listener);
-      return () => sought.delete(listener);
-    },
-    onLoad(listener: () => void): () => void {
-      loads.add(listener);
-      return () => loads.delete(listener);
-    },
-    onEnded(listener: () => void): () => void {
-      ended.add(listener);
-      return () => ended.delete(listener);
-    },
+    onSeek: sought.add,
+    onLoad: loads.add,
+    onEnded: ended.add,
   };
 }
 

@@ -5,6 +5,7 @@ import { createPlayer, type Player } from './player.ts';
 import { tellAsEvents } from './playerEvents.ts';
 import { ALL_PAINTED_EVENT, PLAYER_TAG } from './playerMarks.ts';
 import { playSoundTrack } from './soundTrack.ts';
+import { followWaits } from './waits.ts';
 
 const SHADOW = `<style>
   :host { display: block; position: relative; overflow: hidden }
@@ -12,8 +13,10 @@ const SHADOW = `<style>
   .vnap-poster { position: absolute; inset: 0; width: 100%; height: 100%; object-fit: contain }
 </style><div class="vnap-container"></div><slot></slot>`;
 
-/** Another value of one of these is another film; `version` loads the same one anew. */
-const SOURCE = ['src', 'srcdoc', 'version', 'runtime-src', 'shader-capture-scale', 'shader-loading'];
+/** Another value of one of these is another film, which begins at its start. */
+const FILM = ['src', 'srcdoc'];
+/** The others load the same film anew, at the same moment. */
+const SOURCE = [...FILM, 'version', 'runtime-src', 'shader-capture-scale', 'shader-loading'];
 const CHROME = ['controls', 'audio-locked', 'speed-presets', 'assets-loading-ui'];
 const SETTINGS = ['muted', 'loop', 'poster', 'audio-src', 'slow-heartbeat'];
 
@@ -30,6 +33,7 @@ export class PlayerElement extends HTMLElement {
   #stopSound: (() => void) | undefined;
   #chrome: { draw: () => void; remove: () => void } | undefined;
   #isLoadDue = false;
+  #hasWarnedOfSize = false;
 
   constructor() {
     super();
@@ -113,8 +117,8 @@ export class PlayerElement extends HTMLElement {
         if (now.size !== before.size || now.at !== before.at) this.#fit();
         if (now.playing && !before.playing) this.#showPoster(null);
         this.toggleAttribute('assets-loading', now.at === 'loading' || now.at === 'ready');
-        this.toggleAttribute('buffering', now.playing && now.waiting);
       }),
+      followWaits(player, (wait) => this.toggleAttribute('buffering', wait === 'buffering')),
     ];
     for (const name of SETTINGS) if (this.hasAttribute(name)) this.#apply(name);
     this.#load();
@@ -130,6 +134,7 @@ export class PlayerElement extends HTMLElement {
 
   attributeChangedCallback(name: string, before: string | null, now: string | null): void {
     if (this.#stops.length === 0 || before === now) return;
+    if (FILM.includes(name) && before !== null) this.player.cue();
     if (CHROME.includes(name)) void this.#drawChrome();
     else if (SETTINGS.includes(name)) this.#apply(name);
     else if (!this.#isLoadDue) {
@@ -163,9 +168,20 @@ export class PlayerElement extends HTMLElement {
   #fit() {
     const { width, height } = this.#state.size;
     const scale = Math.min(this.clientWidth / width, this.clientHeight / height);
-    if (!(scale > 0)) return;
+    if (!(scale > 0)) return this.#warnOfSize();
     Object.assign(this.#film.style, { width: `${width}px`, height: `${height}px`, scale: String(scale) });
     this.player.link()?.send('set-display-scale', { scale: scale * devicePixelRatio });
+  }
+
+  #warnOfSize() {
+    if (this.#hasWarnedOfSize || !this.painted) return;
+    this.#hasWarnedOfSize = true;
+    const { width: compositionWidth, height: compositionHeight } = this.#state.size;
+    const { offsetWidth, offsetHeight } = this;
+    // The address of a film holds its token.
+    const src = this.getAttribute('src')?.replace(/\/~[\w-]+/, '');
+    const facts = { src, offsetWidth, offsetHeight, compositionWidth, compositionHeight };
+    console.warn('[vantora-player] rescale no-op after ready: zero-size player element', facts);
   }
 
   #showPoster(src: string | null) {

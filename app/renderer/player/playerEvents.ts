@@ -1,4 +1,5 @@
 import type { Player } from './player.ts';
+import type { PlayerState } from './playerState.ts';
 import { VIDEO_FAILED } from './videoLink.ts';
 
 /** Milliseconds between two "timeupdate". */
@@ -12,6 +13,15 @@ export function tellAsEvents(player: Player, dispatch: (type: string, detail?: u
     toldAt = performance.now();
     dispatch('timeupdate', { currentTime: player.playhead.time() });
   };
+  /** A play that waits for the first picture has not begun yet. */
+  let isPlaying = false;
+  const tellPlaying = () => {
+    const { playing, at } = player.store.getState();
+    if (playing === isPlaying || (playing && at !== 'painted')) return;
+    isPlaying = playing;
+    dispatch(playing ? 'play' : 'pause');
+    tellTime();
+  };
   const stops = [
     player.on('ready', () => (isAnnounced = false)),
     player.on('timeline-ready', ({ duration, assetsReady }) => {
@@ -21,19 +31,25 @@ export function tellAsEvents(player: Player, dispatch: (type: string, detail?: u
       if (!assetsReady) return;
       dispatch('assetsready');
       dispatch('painted');
+      tellPlaying();
     }),
     player.on('diagnostic', ({ code, details }) => code === VIDEO_FAILED && dispatch('error', details)),
     player.store.subscribe((now, before) => {
       if (now.at === 'empty' && before.at === 'loading' && now.failures.length > 0)
         dispatch('error', { message: now.failures[0], code: null });
-      if (now.playing === before.playing) return;
-      dispatch(now.playing ? 'play' : 'pause');
-      tellTime();
+      if (now.silenced !== before.silenced) dispatch('audioownershipchange', soundOwner(now, before));
+      if (now.playing !== before.playing) tellPlaying();
     }),
     player.playhead.follow(() => {
-      if (player.store.getState().playing && performance.now() - toldAt >= UPDATE_EVERY) tellTime();
+      if (isPlaying && performance.now() - toldAt >= UPDATE_EVERY) tellTime();
     }),
     player.onEnded(() => dispatch('ended')),
   ];
   return () => stops.forEach((stop) => stop());
+}
+
+/** While the browser keeps the frame silent, the page's own sound track is all that can be heard. */
+function soundOwner(now: PlayerState, before: PlayerState) {
+  if (now.silenced) return { owner: 'parent', reason: 'autoplay-blocked' };
+  return { owner: 'runtime', reason: now.at === before.at ? 'pressed' : 'iframe-reload' };
 }

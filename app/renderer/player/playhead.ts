@@ -1,5 +1,6 @@
 import { createTransportClock } from '@vantora/core/runtime/transportClock.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import { createListeners } from './listeners.ts';
 
 /** A report this far from the shown time is a jump, not a drift. Seconds. */
 const JUMP = 0.25;
@@ -9,16 +10,14 @@ const LONGEST_SILENCE = 1_000;
 /** Where the film is. The frame reports some twelve times a second; between its reports the time runs on here. */
 export function createPlayhead() {
   const clock = createTransportClock();
-  const listeners = new Set<(time: Seconds) => void>();
+  const listeners = createListeners<[time: Seconds]>();
   let shown: Seconds = 0;
   let running = false;
   let reported: Seconds | undefined;
   let reportedAt = 0;
   let request = 0;
 
-  const tell = () => {
-    for (const listener of listeners) listener(shown);
-  };
+  const tell = () => listeners.tell(shown);
   const tick = () => {
     if (performance.now() - reportedAt > LONGEST_SILENCE) running = false;
     else request = requestAnimationFrame(tick);
@@ -50,9 +49,8 @@ export function createPlayhead() {
     },
     /** Called with every frame while the film plays, and at each jump. Returns its stop. */
     follow(listener: (time: Seconds) => void): () => void {
-      listeners.add(listener);
       listener(shown);
-      return () => listeners.delete(listener);
+      return listeners.add(listener);
     },
     stop() {
       cancelAnimationFrame(request);

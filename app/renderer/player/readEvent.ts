@@ -1,4 +1,5 @@
-import type { PreviewEvent, PreviewEvents } from '@vantora/studio-contracts/preview/messages.ts';
+import { CANONICAL_FRAMES_PER_SECOND } from '@vantora/core/marks.ts';
+import { PREVIEW_PROTOCOL, type PreviewEvent, type PreviewEvents } from '@vantora/studio-contracts/preview/messages.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { z } from 'zod';
 
@@ -27,6 +28,7 @@ const health = z.object({
   clockSource: z.enum(['audio', 'webaudio', 'monotonic']).optional(),
   heldBy: z.string().optional(),
   steps: z.object({ p90Ms: z.number(), over16: z.number(), over33: z.number() }).optional(),
+  motionBlur: z.object({ level: z.string(), tier: z.string().nullable(), movers: z.number() }).optional(),
 });
 
 const footage = z.object({
@@ -46,7 +48,6 @@ const facts = z.object({
   copiesReady: z.boolean(),
   lighterAt: wellFormed(z.number()).optional(),
   counts: z.object({ canvases: z.number(), svgs: z.number(), filtered: z.number(), tweens: z.number() }).optional(),
-  motionBlur: z.object({ level: z.string(), tier: z.string().nullable(), movers: z.number() }).optional(),
 });
 
 /** A field of another form is left out, not its clip. */
@@ -105,7 +106,7 @@ const clip = z.object({
 
 /** What a frame may say. It runs a stranger's page, so every field is looked at before it is believed. */
 const shapes: { [Type in keyof PreviewEvents]: z.ZodType } = {
-  ready: z.object({ protocolVersion: z.literal(1), fps: z.number().positive(), capabilities: record }),
+  ready: z.object({ protocolVersion: z.literal(PREVIEW_PROTOCOL), fps: z.number().positive(), capabilities: record }),
   state: z.object({ isPlaying: z.boolean(), time: seconds, duration: seconds }),
   timeline: z.object({ clips: wellFormed(clip) }),
   'preview-copies': z.object({ copies: z.object({ making: z.number(), ready: z.number(), failed: z.number() }) }),
@@ -144,9 +145,20 @@ const shapes: { [Type in keyof PreviewEvents]: z.ZodType } = {
   }),
 };
 
-export function readEvent(data: { type?: unknown }): PreviewEvent | undefined {
-  const { type } = data;
+/** What a runtime from before the protocol had a version leaves unsaid. */
+const LEGACY = { protocolVersion: PREVIEW_PROTOCOL, fps: CANONICAL_FRAMES_PER_SECOND, capabilities: {} };
+
+export function readEvent(data: { type?: unknown; protocolVersion?: unknown }): PreviewEvent | undefined {
+  const { type, protocolVersion } = data;
   if (typeof type !== 'string' || !Object.hasOwn(shapes, type)) return undefined;
-  const read = shapes[type as keyof PreviewEvents].safeParse(data);
-  return read.success ? ({ ...(read.data as object), type, source: 'vna-preview' } as PreviewEvent) : undefined;
+  const isLegacy = type === 'ready' && protocolVersion === undefined;
+  const read = shapes[type as keyof PreviewEvents].safeParse(isLegacy ? LEGACY : data);
+  if (read.success) return { ...(read.data as object), type, source: 'vna-preview' } as PreviewEvent;
+  if (type !== 'ready') return undefined;
+  return {
+    source: 'vna-preview',
+    type: 'diagnostic',
+    code: protocolVersion === PREVIEW_PROTOCOL ? 'invalid_protocol_metadata' : 'unsupported_protocol_version',
+    details: { message: 'This film brings a player of its own that this app cannot steer.', protocolVersion },
+  };
 }

@@ -8,9 +8,9 @@ export function playSoundTrack({ store, playhead }: Pick<Player, 'store' | 'play
   let hasFailed = false;
 
   function follow() {
-    const { playing, waiting, muted, silenced, volume, rate } = store.getState();
+    const { playing, waiting, muted, volume, rate } = store.getState();
     const time = playhead.time();
-    sound.muted = muted || silenced;
+    sound.muted = muted;
     sound.volume = volume;
     if (!playing || waiting || time >= sound.duration) return sound.pause();
     if (sound.paused) {

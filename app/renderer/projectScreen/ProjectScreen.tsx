@@ -3,32 +3,34 @@ import type { ProjectScreenProps } from '../frame/screens/projectScreen.ts';
 import { PanelBoundary } from '../frame/screens/PanelBoundary.tsx';
 import { PreviewStage } from '../stage/PreviewStage.tsx';
 import { createFilm } from '../studio/film.ts';
-import { FilmContext, useFilmState } from '../studio/FilmContext.ts';
+import { FilmContext } from '../studio/FilmContext.ts';
 import { useFilmAddress } from '../studio/frameToken.ts';
 import { TimelineDock } from '../timeline/view/TimelineDock.tsx';
 import { ConflictBanner } from './ConflictBanner.tsx';
 import { ChatSlot } from './ChatSlot.tsx';
 import { Edge } from './Edge.tsx';
 import { BuildStrip } from './firstVideo/BuildStrip.tsx';
+import { useFirstVideo } from './firstVideo/buildState.ts';
 import { ExternalSessionBanner } from './ExternalSessionBanner.tsx';
 import { followFilm } from './followFilm.ts';
 import { GoneStrip } from './GoneStrip.tsx';
+import { useColumns } from './layout.ts';
 import { ProjectHeader } from './ProjectHeader.tsx';
 import { projectParts } from './projectParts.tsx';
 import { ShelfSlot } from './shelf/ShelfSlot.tsx';
-import { closeSideColumn, useSideColumn } from './sideColumn.ts';
+import { closeSideColumn, useShownColumn } from './sideColumn.ts';
 import { StageTop } from './StageTop.tsx';
 import { CoveringTab } from './tabs/CoveringTab.tsx';
 import { useChosenTabs } from './tabs/useChosenTabs.ts';
 import { VideoTabCover } from './tabs/VideoTabCover.tsx';
-import { dockHeight, setDockHeight, useTimelineDock } from './timelineDock.ts';
+import { dockHeight, dockLimits, setDockHeight, useTimelineDock } from './timelineDock.ts';
 import { useScreenKeys } from './useScreenKeys.ts';
 import { useWindowHeight } from './windowSize.ts';
 
 /** One open project: its chat, the film in its dark room, what it is made of, and its timeline. */
 export function ProjectScreen({ project, onBack }: ProjectScreenProps) {
   const [film] = useState(() => createFilm(project));
-  useLayoutEffect(() => followFilm(film), [film]);
+  useLayoutEffect(() => followFilm(film, projectParts.pressPlay), [film]);
   // The film's frame is on its way before the panels around it are drawn.
   const { src, failed } = useFilmAddress(film.id);
   const hasPanels = useDeferredValue(src !== undefined || failed === true, false);
@@ -59,6 +61,9 @@ export function ProjectScreen({ project, onBack }: ProjectScreenProps) {
             <Dock filled={hasPanels} />
           </div>
         </main>
+        {Object.entries(projectParts.overlays).map(([name, Overlay]) => (
+          <Overlay key={name} />
+        ))}
       </div>
     </FilmContext>
   );
@@ -69,11 +74,10 @@ function Stage() {
   return <PreviewStage offers={projectParts} top={<StageTop covered={covered} />} cover={covered && <CoveringTab />} />;
 }
 
-/** A panel that was chosen gives way to the media while nothing may be written, and is back afterwards. */
 function SideSlot({ project, filled }: Pick<ProjectScreenProps, 'project'> & { filled: boolean }) {
-  const side = useSideColumn(({ open }) => open);
-  const isLocked = useFilmState(({ locks }) => locks.writeLocked);
-  const Panel = side === null || isLocked ? undefined : projectParts.columns[side];
+  const side = useShownColumn();
+  const { panel: width } = useColumns();
+  const Panel = side === null ? undefined : projectParts.columns[side];
   if (!Panel) {
     return (
       <PanelBoundary name="media">
@@ -82,7 +86,7 @@ function SideSlot({ project, filled }: Pick<ProjectScreenProps, 'project'> & { f
     );
   }
   return (
-    <div className="flex w-[324px] min-h-0 flex-none flex-col narrow:w-[292px]">
+    <div className="flex min-h-0 flex-none flex-col" style={{ width }}>
       <PanelBoundary name={side!}>
         <Panel project={project} onClose={closeSideColumn} />
       </PanelBoundary>
@@ -92,14 +96,25 @@ function SideSlot({ project, filled }: Pick<ProjectScreenProps, 'project'> & { f
 
 function Dock({ filled }: { filled: boolean }) {
   const dock = useTimelineDock();
-  const height = dockHeight(dock, useWindowHeight());
-  if (!filled) return <div className="h-9 flex-none" style={dock.open ? { height } : undefined} />;
+  const windowHeight = useWindowHeight();
+  const height = dockHeight(dock, windowHeight);
+  // The sections of a first video are seen landing there.
+  const open = useFirstVideo(({ phase }) => phase === 'building') || dock.open;
+  if (!filled) return <div className="h-9 flex-none" style={open ? { height } : undefined} />;
   return (
     <>
-      {dock.open && <Edge label="Height of the timeline" panel="below" size={height} onSize={setDockHeight} />}
+      {open && (
+        <Edge
+          label="Height of the timeline"
+          panel="below"
+          size={height}
+          {...dockLimits(windowHeight)}
+          onSize={setDockHeight}
+        />
+      )}
       <PanelBoundary name="timeline" height={height}>
-        <VideoTabCover open={dock.open}>
-          <TimelineDock open={dock.open} height={height} onOpen={(open) => useTimelineDock.setState({ open })} />
+        <VideoTabCover open={open}>
+          <TimelineDock open={open} height={height} onOpen={(wanted) => useTimelineDock.setState({ open: wanted })} />
         </VideoTabCover>
       </PanelBoundary>
     </>

@@ -12,6 +12,7 @@ import { useFilmState } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { CompositionCrumbs } from './CompositionCrumbs.tsx';
 import { sceneOfClip } from './follow/clipDifferences.ts';
+import { projectParts } from './projectParts.tsx';
 import { PreviewTabStrip } from './tabs/PreviewTabStrip.tsx';
 
 /** Screen pixels for what else stands in the row. */
@@ -29,6 +30,9 @@ export function StageTop({ covered }: { covered: boolean }) {
       <FilmFaults />
       <CommentsFailure />
       {!covered && <PointHint />}
+      {Object.entries(projectParts.stageTop).map(([name, Part]) => (
+        <Part key={name} />
+      ))}
       <RunLine />
       {!covered && <ZoomField />}
       {!covered && <GuidesMenu />}
@@ -50,7 +54,8 @@ function RunLine() {
       (changed?.kind === 'removed' ? undefined : changed?.after);
     return clip && (sceneOfClip(clip, elements) ?? clip).label;
   });
-  if (!locks.runEditing) return null;
+  // It stays in the page: a screen reader tells of changes to a status, not of a new one.
+  if (!locks.runEditing) return <span role="status" data-run="off" className="-ml-2" />;
   return (
     <span
       role="status"
@@ -58,7 +63,10 @@ function RunLine() {
       className="flex flex-none items-center gap-2 pr-1"
     >
       <LiveDiamond beats={!locks.runWaiting} />
-      {locks.runWaiting ? 'Waiting for you' : 'Editing'}
+      <span data-line={locks.runWaiting ? 'waiting' : 'editing'}>
+        {locks.runWaiting ? 'Waiting' : 'Editing'}
+        {locks.runWaiting && <span className="@max-[36rem]:hidden"> for you</span>}
+      </span>
       {path !== undefined && name && (
         <span title={changed?.caption} className="max-w-40 truncate text-ink-2 @max-[36rem]:hidden">
           {name}

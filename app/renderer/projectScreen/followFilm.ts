@@ -7,27 +7,29 @@ import { reportHealth } from '../player/health/reportHealth.ts';
 import { fileOf, FILM_PAGE } from '../studio/clipKey.ts';
 import type { Film } from '../studio/film.ts';
 import { pathOfFile } from '../studio/frameToken.ts';
+import { noteReplaced } from '../studio/media/fileVersions.ts';
 import { lendFrames } from '../studio/media/lendFrames.ts';
 import { yieldToFilm } from '../studio/media/mediaAssets.ts';
 import { fileAddress } from '../studio/media/soundWork.ts';
 import { runLockState, type RunLockInputs } from '../studio/runLocks.ts';
 import { isOwnWrite } from '../studio/saves/projectFiles.ts';
 import { resetStudio, useStudio } from '../studio/store/studioStore.ts';
+import { offerTestHooks } from '../studio/testHooks.ts';
 import { useFirstVideo } from './firstVideo/buildState.ts';
 import { followBuild } from './firstVideo/followBuild.ts';
+import type { PressPlay } from './firstVideo/handBack.ts';
 import { createEditFollower } from './follow/followEdits.ts';
-import { offerTestHooks } from '../studio/testHooks.ts';
 import { publishSelection } from './publishSelection.ts';
 import { followStageTabs } from './tabs/stageTabs.ts';
 
 /** Keeps the page's picture of the film true while it is open: its clips, its files, its history, and who works on it. */
-export function followFilm(film: Film): () => void {
+export function followFilm(film: Film, pressPlay?: PressPlay): () => void {
   const stops = [
     followClips(film),
     followFiles(film),
     followRuns(film),
     followHistory(film),
-    followBuild(film),
+    followBuild(film, pressPlay),
     followComments(film),
     followStageTabs(film),
     publishSelection(film),
@@ -99,6 +101,7 @@ function followFiles(film: Film): () => void {
       // A report without files says that the folder is back.
       if (store.getState().gone !== null) store.setState({ gone: null });
       if (files.length === 0) return picture.reload();
+      noteReplaced(files.filter(isMedia));
       // The build tells when a section is whole.
       if (useFirstVideo.getState().phase === 'building') return;
       if (films?.length === 0) return;

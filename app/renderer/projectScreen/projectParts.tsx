@@ -1,9 +1,10 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
-import type { ComponentType, ReactNode } from 'react';
+import type { ComponentType } from 'react';
 import { ChatColumn } from '../chat/ChatColumn.tsx';
 import { ExportButton } from '../export/ExportButton.tsx';
 import { ExportPanel } from '../export/ExportPanel.tsx';
 import type { StageOffers } from '../stage/stageOffers.ts';
+import type { PressPlay } from './firstVideo/handBack.ts';
 
 interface ProjectParts extends StageOffers {
   /** The column at the left. */
@@ -15,7 +16,11 @@ interface ProjectParts extends StageOffers {
   /** What else a tab over the stage can show, by its id; `changeTabs` opens one. One that `stays` cannot be closed. */
   tabs: Record<string, { label: string; view: ComponentType; stays?: true }>;
   /** Lies over the whole screen while a project is open. */
-  overlays: Record<string, () => ReactNode>;
+  overlays: Record<string, ComponentType>;
+  /** Small things in the row above the picture, before what an agent is changing. */
+  stageTop: Record<string, ComponentType>;
+  /** The guide's own way to start the finished first video. Without one it just plays. */
+  pressPlay?: PressPlay;
 }
 
 /** What other concerns show on the project screen: one line for each. */
@@ -25,4 +30,5 @@ export const projectParts: ProjectParts = {
   columns: { export: ExportPanel },
   tabs: {},
   overlays: {},
+  stageTop: {},
 };

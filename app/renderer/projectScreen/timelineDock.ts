@@ -32,10 +32,12 @@ function readKept(): Partial<DockState> {
 
 const usualHeight = (windowHeight: number) => (windowHeight < 780 ? 232 : 284);
 
+export const dockLimits = (windowHeight: number) => ({ least: LEAST, most: Math.max(LEAST, windowHeight - ABOVE) });
+
 /** Never taller than leaves room for the film, whatever window the height was chosen in. */
 export function dockHeight({ height }: Pick<DockState, 'height'>, windowHeight: number): number {
-  const most = Math.max(LEAST, windowHeight - ABOVE);
-  return Math.min(Math.max(height ?? usualHeight(windowHeight), LEAST), most);
+  const { least, most } = dockLimits(windowHeight);
+  return Math.min(Math.max(height ?? usualHeight(windowHeight), least), most);
 }
 
 /** Null returns to the usual height. */

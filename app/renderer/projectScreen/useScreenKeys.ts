@@ -54,7 +54,15 @@ function runPress(event: KeyboardEvent, film: Film): boolean {
       : !film.store.getState().locks.writeLocked && film.edits.onDeleteSelection();
   if ((event.key === 'ArrowLeft' || event.key === 'ArrowRight') && !event.altKey && !event.ctrlKey && !event.metaKey) {
     const { player } = film;
-    player.seek(stepTimeForKey(event, player.playhead.time(), player.store.getState().duration)!);
+    const { duration } = player.store.getState();
+    // A single frame is looked at; a skip goes on playing.
+    if (duration > 0)
+      player.seek(stepTimeForKey(event, player.playhead.time(), duration)!, { keepPlaying: event.shiftKey });
+    return true;
+  }
+  if (pressMatches(event, 'shift+Space')) {
+    if (film.player.store.getState().playing) film.player.pause();
+    else film.player.playBackwards();
     return true;
   }
   return runAction(event, film);

@@ -48,7 +48,7 @@ function WaysToBegin({ generateMedia }: Pick<StageOffers, 'generateMedia'>) {
       ref={sheet}
       data-preview="empty"
       data-drop-zone="preview"
-      className={`pointer-events-none absolute inset-0 z-3 grid justify-center px-6 text-center ${hasCards ? 'content-start pt-[4%]' : 'content-center'}`}
+      className={`pointer-events-none absolute inset-0 z-3 grid justify-center px-6 text-center content-center ${hasCards ? 'grid-rows-[42%_58%] items-center' : ''}`}
     >
       {/* The film's ground can be of any colour. */}
       <div className="grid justify-items-center gap-1.5 rounded-panel bg-scrim-film px-5 py-4 text-film">

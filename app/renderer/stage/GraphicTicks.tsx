@@ -13,24 +13,23 @@ function useGraphics() {
     () =>
       elements.flatMap((clip) => {
         const kind = kindOf(clip);
-        return (kind === 'text' || kind === 'composition') && clip.start > 0 ? [{ clip, colour: colours[kind] }] : [];
+        return (kind === 'text' || kind === 'composition') && clip.start > 0 ? [{ clip, kind }] : [];
       }),
     [elements],
   );
 }
 
-/** Says what the ticks are. */
+/** Says what the ticks are, where there is room for the word. */
 export function GraphicsKey() {
   if (useGraphics().length === 0) return null;
   return (
     <span
       role="img"
       aria-label="Graphics"
-      title="Graphics"
-      className="mr-2 flex items-center gap-1.5 text-micro text-ink-3"
+      className="mr-2 flex items-center gap-1.5 text-micro text-ink-3 @max-[40rem]:hidden"
     >
       <i className={`h-1.5 w-[3px] rounded-[1px] ${colours.text}`} />
-      <span className="@max-[40rem]:hidden">Graphics</span>
+      Graphics
     </span>
   );
 }
@@ -44,7 +43,7 @@ export function GraphicTicks() {
   if (!(duration > 0)) return null;
   return (
     <div data-graphic-ticks className="pointer-events-none absolute inset-0 z-1 has-disabled:opacity-40">
-      {ticks.map(({ clip, colour }) => {
+      {ticks.map(({ clip, kind }) => {
         const name = `${clip.label}, ${filmTime(clip.start)}`;
         return (
           <button
@@ -54,10 +53,11 @@ export function GraphicTicks() {
             tabIndex={-1}
             disabled={locked}
             data-graphic-tick={keyOf(clip)}
+            data-state={kind}
             aria-label={name}
             title={name}
             onClick={() => player.seek(clip.start)}
-            className={`pointer-events-auto absolute top-1.5 h-1.5 w-[3px] -translate-x-1/2 rounded-[1px] after:absolute after:-inset-x-[5px] after:-inset-y-0.5 ${colour}`}
+            className={`pointer-events-auto absolute top-1.5 h-1.5 w-[3px] -translate-x-1/2 rounded-[1px] after:absolute after:-inset-x-[5px] after:-inset-y-0.5 ${colours[kind]}`}
             style={{ left: `${(clip.start / duration) * 100}%` }}
           />
         );

@@ -26,18 +26,18 @@ export function PreviewBar({ stage }: { stage: RefObject<HTMLElement | null> }) 
           <PlayButton player={player} shortcut={showCombo('Space')} />
           <FilmClock player={player} />
         </div>
-        <div className="flex items-center justify-end gap-0.5 @max-[26.25rem]:hidden">
+        <div className="flex items-center justify-end gap-0.5">
           <GraphicsKey />
-          <Viewing stage={stage} />
-        </div>
-        <div className="hidden justify-end @max-[26.25rem]:flex">
+          <div className="contents @max-[26.25rem]:hidden">
+            <Viewing stage={stage} />
+          </div>
           <Popover
             side="top"
             align="end"
             aria-label="Playback controls"
             className="flex items-center gap-0.5 p-1"
             trigger={
-              <IconButton label="More playback controls">
+              <IconButton label="More playback controls" className="@min-[26.25rem]:hidden">
                 <Icon name="more" />
               </IconButton>
             }

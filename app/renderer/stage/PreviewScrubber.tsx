@@ -1,6 +1,7 @@
-import { useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { BarHint } from '../comments/BarHint.tsx';
 import { BarPins } from '../comments/BarPins.tsx';
+import { useComments } from '../comments/commentThreads.ts';
 import { drawStretch } from '../comments/drawStretch.ts';
 import { SeekBar } from '../player/controls/SeekBar.tsx';
 import { useFilm } from '../studio/FilmContext.ts';
@@ -9,10 +10,14 @@ import { GraphicTicks } from './GraphicTicks.tsx';
 import { useWidth } from './useWidth.ts';
 
 /** The film's length under the picture, with what comes in and what was said along it. */
-export function PreviewScrubber() {
+export function PreviewScrubber({ covered }: { covered: boolean }) {
   const film = useFilm();
   const bar = useRef<HTMLDivElement>(null);
   const width = useWidth(bar);
+  // A comment's card is drawn elsewhere in the page, and would stay in front of the cover.
+  useEffect(() => {
+    if (covered) useComments.setState({ open: null, hovered: null });
+  }, [covered]);
   return (
     <div className="relative">
       <SeekBar
@@ -25,7 +30,7 @@ export function PreviewScrubber() {
         }}
       />
       <GraphicTicks />
-      <BarPins width={width} />
+      {!covered && <BarPins width={width} />}
       <BarHint bar={bar} />
     </div>
   );

@@ -48,7 +48,22 @@ export function PreviewStage({ top, cover, offers }: { top: ReactNode; cover: Re
       <div className="flex h-[38px] flex-none items-center pr-2.5 pl-2 text-tool">{top}</div>
       <div className="relative flex min-h-0 flex-1 flex-col">
         <div inert={Boolean(cover)} className="isolate flex min-h-0 flex-1 flex-col">
-          <FilmRoom>
+          <FilmRoom
+            over={
+              <>
+                <StageHold />
+                <QualityToast player={film.player} />
+                {paused ? (
+                  <PausedPreview onResume={resume} />
+                ) : failed || silent ? (
+                  <FilmFailure words={silent ? NO_ANSWER : 'The film could not be opened.'} />
+                ) : (
+                  <LoadingSign player={film.player} />
+                )}
+                <ShelfItemPreview />
+              </>
+            }
+          >
             {src && !paused && (
               <vantora-player
                 player={film.player}
@@ -61,26 +76,16 @@ export function PreviewStage({ top, cover, offers }: { top: ReactNode; cover: Re
             {!paused && <PosterCover />}
             <GuidesLayer />
             <EmptyPreview generateMedia={offers.generateMedia} />
-            <StageHold />
             <StageOverlay />
             <CommentLayer />
-            <QualityToast player={film.player} />
-            {paused ? (
-              <PausedPreview onResume={resume} />
-            ) : failed || silent ? (
-              <FilmFailure words={silent ? NO_ANSWER : 'The film could not be opened.'} />
-            ) : (
-              <LoadingSign player={film.player} />
-            )}
             {over && <i className="pointer-events-none absolute inset-0 rounded-[2px] ring-2 ring-accent" />}
-            <ShelfItemPreview />
           </FilmRoom>
           <div
             data-hidden={resting || undefined}
             inert={resting}
             className="min-h-[76px] flex-none px-3.5 pt-2.5 pb-2 transition-opacity duration-150 data-hidden:opacity-0"
           >
-            <PreviewScrubber />
+            <PreviewScrubber covered={Boolean(cover)} />
             <PreviewBar stage={stage} />
           </div>
         </div>
@@ -95,7 +100,7 @@ function FilmFailure({ words }: { words: string }) {
   return (
     <div
       role="alert"
-      className="absolute inset-0 grid place-content-center justify-items-center gap-3 text-read text-ink-2"
+      className="absolute inset-0 z-4 grid place-content-center justify-items-center gap-3 bg-stage px-6 text-read text-ink-2"
     >
       {words}
       <Button kind="line" onClick={() => picture.reload()}>

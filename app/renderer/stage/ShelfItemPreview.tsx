@@ -1,6 +1,8 @@
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { create } from 'zustand';
+import { ClipTabControls } from '../projectScreen/tabs/ClipTabControls.tsx';
+import { createClipTabPlayer } from '../projectScreen/tabs/clipTabPlayer.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useFileAddress } from '../studio/frameToken.ts';
 import { SoundWave } from '../timeline/view/SoundWave.tsx';
@@ -22,9 +24,14 @@ export function ShelfItemPreview() {
 
   useEffect(() => {
     if (!item) return;
+    player.pause();
     const shown = new AbortController();
     const options = { signal: shown.signal, capture: true };
-    addEventListener('pointerdown', () => showShelfItem(null), options);
+    addEventListener(
+      'pointerdown',
+      ({ target }) => (target as Element).closest('[data-sound-bar]') || showShelfItem(null),
+      options,
+    );
     addEventListener(
       'keydown',
       (event) => {
@@ -47,7 +54,7 @@ export function ShelfItemPreview() {
   const whole = 'absolute inset-0 size-full object-contain';
   return (
     <div
-      role="img"
+      role={kind === 'audio' ? 'group' : 'img'}
       aria-label={`${name}, shown on the preview`}
       data-shelf-preview={kind}
       data-closes-on-escape="anywhere"
@@ -56,13 +63,27 @@ export function ShelfItemPreview() {
       {kind === 'video' && <video src={addressOf(path)} autoPlay muted loop playsInline className={whole} />}
       {kind === 'image' && <img src={addressOf(path)} alt="" className={whole} />}
       {kind === 'audio' && (
-        <span className="h-1/3 w-4/5 text-accent">
-          <SoundWave projectId={id} path={path} />
-        </span>
+        <div className="flex h-1/2 w-4/5 flex-col gap-3">
+          <span className="min-h-0 flex-1 text-accent">
+            <SoundWave projectId={id} path={path} />
+          </span>
+          <SoundBar key={path} src={addressOf(path)} />
+        </div>
       )}
       <span className="absolute bottom-2 left-2 max-w-[80%] truncate rounded-pill bg-scrim-film px-2.5 py-1 text-micro text-film">
         {name}
       </span>
+    </div>
+  );
+}
+
+/** A wave does not tell what a sound is like. */
+function SoundBar({ src }: { src: string | undefined }) {
+  const [player] = useState(createClipTabPlayer);
+  return (
+    <div data-sound-bar>
+      <audio src={src} onLoadedMetadata={({ currentTarget }) => player.join(currentTarget)} />
+      <ClipTabControls player={player} of="Sound" />
     </div>
   );
 }

@@ -8,7 +8,8 @@ import type { StageOffers } from './stageOffers.ts';
 export function useStageDrop(dropBlock: StageOffers['dropBlock']) {
   const { edits, path, player } = useFilm();
   const [over, setOver] = useState(false);
-  const isBlock = ({ dataTransfer }: DragEvent) => dropBlock !== undefined && dataTransfer.types.includes(BLOCK_DRAG);
+  const isBlock = ({ dataTransfer }: DragEvent) =>
+    dropBlock !== undefined && dataTransfer.types.includes(BLOCK_DRAG) && edits.timelineBlockReason() === null;
   const takes = (event: DragEvent) =>
     isBlock(event) || isMediaDrag(event.dataTransfer) || event.dataTransfer.types.includes('Files');
 

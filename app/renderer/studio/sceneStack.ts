@@ -7,7 +7,7 @@ import { resetStudio } from './store/studioStore.ts';
 
 interface SceneStackParts {
   store: StoreApi<FilmState>;
-  player: Pick<Player, 'playhead' | 'pause' | 'visit'>;
+  player: Pick<Player, 'playhead' | 'cue'>;
   picture: Pick<FilmPicture, 'begin'>;
 }
 
@@ -20,8 +20,7 @@ export function createSceneStack({ store, player, picture }: SceneStackParts) {
     const scene = scenes.at(-1) ?? null;
     if (scene?.path === before?.path) return;
     if (!before) filmTime = player.playhead.time();
-    player.pause();
-    player.visit(scene ? Math.max(0, filmTime - scene.start) : filmTime);
+    player.cue(scene ? Math.max(0, filmTime - scene.start) : filmTime);
     resetStudio();
     picture.begin(scene?.path ?? FILM_PAGE);
     store.setState({ scene, scenes });

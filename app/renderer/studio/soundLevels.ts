@@ -2,6 +2,7 @@ import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { useMemo } from 'react';
 import { projectSwitches } from '../frame/project/projectSession.ts';
 import type { AssetRequest } from './media/assetLoader.ts';
+import { useFileVersion } from './media/fileVersions.ts';
 import { useMediaAsset } from './media/mediaAssets.ts';
 
 export interface SoundLevels {
@@ -12,14 +13,15 @@ export interface SoundLevels {
 
 /** Decoded once by the app; every clip of the same recording draws from the same numbers. None until they are there. */
 export function useSoundLevels(projectId: string, path: ProjectPath): SoundLevels | undefined {
-  const snapshot = useMediaAsset(useMemo(() => levelsRequest(projectId, path), [projectId, path]));
+  const version = useFileVersion(path);
+  const snapshot = useMediaAsset(useMemo(() => levelsRequest(projectId, path, version), [projectId, path, version]));
   return snapshot.status === 'ready' ? snapshot.value : undefined;
 }
 
-function levelsRequest(projectId: string, path: ProjectPath): AssetRequest<SoundLevels> {
+function levelsRequest(projectId: string, path: ProjectPath, version: number): AssetRequest<SoundLevels> {
   const address = `/api/projects/${encodeURIComponent(projectId)}/peaks/${path.split('/').map(encodeURIComponent).join('/')}`;
   return {
-    key: path,
+    key: `${path} ${version}`,
     projectId,
     sessionEpoch: projectSwitches(),
     kind: 'waveform',

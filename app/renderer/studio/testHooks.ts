@@ -1,9 +1,9 @@
-import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { elementWithSelector } from '../stage/selectElement.ts';
 import { keyOf } from './clipKey.ts';
 import type { Film } from './film.ts';
 import { collectLayerTargets } from './layers/layerList.ts';
 import { resetStudio, useStudio } from './store/studioStore.ts';
+import { buildTimelineFixture, type FixtureOptions } from './timelineFixture.ts';
 
 function createTestHooks(film: Film) {
   return {
@@ -17,27 +17,12 @@ function createTestHooks(film: Film) {
       if (found) selectOnStage(found.selection, found.clip ? keyOf(found.clip) : null);
       return Boolean(found);
     },
-    /** Clips that no file holds, a second each, row after row. */
-    loadTimelinePerformanceFixture({ clips, rows }: { clips: number; rows: number }) {
-      const clipAt = (_: unknown, at: number): TimelineElement => {
-        const [id, track] = [`fixture-${at}`, at % rows];
-        return {
-          key: id,
-          id,
-          label: id,
-          tag: 'div',
-          start: Math.floor(at / rows),
-          duration: 1,
-          track,
-          authoredTrack: track,
-          zIndex: 0,
-        };
-      };
-      const duration = Math.ceil(clips / rows);
+    loadTimelinePerformanceFixture(options: FixtureOptions) {
+      const { elements, summary } = buildTimelineFixture(options);
       resetStudio();
-      useStudio.getState().setElements(Array.from({ length: clips }, clipAt));
-      film.player.store.setState({ duration });
-      return { clips, rows, duration };
+      useStudio.getState().setElements(elements);
+      film.player.store.setState({ duration: summary.duration });
+      return summary;
     },
     resetTimelinePerformanceFixture: resetStudio,
     readTimelinePerformanceDiagnostics: () => collectTimelineDiagnostics(document),

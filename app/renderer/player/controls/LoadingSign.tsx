@@ -1,32 +1,20 @@
 import { Loader } from '@vantora/kit/marks/Loader.tsx';
 import { useEffect, useState } from 'react';
-import { useStore } from 'zustand';
 import type { Player } from '../player.ts';
+import { followWaits, type Wait } from '../waits.ts';
 
-/** Says that the film is on its way, or stands still for its files. */
+const titles: Record<Wait, string> = { opening: 'Opening the film', buffering: 'Buffering' };
+
+/** Says that the film is on its way, or stands still for its files. It lies on a picture of any colour. */
 export function LoadingSign({ player }: { player: Player }) {
-  const opening = useAfter(
-    useStore(player.store, ({ at }) => at === 'loading'),
-    150,
-  );
-  const buffering = useAfter(
-    useStore(player.store, ({ playing, waiting }) => playing && waiting),
-    500,
-  );
-  if (!opening && !buffering) return null;
+  const [wait, setWait] = useState<Wait | null>(null);
+  useEffect(() => followWaits(player, setWait), [player]);
+  if (!wait) return null;
   return (
-    <div className="pointer-events-none absolute inset-0 z-2 grid place-content-center">
-      <Loader title={opening ? 'Opening the film' : 'Buffering'} />
+    <div data-wait={wait} className="pointer-events-none absolute inset-0 z-2 grid place-content-center">
+      <div className="animate-late rounded-panel bg-scrim-film text-film">
+        <Loader title={titles[wait]} size={40} />
+      </div>
     </div>
   );
-}
-
-/** Whether something has lasted for that long. A short wait shows nothing: a sign that comes and goes is only restless. */
-function useAfter(lasts: boolean, milliseconds: number): boolean {
-  const [long, setLong] = useState(false);
-  useEffect(() => {
-    const timer = setTimeout(() => setLong(lasts), lasts ? milliseconds : 0);
-    return () => clearTimeout(timer);
-  }, [lasts, milliseconds]);
-  return lasts && long;
 }

@@ -13,7 +13,7 @@ export function PlayButton({ player, shortcut }: { player: Player; shortcut?: st
       shortcut={shortcut}
       disabled={stuck}
       onClick={playing ? player.pause : player.play}
-      className="rounded-full text-ink"
+      className="rounded-full not-data-disabled:text-ink"
     >
       <PlayPauseIcon playing={playing} />
     </IconButton>

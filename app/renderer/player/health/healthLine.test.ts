@@ -30,6 +30,7 @@ function filmOf() {
     seek: () => sought(),
     wait: (milliseconds: number) => (clock.now += milliseconds),
     play: (playing: boolean) => store.setState({ playing }),
+    stall: (waiting: boolean) => store.setState({ waiting }),
     say: (type: string, fields = {}) => events.tell({ type, ...fields } as PreviewEvent),
   };
   return { film, player, clock };
@@ -55,6 +56,19 @@ test('an overtaken seek is over with the picture of the next, and starts are tol
     }
   });
   expect(fields?.(1, 3, 30, 32, 33, 34, 35)).toEqual([58, '2', '40', '4', '2', '1', '1', '1']);
+});
+
+test('standing still counts as a stall only once the film has moved', () => {
+  const fields = visitOf((film) => {
+    film.play(true);
+    for (const milliseconds of [80, 700]) {
+      film.stall(true);
+      film.wait(milliseconds);
+      film.stall(false);
+      film.say('state', { isPlaying: true });
+    }
+  });
+  expect(fields?.(39, 40)).toEqual([58, '1', '700']);
 });
 
 test('the first choppy stretch is told with what the film held then', () => {

@@ -16,7 +16,8 @@ export function healthLine(
   visit: Visit,
   { quality, qualityBy }: Pick<PlayerState, 'quality' | 'qualityBy'>,
 ): string | null {
-  const { seeks, starts, readings, firstChoppy, stalls, copies, motionBlur } = visit;
+  const { seeks, starts, readings, firstChoppy, stalls, copies } = visit;
+  const motionBlur = readings.at(-1)?.health.motionBlur;
   if (seeks.latencies.length + seeks.late + starts.count + readings.length === 0) return null;
   const middle = (read: (health: PlaybackHealth) => number | undefined, times = 1) =>
     whole(

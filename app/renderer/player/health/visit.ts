@@ -13,7 +13,6 @@ export interface Visit {
   firstChoppy?: { health: PlaybackHealth; cost: FrameCost; facts?: PreviewFacts };
   stalls: { episodes: number; milliseconds: number };
   copies: PreviewCopies & { milliseconds: number };
-  motionBlur?: PreviewFacts['motionBlur'];
   isStepDownDeclined: boolean;
 }
 
@@ -35,7 +34,10 @@ export function measureVisit({ player, costOf, onChoppy, now = () => performance
     isStepDownDeclined: false,
   };
   const { seeks, starts, stalls } = visit;
-  let [stalledAt, copyingAt] = [0, 0];
+  let copyingAt = 0;
+  let stalledAt: number | undefined;
+  /** A film that was just started or sought stands still for a moment, and that is no stall. */
+  let hasMoved = false;
   let startedAt: number | undefined;
 
   /** Those that a later seek overtook are over with its picture too. */
@@ -46,6 +48,7 @@ export function measureVisit({ player, costOf, onChoppy, now = () => performance
     }
   }
   function moved() {
+    hasMoved = true;
     if (startedAt === undefined) return;
     const took = Math.round(now() - startedAt);
     startedAt = undefined;
@@ -54,7 +57,10 @@ export function measureVisit({ player, costOf, onChoppy, now = () => performance
   }
 
   const stops = [
-    player.onSeek(() => player.store.getState().at === 'painted' && seeks.pending.push(now())),
+    player.onSeek(() => {
+      hasMoved = false;
+      if (player.store.getState().at === 'painted') seeks.pending.push(now());
+    }),
     player.on('seeked', presented),
     player.on('state', ({ isPlaying }) => {
       if (!isPlaying) return;
@@ -67,9 +73,13 @@ export function measureVisit({ player, costOf, onChoppy, now = () => performance
         if (startedAt !== undefined) starts.cancelled += 1;
         startedAt = state.playing ? now() : undefined;
         if (state.playing) starts.count += 1;
+        hasMoved = false;
       }
-      if (state.waiting && !before.waiting) [stalls.episodes, stalledAt] = [stalls.episodes + 1, now()];
-      if (before.waiting && !state.waiting) stalls.milliseconds += Math.round(now() - stalledAt);
+      if (state.waiting && !before.waiting && hasMoved) [stalls.episodes, stalledAt] = [stalls.episodes + 1, now()];
+      if (!state.waiting && stalledAt !== undefined) {
+        stalls.milliseconds += Math.round(now() - stalledAt);
+        stalledAt = undefined;
+      }
       if (before.qualityBy === 'app' && state.qualityBy === 'person' && state.quality === 1)
         visit.isStepDownDeclined = true;
     }),
@@ -84,10 +94,9 @@ export function measureVisit({ player, costOf, onChoppy, now = () => performance
       const isFirstChoppy = health.choppy && !visit.firstChoppy;
       if (isFirstChoppy) visit.firstChoppy = { health, cost: costOf(health.seconds) };
       // Counting what a film holds takes its time: not with every stretch.
-      if (isFirstChoppy || visit.readings.length === 1) player.link()?.send('request-preview-facts', {});
+      if (isFirstChoppy) player.link()?.send('request-preview-facts', {});
     }),
     player.on('preview-facts', ({ facts }) => {
-      visit.motionBlur = facts.motionBlur;
       if (visit.firstChoppy && !visit.firstChoppy.facts) onChoppy(Object.assign(visit.firstChoppy, { facts }));
     }),
   ];

@@ -3,7 +3,7 @@ import type { Span } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
 
 /** `handback`: the film is finished and is being shown to the person, who has not touched it yet. */
-export type BuildPhase = 'idle' | 'building' | 'handback';
+type BuildPhase = 'idle' | 'building' | 'handback';
 
 /** The first video, while it is the open project. */
 export const useFirstVideo = create<{ status: OnboardingStatus | null; phase: BuildPhase }>(() => ({

@@ -46,7 +46,7 @@ test('each section is shown as it lands, and the finished film plays a stretch b
   stop();
 });
 
-test('a first video that was finished before it is opened is not played again, and leaving reports nothing', async () => {
+test('a first video that was finished before it is opened is not played again, and leaving a handback reports nothing', async () => {
   const { calls, player, tell, stop } = build();
   tell({ state: 'done' });
   expect(player.store.getState().playing).toBe(false);
@@ -54,5 +54,5 @@ test('a first video that was finished before it is opened is not played again, a
   tell({ state: 'done' });
   stop();
   await Promise.resolve();
-  expect(calls).toEqual(['load']);
+  expect(calls).toEqual(['done', 'load']);
 });

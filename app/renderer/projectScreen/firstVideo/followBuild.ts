@@ -1,9 +1,10 @@
 import type { OnboardingStatus } from '@vantora/studio-contracts/onboarding/onboardingStatus.ts';
+import { currentProject } from '../../frame/project/projectSession.ts';
 import { noteError } from '../../frame/reports.ts';
 import { NO_ANSWER } from '../../player/player.ts';
 import type { Film } from '../../studio/film.ts';
 import { useFirstVideo } from './buildState.ts';
-import { handBack } from './handBack.ts';
+import { handBack, type PressPlay } from './handBack.ts';
 
 type BuiltFilm = Pick<Film, 'path' | 'player'> & { picture: Pick<Film['picture'], 'reload'> };
 
@@ -11,7 +12,7 @@ type BuiltFilm = Pick<Film, 'path' | 'player'> & { picture: Pick<Film['picture']
  * Keeps the preview on the person's first video while its sections land, and hands it back when it is finished. The film
  * before each load stays on the screen until the next is whole. Returns its stop.
  */
-export function followBuild({ path, player, picture }: BuiltFilm): () => void {
+export function followBuild({ path, player, picture }: BuiltFilm, pressPlay?: PressPlay): () => void {
   const over = new AbortController();
   const failed = (failure: unknown) => noteError(failure, 'first video');
   let isAcknowledged = false;
@@ -32,7 +33,7 @@ export function followBuild({ path, player, picture }: BuiltFilm): () => void {
   }
 
   async function finish(status: OnboardingStatus) {
-    await handBack(player, status, over.signal);
+    await handBack(player, status, over.signal, pressPlay);
     if (over.signal.aborted) return;
     useFirstVideo.setState({ phase: 'idle' });
     await desktop.onboarding.handbackDone(path);
@@ -55,6 +56,8 @@ export function followBuild({ path, player, picture }: BuiltFilm): () => void {
     const hasEnded = phase === 'building' && status.state !== 'running';
     if (landed) whenPainted = () => player.visit(landed.start + landed.duration / 2);
     if (isFinished && phase === 'building') whenPainted = () => void finish(status).catch(failed);
+    // It was finished while the person was elsewhere; the app still waits for the word.
+    if (status.state === 'done' && !before) desktop.onboarding.handbackDone(path).catch(failed);
     if (landed || replays || hasEnded) picture.reload();
   }
 
@@ -73,13 +76,12 @@ export function followBuild({ path, player, picture }: BuiltFilm): () => void {
     // Requests wait for the handback, and one of them may be what mends a film that does not answer.
     player.store.subscribe(({ failures }) => failures.includes(NO_ANSWER) && runDue()),
   ];
-  desktop.onboarding.status().then(
-    (all) => {
-      const own = all.find(({ projectPath }) => projectPath === path);
-      if (own && !isHeard && !over.signal.aborted) follow(own);
-    },
-    () => {}, // where no first video is made, nobody answers
-  );
+  // Only a first video can have begun before it was opened.
+  const known = currentProject()?.film ? desktop.onboarding.status() : Promise.resolve([]);
+  known.then((all) => {
+    const own = all.find(({ projectPath }) => projectPath === path);
+    if (own && !isHeard && !over.signal.aborted) follow(own);
+  }, failed);
   return () => {
     over.abort();
     for (const stop of stops) stop();

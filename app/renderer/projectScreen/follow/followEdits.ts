@@ -1,5 +1,7 @@
 import { isAtWork } from '@vantora/studio-contracts/jobs/jobState.ts';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { useFollowedRun } from '../../chat/runs/followedRun.ts';
 import { useRuns } from '../../chat/runs/runList.ts';
 import { commentDraftOf } from '../../comments/commentDraft.ts';
 import { FILM_PAGE } from '../../studio/clipKey.ts';
@@ -11,11 +13,11 @@ import { diffClips } from './clipDifferences.ts';
 import { momentOfTarget } from './momentOfTarget.ts';
 
 /** So long after a touch the film is the person's. Milliseconds. */
-const QUIET = 4_000;
+const QUIET = 1_500;
 /** What an agent wrote last is heard of after its run has ended. Milliseconds. */
 const LATE = 3_000;
-/** For the film to tell its clips anew. Milliseconds. */
-const SETTLING = 1_500;
+/** For the film to tell its clips anew: after a change in place, and after a load. Milliseconds. */
+const SETTLING = { inPlace: 1_500, loaded: 12_000 };
 
 /** Shows what an agent writes, and takes the person there, unless they are busy with the film themselves. */
 export function createEditFollower({ path, picture, player, store }: Film) {
@@ -42,27 +44,43 @@ export function createEditFollower({ path, picture, player, store }: Film) {
 
   // A run that begins takes the person to what it is about.
   let followed: string | undefined;
+  function followRun() {
+    const job = [...useRuns.getState().runs.values()].find(isAtWork);
+    // Where an element lies is known only once the film has told its clips.
+    if (job?.id === followed || (job && !useStudio.getState().timelineReady)) return;
+    followed = job?.id;
+    const moment = job ? momentOfTarget(job, useStudio.getState().elements) : null;
+    const goes = moment !== null && mayVisit();
+    if (goes) player.visit(Math.max(0, moment));
+    useFollowedRun.setState({ number: (goes && job?.number) || null });
+  }
+
+  /** Those inside scenes too, which the timeline does not list. */
+  let allClips: readonly TimelineElement[] = [];
   const stops = [
     stopListening,
+    player.on('timeline', ({ clips }) => (allClips = clips)),
     player.onSeek((byPerson) => byPerson && (touchedAt = performance.now())),
-    useRuns.subscribe(({ runs }) => {
-      const job = [...runs.values()].find(isAtWork);
-      if (!job || job.id === followed) return;
-      followed = job.id;
-      const moment = momentOfTarget(job, useStudio.getState().elements);
-      if (moment !== null && mayVisit()) player.visit(Math.max(0, moment));
-    }),
+    useRuns.subscribe(followRun),
+    useStudio.subscribe((now, before) => now.timelineReady !== before.timelineReady && followRun()),
+    () => useFollowedRun.setState({ number: null }),
   ];
 
   const clipsTold = () =>
     new Promise<void>((resolve) => {
       const done = () => {
-        stop();
+        for (const stop of ends) stop();
         clearTimeout(timer);
         resolve();
       };
-      const stop = player.on('timeline', done);
-      const timer = setTimeout(done, SETTLING);
+      let timer = setTimeout(done, SETTLING.inPlace);
+      const ends = [
+        player.on('timeline', done),
+        player.onLoad(() => {
+          clearTimeout(timer);
+          timer = setTimeout(done, SETTLING.loaded);
+        }),
+      ];
     });
 
   return {
@@ -74,10 +92,11 @@ export function createEditFollower({ path, picture, player, store }: Film) {
       await told;
       const { elements } = useStudio.getState();
       store.setState({ written: diffClips(before.clips, elements) });
-      const scene = elements.find(({ compositionSrc = '' }) => files.includes(compositionSrc));
-      const moment = files.includes(FILM_PAGE)
+      const inPage = files.includes(FILM_PAGE)
         ? changedMoment(before, { html: await picture.read(FILM_PAGE), clips: elements })
-        : scene && scene.start + scene.duration / 2;
+        : null;
+      const scene = allClips.find(({ compositionSrc = '' }) => files.includes(compositionSrc));
+      const moment = inPage ?? (scene && scene.start + scene.duration / 2);
       if (moment != null && mayVisit()) player.visit(moment);
     },
     stop() {

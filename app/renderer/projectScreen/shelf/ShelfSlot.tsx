@@ -3,18 +3,17 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { useState } from 'react';
 import { Edge } from '../Edge.tsx';
-import { fitColumns, useLayout } from '../layout.ts';
-import { useWindowWidth } from '../windowSize.ts';
+import { useColumns, useLayout } from '../layout.ts';
 import { MediaShelf } from './MediaShelf.tsx';
 import { useShelf } from './useShelf.ts';
 
 /** The shelf beside the film. In a crowded window it is a rail, and opens over the stage: the film keeps its size. */
 export function ShelfSlot({ project, filled }: { project: RecentProject; filled: boolean }) {
-  const layout = useLayout();
-  const { media, mediaCrowded } = fitColumns(layout, useWindowWidth());
+  const isFolded = useLayout(({ mediaFolded }) => mediaFolded);
+  const { media, mediaCrowded } = useColumns();
   const { width, ...limits } = media;
   const [over, setOver] = useState(false);
-  const open = mediaCrowded ? over : !layout.mediaFolded;
+  const open = mediaCrowded ? over : !isFolded;
   const toggle = () => (mediaCrowded ? setOver(!over) : useLayout.setState({ mediaFolded: open }));
 
   return (

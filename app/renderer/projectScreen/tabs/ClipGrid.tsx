@@ -1,13 +1,9 @@
-import { followPointer } from '@vantora/kit/controls/followPointer.ts';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
-import { PlayPauseIcon } from '@vantora/kit/icons/PlayPauseIcon.tsx';
 import { VolumeIcon } from '@vantora/kit/icons/VolumeIcon.tsx';
-import { filmTime } from '@vantora/kit/marks/filmTime.ts';
-import { ScrubBar } from '@vantora/kit/pieces/ScrubBar.tsx';
-import { useCallback, useEffect, useRef, useState, type ReactNode } from 'react';
-import { stepTimeForKey } from '../../player/controls/stepTime.ts';
+import { useCallback, useState } from 'react';
 import { useFilm } from '../../studio/FilmContext.ts';
+import { ClipTabControls } from './ClipTabControls.tsx';
 import { createClipTabPlayer, type ClipTabPlayer } from './clipTabPlayer.ts';
 import { changeTabs } from './stageTabs.ts';
 import { useClipDrop } from './useClipDrop.ts';
@@ -45,7 +41,7 @@ export function ClipGrid({ tab }: { tab: VideoTab }) {
         )}
       </div>
       <div className="min-h-[76px] flex-none px-3.5 pt-2.5 pb-2">
-        <ClipTabControls player={player}>
+        <ClipTabControls player={player} of="Video">
           <IconButton
             label={tab.audible ? 'Mute audio' : 'Unmute audio'}
             on={!tab.audible}
@@ -120,83 +116,5 @@ function GridClip({ clip: { path, label }, player, loop, isAlone, isHeard, onHea
         </figcaption>
       )}
     </figure>
-  );
-}
-
-function ClipTabControls({ player, children }: { player: ClipTabPlayer; children: ReactNode }) {
-  const bar = useRef<HTMLDivElement>(null);
-  const clock = useRef<HTMLElement>(null);
-  const [playing, setPlaying] = useState(false);
-  const [duration, setDuration] = useState(0);
-
-  useEffect(() => {
-    let request = requestAnimationFrame(function draw() {
-      const now = player.read();
-      setPlaying(now.playing);
-      setDuration(now.duration);
-      bar.current?.style.setProperty('--at', `${now.duration > 0 ? (now.time / now.duration) * 100 : 0}%`);
-      bar.current?.setAttribute('aria-valuenow', now.time.toFixed(1));
-      if (clock.current && clock.current.textContent !== filmTime(now.time))
-        clock.current.textContent = filmTime(now.time);
-      request = requestAnimationFrame(draw);
-    });
-    // While it is in front, the key that plays the film plays these.
-    const press = (event: KeyboardEvent) => {
-      const isTaken = (event.target as Element).matches('input, textarea, [contenteditable], button:focus-visible');
-      if (event.key !== ' ' || isTaken) return;
-      event.preventDefault();
-      player.toggle();
-    };
-    addEventListener('keydown', press, true);
-    return () => {
-      cancelAnimationFrame(request);
-      removeEventListener('keydown', press, true);
-    };
-  }, [player]);
-
-  return (
-    <>
-      <ScrubBar
-        ref={bar}
-        role="slider"
-        tabIndex={0}
-        aria-label="Seek video"
-        aria-valuemin={0}
-        aria-valuemax={duration}
-        onKeyDown={(event) => {
-          const time = stepTimeForKey(event, player.read().time, duration);
-          if (time === null) return;
-          event.preventDefault();
-          player.seek(time);
-        }}
-        onPointerDown={(event) => {
-          const { left, width } = event.currentTarget.getBoundingClientRect();
-          const seekTo = (clientX: number) =>
-            player.seek(Math.min(Math.max((clientX - left) / width, 0), 0.999) * duration);
-          seekTo(event.clientX);
-          followPointer(event, { onMove: (_, moved) => seekTo(moved.clientX), onEnd() {} });
-        }}
-      />
-      <div
-        role="toolbar"
-        aria-label="Video playback"
-        className="-mx-1.5 mt-0.5 grid h-9 grid-cols-[1fr_auto_1fr] items-center"
-      >
-        <div className="col-start-2 flex items-center gap-2">
-          <IconButton
-            size="row"
-            label={playing ? 'Pause' : 'Play'}
-            onClick={player.toggle}
-            className="rounded-full text-ink"
-          >
-            <PlayPauseIcon playing={playing} />
-          </IconButton>
-          <span className="figures min-w-[92px] text-read text-ink-3">
-            <b ref={clock} className="font-strong text-ink" /> / {filmTime(duration, 0)}
-          </span>
-        </div>
-        <div className="flex justify-end gap-0.5">{children}</div>
-      </div>
-    </>
   );
 }

@@ -37,7 +37,7 @@ function SafeMargins() {
       key={inset}
       data-guide="margins"
       className="absolute border border-dashed border-film/80 shadow-[0_0_0_1px_rgb(0_0_0/0.24)]"
-      style={{ inset: `${inset}`, top: inset }}
+      style={{ inset }}
     />
   ));
 }
@@ -67,12 +67,12 @@ function SocialZone({ film }: { film: Size }) {
 }
 
 /** Pixels of the film between two numbers, so that they never touch. */
-const stepFor = (scale: number) => [50, 100, 200, 250, 500, 1000].find((step) => step * scale >= 42) ?? 2000;
+const stepFor = (scale: number) => [50, 100, 200, 250, 500, 1000].find((step) => step * scale >= 48) ?? 2000;
 
 function Rulers({ film, scale }: { film: Size; scale: number }) {
   const step = stepFor(scale);
   const ticks = (length: number) => Array.from({ length: Math.ceil(length / step) }, (_, place) => place * step);
-  const look = 'figures absolute bg-scrim-film text-[9px] leading-none text-film';
+  const look = 'figures absolute bg-scrim-film text-micro leading-none text-film';
   return (
     <div aria-hidden data-guide="rulers">
       <div className={`${look} inset-x-0 top-0 h-4 overflow-hidden`}>

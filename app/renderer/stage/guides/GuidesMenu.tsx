@@ -74,9 +74,7 @@ function GuideRows() {
           onChange={(chosen) => useGuides.setState({ zone: chosen })}
         />
       </Row>
-      {tall && 'keep' in safeZones[zone] && (
-        <p className="text-micro text-ink-3">Keep key content clear of shaded areas. Platform UI may vary.</p>
-      )}
+      {tall && <p className="text-micro text-ink-3">Keep key content clear of shaded areas. Platform UI may vary.</p>}
     </>
   );
 }

@@ -1,7 +1,7 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { Moment } from '@vantora/studio-contracts/bridge/areas/moments.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
-import type { ComponentProps, ReactNode } from 'react';
+import type { ComponentProps, ReactNode, SyntheticEvent } from 'react';
 import { BrushRevealLoop } from './BrushRevealLoop.tsx';
 import { sketchOutline, starterCells } from './sketch.ts';
 
@@ -14,14 +14,23 @@ interface StarterCardsProps {
   generate?: { open: () => void; samples: readonly string[] } | undefined;
 }
 
+const clipOf = ({ currentTarget }: SyntheticEvent) => currentTarget.querySelector('video')!;
+/** A clip that cannot be played leaves its picture. */
+const play = (event: SyntheticEvent) =>
+  void clipOf(event)
+    .play()
+    .catch(() => {});
+const rest = (event: SyntheticEvent) => clipOf(event).pause();
+
 /** Ways to begin, drawn by hand onto an empty film. */
 export function StarterCards({ picture, moments, onMoment, generate }: StarterCardsProps) {
   if (!(picture.width > 0 && picture.height > 0)) return null;
-  const { cells, ...hand } = starterCells(picture);
-  const last = cells[3]!;
+  const shown = moments.slice(0, 3);
+  const { cells, ...hand } = starterCells(picture, shown.length + (generate ? 1 : 0));
+  const last = cells.at(-1)!;
   return (
     <div data-sketch className="pointer-events-none absolute inset-0 z-3">
-      {moments.slice(0, generate ? 3 : 4).map((moment, at) => (
+      {shown.map((moment, at) => (
         <SketchCard
           key={moment.id}
           {...hand}
@@ -29,13 +38,10 @@ export function StarterCards({ picture, moments, onMoment, generate }: StarterCa
           label={`Start from ${moment.name}`}
           data-clip-card={moment.id}
           onClick={() => onMoment(moment)}
-          onPointerEnter={({ currentTarget }) =>
-            void currentTarget
-              .querySelector('video')!
-              .play()
-              .catch(() => {})
-          }
-          onPointerLeave={({ currentTarget }) => currentTarget.querySelector('video')!.pause()}
+          onPointerEnter={play}
+          onFocus={play}
+          onPointerLeave={rest}
+          onBlur={rest}
         >
           <img src={(moment.tile as string | undefined) ?? moment.still} alt="" className="size-full object-cover" />
           <video
@@ -44,7 +50,9 @@ export function StarterCards({ picture, moments, onMoment, generate }: StarterCa
             loop
             playsInline
             preload="metadata"
-            className="absolute inset-0 size-full object-cover opacity-0 transition-opacity duration-150 group-hover/card:opacity-100"
+            onPlaying={({ currentTarget }) => currentTarget.toggleAttribute('data-playing', true)}
+            onPause={({ currentTarget }) => currentTarget.toggleAttribute('data-playing', false)}
+            className="absolute inset-0 size-full object-cover opacity-0 transition-opacity duration-150 data-playing:opacity-100"
           />
         </SketchCard>
       ))}

@@ -3,14 +3,17 @@ import type { Size } from '@vantora/studio-contracts/units.ts';
 type Point = readonly [x: number, y: number];
 const said = (point: Point) => point.map((value) => Number(value.toFixed(2))).join(' ');
 
-/** Four cards, two by two, each a little turned, in the middle of a picture. */
-export function starterCells({ width, height }: Size) {
+/** Up to four cards, each a little turned, below the middle of a picture: in a row, on a tall one in a column, four two by two. */
+export function starterCells({ width, height }: Size, count: number) {
+  const columns = count === 4 ? 2 : width < height ? 1 : Math.max(1, count);
+  const rows = Math.max(1, Math.ceil(count / columns));
   const gap = Math.max(10, width * 0.03);
-  const w = Math.min((width * 0.8 - gap) / 2, ((height * 0.56 - gap) / 2) * (16 / 9));
+  const share = (room: number, among: number) => (room + gap) / among - gap;
+  const w = Math.min(share(width * 0.86, columns), share(height * 0.52, rows) * (16 / 9));
   const h = (w * 9) / 16;
-  const cells = [-1.4, 1, 0.8, -1.1].map((turn, at) => ({
-    x: (width - gap) / 2 - w + (at % 2) * (w + gap),
-    y: height * 0.6 - gap / 2 - h + Math.floor(at / 2) * (h + gap),
+  const cells = [-1.4, 1, 0.8, -1.1].slice(0, count).map((turn, at) => ({
+    x: (width + gap) / 2 + ((at % columns) - columns / 2) * (w + gap),
+    y: height * 0.64 + gap / 2 + (Math.floor(at / columns) - rows / 2) * (h + gap),
     w,
     h,
     turn,

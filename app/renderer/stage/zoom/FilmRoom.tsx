@@ -3,8 +3,15 @@ import { useEffect, useLayoutEffect, useRef, type ReactNode } from 'react';
 import { usePlayer } from '../../studio/FilmContext.ts';
 import { panned, regionOf, useStageView, wholeView, zoomed, type StageView } from './stageView.ts';
 
+interface FilmRoomProps {
+  /** The picture and what lies on it. */
+  children: ReactNode;
+  /** What fills the room, whatever the picture's shape and however near it is. */
+  over: ReactNode;
+}
+
 /** The room between top row and bar, with the picture in it: fitted, or as near as the person has come. */
-export function FilmRoom({ children }: { children: ReactNode }) {
+export function FilmRoom({ children, over }: FilmRoomProps) {
   const room = useRef<HTMLDivElement>(null);
   const region = useRef<HTMLElement>(null);
   const { width, height } = usePlayer((player) => player.size);
@@ -58,7 +65,11 @@ export function FilmRoom({ children }: { children: ReactNode }) {
       <div
         data-film-box
         className="absolute top-1/2 left-1/2 [translate:var(--pan)]"
-        style={{ width: `calc(min(100cqw, 100cqh * ${shape}) * var(--zoom))`, aspectRatio: `${width} / ${height}` }}
+        // Whole pixels: a picture that ends within one shows a ragged edge.
+        style={{
+          width: `round(down, min(100cqw, 100cqh * ${shape}) * var(--zoom), 2px)`,
+          aspectRatio: `${width} / ${height}`,
+        }}
       >
         {children}
       </div>
@@ -70,6 +81,7 @@ export function FilmRoom({ children }: { children: ReactNode }) {
       >
         <i ref={region} data-zoom-region className="absolute rounded-[2px] border border-film" />
       </div>
+      {over}
     </div>
   );
 }

@@ -64,6 +64,19 @@ test('a load that comes too late is thrown away; after a rest it is tried again,
   expect(loader.getSnapshot(ask('a'))).toEqual({ status: 'ready', value: 'good' });
 });
 
+test('a failure that nobody holds is forgotten after its rest', async () => {
+  const { loader, ask, lease, settle } = bench();
+  const fail = (key: string) => lease(ask(key, { load: () => Promise.reject(new Error('no picture')) }));
+  const first = fail('a');
+  await settle();
+  first.release();
+  expect(loader.getDiagnostics().failed).toBe(1);
+  await vi.advanceTimersByTimeAsync(15_000);
+  fail('b');
+  await settle();
+  expect([loader.getDiagnostics().failed, loader.getSnapshot(ask('a')).status]).toEqual([1, 'queued']);
+});
+
 test('a held kind goes back into the queue, and a full cache drops only what nobody shows', async () => {
   const { loader, loads, ask, lease, settle } = bench();
   const leases = ['shown', 'gone', 'new'].map((key) => lease(ask(key)));

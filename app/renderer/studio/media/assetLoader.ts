@@ -1,6 +1,6 @@
-/** One queue and one cache for the pictures that the editor derives from media: frames of strips, posters, waves. */
+/** One queue and one cache for what the editor derives from media: frames of strips, posters, waves, beats. */
 
-export type AssetKind = 'video' | 'composition' | 'waveform';
+export type AssetKind = 'video' | 'composition' | 'waveform' | 'beats';
 export type AssetPriority = 'overscan' | 'visible' | 'interaction';
 
 export interface Loaded<Value> {
@@ -38,11 +38,11 @@ interface Entry {
 }
 
 const RANKS: Record<AssetPriority, number> = { overscan: 0, visible: 1, interaction: 2 };
-const QUEUED: AssetSnapshot<never> = { status: 'queued' };
+export const QUEUED: AssetSnapshot<never> = { status: 'queued' };
 
 const BUDGETS = {
   /** Loads at a time. A dozen decoders would take the film's own time. */
-  running: { video: 1, composition: 1, waveform: 3 } satisfies Record<AssetKind, number>,
+  running: { video: 1, composition: 1, waveform: 3, beats: 1 } satisfies Record<AssetKind, number>,
   metadataFailureTtlMs: 15_000,
   thumbnailLoadTimeoutMs: 60_000,
   pictures: { bytes: 96 * 2 ** 20, entries: 2_500, ofOneProject: 1_800 },
@@ -51,7 +51,8 @@ const BUDGETS = {
 
 const keyOf = ({ projectId, sessionEpoch, kind, key }: AssetRequest<unknown>) =>
   `${projectId}\n${sessionEpoch}\n${kind}\n${key}`;
-const partitionOf = ({ request }: Entry) => (request.kind === 'waveform' ? 'waveforms' : 'pictures');
+const partitionOf = ({ request }: Entry) =>
+  request.kind === 'waveform' || request.kind === 'beats' ? 'waveforms' : 'pictures';
 const rankOf = ({ leases }: Entry) => Math.max(...[...leases].map(({ priority }) => RANKS[priority]));
 
 export function createMediaAssetLoader(budgets = BUDGETS, now = () => performance.now()) {
@@ -97,6 +98,7 @@ export function createMediaAssetLoader(budgets = BUDGETS, now = () => performanc
       running.abort(error);
       entry.failedAt = now();
       become(entry, { status: 'error', error });
+      evictFailures();
       pump();
     };
     const timer = setTimeout(() => {
@@ -110,12 +112,20 @@ export function createMediaAssetLoader(budgets = BUDGETS, now = () => performanc
       entry.loaded = loaded;
       become(entry, { status: 'ready', value: loaded.value });
       evict(partitionOf(entry));
+      evictFailures();
     } catch (failure) {
       if (isCurrent()) fail(failure instanceof Error ? failure : new Error(String(failure)));
     } finally {
       clearTimeout(timer);
       pump();
     }
+  }
+
+  const mayBeTriedAgain = ({ failedAt }: Entry) => now() - failedAt >= budgets.metadataFailureTtlMs;
+
+  /** A failure is kept only so that it is not repeated at once. */
+  function evictFailures() {
+    for (const entry of withStatus('error')) if (entry.leases.size === 0 && mayBeTriedAgain(entry)) remove(entry);
   }
 
   /** What was looked at longest ago goes first; what somebody shows stays. */
@@ -150,8 +160,7 @@ export function createMediaAssetLoader(budgets = BUDGETS, now = () => performanc
       };
       entries.set(keyOf(request), entry);
       // Those who hold it since it failed hear of the new try too.
-      if (entry.snapshot.status === 'error' && now() - entry.failedAt >= budgets.metadataFailureTtlMs)
-        become(entry, QUEUED);
+      if (entry.snapshot.status === 'error' && mayBeTriedAgain(entry)) become(entry, QUEUED);
       const lease = { priority: request.priority, listener };
       entry.leases.add(lease);
       entry.lastAccess = ++accesses;
@@ -165,7 +174,8 @@ export function createMediaAssetLoader(budgets = BUDGETS, now = () => performanc
         release() {
           if (!entry.leases.delete(lease) || entry.leases.size > 0) return;
           const { status } = entry.snapshot;
-          if (status === 'queued' || status === 'loading' || request.discardWhenReleased) remove(entry);
+          const isWorthKeeping = status === 'ready' || (status === 'error' && !mayBeTriedAgain(entry));
+          if (!isWorthKeeping || request.discardWhenReleased) remove(entry);
           pump();
         },
       };
@@ -191,11 +201,12 @@ export function createMediaAssetLoader(budgets = BUDGETS, now = () => performanc
     getDiagnostics() {
       const cached = (partition: string) => withStatus('ready').filter((entry) => partitionOf(entry) === partition);
       const bytes = (some: Entry[]) => some.reduce((sum, { loaded }) => sum + loaded!.weight, 0);
-      const activeByKind = { video: 0, composition: 0, waveform: 0 };
+      const activeByKind = { video: 0, composition: 0, waveform: 0, beats: 0 };
       for (const { request } of withStatus('loading')) activeByKind[request.kind] += 1;
       return {
         queued: withStatus('queued').length,
         active: withStatus('loading').length,
+        failed: withStatus('error').length,
         leases: [...entries.values()].reduce((sum, { leases }) => sum + leases.size, 0),
         cacheEntries: cached('pictures').length,
         cacheBytes: bytes(cached('pictures')),

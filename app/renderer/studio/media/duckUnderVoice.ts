@@ -6,10 +6,13 @@ import { readCarveSettings } from '@vantora/core/sound/carveSettings.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { pathOfFile } from '../frameToken.ts';
+import { clipClock } from './clipClock.ts';
 import { decodeSound, fileAddress, workOnSound } from './soundWork.ts';
 
 /** Hertz: all that carries a voice lies below half of it. */
 const RATE = 16_000;
+/** Samples over which the speed of a ramp counts as steady. */
+const BLOCK = 800;
 
 /** Clips that are heard while `bed` plays, other than those of its own group. */
 export function voicesOver(bed: TimelineElement, clips: readonly TimelineElement[]): TimelineElement[] {
@@ -53,11 +56,15 @@ function lanesOf({ automation }: TimelineElement): AutomationFile {
 /** What is heard of a clip's recording, at the clip's own speed. Undefined where it has no sound that can be read. */
 async function heardOf(projectId: string, clip: TimelineElement): Promise<Float32Array | undefined> {
   const path = pathOfFile(clip.src!);
-  const sound = path && (await decodeSound(fileAddress(projectId, path), RATE).catch(() => undefined));
+  const sound = path && (await decodeSound(fileAddress(projectId, path), { rate: RATE }).catch(() => undefined));
   const channel = sound ? sound.channels[0] : undefined;
   if (!channel) return undefined;
-  const [from, rate] = [(clip.playbackStart ?? 0) * RATE, clip.playbackRate ?? 1];
+  const { sourceOf } = clipClock(clip);
   const heard = new Float32Array(Math.round(clip.duration * RATE));
-  for (let at = 0; at < heard.length; at += 1) heard[at] = channel[Math.round(from + at * rate)] ?? 0;
+  for (let block = 0; block < heard.length; block += BLOCK) {
+    const from = sourceOf(block / RATE) * RATE;
+    const speed = (sourceOf((block + BLOCK) / RATE) * RATE - from) / BLOCK;
+    for (let at = 0; at < BLOCK; at += 1) heard[block + at] = channel[Math.round(from + at * speed)] ?? 0;
+  }
   return heard;
 }

@@ -1,4 +1,4 @@
-import { BEAT_RATE, type BeatAnalysis, type DecodedSound } from '@vantora/core/sound/beats.ts';
+import { BEAT_RATE, type DecodedSound } from '@vantora/core/sound/beats.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { SoundQuestion, SoundWorks } from './sound.worker.ts';
 
@@ -51,21 +51,14 @@ export function fileAddress(projectId: string, path: ProjectPath): string {
 }
 
 /** All channels of a recording, at the rate that is asked for. */
-export async function decodeSound(address: string, rate = BEAT_RATE): Promise<DecodedSound> {
-  const answer = await fetch(address);
+export async function decodeSound(
+  address: string,
+  { rate = BEAT_RATE, signal = null }: { rate?: number; signal?: AbortSignal | null },
+): Promise<DecodedSound> {
+  const answer = await fetch(address, { signal });
   if (!answer.ok) throw new Error(`The sound could not be read (${answer.status}).`);
   // A context of this rate brings what it decodes to it.
   const sound = await new OfflineAudioContext(1, 1, rate).decodeAudioData(await answer.arrayBuffer());
   const channels = Array.from({ length: sound.numberOfChannels }, (_, at) => sound.getChannelData(at));
   return { channels, sampleRate: sound.sampleRate };
-}
-
-const known = new Map<string, Promise<BeatAnalysis>>();
-
-/** The beats of a recording, found once. */
-export function findBeats(address: string): Promise<BeatAnalysis> {
-  const found = known.get(address) ?? decodeSound(address).then((sound) => workOnSound('analyzeBeats', sound));
-  known.set(address, found);
-  found.catch(() => known.delete(address));
-  return found;
 }

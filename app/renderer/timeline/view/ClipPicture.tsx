@@ -4,6 +4,7 @@ import { useMemo } from 'react';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { pathOfFile } from '../../studio/frameToken.ts';
 import { useBeats } from '../../studio/media/clipBeats.ts';
+import { useFileVersion } from '../../studio/media/fileVersions.ts';
 import { kindOf } from '../model/clipKind.ts';
 import { Filmstrip } from './Filmstrip.tsx';
 import { SoundWave } from './SoundWave.tsx';
@@ -58,7 +59,8 @@ function Beats({ projectId, clip }: { projectId: string; clip: TimelineElement }
 
 function VideoStrip({ path, ...stretch }: { path: ProjectPath; from: number; seconds: number }) {
   const { id } = useFilm();
-  const frameAt = useMemo(() => videoFrames(id, path), [id, path]);
+  const version = useFileVersion(path);
+  const frameAt = useMemo(() => videoFrames(id, path, version), [id, path, version]);
   return <Filmstrip frameAt={frameAt} {...stretch} />;
 }
 

@@ -24,6 +24,7 @@ export function TimelineTools({ open, onOpen }: TimelineToolsProps) {
   const canRedo = useFilmState((state) => state.canRedo);
   const refused = useFilmState((state) => state.locks.refused);
   const anyChosen = useStudio(({ selectedElementIds }) => selectedElementIds.size > 0);
+  const hasRange = useStudio(({ rangeSelection }) => rangeSelection !== null);
   const snapping = useStudio((studio) => studio.snapping);
   return (
     <div className="flex h-9 flex-none items-center gap-px pl-0.5 text-tool" role="toolbar" aria-label="Timeline tools">
@@ -53,7 +54,7 @@ export function TimelineTools({ open, onOpen }: TimelineToolsProps) {
       >
         <Icon name="trash" />
       </IconButton>
-      <Divider />
+      {(anyChosen || hasRange) && <Divider />}
       <Chosen />
       <span className="flex-1" />
       <IconButton

@@ -15,15 +15,15 @@ const FRAME = { width: 128, height: 72 };
 const recordings = createVideoPool();
 
 /** Frames of a recording. One that this browser cannot decode is read by the app. */
-export function videoFrames(projectId: string, path: ProjectPath): FrameAt {
+export function videoFrames(projectId: string, path: ProjectPath, version: number): FrameAt {
   return (time) => ({
-    key: `${path} ${time.toFixed(1)}`,
+    key: `${path} ${version} ${time.toFixed(1)}`,
     projectId,
     sessionEpoch: projectSwitches(),
     kind: 'video',
     load: (signal) =>
       recordings
-        .use(fileAddress(projectId, path), (video) => video.pictureAt(time, FRAME))
+        .use(`${fileAddress(projectId, path)}#${version}`, (video) => video.pictureAt(time, FRAME))
         .then(
           ({ image }) => loaded(image),
           () => photograph(projectId, path, time, signal),

@@ -58,6 +58,15 @@ export function parseAutomationFile(text: string): AutomationFile {
   return { version: 1, lanes: file.lanes.map(readLane) };
 }
 
+/** Lanes that cannot be read leave the clip as it is; the linter tells of them. */
+export function readLanes(text: string | null | undefined): Lane[] {
+  try {
+    return text ? parseAutomationFile(text).lanes : [];
+  } catch {
+    return [];
+  }
+}
+
 function readLane(lane: unknown, index: number): Lane {
   if (!isRecord(lane)) throw new AutomationFileError(`Lane ${index} is not an object.`);
   const { target, points } = lane;

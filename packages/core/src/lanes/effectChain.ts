@@ -1,5 +1,5 @@
 /** The JSON of `data-fx-chain`: the effects that a sound passes through, in their order. */
-import { EFFECT_TYPES, type EffectParameter, type EffectType } from './effectTypes.data.ts';
+import { EFFECT_TYPES, type EffectParameter, type EffectType, type NumberParameter } from './effectTypes.data.ts';
 
 export interface EffectNode {
   type: EffectType;
@@ -71,21 +71,33 @@ function readNode(node: unknown, index: number): EffectNode {
 
 const isEffectType = (type: string): type is EffectType => Object.hasOwn(EFFECT_TYPES, type);
 
-export function parametersOf(type: EffectType): readonly EffectParameter[] {
-  return EFFECT_TYPES[type].params;
+const parametersOf = (type: EffectType): readonly EffectParameter[] => EFFECT_TYPES[type].params;
+
+export function numberParameter(type: EffectType, key: string): NumberParameter | undefined {
+  return parametersOf(type).find((one): one is NumberParameter => one.key === key && one.kind === 'number');
+}
+
+/** What the sound really passes through. A filter that is twice as steep is the same filter twice. */
+export function playedNodes({ nodes }: ChainFile): EffectNode[] {
+  return nodes.filter(({ enabled }) => enabled).flatMap((node) => (node.params.slope === 24 ? [node, node] : [node]));
 }
 
 /** How a lane goes from one value of a parameter to the next. */
-export const scaleOf = (type: EffectType, key: string) => parametersOf(type).find((one) => one.key === key)?.scale;
+export const scaleOf = (type: EffectType, key: string) => numberParameter(type, key)?.scale;
 
 export function normalizeEffectParams(type: EffectType, given: Record<string, unknown>): Record<string, number> {
   return Object.fromEntries(
-    parametersOf(type).map(({ key, min, max, default: usual }) => {
-      const value = given[key];
-      const number = typeof value === 'string' && value.trim() !== '' ? Number(value) : value;
-      return [key, Number.isFinite(number) ? Math.min(max, Math.max(min, number as number)) : usual];
-    }),
+    parametersOf(type).map((parameter) => [
+      parameter.key,
+      readValue(parameter, given[parameter.key]) ?? parameter.default,
+    ]),
   );
+}
+
+function readValue(parameter: EffectParameter, value: unknown): number | undefined {
+  if (parameter.kind === 'enum') return parameter.options.find((option) => option.value === value)?.value;
+  const number = typeof value === 'string' && value.trim() !== '' ? Number(value) : value;
+  return Number.isFinite(number) ? Math.min(parameter.max, Math.max(parameter.min, number as number)) : undefined;
 }
 
 /** An id that no node of the chain has. */

@@ -103,7 +103,7 @@ function lookUp(from: Float64Array, to: Float64Array, at: number, before: number
 const movesByFactors = new Set([
   'rate',
   ...Object.values(EFFECT_TYPES).flatMap(({ params }) =>
-    params.flatMap(({ key, scale }) => (scale === 'log' ? [key] : [])),
+    params.flatMap((one) => (one.kind === 'number' && one.scale === 'log' ? [one.key] : [])),
   ),
 ]);
 

@@ -1,5 +1,5 @@
 /** Ready shapes for the lane of a clip's speed. */
-import { parseAutomationFile, type Lane } from './automation.ts';
+import { parseAutomationFile, readLanes } from './automation.ts';
 import { sourceTimeAt } from './rateLane.ts';
 
 /** Speeds at even steps through the clip, relative to one another. */
@@ -34,12 +34,7 @@ export function withSpeedRamp(
 
 /** The id of a clip's ramp; "custom" for a lane of another shape, undefined for a steady speed. */
 export function speedRampOf(automation: string | undefined): string | undefined {
-  let lane: Lane | undefined;
-  try {
-    lane = automation ? parseAutomationFile(automation).lanes.find(({ target }) => target === 'rate') : undefined;
-  } catch {
-    return undefined;
-  }
+  const lane = readLanes(automation).find(({ target }) => target === 'rate');
   const [first] = lane?.points ?? [];
   if (!lane || !first) return undefined;
   const { points } = lane;

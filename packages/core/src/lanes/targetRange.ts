@@ -1,8 +1,8 @@
 import { readAutomationTarget } from './automation.ts';
-import { parametersOf, type ChainFile } from './effectChain.ts';
-import { EFFECT_TYPES, type EffectParameter } from './effectTypes.data.ts';
+import { numberParameter, type ChainFile } from './effectChain.ts';
+import { EFFECT_TYPES, type NumberParameter } from './effectTypes.data.ts';
 
-export type TargetRange = Omit<EffectParameter, 'key' | 'automatable'>;
+export type TargetRange = Omit<NumberParameter, 'kind' | 'key' | 'automatable'>;
 
 const VOLUME: TargetRange = { label: 'Volume', min: 0, max: 4, step: 0.01, unit: '', scale: 'linear', default: 1 };
 const RATE: TargetRange = { label: 'Speed', min: 0.1, max: 10, step: 0.01, unit: '×', scale: 'log', default: 1 };
@@ -19,11 +19,15 @@ export function automationTargetRange(text: string, { nodes }: ChainFile): Targe
   }
   if (target.kind !== 'node') return RATE;
   const node = nodes.find(({ id }) => id === target.node);
-  const parameter = node && parametersOf(node.type).find(({ key }) => key === target.parameter);
+  const parameter = node && numberParameter(node.type, target.parameter);
   if (!parameter) return null;
-  const { key: _, automatable: __, ...range } = parameter;
+  const { min, max, step, unit } = parameter;
   return {
-    ...range,
+    min,
+    max,
+    step,
+    unit,
+    default: parameter.default,
     label: `${EFFECT_TYPES[node.type].label} · ${parameter.label}`,
     scale: parameter.scale === 'log' && parameter.min > 0 ? 'log' : 'linear',
   };

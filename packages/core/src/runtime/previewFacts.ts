@@ -1,4 +1,4 @@
-import type { PreviewFacts } from '@vantora/studio-contracts/preview/health.ts';
+import type { PlaybackHealth, PreviewFacts } from '@vantora/studio-contracts/preview/health.ts';
 import { readMotionBlurSettings } from '../contract/motionBlur.ts';
 import { HOST_ATTRIBUTES } from '../contract/names.ts';
 import type { Stage } from './stage.ts';
@@ -9,11 +9,10 @@ interface Parts {
   duration: number;
   copies: { allReady: () => boolean };
   timelines: { targets: () => Set<unknown> };
-  motionBlur: { report: () => { state: string; tier: string; movers: number } };
 }
 
 /** A page cannot see a file's codec. */
-export function previewFacts({ page, stage, duration, copies, timelines, motionBlur }: Parts): PreviewFacts {
+export function previewFacts({ page, stage, duration, copies, timelines }: Parts): PreviewFacts {
   const videos = new Map<string, PreviewFacts['videos'][number]>();
   for (const { videoWidth: width, videoHeight: height } of page.querySelectorAll('video')) {
     const size = `${width}x${height}`;
@@ -21,8 +20,6 @@ export function previewFacts({ page, stage, duration, copies, timelines, motionB
     videos.set(size, { ...known, count: known.count + 1 });
   }
   const all = [...page.body.querySelectorAll('*')];
-  const { enabled, shutterDeg } = readMotionBlurSettings((name) => stage.root()?.getAttribute(name) ?? null);
-  const { state, tier, movers } = motionBlur.report();
   return {
     sceneCount: stage.windows().filter(({ element }) => HOST_ATTRIBUTES.some((name) => element.hasAttribute(name)))
       .length,
@@ -36,6 +33,13 @@ export function previewFacts({ page, stage, duration, copies, timelines, motionB
       filtered: all.filter((element) => getComputedStyle(element).filter !== 'none').length,
       tweens: timelines.targets().size,
     },
-    motionBlur: { level: enabled ? String(shutterDeg) : 'off', tier: state === 'on' ? tier : null, movers },
   };
+}
+
+export function motionBlurFacts(
+  root: Element | null,
+  { state, tier, movers }: { state: string; tier: string; movers: number },
+): NonNullable<PlaybackHealth['motionBlur']> {
+  const { enabled, shutterDeg } = readMotionBlurSettings((name) => root?.getAttribute(name) ?? null);
+  return { level: enabled ? String(shutterDeg) : 'off', tier: state === 'on' ? tier : null, movers };
 }

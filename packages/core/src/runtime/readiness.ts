@@ -27,9 +27,14 @@ export async function assetsSettled(
   });
   if ((await Promise.race([all, late])) === 'late') {
     const stuck = pendingAssets(page, isNeeded);
-    const names = [...stuck.media, ...stuck.images].map((element) => element.currentSrc || element.src);
-    const slowFonts = [...page.fonts].filter((font) => font.status === 'loading').map((font) => font.family);
-    console.warn(`[Vantora] The film goes on after ${longestMs} ms without`, [...names, ...slowFonts]);
+    const nameOf = ({ currentSrc, src, localName }: HTMLVideoElement | HTMLImageElement) =>
+      currentSrc || src || `<${localName}>`;
+    console.warn(`[vantora-player] assets-loading timed out after ${longestMs}ms, playing anyway`, {
+      stuckMedia: stuck.media.map(nameOf),
+      stuckImages: stuck.images.map(nameOf),
+      fontsLoading: stuck.fontsLoading,
+      documentHidden: page.hidden,
+    });
   }
   clearTimeout(timer);
 }

@@ -18,7 +18,7 @@ import { watchPage } from './pageWatch.ts';
 import { assetsSettled } from './readiness.ts';
 import { painted } from './painted.ts';
 import { createPreviewCopies } from './previewCopies.ts';
-import { previewFacts } from './previewFacts.ts';
+import { motionBlurFacts, previewFacts } from './previewFacts.ts';
 import { createRuntimeData } from './runtimeData.ts';
 import { createSoundGraph, makeReadable, playUnread } from './soundGraph.ts';
 import { createStage } from './stage.ts';
@@ -201,7 +201,8 @@ export function createRuntime(page: CompositionPage) {
   };
   const tellHealth = (now: number) => {
     const reading = health.reading(media.leaderTime(state.currentTime) === undefined ? 'monotonic' : 'audio');
-    if (reading) post('preview-health', { health: reading });
+    const blur = motionBlurFacts(stage.root(), motionBlur.report());
+    if (reading) post('preview-health', { health: { ...reading, motionBlur: blur } });
     health.begin(now);
   };
 
@@ -287,7 +288,7 @@ export function createRuntime(page: CompositionPage) {
     'set-idle-heartbeat': ({ slow }) => startHeartbeat(slow ? HEARTBEAT_MS.slow : HEARTBEAT_MS.usual),
     'request-preview-facts': () =>
       post('preview-facts', {
-        facts: previewFacts({ page: document, stage, duration, copies, timelines, motionBlur }),
+        facts: previewFacts({ page: document, stage, duration, copies, timelines }),
       }),
     'lend-frames': lent.lend,
     'retry-preview-copies': copies.retry,

@@ -41,7 +41,7 @@ export function analyzeBeats({ channels, sampleRate }: DecodedSound): BeatAnalys
   const envelope = onsetEnvelope(bandSpectrogram(channels, sampleRate), sampleRate);
   const { times, confidence } = trackBeats(envelope.broad);
   const bpm = tempoOf(times);
-  const loudest = Math.max(1e-9, ...envelope.low);
+  const loudest = envelope.low.reduce((most, value) => Math.max(most, value), 1e-9);
   const strengthAt = (time: number) => {
     const at = Math.round(time * FPS);
     return Math.min(1, Math.max(0, ...envelope.low.slice(Math.max(0, at - 4), at + 5)) / loudest);
@@ -64,9 +64,10 @@ function bandSpectrogram(channels: Float32Array[], rate: number): Float64Array[]
   return Array.from({ length: Math.ceil((channels[0]?.length ?? 0) / hop) }, (_, frame) => {
     const bands = new Float64Array(BANDS);
     for (const channel of channels) {
-      for (const [bin, power] of spectrum(channel, Math.round(frame * hop) - WINDOW / 2).entries()) {
+      const power = spectrum(channel, Math.round(frame * hop) - WINDOW / 2);
+      for (let bin = 0; bin < power.length; bin += 1) {
         const band = bandOf[bin]!;
-        if (band >= 0 && band < BANDS) bands[band]! += Math.sqrt(power);
+        if (band >= 0 && band < BANDS) bands[band]! += Math.sqrt(power[bin]!);
       }
     }
     return bands;

@@ -24,9 +24,10 @@ export function createSpectrum(size: number) {
       const step = size / (half * 2);
       for (let start = 0; start < size; start += half * 2) {
         for (let i = 0; i < half; i += 1) {
-          const [a, b] = [start + i, start + i + half];
-          const [c, s] = [cos[i * step]!, sin[i * step]!];
-          const [re, im] = [real[b]! * c - imaginary[b]! * s, real[b]! * s + imaginary[b]! * c];
+          const a = start + i;
+          const b = a + half;
+          const re = real[b]! * cos[i * step]! - imaginary[b]! * sin[i * step]!;
+          const im = real[b]! * sin[i * step]! + imaginary[b]! * cos[i * step]!;
           real[b] = real[a]! - re;
           imaginary[b] = imaginary[a]! - im;
           real[a]! += re;

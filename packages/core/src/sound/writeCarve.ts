@@ -85,7 +85,11 @@ export function applyLeveller(
     : chain.nodes.toSpliced(end, 0, node);
   return {
     chain: { version: 1, nodes },
-    automation: withLanes(automation, own ? [own] : [], [{ node, points: thinned(points) }]),
+    automation: withLanes(
+      automation,
+      chain.nodes.filter(({ fromLeveller }) => fromLeveller),
+      [{ node, points: thinned(points) }],
+    ),
   };
 }
 

@@ -48,6 +48,7 @@ export const projectShortcuts = [
   { text: 'mod+shift+z', label: 'Redo' },
   { text: 'ArrowLeft', label: 'One frame back' },
   { text: 'ArrowRight', label: 'One frame on' },
+  { text: 'shift+Space', label: 'Play backwards' },
   { text: 'Backspace', label: 'Delete' },
   { text: 'mod+\\', label: 'Show or hide the chat' },
   { text: 'mod+[', label: 'Back to Home' },

@@ -16,6 +16,8 @@ export interface PlaybackHealth {
   heldBy?: string;
   /** What it took to put the film to each of its moments: nine of ten took less, and so many took longer than a frame. */
   steps?: { p90Ms: number; over16: number; over33: number };
+  /** `tier`: how it is drawn, while it is. */
+  motionBlur?: { level: string; tier: string | null; movers: number };
 }
 
 /** What a film holds, by which its weight for this computer is judged. */
@@ -27,7 +29,6 @@ export interface PreviewFacts {
   copiesReady: boolean;
   lighterAt?: Seconds[];
   counts?: { canvases: number; svgs: number; filtered: number; tweens: number };
-  motionBlur?: { level: string; tier: string | null; movers: number };
 }
 
 /** Files that are played from a copy, since the browser cannot play them. */
