@@ -121,6 +121,10 @@ test('a closing window asks once, and a page that loads anew does not ask', asyn
   await other.loaded();
   await other.reload();
   await other.loaded();
+  await other.run('0', { pressed: true });
+  const loadedAgain = new Promise((done) => other.on('loaded', done));
+  await other.run('void setTimeout(() => location.reload())');
+  await loadedAgain;
   expect(asked).toBe(0);
   expect(await Promise.all([other.close({ ask: true }), other.close({ ask: true })])).toEqual([false, false]);
   expect([asked, other.closed]).toEqual([1, false]);

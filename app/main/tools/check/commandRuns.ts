@@ -26,7 +26,7 @@ const slotWaitMs = 2 * 60_000;
 const quietMs = 5 * 60_000;
 const usualBudgetMs = 5 * 60_000;
 /** They open no browser. */
-const withoutSlot = new Set(['lint', 'history', 'init']);
+const withoutSlot = new Set(['lint', 'history', 'init', 'media-treatment']);
 
 /** Runs of `vantora` on behalf of agents and of the check after a turn, a few at a time. */
 export function createCommandRuns({ command, signatureOf, captures }: CommandParts) {

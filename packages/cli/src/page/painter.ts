@@ -1,5 +1,6 @@
 import { isTransparent } from './filmFacts.ts';
 import { createGround } from './ground.ts';
+import { keepFreedMemory } from './keepFreedMemory.ts';
 import { CAPTURE_ID, FOOTAGE_TAG, type FootagePicture } from './messages.ts';
 import { nextFrame } from './nextFrame.ts';
 import { showPicture } from './showPicture.ts';
@@ -15,6 +16,7 @@ interface ElementDrawing extends CanvasRenderingContext2D {
 
 /** Draws the page into the canvas that holds it. */
 export function createPainter(width: number, height: number, videos: HTMLElement[]) {
+  keepFreedMemory();
   const canvas = document.getElementById(CAPTURE_ID) as LayoutCanvas;
   Object.assign(canvas, { width, height });
   const film = canvas.firstElementChild as HTMLElement;

@@ -46,6 +46,7 @@ export interface FilmSession {
 /** For pages that draw themselves into a canvas, as fast as the processor allows. */
 const captureFlags = [
   '--enable-blink-features=CanvasDrawElement',
+  '--enable-features=PartitionAllocLargeEmptySlotSpanRing:ring-size/1024', // see `keepFreedMemory`
   '--disable-frame-rate-limit',
   '--disable-gpu-vsync',
   '--force-color-profile=srgb',
