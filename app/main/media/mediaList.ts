@@ -28,6 +28,7 @@ const unknown: Learned = { durationSeconds: null };
 const film = 'index.html';
 const largestText = 4 * 1024 * 1024;
 const keptTexts = 500;
+const probesAtOnce = 3;
 /** Nobody waits longer for the lengths of films than for their names. */
 const patienceMs = 250;
 const isPage = (path: ProjectPath) => /\.html?$/i.test(path);
@@ -48,8 +49,7 @@ export function createMediaList({ media, keptIn, whenQuiet, onLearned }: MediaLi
   const known = createKeptFacts<Learned>(keptIn);
   const texts = new Map<string, { key: string; found: References }>();
 
-  /** Starting a program holds up this process, on a busy computer for a tenth of a second: so one after another. */
-  const inTurn = createSlots(1);
+  const inTurn = createSlots(probesAtOnce);
   const secondsOf = (project: Folder, path: ProjectPath) =>
     inTurn(async () => {
       await whenQuiet?.();

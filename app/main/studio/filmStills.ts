@@ -32,6 +32,8 @@ interface OpenPage {
   address: string;
   version: string;
   page: Promise<FilmPage>;
+  /** False while it waits in its lane. */
+  hasPlace: boolean;
   turns: CaptureLane;
   /** How many pictures are still asked of it. */
   wanted: number;
@@ -43,6 +45,9 @@ export function createFilmStills(pages: FilmPages) {
   const open = new Map<string, OpenPage>();
   /** A film that hangs would keep a processor busy for each picture anew. */
   const failed = new Map<string, { failure: unknown; at: number }>();
+
+  /** Pictures that somebody waits for, with the page that makes each. */
+  const urgent = new Map<Promise<unknown>, OpenPage>();
 
   async function close(key: string, entry: OpenPage) {
     if (open.get(key) === entry) open.delete(key);
@@ -60,8 +65,17 @@ export function createFilmStills(pages: FilmPages) {
     failed.delete(address + version);
     for (const [otherKey, other] of open)
       if (other.address === address && other.version !== version && !other.wanted) void close(otherKey, other);
-    const page = pages.open({ address, size, scale, lane, purpose, first });
-    const entry: OpenPage = { address, version, page, turns: createCaptureLane(1), wanted: 0, keepOn: () => undefined };
+    const admit = async () => (entry.hasPlace = true);
+    const page = pages.open({ address, size, scale, lane, purpose, first, admit });
+    const entry: OpenPage = {
+      address,
+      version,
+      page,
+      hasPlace: false,
+      turns: createCaptureLane(1),
+      wanted: 0,
+      keepOn: () => undefined,
+    };
     page.then(
       (opened) =>
         opened.onGone(() => {
@@ -95,31 +109,41 @@ export function createFilmStills(pages: FilmPages) {
     );
   }
 
+  /** Pages share the processors. Not for one that waits for a place: that may be this page's own. */
+  const giveWay = (entry: OpenPage) =>
+    Promise.allSettled([...urgent].flatMap(([done, other]) => (other !== entry && other.hasPlace ? [done] : [])));
+
+  async function draw(key: string, entry: OpenPage, request: StillRequest): Promise<Uint8Array | null> {
+    const { at, first = false, signal, type, quality, clip, element } = request;
+    const turn = await entry.turns.enter({ first, signal });
+    try {
+      const page = await entry.page;
+      if (!first) await giveWay(entry);
+      signal.throwIfAborted();
+      const how = { type, quality, clip };
+      return element ? await page.elementAt(at, element, how) : await page.pictureAt(at, how);
+    } catch (failure) {
+      // A page that has failed once may hang: the next picture gets a new one.
+      if (!signal.aborted && !(failure instanceof VideoNotReady) && open.get(key) === entry) open.delete(key);
+      throw failure;
+    } finally {
+      turn.leave();
+    }
+  }
+
   return {
     /** Null where the element is not seen at that moment. */
     async still(request: StillRequest): Promise<Uint8Array | null> {
-      const { at, first = false, signal, type, quality, clip, element } = request;
-      signal.throwIfAborted();
+      request.signal.throwIfAborted();
       const [key, entry] = entryFor(request);
       entry.keepOn();
       entry.wanted++;
-      try {
-        const turn = await entry.turns.enter({ first, signal });
-        try {
-          const page = await entry.page;
-          signal.throwIfAborted();
-          const how = { ...(type && { type }), ...(quality && { quality }), ...(clip && { clip }) };
-          return element ? await page.elementAt(at, element, how) : await page.pictureAt(at, how);
-        } catch (failure) {
-          // A page that has failed once may hang: the next picture gets a new one.
-          if (!signal.aborted && !(failure instanceof VideoNotReady) && open.get(key) === entry) open.delete(key);
-          throw failure;
-        } finally {
-          turn.leave();
-        }
-      } finally {
+      const drawn = draw(key, entry, request);
+      if (request.first) urgent.set(drawn, entry);
+      return drawn.finally(() => {
+        urgent.delete(drawn);
         if (--entry.wanted === 0) void (open.get(key) === entry ? rest(key, entry) : close(key, entry));
-      }
+      });
     },
     end: () => Promise.all([...open].map(([key, entry]) => close(key, entry))),
   };

@@ -25,9 +25,12 @@ export async function toneMap(file: string, video: VideoFacts | null): Promise<s
     !frames.transfer && `color_trc=${transfer}`,
   ].filter(Boolean);
   const ranges = new Set(frames.keyframeTransfers?.map((one) => wideTransfers.has(one ?? transfer)));
+  const tagging = tags.length ? [`setparams=${tags.join(':')}`] : [];
+  // Wide colours at an ordinary brightness: pressing the light together as well would only make the picture dim.
+  if (!wideTransfers.has(transfer) && !ranges.has(true)) return [...tagging, 'zscale=p=bt709:t=bt709:m=bt709:r=tv'];
   const nits = ranges.size > 1 ? referenceNits.besideOrdinary : referenceNits.alone;
   return [
-    ...(tags.length ? [`setparams=${tags.join(':')}`] : []),
+    ...tagging,
     `zscale=t=linear:npl=${nits},format=gbrpf32le,zscale=p=bt709,tonemap=tonemap=hable:desat=0,zscale=t=bt709:m=bt709:r=tv`,
   ];
 }

@@ -27,9 +27,12 @@ export async function insideProject(project: string, path: string): Promise<stri
 
 /** Opens a project's file for reading, proof against a folder that is swapped for a link meanwhile. */
 export async function openInside(project: string, path: string): Promise<FileHandle> {
-  const file = await insideProject(project, path);
+  const file = join(project, ...namesOf(path));
   const root = await realpath(project);
-  return openStable(file, (truePath) => refuseOutside(root, truePath, path));
+  return openStable(file, (truePath) => refuseOutside(root, truePath, path)).catch(async (failure: unknown) => {
+    await insideProject(project, path); // nobody learns what is missing outside
+    throw failure;
+  });
 }
 
 export async function readInside(project: string, path: string): Promise<Buffer> {

@@ -16,12 +16,17 @@ export async function openStable(path: string, check?: (truePath: string) => voi
     const file = await openPlain(truePath);
     if (!file) continue;
     try {
-      const [opened, named] = await Promise.all([file.stat({ bigint: true }), lstat(truePath, { bigint: true })]);
+      const [opened, named, resolved, isThere] = await Promise.all([
+        file.stat({ bigint: true }),
+        lstat(truePath, { bigint: true }),
+        realpath(truePath),
+        liesAt(file, truePath),
+      ]);
       if (!opened.isFile()) throw Object.assign(new Error(`${path} is not a file.`), { code: 'EISDIR' });
       // The true path holds no link as long as it resolves to itself.
-      const unmoved = resolve(await realpath(truePath)) === resolve(truePath);
+      const unmoved = resolve(resolved) === resolve(truePath);
       const isNamed = opened.ino === named.ino && opened.dev === named.dev;
-      if (unmoved && isNamed && (await liesAt(file, truePath))) return file;
+      if (unmoved && isNamed && isThere) return file;
     } catch (failure) {
       await file.close();
       if (codeOf(failure) !== 'ENOENT') throw failure;
