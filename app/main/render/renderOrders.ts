@@ -42,6 +42,9 @@ const request = z.object({
     .string()
     .regex(/^[\w-]{1,40}$/)
     .default('server'),
+  fpsSource: z.enum(['picked', 'inherited']).optional(),
+  rendersInLine: z.number().int().min(1).optional(),
+  destination: z.enum(['unoffered', 'blocked', 'kept', 'switched']).optional(),
 });
 
 export interface ExportedProject {
@@ -55,6 +58,7 @@ export async function readOrder(project: ExportedProject, body: unknown): Promis
   const read = request.safeParse(body);
   if (!read.success) throw new Refusal('These export settings are not known. Choose them again, then export.');
   const { composition, crf, entry, format, fps, gpu = false, proresProfile, quality, resolution, target } = read.data;
+  const { fpsSource, rendersInLine, destination } = read.data;
   const encoder = checkRenderOptions({ crf, gpu, ...(proresProfile !== 'default' && { proresProfile }) }, format);
   if (!encoder.ok) throw new Refusal(`These export settings do not go together: ${encoder.error}.`);
   const rate = readRate(fps);
@@ -82,6 +86,7 @@ export async function readOrder(project: ExportedProject, body: unknown): Promis
       workers: process.env.VANTORA_RENDER_WORKERS || 'auto',
       useGpu: gpu,
       entry,
+      asked: { fpsSource, rendersInLine, destination },
     },
     settings,
     label: exportLabel(settings, film),

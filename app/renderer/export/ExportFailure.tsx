@@ -1,14 +1,14 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import type { ExportChoices } from '@vantora/studio-contracts/render/exportChoices.ts';
-import type { FailedExport } from '@vantora/studio-contracts/render/exportRecords.ts';
+import type { DiskRefusal, FailedExport } from '@vantora/studio-contracts/render/exportRecords.ts';
 import { useEffect } from 'react';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
 import { systemWords } from '../frame/platform.ts';
 import { failureSentence, track } from '../frame/reports.ts';
 import { hasFileManager } from './exportFiles.ts';
 import { askForFix } from './fixRequests.ts';
-import { dismissExport } from './projectExports.ts';
+import { dismissExport, renewRefusal } from './projectExports.ts';
 
 interface ExportFailureProps {
   failure: FailedExport;
@@ -28,13 +28,14 @@ export function ExportFailure({ failure, onOtherFolder }: ExportFailureProps) {
     else if (fault) track('export_script_fix_shown');
   }, [jobId, needsRoom, fault]);
 
-  // Once there is room again, the failure goes by itself.
+  // The sentence follows the disk; once there is room again, the failure goes by itself.
   useEffect(() => {
     if (!needsRoom) return undefined;
     const ask = async () => {
       const answer = await fetch(`/api/render/${jobId}/refusal`);
-      const { refusal: stands } = (await answer.json()) as { refusal: unknown };
-      if (!stands) await dismissExport(projectPath, jobId);
+      const { refusal: stands } = (await answer.json()) as { refusal: DiskRefusal | null };
+      if (stands) renewRefusal(projectPath, jobId, stands);
+      else await dismissExport(projectPath, jobId);
     };
     const timer = setInterval(() => void ask().catch(() => {}), refusalEveryMs);
     return () => clearInterval(timer);

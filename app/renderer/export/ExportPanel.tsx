@@ -29,7 +29,7 @@ interface ExportPanelProps {
 /** Sets an export up, shows the ones under way, and finds the films again. Fills the column that it is put into. */
 export function ExportPanel({ project, onClose }: ExportPanelProps) {
   const exports = useProjectExports(project.path);
-  const { choices, joinRate, place, pick } = useExportChoices(project.path);
+  const { choices, fpsSource, joinRate, place, pick } = useExportChoices(project.path);
   const folder = useExportFolder();
   const works = useAgentWorks(project.path);
   const isEmpty = useNoVideoYet(project.id, works);
@@ -48,7 +48,8 @@ export function ExportPanel({ project, onClose }: ExportPanelProps) {
     setRefusal(null);
     try {
       const mayStart = (await folder.ready()) && (where === 'mac' || (await cloud.checkUpload()));
-      if (mayStart) await startExport(project, wanted, film, where);
+      const asked = { fpsSource, rendersInLine: line.length + 1, destination: cloud.destination };
+      if (mayStart) await startExport(project, wanted, film, where, asked);
     } catch (failure) {
       setRefusal(failureSentence(failure, 'The render could not start.'));
     } finally {

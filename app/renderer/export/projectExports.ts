@@ -1,4 +1,9 @@
-import type { FailedExport, FinishedExport, LastExport } from '@vantora/studio-contracts/render/exportRecords.ts';
+import type {
+  DiskRefusal,
+  FailedExport,
+  FinishedExport,
+  LastExport,
+} from '@vantora/studio-contracts/render/exportRecords.ts';
 import type { ProjectRenders, RenderEntry } from '@vantora/studio-contracts/render/renderRecords.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useStore } from 'zustand';
@@ -98,6 +103,12 @@ export async function dismissExport(project: Folder, id: string): Promise<void> 
     finished: finished?.filter((made) => made.id !== id) ?? null,
   }));
   await desktop.renders.dismiss(project, id);
+}
+
+export function renewRefusal(project: Folder, id: string, refusal: DiskRefusal): void {
+  exportsOf(project).setState(({ failed }) => ({
+    failed: failed.map((one) => (one.jobId === id ? { ...one, refusal, error: refusal.message } : one)),
+  }));
 }
 
 function hearLine({ projectPath, line, others }: ProjectRenders) {

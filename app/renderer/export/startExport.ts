@@ -1,5 +1,6 @@
 import { renderRequest, type ExportChoices } from '@vantora/studio-contracts/render/exportChoices.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import type { ExportAsked } from '@vantora/studio-contracts/render/renderRecords.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
 
 const refused = 'The render could not start.';
@@ -10,13 +11,14 @@ export async function startExport(
   choices: ExportChoices,
   film: Size,
   where: 'mac' | 'cloud',
+  asked: ExportAsked,
 ) {
   const request = renderRequest(choices, film, where);
   if (!request) throw new Error('This film cannot be enlarged to 4K. Choose another format.');
   const answer = await fetch(`/api/projects/${encodeURIComponent(id)}/render`, {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ ...request, entry: 'panel' }),
+    body: JSON.stringify({ ...request, ...asked, entry: 'panel' }),
   });
   const { error, jobId } = (await answer.json().catch(() => ({}))) as { error?: string; jobId?: string };
   if (!answer.ok || !jobId) throw new Error(error ?? refused);

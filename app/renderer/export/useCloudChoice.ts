@@ -1,4 +1,5 @@
 import type { CloudUpload } from '@vantora/studio-contracts/render/exportRecords.ts';
+import type { ExportAsked } from '@vantora/studio-contracts/render/renderRecords.ts';
 import type { Folder, Size } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useRef, useState } from 'react';
 import { systemWords } from '../frame/platform.ts';
@@ -18,6 +19,7 @@ export function useCloudChoice(project: Folder, film: Size, fps: number, presele
   const [chosen, setChosen] = useState(() =>
     (['mac', 'cloud'] as const).find((place) => place === localStorage.getItem(storedAs)),
   );
+  const [chosenAtFirst] = useState(chosen);
   const [upload, setUpload] = useState<CloudUpload>();
   const [ask, setAsk] = useState<LeftOutAsk>();
   /** Ends the check that is under way, with or without its ask. */
@@ -62,10 +64,14 @@ export function useCloudChoice(project: Folder, film: Size, fps: number, presele
     });
   }
 
+  const where = preselected === null || block ? 'mac' : (chosen ?? preselected);
+  const freely = where === (chosenAtFirst ?? preselected) ? 'kept' : 'switched';
+  const destination: ExportAsked['destination'] = offered ? (block ? 'blocked' : freely) : 'unoffered';
   return {
     offered,
     block,
-    where: preselected === null || block ? 'mac' : (chosen ?? preselected),
+    where,
+    destination,
     tooBig: upload?.tooBig === true,
     ask,
     checkUpload,

@@ -30,6 +30,7 @@ export function useExportChoices(project: Folder) {
 
   return {
     choices: { ...(known?.offer.choices ?? startingChoices(null, null, null)), ...picks },
+    fpsSource: (picks ?? known?.picks)?.fps === undefined ? ('inherited' as const) : ('picked' as const),
     joinRate: known?.offer.joinRate ?? null,
     place: known?.offer.place ?? null,
     pick,

@@ -95,7 +95,11 @@ export function createRenders(parts: RendersParts) {
     }
     beginNext();
     hearers.get(job.id)?.forEach((hear) => hear());
+    const { fpsSource, rendersInLine, destination } = job.options.asked ?? {};
     track('desktop_export_ended', {
+      fps_source: fpsSource,
+      renders_in_line: rendersInLine,
+      destination,
       outcome: status,
       entry: job.options.entry,
       format: job.options.format,

@@ -18,6 +18,7 @@ export interface RenderOptions {
   useGpu: boolean;
   framesCacheDir?: Folder;
   entry: string;
+  asked?: ExportAsked;
 }
 
 export interface RenderState {
@@ -57,4 +58,13 @@ export interface ProjectRenders {
   line: RenderEntry[];
   /** Exports of other projects in the same line. */
   others: number;
+}
+
+/** How the person came to an export's settings, for the usage figures. */
+export interface ExportAsked {
+  fpsSource?: 'picked' | 'inherited';
+  /** Of its project, itself among them. */
+  rendersInLine?: number;
+  /** Whether the cloud could be chosen, and whether the place is the one that the panel opened with. */
+  destination?: 'unoffered' | 'blocked' | 'kept' | 'switched';
 }
