@@ -61,13 +61,14 @@ test.each([
     to: -40,
     falls: [15, 22],
   },
+  { type: 'gain', params: { gain: -12 }, moved: 'amount', from: 0.25, to: 0.75, falls: [5.5, 6.5] },
 ])(
   'the $moved of a $type follows its lane',
   async ({ type, params, moved, from, to, falls }) => {
-    const effects = JSON.stringify({ version: 1, nodes: [{ type, id: 'a', params }] });
+    const effects = JSON.stringify({ version: 1, nodes: [{ type, id: 'a', params, fromPreset: 'warm' }] });
     const lanes = [
       {
-        target: nodeParameterTarget('a', moved),
+        target: moved === 'amount' ? 'preset:warm' : nodeParameterTarget('a', moved),
         points: [
           { t: 1, v: from },
           { t: 2, v: to },

@@ -1,6 +1,7 @@
 /** The effects of `data-fx-chain` as filters of FFmpeg, the same as in the preview. */
-import { laneValueAt, nodeParameterTarget, type Lane } from '@vantora/core/lanes/automation.ts';
-import { readChain, scaleOf, type EffectNode } from '@vantora/core/lanes/effectChain.ts';
+import type { Lane } from '@vantora/core/lanes/automation.ts';
+import type { EffectNode } from '@vantora/core/lanes/effectChain.ts';
+import { effectCurves } from '@vantora/core/lanes/effectCurves.ts';
 import type { EffectType } from '@vantora/core/lanes/effectTypes.data.ts';
 
 const decibels = (value: number) => 10 ** (value / 20);
@@ -39,7 +40,7 @@ const shelf: Commands = { gain: (value) => `g ${value.toFixed(1)}`, frequency: (
 const pass: Commands = { frequency: shelf.frequency!, q: (value) => `w ${decibels(value).toFixed(2)}` };
 const pressing: Commands = {
   threshold: (value, { knee }) => `threshold ${thresholdOf(Number(value.toFixed(1)), knee!)}`,
-  ratio: (value) => `ratio ${within(value, 1, 20).toFixed(1)}`,
+  ratio: (value) => `ratio ${within(value, 1, 20).toPrecision(3)}`,
 };
 
 /** What a filter calls each parameter that a lane may move, and how it takes its value while it runs. */
@@ -62,29 +63,28 @@ const MOST_COMMANDS = 4000;
 
 /** `place` is unlike that of every other sound of the film. */
 export function effectFilters(text: string | null, lanes: readonly Lane[], place: string): string[] {
-  return readChain(text).nodes.flatMap(({ type, id, enabled, params }, index) => {
-    if (!enabled) return [];
+  return effectCurves(text, lanes).flatMap(({ type, moved, until, paramsAt }, index) => {
     const name = `@${place}n${index}`;
-    const filter = filterOf[type](params, name);
+    const filter = filterOf[type](paramsAt(0), name);
     const kind = filter.slice(0, filter.indexOf('@'));
-    const moved = Object.entries(commands[type]).flatMap(([parameter, write]) => {
-      const target = nodeParameterTarget(id ?? '', parameter);
-      const lane = lanes.find((one) => one.target === target && one.points.length > 0);
-      const command = (value: number) => `${kind}${name} ${write(value, params)}`;
-      return lane ? [`asendcmd=c='${commandsFor(lane, scaleOf(type, parameter), command)}'`] : [];
+    const sent = Object.entries(commands[type]).flatMap(([parameter, write]) => {
+      const commandAt = (time: number) => {
+        const params = paramsAt(time);
+        return `${kind}${name} ${write(params[parameter]!, params)}`;
+      };
+      return moved.includes(parameter) ? [`asendcmd=c='${commandsUntil(until, commandAt)}'`] : [];
     });
-    return [...(moved.length ? [`asetnsamples=${BLOCK_SAMPLES}:p=0`] : []), ...moved, filter];
+    return [...(sent.length ? [`asetnsamples=${BLOCK_SAMPLES}:p=0`] : []), ...sent, filter];
   });
 }
 
 /** One wherever the value, as it is written, has changed. */
-function commandsFor(lane: Lane, scale: ReturnType<typeof scaleOf>, write: (value: number) => string): string {
-  const end = lane.points.at(-1)!.t;
+function commandsUntil(end: number, commandAt: (time: number) => string): string {
   for (let step = STEP; ; step *= 2) {
     const parts: string[] = [];
     let last = '';
     for (let at = 0; at <= Math.ceil(end / step); at += 1) {
-      const command = write(laneValueAt(lane, at * step, scale)!);
+      const command = commandAt(at * step);
       if (command !== last) parts.push(`${(at * step).toFixed(2)} ${command}`);
       last = command;
     }

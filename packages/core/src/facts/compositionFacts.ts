@@ -5,6 +5,7 @@ import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { parseNumeric } from '../contract/startExpression.ts';
 import { mergeVariables, readVariables, type CompositionVariable } from '../contract/variables.ts';
 import { parseGsapScriptAcorn } from '../gsap/parseScript.ts';
+import { elementsFoundBy } from '../gsap/targetMatcher.ts';
 import { DEFAULT_TWEEN_SECONDS, type GsapAnimation } from '../gsap/types.ts';
 import { openSource } from '../source/openSource.ts';
 import { findTimelineScript, inlineScripts } from '../source/timelineScript.ts';
@@ -34,7 +35,7 @@ export function compositionFactsOf(html: string): CompositionFacts | null {
     compositionId: facts.compositionId,
     width: facts.width ?? 1920,
     height: facts.height ?? 1080,
-    duration: measureDuration(html, root, facts.durationSeconds),
+    duration: measureDuration(html, page, root, facts.durationSeconds),
     scenes: scenesOf(page),
     variables: mergeVariables(readVariables(page.documentElement), readVariables(root)),
     hasVideo: page.querySelector('video') !== null,
@@ -72,13 +73,29 @@ function unwrap(scene: string): string {
 }
 
 /** A declared length counts; else the last end among clips and tweens. */
-function measureDuration(html: string, root: HtmlElement, clipSeconds: number): number | null {
+function measureDuration(html: string, page: HtmlDocument, root: HtmlElement, clipSeconds: number): number | null {
   const declared = positive(parseNumeric(root.getAttribute(ATTRIBUTE.duration)));
   if (declared !== null) return declared;
   const script = findTimelineScript(html);
-  const ends = script ? parseGsapScriptAcorn(script.text).animations.map(endOfTween) : [];
+  const elementsOf = elementsFoundBy(page);
+  const tweens = script ? parseGsapScriptAcorn(script.text).animations : [];
+  const ends = tweens.map((tween) => {
+    const end = endOfTween(tween);
+    const spread = staggerSeconds(tween, () => elementsOf(tween.targetSelector).length);
+    return end === null || spread === null ? null : end + spread;
+  });
   if (ends.includes(null)) return null;
   return positive(Math.max(clipSeconds, ...ends.filter((end) => end !== null)));
+}
+
+/** How much later the last of its elements begins than the first. Null where a script makes them, or tells it. */
+function staggerSeconds({ inspectionTiming }: GsapAnimation, countTargets: () => number): number | null {
+  const stagger = inspectionTiming ? inspectionTiming.stagger : { each: 0 };
+  if (stagger === null) return null;
+  if ('amount' in stagger) return Math.abs(stagger.amount);
+  if (stagger.each === 0) return 0;
+  const count = countTargets();
+  return count === 0 ? null : Math.abs(stagger.each) * (count - 1);
 }
 
 function endOfTween({ resolvedStart, duration, durationUnresolved, method, inspectionTiming }: GsapAnimation) {

@@ -1,5 +1,5 @@
 /** Which declaration a name means at one place of a script. */
-import type { AnyNode, Expression, Program } from 'acorn';
+import type { AnyNode, Expression, Identifier, Program } from 'acorn';
 import { ancestor } from 'acorn-walk';
 import { evaluateLiteralNode, type Literal, type Names } from './evaluate.ts';
 
@@ -38,13 +38,16 @@ export function readDeclarations(program: Program): Declarations {
   const declarators: { name: string; initialiser?: Expression | null }[] = [];
   const assignments: { name: string; ancestors: AnyNode[]; value?: AnyNode }[] = [];
 
+  /** Names whose values the text does not tell. They hide whatever else is called so. */
+  const declareUnknown = (scope: AnyNode, kind: Declaration['kind'], pattern: AnyNode | null | undefined) => {
+    for (const { name, start } of namesBoundBy(pattern)) {
+      declare(scope, name, { kind, start });
+      ambiguous.add(name);
+    }
+  };
   const onFunction = (node: AnyNode, _: unknown, ancestors: AnyNode[]) => {
     if (!isFunction(node)) return;
-    for (const parameter of node.params) {
-      if (parameter.type === 'Identifier') {
-        declare(node, parameter.name, { kind: 'param', start: parameter.start });
-      }
-    }
+    for (const { name, start } of node.params.flatMap(namesBoundBy)) declare(node, name, { kind: 'param', start });
     if (node.type === 'FunctionDeclaration' && node.id) {
       const scope = nearest(ancestors.slice(0, -1), isBlock);
       declare(scope, node.id.name, { kind: 'function', start: node.id.start, initialiser: node });
@@ -54,11 +57,15 @@ export function readDeclarations(program: Program): Declarations {
     FunctionDeclaration: onFunction,
     FunctionExpression: onFunction,
     ArrowFunctionExpression: onFunction,
+    CatchClause: (node) => declareUnknown(node, 'let', node.param),
+    ClassDeclaration: (node, _, ancestors) => declareUnknown(nearest(ancestors, isBlock), 'let', node.id),
+    ImportDeclaration: ({ specifiers }) => specifiers.forEach(({ local }) => declareUnknown(program, 'const', local)),
     VariableDeclarator(node, _, ancestors) {
       const declaration = ancestors.at(-2);
-      if (node.id.type !== 'Identifier' || declaration?.type !== 'VariableDeclaration') return;
+      if (declaration?.type !== 'VariableDeclaration') return;
       const kind = declaration.kind === 'var' ? 'var' : declaration.kind === 'const' ? 'const' : 'let';
       const scope = nearest(ancestors.slice(0, -2), kind === 'var' ? isFunctionScope : isBlock);
+      if (node.id.type !== 'Identifier') return declareUnknown(scope, kind, node.id);
       const { name } = node.id;
       declare(scope, name, {
         kind,
@@ -106,13 +113,20 @@ export function readDeclarations(program: Program): Declarations {
 /** The names inside the functions among `ancestors`, whose parameters hide constants that are called the same. */
 export function namesInside(names: Names, ancestors: readonly AnyNode[]): Names {
   const hidden = ancestors
-    .flatMap((node) => (isFunction(node) ? node.params : []))
-    .map((parameter) => (parameter.type === 'AssignmentPattern' ? parameter.left : parameter))
-    .flatMap((parameter) =>
-      parameter.type === 'Identifier' && names.values.has(parameter.name) ? [parameter.name] : [],
-    );
+    .flatMap((node) => (isFunction(node) ? node.params.flatMap(namesBoundBy) : []))
+    .flatMap(({ name }) => (names.values.has(name) ? [name] : []));
   if (hidden.length === 0) return names;
   return { ...names, values: new Map([...names.values].filter(([name]) => !hidden.includes(name))) };
+}
+
+/** Of `card`, `{ x, y = 0 }` or `[first, ...rest]`. */
+export function namesBoundBy(pattern: AnyNode | null | undefined): Identifier[] {
+  if (pattern?.type === 'Identifier') return [pattern];
+  if (pattern?.type === 'ArrayPattern') return pattern.elements.flatMap(namesBoundBy);
+  if (pattern?.type === 'ObjectPattern') return pattern.properties.flatMap(namesBoundBy);
+  if (pattern?.type === 'Property') return namesBoundBy(pattern.value);
+  if (pattern?.type === 'AssignmentPattern') return namesBoundBy(pattern.left);
+  return pattern?.type === 'RestElement' ? namesBoundBy(pattern.argument) : [];
 }
 
 type FunctionNode = Extract<

@@ -2,7 +2,7 @@
 import type { AnyNode, ForStatement } from 'acorn';
 import { ancestor, simple } from 'acorn-walk';
 import { UNROLLED_ITERATIONS } from '../limits.ts';
-import { isFunction } from './declarations.ts';
+import { isFunction, namesBoundBy } from './declarations.ts';
 import { evaluateLiteralNode, isNamed, type Literal, type Names } from './evaluate.ts';
 import { methodStart, type ReadScript } from './locateTweens.ts';
 import { resolveTarget } from './targets.ts';
@@ -95,8 +95,11 @@ export function expandCalls({ ast, calls, declarations }: ReadScript): ExpandedC
       if (!isFunction(node) || !helperSites || depth > 3) continue;
       places = helperSites.flatMap((site) =>
         placesOf(site.ancestors, depth + 1).map((place) => {
-          const given = node.params.flatMap((parameter, at): [string, Literal | undefined][] =>
-            parameter.type === 'Identifier' ? [[parameter.name, evaluateLiteralNode(site.given[at], place.names)]] : [],
+          const given = node.params.flatMap((parameter, at) =>
+            namesBoundBy(parameter).map(({ name }): [string, Literal | undefined] => [
+              name,
+              evaluateLiteralNode(argumentFor(parameter, site.given[at]), place.names),
+            ]),
           );
           const provenance: Provenance = { kind: 'helper', callSite: site.number, iteration: 0, sourceRange: range };
           return enter(place, node.body, given, provenance, site.at);
@@ -120,6 +123,12 @@ export function expandCalls({ ast, calls, declarations }: ReadScript): ExpandedC
 
 export function inOrderOfRunning<Call extends Pick<ExpandedCall, 'order'>>(calls: readonly Call[]): Call[] {
   return calls.toSorted((a, b) => a.order.map((step, at) => step - (b.order[at] ?? 0)).find(Boolean) ?? 0);
+}
+
+/** What a parameter is given, or its default; nothing for one that takes its argument apart. */
+function argumentFor(parameter: AnyNode, given: AnyNode | undefined): AnyNode | undefined {
+  if (parameter.type === 'AssignmentPattern') return argumentFor(parameter.left, given ?? parameter.right);
+  return parameter.type === 'Identifier' ? given : undefined;
 }
 
 function assign(values: Map<string, Literal>, name: string, value: Literal | undefined): void {

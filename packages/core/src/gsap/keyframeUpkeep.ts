@@ -1,17 +1,15 @@
 /** What follows from a change of keyframes: a tween spans its keyframes, and before the first one its element waits there. */
-import { groupOfProperty } from './readTween.ts';
-import { parseForWrite, patchScript, removeStatement } from './scriptPatch.ts';
-import { RAW_PREFIX, type GsapAnimation, type LocatedTween, type TweenValues } from './types.ts';
+import type { DocumentView } from '../contract/elements.ts';
+import { groupOfProperty, isHold } from './readTween.ts';
+import { idWithKeyframes, parseForWrite, patchScript, removeStatement } from './scriptPatch.ts';
+import { elementsFoundBy } from './targetMatcher.ts';
+import { HOLD, type GsapAnimation, type LocatedTween, type TweenValues } from './types.ts';
 import { remapKeyframes } from './writeKeyframes.ts';
 import { insertBaseSet, isRelative } from './writeTweens.ts';
-import { textLiteral } from './writtenForms.ts';
 
-/** The `data` of the sets that are written here, and may be written anew. */
-const HOLD = 'vna-hold';
 const INSTANT_SECONDS = 0.001;
 
 const round = (value: number) => Math.round(value * 1000) / 1000;
-const isHold = ({ extras }: GsapAnimation) => extras?.data === RAW_PREFIX + textLiteral(HOLD);
 
 /** Whether a tween of `after` stands in `before` just so. */
 function touchedSince(before: string, after: string): (tween: LocatedTween) => boolean {
@@ -55,9 +53,15 @@ interface HoldTracker {
   touched: boolean;
   /** What the tween's element is held at by now. */
   held: TweenValues;
+  /** Whether another tween may move the same element. */
+  isRival: (other: GsapAnimation) => boolean;
 }
 
-function keyframeStartHolds(tween: GsapAnimation, all: readonly GsapAnimation[], { touched, held }: HoldTracker) {
+function keyframeStartHolds(
+  tween: GsapAnimation,
+  all: readonly GsapAnimation[],
+  { touched, held, isRival }: HoldTracker,
+) {
   const frames = tween.keyframes?.keyframes ?? [];
   const { duration, resolvedStart = 0 } = tween;
   const lasts = duration !== undefined && duration > INSTANT_SECONDS;
@@ -67,28 +71,45 @@ function keyframeStartHolds(tween: GsapAnimation, all: readonly GsapAnimation[],
     other !== tween &&
     !other.global &&
     !isHold(other) &&
-    other.targetSelector === tween.targetSelector &&
     ((other.duration ?? 0) < duration - INSTANT_SECONDS || (other.resolvedStart ?? 0) < resolvedStart) &&
-    [other, ...(other.keyframes?.keyframes ?? [])].some(({ properties }) => name in properties);
+    [other, ...(other.keyframes?.keyframes ?? [])].some(({ properties }) => name in properties) &&
+    isRival(other);
   return Object.entries(frames[0].properties).filter(([name, value]) => {
     const group = groupOfProperty(name);
     if (typeof value !== 'number' || (group !== 'position' && group !== 'size')) return false;
+    // Where nothing has put the element elsewhere, it is there by itself.
+    const isPlaced = all.some((other) => other.global && name in other.properties && isRival(other));
+    if (value === 0 && /^(?:[xyz]|[xy]Percent)$/.test(name) && !isPlaced) return false;
     const isNew = touched && (frames.length === 1 || (group === 'position' && lasts));
     return (isNew || (touched ? name in held : held[name] === value)) && !all.some((other) => goesFirst(other, name));
   });
 }
 
 /** Keeps an element at its first keyframe until that comes, instead of letting it jump there. */
-export function syncStartHolds(before: string, after: string): string {
+export function syncStartHolds(before: string, after: string, page?: DocumentView): string {
+  if (!after.includes('keyframes') && !after.includes(HOLD)) return after;
   const located = parseForWrite(after)?.located ?? [];
   const all = located.map(({ animation }) => animation);
   const isTouched = touchedSince(before, after);
   const held = new Map(all.filter(isHold).map(({ targetSelector, properties }) => [targetSelector, properties]));
+  // What a set put in its place at some moment was not there before, and is not once the set has keyframes.
+  const wereSets = (parseForWrite(before)?.located ?? []).flatMap(({ id, call }) =>
+    call.method === 'set' && !call.global ? [idWithKeyframes(id)] : [],
+  );
+  const elementsOf = elementsFoundBy(page);
   const wanted = new Map<string, TweenValues>();
   for (const tween of located) {
     const { targetSelector, resolvedStart, hasUnresolvedSelector, hasPartialSelector, extras } = tween.animation;
     if (!resolvedStart || hasUnresolvedSelector || hasPartialSelector || extras?.startAt !== undefined) continue;
-    const tracker = { touched: isTouched(tween), held: held.get(targetSelector) ?? {} };
+    const isRival = (other: GsapAnimation) =>
+      other.targetSelector === targetSelector ||
+      Boolean(other.hasUnresolvedSelector ?? other.hasPartialSelector) ||
+      elementsOf(other.targetSelector).some((element) => elementsOf(targetSelector).includes(element));
+    const tracker = {
+      touched: isTouched(tween) && !wereSets.includes(tween.id),
+      held: held.get(targetSelector) ?? {},
+      isRival,
+    };
     const values = keyframeStartHolds(tween.animation, all, tracker);
     if (values.length > 0) wanted.set(targetSelector, { ...Object.fromEntries(values), ...wanted.get(targetSelector) });
   }

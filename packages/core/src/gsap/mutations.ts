@@ -203,7 +203,7 @@ export function applyGsapMutations(script: string, mutations: readonly GsapMutat
   const trimmed = carryKeyframeTrims(script, changed);
   // A clip that is only moved or stretched looks as it did: no hold is added for it.
   const onlyRetimes = mutations.every(({ type }) => /^(?:shift|scale)-positions/.test(type));
-  return syncStartHolds(onlyRetimes ? trimmed : script, trimmed);
+  return syncStartHolds(onlyRetimes ? trimmed : script, trimmed, page);
 }
 
 /** With the page, tweens inside a clip move with it. The script itself where nothing applies. */

@@ -2,11 +2,20 @@
 import { ancestor } from 'acorn-walk';
 import { escapePattern } from '../contract/idSelector.ts';
 import { namesInside } from './declarations.ts';
+import { evaluateLiteralNode } from './evaluate.ts';
 import { expandCalls, inOrderOfRunning, type ExpandedCall } from './expandCalls.ts';
 import { entryOf, methodStart, readScript, unlessTooDeep, type ReadScript } from './locateTweens.ts';
 import { readLabels, resolveStarts, type GsapLabel } from './positions.ts';
-import { readTween } from './readTween.ts';
-import type { GsapAnimation, GsapScriptParse, GsapWriteParse, Provenance, TweenCall, TweenValues } from './types.ts';
+import { isHold, readTween } from './readTween.ts';
+import {
+  HOLD,
+  type GsapAnimation,
+  type GsapScriptParse,
+  type GsapWriteParse,
+  type Provenance,
+  type TweenCall,
+  type TweenValues,
+} from './types.ts';
 
 const NOTHING: GsapScriptParse = { animations: [], timelineVar: 'tl', preamble: '', postamble: '' };
 
@@ -16,7 +25,8 @@ export function parseGsapScriptAcorn(script: string): GsapScriptParse {
   if (!read || !animations) return NOTHING;
   const { timeline } = read;
   return {
-    animations: withBaseValues(animations),
+    // A hold is a part of the keyframes that it waits for.
+    animations: withBaseValues(animations.filter((animation) => !isHold(animation))),
     timelineVar: timeline.name,
     ...partsAround(read),
     ...(timeline.count > 1 ? { multipleTimelines: true } : {}),
@@ -115,10 +125,11 @@ function withBaseValues(animations: GsapAnimation[]): GsapAnimation[] {
 function idsOf(calls: TweenCall[]): Map<TweenCall['node'], string> {
   const places = new Map<string, number>();
   return new Map(
-    calls.map(({ node, selector, method }) => {
-      const place = (places.get(selector) ?? 0) + 1;
-      places.set(selector, place);
-      return [node, `${selector}-${method}-${place}`];
+    calls.map(({ node, selector, method, varsArg }) => {
+      const name = evaluateLiteralNode(entryOf(varsArg, 'data')) === HOLD ? `${selector}-hold` : selector;
+      const place = (places.get(name) ?? 0) + 1;
+      places.set(name, place);
+      return [node, `${name}-${method}-${place}`];
     }),
   );
 }

@@ -2,6 +2,7 @@
 import type { AnyNode, CallExpression } from 'acorn';
 import { ancestor } from 'acorn-walk';
 import { evaluateLiteralNode } from './evaluate.ts';
+import { isTweenValue } from './keyframes.ts';
 import { isOnTimeline, type ReadScript } from './locateTweens.ts';
 import { DEFAULT_TWEEN_SECONDS, RAW_PREFIX, type GsapAnimation } from './types.ts';
 
@@ -13,6 +14,7 @@ export interface GsapLabel {
 
 export interface PlacedLabel {
   name: string;
+  /** {@link RAW_PREFIX} where it is worked out as the script runs. */
   position: number | string | undefined;
   /** Offset of the call in the script. */
   at: number;
@@ -35,7 +37,7 @@ export function readLabels({ ast, script, timeline, declarations }: ReadScript):
       if (typeof name !== 'string') return;
       labels.push({
         name,
-        position: typeof position === 'boolean' ? undefined : position,
+        position: isTweenValue(position) ? position : given[1] && RAW_PREFIX,
         at: callee.property.start,
         call: node,
         statement: isAlone ? parent : null,
@@ -57,6 +59,7 @@ export function resolveStarts(tweens: { animation: GsapAnimation; at: number }[]
     while (waiting[0] && waiting[0].at < before) {
       const { name, position } = waiting.shift()!;
       if (typeof position === 'number') times.set(name, Math.max(0, position));
+      else if (position === RAW_PREFIX) times.delete(name);
       else if (known) times.set(name, Math.max(0, positionOf(position ?? '', times, end, previous) ?? end));
     }
   };

@@ -4,6 +4,7 @@ import { evaluateLiteralNode, keyOf, type Names } from './evaluate.ts';
 import { isTweenValue, readKeyframes, readMotionPath, readValues } from './keyframes.ts';
 import type { Timeline } from './locateTweens.ts';
 import {
+  HOLD,
   PROPERTY_GROUPS,
   RAW_PREFIX,
   TWEEN_CALLBACK_KEYS,
@@ -59,6 +60,9 @@ export function readTween(
   if (call.selectorPartial) tween.hasPartialSelector = true;
   return tween;
 }
+
+export const isHold = ({ method, extras }: Pick<GsapAnimation, 'method' | 'extras'>): boolean =>
+  method === 'set' && String(extras?.data).slice(RAW_PREFIX.length + 1, -1) === HOLD;
 
 const NOT_ANIMATED = new Set([...TWEEN_CALLBACK_KEYS, 'keyframes', 'motionPath', 'easeEach']);
 

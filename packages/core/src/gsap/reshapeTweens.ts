@@ -1,7 +1,7 @@
 /** One tween written as several: by group of properties, or by element where a loop made them. */
 import type { AnyNode, CallExpression } from 'acorn';
 import { keyOf } from './evaluate.ts';
-import { framesAsPercentages, hasReadAllKeyframes } from './keyframes.ts';
+import { framesAsPercentages, hasReadAllKeyframes, isRelativeValue } from './keyframes.ts';
 import { entriesOf, groupOfProperty } from './readTween.ts';
 import { findEntry, findTween, indentAt, parseForWrite, patchTween } from './scriptPatch.ts';
 import {
@@ -118,7 +118,7 @@ function recordsOf(
       return values.length > 0 ? [{ ...frame, properties: Object.fromEntries(values) }] : [];
     });
     if (frames.length === 0) return [];
-    const text = keyframesText(frames, format === 'object-array' ? 'none' : easeEach);
+    const text = keyframesText(heldToTheEnd(frames), format === 'object-array' ? 'none' : easeEach);
     const withEase = ease === undefined ? text : text.replace(/ }$/, () => `, ease: ${textLiteral(ease)} }`);
     const lacksLength = written.type === 'ArrayExpression' && !findEntry(call.varsArg, 'duration');
     return [
@@ -130,6 +130,14 @@ function recordsOf(
     TWEEN_CALLBACK_KEYS.has(key) || (hangsOn && key === 'delay') ? isFirst : isTweenSetting(key),
   );
   return call.fromArg ? `${only(call.fromArg, () => false)}, ${vars}` : vars;
+}
+
+/** The first seek into keyframes that end before their tween does shows the wrong moment of them. */
+function heldToTheEnd(frames: GsapKeyframe[]): GsapKeyframe[] {
+  const { percentage, properties } = frames.at(-1)!;
+  if (percentage === 100) return frames;
+  const held = Object.entries(properties).map(([name, value]) => [name, isRelativeValue(value) ? '+=0' : value]);
+  return [...frames, { percentage: 100, properties: Object.fromEntries(held) as GsapKeyframe['properties'] }];
 }
 
 export interface UnrolledElement {

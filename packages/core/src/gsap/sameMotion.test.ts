@@ -39,6 +39,7 @@ test.each([
   ['keyframes that are over', 'tl.to("#a", { keyframes: { "50%": { y: 3 }, "100%": { x: 7 } }, duration: 1 }, 0);'],
   ['an entrance after the cut', 'tl.from("#a", { opacity: 0, y: 20 }, 3);'],
   ['behind a loop', 'for (let i = 0; i < 3; i++) tl.to("#c", { y: i }); tl.to("#a", { x: 9, duration: 1 });'],
+  ['at a label that is worked out', 'tl.addLabel("in", Number("1.5")); tl.to("#a", { x: 9, duration: 1 }, "in");'],
   ['a loop', 'for (let i = 0; i < 4; i++) tl.to("#a", { x: i * 10 }, i);'],
   ['a set before the timeline', 'gsap.set("#a", { y: 5 }); tl.to("#a", { y: 50, duration: 2 }, 1);'],
 ])('the halves of a cut clip move as the whole one did: %s', (_, tweens) => {
@@ -62,6 +63,11 @@ test.each([
   [
     'it follows a stagger',
     'tl.to("#b", { x: 1, stagger: 1 }).to(["#b", "#c"], { y: 1, stagger: 1 }).to("#a", { x: 9, opacity: 0, delay: 0.2 }).to("#c", { x: 1 });',
+    '#a-to-1',
+  ],
+  [
+    'one kind of its keyframes ends early',
+    'tl.to("#a", { keyframes: { "50%": { x: 5 }, "100%": { opacity: 0 } }, duration: 2 }, 0);',
     '#a-to-1',
   ],
   ['it follows a call', 'tl.call(() => {}, [], 2); tl.from("#a", { x: 9, opacity: 0 });', '#a-from-1'],
@@ -103,7 +109,7 @@ test.each([
   {
     why: 'its hold goes with it',
     before: `${T}tl.set("#a", { x: 5, data: "vna-hold" }, 0);\n${KEYED}\n`,
-    mutation: { type: 'delete', animationId: '#a-to-2' },
+    mutation: { type: 'delete', animationId },
     after: T,
   },
   {
@@ -214,6 +220,8 @@ test.each([
   ['for (let i = 0; i < 3; i++) { const at = i * 2; tl.to("#a", { x: i }, at); }', shift],
   ['let now = 0; now += 3; const at = now; tl.to("#a", { x: 1 }, at);', shift],
   ['{ const at = 0; } { const at = later(); tl.to("#a", { x: 1 }, at); }', shift],
+  ['const at = 0; function show({ at }) { tl.to("#a", { x: 1 }, at); } show({ at: 2 });', shift],
+  ['const at = 0; for (const [who, at] of list) tl.to("#a", { x: 1 }, at);', shift],
   ['const at = 0; function show(at) { tl.to("#a", { x: 1 }, at); } show(2); show(4);', shift],
 ])('an edit that would lose what is written, or changes nothing, leaves every byte: %s', (tweens, mutation) => {
   expect(applyGsapMutations(T + tweens, [readGsapMutation(mutation) as GsapMutation])).toBe(T + tweens);

@@ -13,11 +13,7 @@ export function targetMatcher(
   cache: ElementCache = new Map(),
 ): (animation: GsapAnimation) => boolean {
   const wanted = new Set(typeof names === 'string' ? [names] : names);
-  const elementsOf = (selector: string) => {
-    const known = cache.get(selector) ?? (page ? find(page, selector) : []);
-    cache.set(selector, known);
-    return known;
-  };
+  const elementsOf = elementsFoundBy(page, cache);
   const clips = new Set([...wanted].flatMap((name) => elementsOf(name)));
 
   return ({ targetSelector, hasPartialSelector }) => {
@@ -26,6 +22,15 @@ export function targetMatcher(
     if (clips.size === 0) return false;
     const targets = elementsOf(targetSelector);
     return targets.length > 0 && targets.every((element) => clips.has(element) || clips.has(clipAround(element)!));
+  };
+}
+
+/** Each selector is looked up once. One that cannot be read finds nothing. */
+export function elementsFoundBy(page: DocumentView | undefined, cache: ElementCache = new Map()) {
+  return (selector: string): readonly ElementView[] => {
+    const known = cache.get(selector) ?? (page ? find(page, selector) : []);
+    cache.set(selector, known);
+    return known;
   };
 }
 

@@ -14,6 +14,9 @@ export const KEYFRAME_TOLERANCE = 0.5;
 export const PROXY_PREFIX = '__proxy_';
 /** Marks an end keyframe that was filled in, and follows its neighbour until someone sets it. */
 export const FOLLOWS = '_auto';
+/** The `data` of a set that keeps an element at its first keyframe until that comes. Every edit may write it anew. */
+export const HOLD = 'vna-hold';
+
 /** Seconds that a tween without a duration is timed with. */
 export const DEFAULT_TWEEN_SECONDS = 0.5;
 /** How a tween without an ease moves. */
@@ -69,7 +72,8 @@ export interface Provenance {
 export interface GsapAnimation {
   /**
    * `SELECTOR-METHOD-NUMBER`, the number being the tween's place among those of its target, from 1: unique in one parse,
-   * and unmoved by a change of times or values. Copies out of a loop or a helper have their number behind a "~".
+   * and unmoved by a change of times or values. Copies out of a loop or a helper have their number behind a "~". Holds
+   * ({@link HOLD}) are counted apart.
    */
   id: string;
   targetSelector: string;

@@ -22,8 +22,6 @@ export interface TimelineTweenSummary {
   propertyValues: TweenValues;
   overwriteAuto: boolean;
   method: GsapAnimation['method'];
-  /** A `gsap.set` before the timeline. */
-  global: boolean;
   script: ScriptBlock;
   /** The call in its script. */
   start: number;
@@ -54,7 +52,6 @@ function summarize({ call, animation }: LocatedTween, script: ScriptBlock): Time
       propertyValues: properties,
       overwriteAuto: extras.overwrite === `${RAW_PREFIX}"auto"` || extras.overwrite === `${RAW_PREFIX}'auto'`,
       method,
-      global: animation.global === true,
       script,
       start,
       raw: script.content.slice(start, call.node.end),

@@ -6,9 +6,11 @@ import { acceleratedCanvasTrackerSource } from './acceleratedCanvases.ts';
 import { offerGlobals } from './globals.ts';
 import { createRuntime, type CompositionPage } from './runtime.ts';
 import { offerVolume } from './scriptedVolume.ts';
+import { teachEasesOnArrival } from './teachEases.ts';
 
 acceleratedCanvasTrackerSource();
 offerVolume(HTMLMediaElement.prototype);
+teachEasesOnArrival(window);
 const page = window as CompositionPage;
 const runtime = createRuntime(page);
 offerGlobals(page, runtime);

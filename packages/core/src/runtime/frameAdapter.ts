@@ -5,8 +5,8 @@ export interface TimelineLike {
   totalDuration?: () => number;
   time?: () => number;
   pause?: () => unknown;
-  /** Its parts, nested ones too. */
-  getChildren?: () => { targets?: () => unknown[] }[];
+  /** Its parts, nested ones too. One with keyframes has a timeline of its own. */
+  getChildren?: () => { targets?: () => unknown[]; timeline?: Partial<TimelineLike> }[];
   /** Set by the library when the timeline was put into another one. */
   parent?: unknown;
 }

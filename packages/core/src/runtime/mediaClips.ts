@@ -1,6 +1,6 @@
 import { AUDIO_GROUP_TAG, COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import { parseNumeric } from '../contract/startExpression.ts';
-import { laneValueAt, parseAutomationFile, type Lane } from '../lanes/automation.ts';
+import { laneValueAt, readLanes, type Lane } from '../lanes/automation.ts';
 import { sourceTimeAt, type Rate } from '../lanes/rateLane.ts';
 import { readElementPlaybackRate, readMediaStart } from '../timing/mediaTiming.ts';
 import { scriptedVolume, writtenVolume } from './scriptedVolume.ts';
@@ -8,6 +8,8 @@ import { scriptedVolume, writtenVolume } from './scriptedVolume.ts';
 /** One piece of video or sound on the film's clock. Seconds. */
 export interface MediaClip {
   element: HTMLMediaElement;
+  /** From here its lanes count: before `start` where its scene is entered part of the way through. */
+  begun: number;
   start: number;
   end: number;
   fadeIn: number;
@@ -23,7 +25,6 @@ export interface MediaClip {
   rateAt: (time: number) => number;
 }
 
-/** `begun` lies before `start` where the clip's scene is entered part of the way through. */
 export function readMediaClip(element: HTMLMediaElement, begun: number, start: number, end: number): MediaClip {
   const number = (name: string) => parseNumeric(element.getAttribute(name));
   const sourceStart = readMediaStart(element);
@@ -36,6 +37,7 @@ export function readMediaClip(element: HTMLMediaElement, begun: number, start: n
   const shared = group ? gainOf(group) : () => 1;
   return {
     element,
+    begun,
     start,
     end,
     fadeIn: begun < start ? 0 : (number(names.fadeIn) ?? 0),
@@ -69,13 +71,4 @@ function gainOf(element: Element): (time: number) => number {
 const laneOf = (element: Element, target: 'rate' | 'volume') =>
   lanesOf(element).find((lane) => lane.target === target && lane.points.length > 0);
 
-/** An unreadable lane is the linter's to tell; the clip plays on as if it had none. */
-export function lanesOf(element: Element): Lane[] {
-  const text = element.getAttribute(names.automation);
-  if (!text) return [];
-  try {
-    return parseAutomationFile(text).lanes;
-  } catch {
-    return [];
-  }
-}
+export const lanesOf = (element: Element): Lane[] => readLanes(element.getAttribute(names.automation));

@@ -1,41 +1,51 @@
 /** The effects of `data-fx-chain`, as the browser makes them. */
-import { laneValueAt, nodeParameterTarget, type Lane } from '../lanes/automation.ts';
-import { readChain, scaleOf, type EffectNode } from '../lanes/effectChain.ts';
+import type { Lane } from '../lanes/automation.ts';
+import type { EffectNode } from '../lanes/effectChain.ts';
+import { effectCurves } from '../lanes/effectCurves.ts';
 
 interface Made {
-  node: AudioNode;
-  /** Where its sound comes out, if not at `node`. */
-  output?: AudioNode;
-  parameters: Record<string, AudioParam>;
+  input: AudioNode;
+  output: AudioNode;
+  set: (params: EffectNode['params']) => void;
 }
 
 const decibels = (value: number) => 10 ** (value / 20);
 
-function filter(context: AudioContext, type: BiquadFilterType): Made {
-  const node = new BiquadFilterNode(context, { type });
-  return { node, parameters: { frequency: node.frequency, gain: node.gain, q: node.Q } };
+function gain(context: AudioContext): Made {
+  const node = new GainNode(context);
+  return { input: node, output: node, set: (params) => void (node.gain.value = decibels(params.gain!)) };
 }
+
+const filter =
+  (type: BiquadFilterType) =>
+  (context: AudioContext): Made => {
+    const node = new BiquadFilterNode(context, { type });
+    const set: Made['set'] = (params) => {
+      node.frequency.value = params.frequency!;
+      node.gain.value = params.gain ?? 0;
+      node.Q.value = params.q!;
+    };
+    return { input: node, output: node, set };
+  };
 
 /** The browser makes up for what a compressor takes away; a film does not, so this is taken back. */
-function dynamics(context: AudioContext, params: EffectNode['params']): Made {
-  const node = new DynamicsCompressorNode(context);
-  const { threshold, ratio, attack, release, knee } = node;
-  const madeUp = -0.6 * params.threshold! * (1 - 1 / params.ratio!);
-  const output = new GainNode(context, { gain: decibels(-madeUp) });
-  node.connect(output);
-  return { node, output, parameters: { threshold, ratio, attack, release, knee } };
+function dynamics(context: AudioContext): Made {
+  const input = new DynamicsCompressorNode(context);
+  const output = input.connect(new GainNode(context)) as GainNode;
+  const set: Made['set'] = (params) => {
+    for (const name of ['threshold', 'ratio', 'attack', 'release', 'knee'] as const) input[name].value = params[name]!;
+    output.gain.value = decibels(0.6 * params.threshold! * (1 - 1 / params.ratio!));
+  };
+  return { input, output, set };
 }
 
-const effects: Record<EffectNode['type'], (context: AudioContext, params: EffectNode['params']) => Made> = {
-  gain(context) {
-    const node = new GainNode(context);
-    return { node, parameters: { gain: node.gain } };
-  },
-  lowshelf: (context) => filter(context, 'lowshelf'),
-  highshelf: (context) => filter(context, 'highshelf'),
-  peaking: (context) => filter(context, 'peaking'),
-  lowpass: (context) => filter(context, 'lowpass'),
-  highpass: (context) => filter(context, 'highpass'),
+const effects: Record<EffectNode['type'], (context: AudioContext) => Made> = {
+  gain,
+  lowshelf: filter('lowshelf'),
+  highshelf: filter('highshelf'),
+  peaking: filter('peaking'),
+  lowpass: filter('lowpass'),
+  highpass: filter('highpass'),
   compressor: dynamics,
   limiter: dynamics,
 };
@@ -49,27 +59,14 @@ export interface EffectChain {
 
 export function buildEffects(context: AudioContext, text: string | null, lanes: Lane[]): EffectChain {
   const input = new GainNode(context);
-  const automated: { parameter: AudioParam; valueAt: (time: number) => number }[] = [];
+  const followers: EffectChain['follow'][] = [];
   let output: AudioNode = input;
-  for (const { type, id, enabled, params } of readChain(text).nodes) {
-    if (!enabled) continue;
-    const { node, parameters, output: end = node } = effects[type](context, params);
-    // A gain effect is written in decibels; filters take them as they are.
-    const convert = type === 'gain' ? decibels : (value: number) => value;
-    for (const [name, parameter] of Object.entries(parameters)) {
-      if (params[name] !== undefined) parameter.value = convert(params[name]);
-      const lane = id === undefined ? undefined : lanes.find(({ target }) => target === nodeParameterTarget(id, name));
-      if (!lane?.points.length) continue;
-      automated.push({ parameter, valueAt: (time) => convert(laneValueAt(lane, time, scaleOf(type, name))!) });
-    }
-    output.connect(node);
-    output = end;
+  for (const { type, moved, paramsAt } of effectCurves(text, lanes)) {
+    const made = effects[type](context);
+    made.set(paramsAt(0));
+    if (moved.length > 0) followers.push((time) => made.set(paramsAt(time)));
+    output.connect(made.input);
+    output = made.output;
   }
-  return {
-    input,
-    output,
-    follow(time) {
-      for (const { parameter, valueAt } of automated) parameter.value = valueAt(time);
-    },
-  };
+  return { input, output, follow: (time) => followers.forEach((follow) => follow(time)) };
 }

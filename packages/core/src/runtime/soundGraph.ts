@@ -81,14 +81,14 @@ export function createSoundGraph(state: RuntimeState) {
 
   return {
     /** `volume` may be above 1; the element itself has been given what it can do. */
-    follow({ element, start }: MediaClip, volume: number, time: number) {
+    follow({ element, begun }: MediaClip, volume: number, time: number) {
       // Sound from another server that has not allowed it would fall silent in the graph.
       const mayRoute = state.isPlaying && !state.webAudioMediaDisabled && element.crossOrigin !== null;
       let way = routed.get(element);
       if (!way && mayRoute && isNeeded(element, volume) && isRunning()) way = route(element);
       if (!way) return;
       way.end.gain.value = Math.max(1, volume);
-      effectsOf(element, way).follow(time - start);
+      effectsOf(element, way).follow(time - begun);
       effectsOf(groupOf(element), busOf(element)).follow(time);
       if (state.isPlaying) isRunning();
     },

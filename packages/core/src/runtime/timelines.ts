@@ -41,6 +41,8 @@ export function createTimelines({ registry, startOf, report }: Parts) {
    */
   const wake = (timeline: TimelineLike) => {
     begun.add(timeline);
+    // Keyframes that end before their tween does are shown too early by the first seek, unless their length was asked for.
+    for (const part of timeline.getChildren?.() ?? []) part.timeline?.duration?.();
     silently(() => timeline.seek(Math.min(1e-4, timelineSeconds(timeline)), false));
   };
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
+import { timedElementsOf } from '../timing/timedElements.ts';
 import { cutElement } from './cutElement.ts';
 import { unwrapGroup, wrapElements } from './groupElements.ts';
 
@@ -46,6 +47,26 @@ test('the second half goes on with the speed and the loudness that the first had
   expect(JSON.parse(half.getAttribute('data-automation')!).lanes[1].points).toEqual([
     { t: 0, v: 0.25 },
     { t: 3, v: 1 },
+  ]);
+});
+
+test('each half of a cut container has the sound of its own time, and what follows a sound follows its end', () => {
+  const html = page(`<div id="a" data-start="0" data-duration="6">
+    <audio id="early" data-start="0" data-duration="1"></audio>
+    <video id="talk" data-start="1" data-duration="3" data-media-start="5" data-has-audio="true"></video>
+    <audio id="late" data-start="talk" data-duration="1"></audio>
+    <div id="scene" data-composition-src="s.html" data-start="1" data-duration="2"></div>
+  </div><p id="next" data-start="talk"></p>`);
+  const cut = new HtmlDocument(cutElement(html, { target: { id: 'a' }, splitTime: 2, newId: 'b' })!.html);
+  const heard = timedElementsOf(cut).filter(({ element }) => !element.matches('#a, #b, [muted]'));
+  expect(heard.map(({ element, start, end, mediaStart }) => [element.id, start, end, mediaStart].join())).toEqual([
+    'early,0,1,0',
+    'talk,1,2,5',
+    'scene,1,2,0',
+    'talk-2,2,4,6',
+    'late-2,4,5,0',
+    'scene-2,2,3,1',
+    'next,4,,0',
   ]);
 });
 

@@ -4,11 +4,8 @@ import { idSelector } from '../contract/idSelector.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { formatStartExpression, parseStartExpression } from '../contract/startExpression.ts';
 import { splitElementAnimations } from '../gsap/cutTweens.ts';
-import { parseAutomationFile, type Lane } from '../lanes/automation.ts';
-import { laneAfter, sourceTimeAt } from '../lanes/rateLane.ts';
 import { createRuntimeStartTimeResolver } from '../timing/startTimeResolver.ts';
-import { writeClipTiming } from '../timing/clipTiming.ts';
-import { isMediaElement, mediaStartAttribute, readElementPlaybackRate, readMediaStart } from '../timing/mediaTiming.ts';
+import { cutWhatPlaysInside, keepAfter, keepBefore } from './cutMedia.ts';
 import { openSource, type OpenSource } from './openSource.ts';
 import { shareIdStyles } from './shareStyles.ts';
 import { editTimelineScript } from './timelineScript.ts';
@@ -31,8 +28,6 @@ export interface CutResult {
   /** Tweens that speak of the clip together with something else, and were left alone. */
   skippedSelectors: string[];
 }
-
-const round = (seconds: number) => Math.round(seconds * 1e6) / 1e6;
 
 /**
  * Cuts an element in two. The second half looks, moves and plays on as the first would have. Null where the element is
@@ -57,18 +52,19 @@ export function cutElement(html: string, request: CutRequest): CutResult | null 
   const originalId = element.id;
   const whole = source.text();
   const innerIds = freeInnerIds(source.page, element, newId);
-  const secondHalf = writeSecondHalf(source, element, newId, {
-    innerIds,
-    start: splitTime,
-    duration: duration === null ? null : round(start + duration - splitTime),
-    played: splitTime - start,
-  });
-  source.insertAfter(element, secondHalf);
-  writeClipTiming(source.writable(element), { duration: round(splitTime - start) });
-  source.setAttribute(element, ATTRIBUTE.fadeOut, null);
+  const second = copyOf(source, element, newId, innerIds);
+  const end = duration === null ? null : start + duration;
+  const goingOn = cutWhatPlaysInside({ source, root: element }, second, resolver, { time: splitTime, end });
+  keepAfter(second.source, second.root, { start, duration }, splitTime);
+  keepBefore(source, element, { start, duration }, splitTime);
+  source.insertAfter(element, second.source.text());
   if (originalId === '') return { html: source.text(), newId, skippedSelectors: [] };
 
-  followSecondHalf(source, element, originalId, newId);
+  followSecondHalf(
+    source,
+    element,
+    new Map([[originalId, newId], ...[...innerIds].filter(([id]) => goingOn.includes(id))]),
+  );
   const styled = [[originalId, newId] as const, ...innerIds].reduce((text, [id, other]) => {
     if (!text.includes(idSelector(id))) return text;
     const page = openSource(text);
@@ -85,53 +81,26 @@ export function cutElement(html: string, request: CutRequest): CutResult | null 
   return { html: cut, newId, skippedSelectors };
 }
 
-function writeSecondHalf(
-  source: OpenSource,
-  element: HtmlElement,
-  newId: string,
-  half: { start: number; duration: number | null; played: number; innerIds: ReadonlyMap<string, string> },
-): string {
-  const copy = openSource(source.outer(element));
-  const root = copy.page.querySelector(`body > *, head > *`)!;
-  copy.setAttribute(root, 'id', newId);
-  renameInside(copy, root, half.innerIds);
-  writeClipTiming(copy.writable(root), { start: half.start, duration: half.duration });
-  for (const name of [ATTRIBUTE.fadeIn, ATTRIBUTE.derivedEnd]) copy.setAttribute(root, name, null);
-  const lanes = readLanes(root);
-  if (isMediaElement(root)) {
-    const rate = lanes.find(({ target }) => target === 'rate') ?? readElementPlaybackRate(root);
-    const mediaStart = readMediaStart(root) + sourceTimeAt(rate, half.played);
-    copy.setAttribute(root, mediaStartAttribute(root), String(round(mediaStart)));
-  } else if (root.hasAttribute(ATTRIBUTE.compositionSrc)) {
-    copy.setAttribute(root, ATTRIBUTE.playbackStart, String(round(readMediaStart(root) + half.played)));
-  }
-  if (lanes.length > 0) {
-    const rest = lanes.map((lane) => laneAfter(lane, half.played));
-    copy.setAttribute(root, ATTRIBUTE.automation, JSON.stringify({ version: 1, lanes: rest }));
-  }
+/** The element once more, in a source of its own. */
+function copyOf(whole: OpenSource, element: HtmlElement, newId: string, innerIds: ReadonlyMap<string, string>) {
+  const source = openSource(whole.outer(element));
+  const root = source.page.querySelector(`body > *, head > *`)!;
+  source.setAttribute(root, 'id', newId);
+  renameInside(source, root, innerIds);
   // Two elements never share an edit id; the new ones get theirs when the file is next opened.
-  for (const stamped of copy.page.querySelectorAll(`[${ATTRIBUTE.editId}]`)) {
-    copy.setAttribute(stamped, ATTRIBUTE.editId, null);
+  for (const stamped of source.page.querySelectorAll(`[${ATTRIBUTE.editId}]`)) {
+    source.setAttribute(stamped, ATTRIBUTE.editId, null);
   }
-  return copy.text();
+  return { source, root };
 }
 
-/** Lanes that cannot be read go on both halves as they are. */
-function readLanes(element: HtmlElement): Lane[] {
-  const text = element.getAttribute(ATTRIBUTE.automation);
-  try {
-    return text === null ? [] : parseAutomationFile(text).lanes;
-  } catch {
-    return [];
-  }
-}
-
-/** What began when the whole clip had ended begins when its second half has. */
-function followSecondHalf(source: OpenSource, cut: HtmlElement, originalId: string, newId: string): void {
+/** What began when a whole clip had ended begins when its second half has. `halves` gives the id of that. */
+function followSecondHalf(source: OpenSource, cut: HtmlElement, halves: ReadonlyMap<string, string>): void {
   for (const element of source.select(`[${ATTRIBUTE.start}]`)) {
     const expression = parseStartExpression(element.getAttribute(ATTRIBUTE.start));
-    if (element === cut || expression?.kind !== 'reference' || expression.refId !== originalId) continue;
-    source.setAttribute(element, ATTRIBUTE.start, formatStartExpression({ ...expression, refId: newId }));
+    if (element === cut || expression?.kind !== 'reference' || !halves.has(expression.refId)) continue;
+    const refId = halves.get(expression.refId)!;
+    source.setAttribute(element, ATTRIBUTE.start, formatStartExpression({ ...expression, refId }));
   }
 }
 

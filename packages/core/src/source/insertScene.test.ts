@@ -46,6 +46,7 @@ test.each([
   ['<body><div data-composition-id="c">İstanbul</div></body>', '</script>\n</body>'],
   ['<template><li></template><body><div data-composition-id="d"></div></body>', '</script>\n</body>'],
   ['<script src="gsap.js"></script><script src="js/three.min.js"></script>', '= tl;\n</script>'],
+  ['<div data-composition-id="e" data-no-timeline></div><script src="draw.js"></script>', '= tl;\n</script>'],
   ['<p>', 'window.__timelines["main"] = tl;\n</script>'],
 ])('%s gets a timeline', (html, end) => {
   const made = ensureTimelineScript(html);
@@ -53,6 +54,13 @@ test.each([
   expect(findTimelineScript(made)).not.toBeNull();
   expect(ensureTimelineScript(made)).toBe(made);
 });
+
+test.each(['js/film.min.js', 'https://example.com/film.js'])(
+  'a timeline that may be in %s gets no second',
+  (address) => {
+    expect(() => ensureTimelineScript(`<script src="${address}"></script>`)).toThrow(`may be in “${address}”`);
+  },
+);
 
 test.each(['const', 'export const'])('the timeline of a module takes new tweens: %s', (declared) => {
   const page = (script: string) => `<script type="module">import "./a.js";\n${script}</script>`;

@@ -54,7 +54,7 @@ export function openSource(html: string) {
       const after = edit(before);
       if (after === before) return;
       tags.set(element, after);
-      text.overwrite(start, end, after);
+      text.update(start, end, after); // what was put right before the tag stays
     },
 
     setAttribute(element: HtmlElement, name: string, value: string | null): void {

@@ -2,6 +2,7 @@
 import { parseHtmlFragment } from '@vantora/parsers/html/document.ts';
 import { lastClosingTag, scanHtmlTags, type HtmlTag } from '@vantora/parsers/html/scanTags.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { gsapScriptUsesMotionPath } from '../gsap/parseScript.ts';
 import { textLiteral } from '../gsap/writtenForms.ts';
 
@@ -38,30 +39,38 @@ export function findTimelineScript(html: string): InlineScript | null {
 /** Written into pages that had no timeline; a preview takes it from the app's own copy. */
 export const TIMELINE_LIBRARY = 'https://cdn.jsdelivr.net/npm/gsap@3.15.1/dist/gsap.min.js';
 
-/** Scripts from elsewhere, packed ones and the animation library's own files make no film's timeline. */
-const LIBRARY = /^(?:[a-z]+:|\/\/)|(?:^|\/)(?:vendor|node_modules)\/|(?:(?:^|\/)gsap|Plugin|\.min)\.js(?:$|[?#])/i;
+/** Libraries make no film's timeline. They are told by the host that they come from, their folder, or their name. */
+const LIBRARIES = [
+  /^(?:https?:)?\/\/(?:cdn\.jsdelivr\.net\/npm|unpkg\.com|cdnjs\.cloudflare\.com|esm\.sh|cdn\.tailwindcss\.com)(?:\/|$)/i,
+  /(?:^|\/)(?:vendor|node_modules)\//i,
+  /(?:(?:^|\/)gsap|Plugin|SplitText|CustomEase)(?:\.min)?\.js(?:$|[?#])/i,
+  /(?:^|\/)(?:three|d3|pixi|lottie|chart|p5|anime|matter)\b[^/]*\.min\.js(?:$|[?#])/i,
+];
 
-/** A script file of the film's own that the page links or imports. What stands in it is not known here. */
+/** Any other script that the page links or imports. What stands in it is not known here. */
 function linkedScript(html: string, tags: readonly HtmlTag[]): string | undefined {
   const linked = tags.flatMap(({ name, attributes }) =>
     name === 'script' ? attributes.filter((attribute) => attribute.name === 'src').map(({ value }) => value) : [],
   );
   const imported = writtenScripts(html).flatMap(({ text }) =>
-    [...text.matchAll(/\b(?:from|import)[\s(]*["'](\.{0,2}\/[^"']+)["']/g)].map((match) => match[1]!),
+    [...text.matchAll(/\b(?:from|import)[\s(]*["']((?:\.{0,2}|https?:\/)\/[^"']+)["']/g)].map((match) => match[1]!),
   );
-  return [...linked, ...imported].find((address) => address !== '' && !LIBRARY.test(address));
+  return [...linked, ...imported].find(
+    (address) => address !== '' && !LIBRARIES.some((library) => library.test(address)),
+  );
 }
 
 /** The page with a timeline to put tweens on: unchanged where it has one. Refused where a new one might displace another. */
 export function ensureTimelineScript(html: string): string {
   if (findTimelineScript(html)) return html;
   const tags = scanHtmlTags(html);
-  const linked = linkedScript(html, tags);
+  const idOf = ({ attributes }: HtmlTag) => attributes.find(({ name }) => name === ATTRIBUTE.compositionId);
+  const saysNone = tags.find(idOf)?.attributes.some(({ name }) => name === ATTRIBUTE.noTimeline);
+  const linked = saysNone ? undefined : linkedScript(html, tags);
   if (linked)
     throw new Refusal(
       `This page’s animations may be in “${linked}”, which cannot be changed here. Ask the agent to add it.`,
     );
-  const idOf = ({ attributes }: HtmlTag) => attributes.find(({ name }) => name === 'data-composition-id');
   const root = tags.map(idOf).find(Boolean);
   const id = textLiteral(decodeText(root?.value ?? 'main'));
   const script = [

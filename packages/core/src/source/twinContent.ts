@@ -4,7 +4,6 @@ import { escapePattern } from '../contract/idSelector.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { formatStartExpression, parseStartExpression } from '../contract/startExpression.ts';
 import { repeatForTwin, type Twin } from '../gsap/repeatForCopy.ts';
-import { isMediaElement } from '../timing/mediaTiming.ts';
 import type { OpenSource } from './openSource.ts';
 import { inlineScripts } from './timelineScript.ts';
 
@@ -25,11 +24,6 @@ export function renameInside(copy: OpenSource, root: HtmlElement, ids: ReadonlyM
   const any = [...ids.keys()].map(escapePattern).join('|');
   const addressed = new RegExp(String.raw`(?<=^#|url\(\s*["']?#)(?:${any})(?=$|["')\s])`, 'g');
   for (const element of elementsIn(root)) {
-    // The sound of what lies inside goes on in the first half, seen or not.
-    if (isMediaElement(element)) {
-      copy.setAttribute(element, 'muted', '');
-      copy.setAttribute(element, ATTRIBUTE.hasAudio, null);
-    }
     for (const { name, value, prefix } of ids.size > 0 ? [...element.attrs] : []) {
       const start = name === ATTRIBUTE.start ? parseStartExpression(value) : null;
       const isAddress = name === 'href' || value.includes('url(');

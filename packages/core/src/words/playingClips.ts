@@ -4,8 +4,8 @@ import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { WORD_ATTRIBUTES } from '@vantora/studio-contracts/words/cutRecords.ts';
 import { decodePath, folderOf, isRelativeReference, resolveProjectPath } from '../compile/assetPaths.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
-import { readElementPlaybackRate, readMediaStart } from '../timing/mediaTiming.ts';
-import { createRuntimeStartTimeResolver } from '../timing/startTimeResolver.ts';
+import { isMediaElement } from '../timing/mediaTiming.ts';
+import { timedElementsOf } from '../timing/timedElements.ts';
 
 export interface PlayingClip {
   element: HtmlElement;
@@ -33,15 +33,12 @@ export function projectPathOf(address: string | null, page: ProjectPath): Projec
 
 /** Every video and sound of a page whose time can be told without playing it, in the page's order. */
 export function mediaClipsOf(page: HtmlDocument, path: ProjectPath = 'index.html'): PlayingClip[] {
-  const times = createRuntimeStartTimeResolver({ documentRef: page });
-  return page.querySelectorAll('video, audio').flatMap((element) => {
+  return timedElementsOf(page).flatMap(({ element, start, duration, mediaStart: from, playbackRate: rate }) => {
+    if (!isMediaElement(element)) return [];
     const address = element.getAttribute('src') ?? element.querySelector('source')?.getAttribute('src') ?? null;
     const src = projectPathOf(address, path);
-    const duration = times.resolveDurationForElement(element);
     if (src === null || duration === null) return [];
     const family = element.getAttribute(WORD_ATTRIBUTES.splitRoot) || element.id || 'clip';
-    const [from, rate] = [readMediaStart(element), readElementPlaybackRate(element)];
-    const start = times.resolveMediaStartForElement(element);
     return [{ element, src, family, start, duration, from, rate, playsTo: from + duration * rate }];
   });
 }

@@ -1,4 +1,4 @@
-import { applyGsapMutation, type GsapMutation } from '@vantora/core/gsap/mutations.ts';
+import type { GsapMutation } from '@vantora/core/gsap/mutations.ts';
 import { parseGsapScriptAcorn } from '@vantora/core/gsap/parseScript.ts';
 import type { ArcSegment, GsapKeyframe, TweenMethod, TweenValue, TweenValues } from '@vantora/core/gsap/types.ts';
 import { insertKeyframedTween, replaceKeyframes } from '@vantora/core/gsap/writeKeyframes.ts';
@@ -8,13 +8,8 @@ import {
   removeTweensOf,
   updateTweenInScript,
 } from '@vantora/core/gsap/writeTweens.ts';
-import {
-  editTimelineScript,
-  ensurePathPlugin,
-  ensureTimelineScript,
-  findTimelineScript,
-} from '@vantora/core/source/timelineScript.ts';
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { mutatePage } from '@vantora/core/source/mutatePage.ts';
+import { editTimelineScript, findTimelineScript } from '@vantora/core/source/timelineScript.ts';
 import { ownSelectors } from './elementOperations.ts';
 import type { SessionPage } from './elements.ts';
 import { ValidationFailure, type Handlers, type Outcome } from './operationKinds.ts';
@@ -135,32 +130,13 @@ export const scriptOperations: Handlers<ScriptOperations> = {
   addLabel: (page, fields) => mutate(page, { ...fields, type: 'add-label' }),
   removeLabel: (page, fields) => mutate(page, { ...fields, type: 'remove-label' }),
 
-  changeAnimations(page, { mutations }) {
-    const html = mutations.some(({ type }) => type.startsWith('add')) ? ensureTimelineScript(page.html) : page.html;
-    const changed = mutate({ ...page, html }, ...mutations);
-    if (mutations.some((mutation) => wasNotConverted({ ...page, html: changed }, mutation)))
-      throw new Refusal(
-        'This animation takes no keyframes: some of its values are worked out as the film plays. Ask the agent to change it.',
-      );
-    return changed;
-  },
+  changeAnimations: (page, { mutations }) => mutate(page, ...mutations),
 };
-
-/** An entrance that has got keyframes is a "to" tween. The end that a "from" leaves unwritten needs them as well. */
-function wasNotConverted(after: SessionPage, mutation: GsapMutation): boolean {
-  if (mutation.type !== 'convert-to-keyframes' && mutation.type !== 'update-keyframe') return false;
-  const tween = animationOf(after, mutation.animationId);
-  if (!tween?.method.startsWith('from') || tween.keyframes) return false;
-  return mutation.type === 'convert-to-keyframes' || (tween.method === 'from' && mutation.percentage === 100);
-}
 
 function mutate({ html, page }: SessionPage, ...mutations: GsapMutation[]): string {
   const unsafe = mutations.flatMap((mutation) => unsafeValuesIn(mutation, mutation.type));
   if (unsafe.length > 0) throw new UnsafeValues(`Mutation contains unsafe values: ${unsafe.join(', ')}`);
-  const changed = editTimelineScript(html, (script) =>
-    mutations.reduce((text, mutation) => applyGsapMutation(text, mutation, page), script),
-  );
-  return changed === html ? html : ensurePathPlugin(changed);
+  return mutatePage(html, mutations, page);
 }
 
 /** Numbers that were measured on something that has no size or place at the moment. */

@@ -1,12 +1,7 @@
-import { applyGsapMutations, readGsapMutation, type GsapMutation } from '@vantora/core/gsap/mutations.ts';
+import { readGsapMutation, type GsapMutation } from '@vantora/core/gsap/mutations.ts';
 import { parseGsapScriptAcorn } from '@vantora/core/gsap/parseScript.ts';
-import {
-  editTimelineScript,
-  ensurePathPlugin,
-  ensureTimelineScript,
-  findTimelineScript,
-} from '@vantora/core/source/timelineScript.ts';
-import { HtmlDocument } from '@vantora/parsers/html/document.ts';
+import { mutatePage } from '@vantora/core/source/mutatePage.ts';
+import { findTimelineScript } from '@vantora/core/source/timelineScript.ts';
 import { contentVersion } from '@vantora/system/files/contentVersion.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import type { Context, Hono } from 'hono';
@@ -25,7 +20,6 @@ import {
 
 const emptyParse = { animations: [], timelineVar: 'tl', preamble: '', postamble: '' };
 const onlyMoves = new Set(['shift-positions', 'shift-positions-batch', 'scale-positions']);
-const makesTimeline = new Set(['add', 'add-with-keyframes']);
 
 const parse = (html: string) => {
   const script = findTimelineScript(html);
@@ -40,16 +34,11 @@ function readMutations(list: readonly unknown[]): GsapMutation[] {
   });
 }
 
-/** Nothing where there is no script that the mutations could change. */
+/** A clip can be moved in a page without animations; every other mutation needs a script, or brings one. */
 function mutate(html: string, mutations: readonly GsapMutation[]): string {
-  const page = mutations.some(({ type }) => makesTimeline.has(type)) ? ensureTimelineScript(html) : html;
-  if (!findTimelineScript(page)) {
-    if (mutations.every(({ type }) => onlyMoves.has(type))) return html;
-    throw new Refused(400, 'no GSAP script found in file');
-  }
-  const view = new HtmlDocument(page);
-  const after = editTimelineScript(page, (script) => applyGsapMutations(script, mutations, view));
-  return after === page ? html : ensurePathPlugin(after);
+  const after = mutatePage(html, mutations);
+  if (findTimelineScript(after) || mutations.every(({ type }) => onlyMoves.has(type))) return after;
+  throw new Refused(400, 'no GSAP script found in file');
 }
 
 export function installGsapRoutes(routes: Hono, parts: StudioParts): void {

@@ -261,6 +261,18 @@ test('a script that was laid out by hand changes only in what is asked, and can 
   ]);
 });
 
+test.each([
+  ['utf8', { type: 'convert-to-keyframes', animationId: '#a-from-1' }, 'worked out as the film plays'],
+  ['latin1', { type: 'delete', animationId: '#a-from-1' }, 'not saved as UTF-8'],
+] as const)('a change of an animation that would lose something is refused: %s', async (encoding, mutation, why) => {
+  const script = 'const tl = gsap.timeline(); tl.from("#a", { x: () => far() });';
+  const page = Buffer.from(`<p id="a">Café</p><script>${script}</script>`, encoding);
+  writeFileSync(join(dir, 'index.html'), page);
+  const answer = await ask('POST', 'gsap-mutations-batch/index.html', { mutations: [mutation] });
+  expect([answer.status, answer.body.error]).toEqual([409, expect.stringContaining(why)]);
+  expect(readFileSync(join(dir, 'index.html'))).toEqual(page);
+});
+
 test('a page of another encoding is not spoilt by an edit', async () => {
   const page = Buffer.from('<p id="a">Café</p><p id="b">two</p>', 'latin1');
   writeFileSync(join(dir, 'index.html'), page);

@@ -9,6 +9,7 @@ import { positive } from '../../timing/timingWindow.ts';
 import type { ScriptBlock } from '../codeBlocks.ts';
 import type { LintContext } from '../context.ts';
 import { classesOf, isTimelineLibrary } from '../elements.ts';
+import { hiddenByScript } from '../hiddenAtStart.ts';
 import { findPastedLibraries } from '../pastedLibraries.ts';
 import { snippetOf } from '../places.ts';
 import type { Found, Rule } from '../rule.ts';
@@ -108,10 +109,7 @@ export const animationRules: Rule<LintContext>[] = [
     severity: 'error',
     *check(context) {
       const tweens = tweensOf(context);
-      const hidden = new Set([
-        ...hiddenByStyle(context),
-        ...tweens.filter((tween) => tween.global && hides(tween)).map(targetOf),
-      ]);
+      const hidden = new Set([...hiddenByStyle(context), ...context.scripts.flatMap(hiddenByScript)]);
       const shown = new Set(tweens.filter(shows).map(targetOf));
       for (const tween of tweens) {
         const { method, targetSelector, isExactTarget } = tween;

@@ -11,6 +11,7 @@ import type { LintContext } from '../context.ts';
 import { snippetOf } from '../places.ts';
 import { parseSelectors } from '../rootSelector.ts';
 import type { Found, Rule } from '../rule.ts';
+import { transformAsTween } from '../transformAsTween.ts';
 import { tweensOf } from '../tweens.ts';
 import { labelOf } from '../words.ts';
 
@@ -49,7 +50,9 @@ export const conflictRules: Rule<LintContext>[] = [
     severity: 'warning',
     *check(context) {
       const shadowed = styledWith(context, /^filter$/, /drop-shadow\(/i);
-      for (const element of shadowed.size > 0 ? styledWith(context, /^(?:-webkit-)?mask-image$/, /url\(/i) : []) {
+      for (const element of shadowed.size > 0
+        ? styledWith(context, /^(?:-webkit-)?mask-image$/, /url\(/i).keys()
+        : []) {
         if (!shadowed.has(element)) continue;
         yield {
           element,
@@ -68,13 +71,16 @@ export const conflictRules: Rule<LintContext>[] = [
         const { targetSelector, propertyValues, script, start, raw } = tween;
         const name = ['transform', 'xPercent', 'yPercent'].find((one) => one in propertyValues);
         if (!name || String(propertyValues[name]).includes('-50') || tween.method === 'from') continue;
-        if (!matchesOf(context, targetSelector).some((element) => centred.has(element))) continue;
+        const transform = matchesOf(context, targetSelector)
+          .map((element) => centred.get(element))
+          .find(Boolean);
+        if (!transform) continue;
         yield {
           selector: targetSelector,
           snippet: snippetOf(raw),
           ...context.locate(script, start),
           message: `"${targetSelector}" is centred by translate(-50%, -50%), and this tween's ${name} takes the place of that: it ends half its size away.`,
-          fixHint: 'Move it with x and y, or centre it with a grid around it.',
+          fixHint: `Move it with x and y, which add to what it has ({ ${transformAsTween(transform)} }), or centre it with a grid around it.`,
         };
       }
     },
@@ -119,9 +125,14 @@ function matchesOf({ root, page }: LintContext, selector: string | undefined): H
   }
 }
 
-function styledWith(context: LintContext, property: RegExp, value: RegExp): Set<HtmlElement> {
+/** Each element with the value that it is given last. */
+function styledWith(context: LintContext, property: RegExp, value: RegExp): Map<HtmlElement, string> {
   const declared = context.declared().filter((one) => property.test(one.property) && value.test(one.value));
-  return new Set(declared.flatMap(({ element, rule }) => element ?? matchesOf(context, rule?.selector)));
+  return new Map(
+    declared.flatMap(({ element, rule, value: given }) =>
+      (element ? [element] : matchesOf(context, rule?.selector)).map((one) => [one, given] as const),
+    ),
+  );
 }
 
 /** `likely` spares the parsing of all others. */
