@@ -1,11 +1,14 @@
 import { hasWritten, isActive, jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { askRuns } from '../chat/runs/runList.ts';
 import { followComments } from '../comments/commentThreads.ts';
 import { reportHealth } from '../player/health/reportHealth.ts';
 import { fileOf, FILM_PAGE } from '../studio/clipKey.ts';
 import type { Film } from '../studio/film.ts';
+import type { EnteredScene } from '../studio/filmState.ts';
 import { pathOfFile } from '../studio/frameToken.ts';
 import { noteReplaced } from '../studio/media/fileVersions.ts';
 import { lendFrames } from '../studio/media/lendFrames.ts';
@@ -59,9 +62,18 @@ function ownAddress(projectId: string, source: string): string | undefined {
 function followClips({ player, store }: Film): () => void {
   return player.on('timeline', ({ clips }) => {
     // Clips inside a scene are the scene's own, and shown with it alone.
-    const page = store.getState().scene?.path ?? FILM_PAGE;
-    useStudio.getState().setElements(clips.filter((clip) => fileOf(clip) === page));
+    const { scene } = store.getState();
+    const { duration } = player.store.getState();
+    const own = clips.filter((clip) => fileOf(clip) === (scene?.path ?? FILM_PAGE));
+    useStudio.getState().setElements(scene && own.length === 0 && duration > 0 ? [wholeScene(scene, duration)] : own);
   });
+}
+
+/** A scene without timed parts is one clip. It is moved and trimmed where it is mounted, not here. */
+function wholeScene({ path, label }: EnteredScene, duration: Seconds): TimelineElement {
+  const place = { start: 0, duration, track: 0, authoredTrack: 0, zIndex: 0 };
+  const names = { key: path, id: path, label, compositionSrc: path, sourceFile: path };
+  return { ...place, ...names, tag: 'div', kind: 'graphics', timelineLocked: true };
 }
 
 /** Milliseconds until a watch that could not begin is tried again. */

@@ -1,17 +1,18 @@
 import type { Moment } from '@vantora/studio-contracts/bridge/areas/moments.ts';
 import { useEffect, useRef, useState } from 'react';
 import { sendOrTell } from '../composer/send/sendRequest.ts';
-import { useFilm, useFilmState, usePlayer } from '../studio/FilmContext.ts';
+import { useFilm, useFilmState } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import type { StageOffers } from './stageOffers.ts';
 import { StarterCards } from './starters/StarterCards.tsx';
-import { useWidth } from './useWidth.ts';
+import { useSide } from './useWidth.ts';
 
 /** A film that has nothing in it yet is a black box: here it says how to begin. Media can be dropped on it. */
 export function EmptyPreview({ generateMedia }: Pick<StageOffers, 'generateMedia'>) {
   const { player } = useFilm();
   const atWork = useFilmState((state) => state.atWork);
   const noClips = useStudio(({ elements, timelineReady }) => timelineReady && elements.length === 0);
+  const isPointing = useStudio(({ activeTool }) => activeTool === 'comment' || activeTool === 'draw');
   const [blank, setBlank] = useState(false);
 
   useEffect(() => {
@@ -30,33 +31,31 @@ export function EmptyPreview({ generateMedia }: Pick<StageOffers, 'generateMedia
     };
   }, [noClips, player]);
 
-  return noClips && blank && !atWork && <WaysToBegin generateMedia={generateMedia} />;
+  return noClips && blank && !atWork && !isPointing && <WaysToBegin generateMedia={generateMedia} />;
 }
 
 function WaysToBegin({ generateMedia }: Pick<StageOffers, 'generateMedia'>) {
   const { path } = useFilm();
   const sheet = useRef<HTMLDivElement>(null);
-  const width = useWidth(sheet);
-  const film = usePlayer((player) => player.size);
+  const room = { width: useSide(sheet, 'width'), height: useSide(sheet, 'height') };
   const [moments, setMoments] = useState<Moment[]>([]);
   useEffect(() => void desktop.moments.list().then(setMoments, () => {}), []); // without a feed there are the words alone
   const hasCards = moments.length > 0 || generateMedia !== undefined;
   const begin = ({ id, name }: Moment) =>
-    void sendOrTell({ project: path, words: `Start this film from the moment “${name}”.`, more: { momentIds: [id] } });
+    void sendOrTell({ project: path, words: `Start from the moment “${name}”.`, more: { momentIds: [id] } });
   return (
     <div
       ref={sheet}
       data-preview="empty"
       data-drop-zone="preview"
-      className={`pointer-events-none absolute inset-0 z-3 grid justify-center px-6 text-center content-center ${hasCards ? 'grid-rows-[42%_58%] items-center' : ''}`}
+      className={`pointer-events-none absolute inset-0 z-3 grid justify-center bg-stage text-center content-center ${hasCards ? 'grid-rows-[36%_64%] items-end' : ''}`}
     >
-      {/* The film's ground can be of any colour. */}
-      <div className="grid justify-items-center gap-1.5 rounded-panel bg-scrim-film px-5 py-4 text-film">
+      <div className="mx-6 grid justify-items-center gap-1.5">
         <b className="cut-wide text-title">Nothing to preview yet</b>
-        <p className="text-read">Ask for a first scene, or drop pictures, videos and sounds here.</p>
+        <p className="text-read text-ink-2">Ask for a first scene, or drop pictures, videos and sounds here.</p>
       </div>
       <StarterCards
-        picture={{ width, height: (width * film.height) / film.width }}
+        picture={room}
         moments={moments}
         onMoment={begin}
         generate={generateMedia && { ...generateMedia, open: () => generateMedia.open(path) }}

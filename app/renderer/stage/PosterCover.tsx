@@ -3,6 +3,7 @@ import { posterAddress } from '../frame/project/ProjectPicture.tsx';
 import { useProject } from '../frame/project/projectSession.ts';
 import { useFilm, usePlayer } from '../studio/FilmContext.ts';
 import { mediaAssets } from '../studio/media/mediaAssets.ts';
+import { useStudio } from '../studio/store/studioStore.ts';
 
 /** The picture that the person pressed on Home stays until the film has its own. A film that had none is given one. */
 export function PosterCover() {
@@ -14,7 +15,8 @@ export function PosterCover() {
   const [wasPainted, setWasPainted] = useState(false);
   if (isPainted && !wasPainted) setWasPainted(true);
 
-  const isWanted = !src && wasPainted;
+  const hasClips = useStudio(({ elements }) => elements.length > 0);
+  const isWanted = !src && wasPainted && hasClips;
   useEffect(() => (isWanted ? askForPoster(id) : undefined), [isWanted, id]);
 
   if (!src || wasPainted || hasFailed) return null;

@@ -29,7 +29,7 @@ export function PreviewStage({ top, cover, offers }: { top: ReactNode; cover: Re
   const stage = useRef<HTMLDivElement>(null);
   const scene = useFilmState((state) => state.scene);
   const version = useFilmState((state) => state.version);
-  const { src, failed } = useFilmAddress(film.id, scene?.path, version);
+  const { src, failed } = useFilmAddress(film.id, scene, version);
   const { over, ...drop } = useStageDrop(offers.dropBlock);
   const [silent, setSilent] = useState(false);
   useEffect(() => followLoads(film, setSilent), [film]);
@@ -51,6 +51,7 @@ export function PreviewStage({ top, cover, offers }: { top: ReactNode; cover: Re
           <FilmRoom
             over={
               <>
+                <EmptyPreview generateMedia={offers.generateMedia} />
                 <StageHold />
                 <QualityToast player={film.player} />
                 {paused ? (
@@ -61,6 +62,7 @@ export function PreviewStage({ top, cover, offers }: { top: ReactNode; cover: Re
                   <LoadingSign player={film.player} />
                 )}
                 <ShelfItemPreview />
+                {over && <i className="pointer-events-none absolute inset-0 z-5 rounded-[2px] ring-2 ring-accent" />}
               </>
             }
           >
@@ -75,10 +77,8 @@ export function PreviewStage({ top, cover, offers }: { top: ReactNode; cover: Re
             )}
             {!paused && <PosterCover />}
             <GuidesLayer />
-            <EmptyPreview generateMedia={offers.generateMedia} />
             <StageOverlay />
             <CommentLayer />
-            {over && <i className="pointer-events-none absolute inset-0 rounded-[2px] ring-2 ring-accent" />}
           </FilmRoom>
           <div
             data-hidden={resting || undefined}

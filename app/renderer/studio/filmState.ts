@@ -6,6 +6,8 @@ import type { StudioFileConflictError } from './saves/saveErrors.ts';
 /** A scene that is shown and edited alone. */
 export interface EnteredScene {
   path: ProjectPath;
+  /** The edit id of the element that plays it. */
+  mount?: string | undefined;
   label: string;
   /** When it begins in the film. */
   start: Seconds;

@@ -1,6 +1,7 @@
 import { previewAddress, previewBase } from '@vantora/studio-contracts/preview/previewAddress.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useCallback, useLayoutEffect, useState } from 'react';
+import type { EnteredScene } from './filmState.ts';
 
 const tokens = new Map<string, Promise<string>>();
 const arrived = new Map<string, string>();
@@ -52,11 +53,11 @@ function useFrameToken(projectId: string, attempt = 0): TokenState {
 /** Where the sealed frame loads the film, or one scene of it. */
 export function useFilmAddress(
   projectId: string,
-  scene?: ProjectPath,
+  scene?: Pick<EnteredScene, 'path' | 'mount'> | null,
   attempt?: number,
 ): { src?: string; failed?: true } {
   const { token, failed } = useFrameToken(projectId, attempt);
-  const src = token && previewAddress(projectId, token, scene === undefined ? {} : { composition: scene });
+  const src = token && previewAddress(projectId, token, { composition: scene?.path, mount: scene?.mount });
   return { ...(src && { src }), ...(failed && { failed }) };
 }
 

@@ -1,3 +1,4 @@
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { StoreApi } from 'zustand';
 import type { Player } from '../player/player.ts';
 import { FILM_PAGE } from './clipKey.ts';
@@ -18,7 +19,7 @@ export function createSceneStack({ store, player, picture }: SceneStackParts) {
   function showLast(scenes: readonly EnteredScene[]) {
     const { scene: before } = store.getState();
     const scene = scenes.at(-1) ?? null;
-    if (scene?.path === before?.path) return;
+    if (scene?.path === before?.path && scene?.mount === before?.mount) return;
     if (!before) filmTime = player.playhead.time();
     player.cue(scene ? Math.max(0, filmTime - scene.start) : filmTime);
     resetStudio();
@@ -31,10 +32,11 @@ export function createSceneStack({ store, player, picture }: SceneStackParts) {
   return {
     /** A scene of the film itself; null: the film. */
     show: (scene: EnteredScene | null) => showLast(scene ? [scene] : []),
-    /** A scene of what is shown now, whose `start` is on that one's clock. */
-    enter(scene: EnteredScene) {
-      const { scenes } = store.getState();
-      showLast([...scenes, { ...scene, start: scene.start + (scenes.at(-1)?.start ?? 0) }]);
+    /** The scene that a clip of what is shown now plays, if it plays one. */
+    enter({ compositionSrc: path, vnaId: mount, label, start }: TimelineElement) {
+      const { scene, scenes } = store.getState();
+      if (!path || path === scene?.path) return;
+      showLast([...scenes, { path, mount, label, start: start + (scene?.start ?? 0) }]);
     },
     goTo,
     leave: () => goTo(-1),

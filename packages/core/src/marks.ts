@@ -8,6 +8,8 @@ export const RUNTIME_BOOTSTRAP_ATTR = 'data-vna-runtime';
 
 /** On the host of an inlined sub-composition, and on the styles that came with it. The value is the runtime id. */
 export const MOUNT_ATTR = 'data-vna-mount';
+/** On the `html` element of a page that is not the film's own: the project file that it was made from. */
+export const PAGE_FILE_ATTR = 'data-vna-page-file';
 /** Scripts that the compiler wrote, among them the wrapped scripts of mounts. */
 export const GENERATED_SCRIPT_ATTR = 'data-vna-generated';
 /** The host's own `data-composition-id`: in a compiled page that attribute stands on the mounted root alone. */

@@ -13,7 +13,7 @@ export function SpeedMenu({ player, speeds = SPEEDS }: { player: Player; speeds?
       side="top"
       align="end"
       aria-label="Playback speed options"
-      className="min-w-[96px]"
+      className="min-w-24!"
       trigger={
         <button
           type="button"

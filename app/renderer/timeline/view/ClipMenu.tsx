@@ -28,7 +28,7 @@ export function ClipMenu({ trigger, place }: { trigger: ReactElement; place: Tim
 }
 
 function ClipActions({ place }: { place: TimelinePlace | undefined }) {
-  const { id, edits, player, show } = useFilm();
+  const { id, edits, player, enter } = useFilm();
   const refused = useFilmState((state) => state.locks.refused);
   const { elements, selectedElementIds, selectedElementId } = useStudio.getState();
   const clips = elements.filter((element) => selectedElementIds.has(keyOf(element)));
@@ -64,7 +64,7 @@ function ClipActions({ place }: { place: TimelinePlace | undefined }) {
     );
   }
 
-  const { compositionSrc, label, start, hidden, timelineLocked } = clip;
+  const { compositionSrc, label, hidden, timelineLocked } = clip;
   const voices = clip.tag === 'audio' ? voicesOver(clip, elements) : [];
   const duck = async () => {
     try {
@@ -78,7 +78,7 @@ function ClipActions({ place }: { place: TimelinePlace | undefined }) {
     <>
       {compositionSrc && (
         <>
-          <MenuItem onClick={() => show({ path: compositionSrc, label, start })}>Open the scene</MenuItem>
+          <MenuItem onClick={() => enter(clip)}>Open the scene</MenuItem>
           <MenuSeparator />
         </>
       )}

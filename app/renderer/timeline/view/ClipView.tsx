@@ -42,9 +42,7 @@ export const ClipView = memo(function ClipView({ clip, reachable }: { clip: Time
       onPointerDown={(event) => pressClip(event, clip, film)}
       onPointerMove={showHandle}
       onKeyDown={press}
-      onDoubleClick={() =>
-        clip.compositionSrc && film.enter({ path: clip.compositionSrc, label: clip.label, start: clip.start })
-      }
+      onDoubleClick={() => film.enter(clip)}
       className="absolute inset-y-0 touch-none rounded-clip pr-px data-dragged:z-3 data-dragged:opacity-90"
       data-dragged={dragged ? '' : undefined}
       style={{

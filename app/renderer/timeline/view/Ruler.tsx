@@ -8,12 +8,17 @@ import { formatRulerTime, rulerTicks } from '../model/ruler.ts';
 import { ChosenRange } from './ChosenRange.tsx';
 import { timeAt } from './clipGestures.ts';
 import { drawRange } from './drawRange.ts';
+import { useScale } from './timelineScale.ts';
 import type { VisibleTime } from './useVisibleTime.ts';
+
+const LABEL_PIXELS = 34;
 
 /** Times above the lanes. A press takes the playhead there, and along with the hand; with Shift it chooses a stretch. */
 export const Ruler = memo(function Ruler({ scale, from, to }: VisibleTime & { scale: number }) {
   const film = useFilm();
   const { interval, major, minor } = rulerTicks(scale, from, to);
+  // A view that cannot be scrolled would show half of the last number.
+  const lastNamed = useScale(({ zoom, width }) => (zoom === 'fit' ? (width - LABEL_PIXELS) / scale : Infinity));
   const at = (time: number) => ({ left: `calc(var(--pps) * ${time} * 1px)` });
   return (
     <div
@@ -43,7 +48,7 @@ export const Ruler = memo(function Ruler({ scale, from, to }: VisibleTime & { sc
           className="figures absolute bottom-0 h-[13px] border-l border-line-strong pl-1 text-[10px] leading-none text-ink-3 not-italic"
           style={at(time)}
         >
-          {formatRulerTime(time, interval)}
+          {time <= lastNamed && formatRulerTime(time, interval)}
         </i>
       ))}
     </div>

@@ -136,6 +136,10 @@ test('one scene can be looked at alone', async () => {
   expect(alone.querySelectorAll('[data-start="0"][data-duration="3"]')).toHaveLength(2);
   expect(alone.querySelector('p')).toBeNull();
   expect(isolateSubComposition(html, 'scenes/other.html', CARD)).toBeNull();
+
+  const twice = html.replace('</div></body>', `${mount('b', 6).replace(' ', ' data-vna-id="vna-2" ')}</div></body>`);
+  const meant = (id?: string) => isolateSubComposition(twice, 'scenes/card.html', CARD, id)!.includes('vna-2');
+  expect([meant('vna-2'), meant('vna-gone'), meant()]).toEqual([true, false, false]);
 });
 
 const card = (inside: string, more = '') => `<div data-composition-id="card" ${more}>${inside}</div>`;

@@ -1,7 +1,7 @@
 import { elementsIn, HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import type { VariableValues } from '../contract/variables.ts';
-import { GENERATED_SCRIPT_ATTR } from '../marks.ts';
+import { GENERATED_SCRIPT_ATTR, PAGE_FILE_ATTR } from '../marks.ts';
 import { decodePath, folderOf, isRelativeReference, rebaseReference, resolveProjectPath } from './assetPaths.ts';
 import { deferScripts, measuresText } from './deferScripts.ts';
 import { useLibraryFrom } from './libraryAddress.ts';
@@ -49,6 +49,7 @@ export async function compilePage(html: string, project: ProjectFiles, options: 
 
   const page = new HtmlDocument(await time(html, path));
   await inlinePageSheets(page, path, project.readText, budget);
+  if (path !== 'index.html') page.documentElement.setAttribute(PAGE_FILE_ATTR, path);
   repairCompositionIds(page);
   pinRootSizes(page);
   budget.chargeElements(ENTRY_PAGE, [...elementsIn(page.documentElement)].length);

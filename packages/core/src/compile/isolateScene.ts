@@ -2,13 +2,22 @@ import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { resolveProjectPath } from './assetPaths.ts';
 
-/** The film's page with one of its scenes alone, from its first moment; null where the page does not mount the scene. */
-export function isolateSubComposition(pageHtml: string, source: string, sceneHtml: string): string | null {
+/**
+ * The film's page with one of its scenes alone, from its first moment; null where the page does not mount the scene. Each
+ * mount has its own place and values: `mount` is the edit id of the one that is meant, else the first is taken.
+ */
+export function isolateSubComposition(
+  pageHtml: string,
+  source: string,
+  sceneHtml: string,
+  mount?: string,
+): string | null {
   const page = new HtmlDocument(pageHtml);
   const path = resolveProjectPath('', source);
-  const host = page
+  const hosts = page
     .querySelectorAll(`[${ATTRIBUTE.compositionSrc}]`)
-    .find((element) => resolveProjectPath('', element.getAttribute(ATTRIBUTE.compositionSrc)!.trim()) === path);
+    .filter((element) => resolveProjectPath('', element.getAttribute(ATTRIBUTE.compositionSrc)!.trim()) === path);
+  const host = hosts.find((element) => element.getAttribute(ATTRIBUTE.editId) === mount) ?? hosts[0];
   const root = page.body?.children.find((element) => element.hasAttribute(ATTRIBUTE.compositionId));
   if (!page.body || !host || !root) return null;
 

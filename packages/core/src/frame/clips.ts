@@ -19,17 +19,13 @@ const LONGEST_TEXT = 200;
 export function listClips(runtime: Runtime): TimelineElement[] {
   const film = runtime.duration();
   const targetOf = createTargetFinder();
-  const clips = runtime.stage
+  return runtime.stage
     .windows()
     .map(({ element, start, end }) => {
       const seconds = Math.max(0, Math.min(end, film || end) - start);
       return describeClip(runtime, element, targetOf(element), start, seconds);
     })
     .filter((clip) => clip.duration > 0 && Number.isFinite(clip.duration));
-  const root = runtime.stage.root();
-  // A scene that is shown alone and has no timed parts is one clip, which only its mount can move or trim.
-  if (clips.length > 0 || !root?.hasAttribute(names.compositionFile) || !(film > 0)) return clips;
-  return [{ ...describeClip(runtime, root, targetOf(root), 0, film), timelineLocked: true }];
 }
 
 function describeClip(

@@ -1,6 +1,6 @@
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
-import { FIRST_ID_ATTR, HOST_COMPOSITION_ID_ATTR, MOUNT_ATTR } from '../marks.ts';
+import { FIRST_ID_ATTR, HOST_COMPOSITION_ID_ATTR, MOUNT_ATTR, PAGE_FILE_ATTR } from '../marks.ts';
 import { AWAITED_ATTR, OFF_STAGE_ATTR, REDRAWN_ATTR } from '../runtime/contract.ts';
 import { withoutCopy } from '../runtime/previewCopies.ts';
 
@@ -15,7 +15,8 @@ export function fileScope(element: Element): Element | null {
 /** The project file that an element is written in. */
 export function sourceOf(element: Element): string {
   const scope = fileScope(element);
-  return scope?.getAttribute(names.compositionFile) ?? scope?.getAttribute(names.compositionSrc) ?? 'index.html';
+  const scene = scope?.getAttribute(names.compositionFile) ?? scope?.getAttribute(names.compositionSrc);
+  return scene ?? element.ownerDocument.documentElement.getAttribute(PAGE_FILE_ATTR) ?? 'index.html';
 }
 
 /** The id that the element has in its file. */

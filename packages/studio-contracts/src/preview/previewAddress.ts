@@ -2,7 +2,9 @@ import type { ProjectPath } from '../units.ts';
 
 export interface PreviewOptions {
   /** A scene's file; the film itself without it. */
-  composition?: ProjectPath;
+  composition?: ProjectPath | undefined;
+  /** The edit id of the mount in which that scene is meant; without it the first. */
+  mount?: string | undefined;
   /** Values for the film's own variables. */
   variables?: Record<string, unknown>;
 }
@@ -18,9 +20,11 @@ export function previewBase(projectId: string, token: string): string {
 export function previewAddress(
   projectId: string,
   token: string,
-  { composition, variables }: PreviewOptions = {},
+  { composition, mount, variables }: PreviewOptions = {},
 ): string {
   const page = composition === undefined ? '' : `comp/${escapePath(composition)}`;
-  const query = variables ? `?variables=${encodeURIComponent(JSON.stringify(variables))}` : '';
-  return previewBase(projectId, token) + page + query;
+  const query = Object.entries({ mount, variables: variables && JSON.stringify(variables) })
+    .flatMap(([name, value]) => (value ? `${name}=${encodeURIComponent(value)}` : []))
+    .join('&');
+  return previewBase(projectId, token) + page + (query && `?${query}`);
 }

@@ -12,6 +12,8 @@ import { withSlideshow } from './slideshow.ts';
 export interface PreviewRequest {
   /** The film's page, or a scene's file. */
   path: ProjectPath;
+  /** Of a scene that is mounted several times: the edit id of the mount. */
+  mount?: string;
   variables?: VariableValues;
   capture: boolean;
 }
@@ -35,7 +37,7 @@ const videoFile = /\.(?:mp4|m4v|mov|webm|mkv)$/i;
 async function compileWithFiles(
   { secondsOf, libraryBase }: Pick<PreviewBuildParts, 'secondsOf' | 'libraryBase'>,
   project: Folder,
-  { path, variables, capture }: PreviewRequest,
+  { path, mount, variables, capture }: PreviewRequest,
 ): Promise<{ html: string; paths: ReadonlySet<ProjectPath> } | null> {
   const readText = (file: ProjectPath) =>
     readInside(project, file).then(
@@ -49,7 +51,7 @@ async function compileWithFiles(
   ]);
   const scene = path === 'index.html' ? null : await readText(path);
   if (path === 'index.html' ? film === null : scene === null) return null;
-  const alone = scene !== null && film !== null ? isolateSubComposition(film, path, scene) : null;
+  const alone = scene !== null && film !== null ? isolateSubComposition(film, path, scene, mount) : null;
   const { html } = await compilePage(
     alone ?? scene ?? film!,
     {

@@ -51,11 +51,14 @@ export function createPreviewPages(parts: PreviewPagesParts) {
     return signature;
   }
 
-  async function tagOf({ dir }: ServedProject, { path, variables, capture }: PreviewRequest): Promise<string> {
+  async function tagOf(
+    { dir }: ServedProject,
+    { path, mount = '', variables, capture }: PreviewRequest,
+  ): Promise<string> {
     const whole = await signatureOf(dir);
     const signature = path === 'index.html' ? whole : await sceneSignatureOf(dir, path, whole);
     const values = variables ? `:variables:${shortHash(JSON.stringify(variables))}` : '';
-    const scene = path === 'index.html' ? '' : `:scene:${shortHash(path)}`;
+    const scene = path === 'index.html' ? '' : `:scene:${shortHash(path + mount)}`;
     return `"preview:${signature}${library}${await appTag()}${scene}${values}${capture ? ':capture' : ''}"`;
   }
 

@@ -84,7 +84,8 @@ export function installPreviewRoutes(routes: Hono, parts: PreviewRouteParts): vo
   async function servePage(context: Context, project: ServedProject, path: string, base: string): Promise<Response> {
     const variables = readVariables(context.req.query(VARIABLES_PARAM));
     const capture = context.req.query(CAPTURE_PARAM) !== undefined;
-    const request = { path, capture, ...(variables && { variables }) };
+    const mount = context.req.query('mount');
+    const request = { path, capture, ...(mount && { mount }), ...(variables && { variables }) };
     const tag = await pages.tagOf(project, request);
     const headers = { ...caching, etag: tag };
     if (context.req.header('if-none-match') === tag) return new Response(null, { status: 304, headers });
