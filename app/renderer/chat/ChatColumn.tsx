@@ -1,12 +1,14 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
-import { useEffect, useMemo } from 'react';
+import { useEffect, useLayoutEffect, useMemo } from 'react';
 import { followAgents } from '../composer/agents/agentChoice.ts';
 import { ChatComposer } from '../composer/ChatComposer.tsx';
 import { draftOf, isEmptyDraft } from '../composer/draft/draftStore.ts';
 import { editRequest } from '../composer/draft/editRequest.ts';
+import { ExternalSessionBanner } from '../projectScreen/ExternalSessionBanner.tsx';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useFileAddress } from '../studio/frameToken.ts';
 import { ChatDropZone } from './ChatDropZone.tsx';
+import { ComposerRoom } from './ComposerRoom.tsx';
 import { ChatExtras } from './dock/ChatExtras.tsx';
 import { AgentHead } from './head/AgentHead.tsx';
 import { followHistorySteps } from './history/historySteps.ts';
@@ -15,6 +17,7 @@ import { cardKeys } from './model/cardList.ts';
 import { ChatPlaceContext } from './reply/ReplyContext.ts';
 import { readChats, useChats } from './runs/chats.ts';
 import { followRuns, useRuns } from './runs/runList.ts';
+import { offerStoryboard } from './storyboard.ts';
 import { useChatHandOffs } from './useChatHandOffs.ts';
 
 /** The conversation with the project's agents. */
@@ -23,9 +26,11 @@ export function ChatColumn({ project }: { project: RecentProject }) {
   const { player } = useFilm();
   const fileAddress = useFileAddress(project.id);
   const chat = useChats(({ current }) => current);
+  // For one drawing after a switch the runs are still those of the film before.
+  const isOwn = useRuns((runs) => runs.project === path);
 
   useChatHandOffs(path);
-  useEffect(() => followRuns(path), [path]);
+  useLayoutEffect(() => followRuns(path, offerStoryboard), [path]);
   useEffect(() => void readChats(path), [path]);
   // The conversation comes first; what is asked beside it would hold it up.
   const isReady = useRuns(({ load }) => load !== 'loading');
@@ -33,11 +38,10 @@ export function ChatColumn({ project }: { project: RecentProject }) {
   useEffect(() => (isReady ? followHistorySteps(path) : undefined), [isReady, path]);
   // The agent gets ready while the person still thinks about the words.
   useEffect(() => {
-    if (!isReady) return;
     const warn = (failure: unknown) => console.warn('[external session]', failure);
     desktop.agent.externalStart(path).catch(warn);
     return () => void desktop.agent.externalStop().catch(warn);
-  }, [isReady, path]);
+  }, [path]);
 
   const place = useMemo(
     () => ({
@@ -52,10 +56,13 @@ export function ChatColumn({ project }: { project: RecentProject }) {
     <ChatPlaceContext value={place}>
       <ChatDropZone project={project}>
         <AgentHead project={project} />
-        <ChatList key={chat} />
+        <ExternalSessionBanner />
+        {isOwn ? <ChatList key={chat} /> : <div className="flex-1" />}
         <div className="flex-none px-2.5 pb-2.5">
-          <ChatExtras project={path} />
-          <ChatComposer project={project} playhead={player.playhead.time} onEditLast={() => editLast(path)} />
+          {isOwn && <ChatExtras project={path} />}
+          <ComposerRoom project={path}>
+            <ChatComposer project={project} playhead={player.playhead.time} onEditLast={() => editLast(path)} />
+          </ComposerRoom>
         </div>
       </ChatDropZone>
     </ChatPlaceContext>

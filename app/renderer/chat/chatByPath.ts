@@ -1,6 +1,7 @@
 import { moveAgentChoice } from '../composer/agents/agentChoice.ts';
 import { forgetDraft, moveDraft } from '../composer/draft/draftStore.ts';
 import type { PathKeyed } from '../frame/project/renames.ts';
+import { moveKeep } from './plugins/keepState.ts';
 import { forgetReference, moveReference } from './reference/referenceState.ts';
 import { moveChats } from './runs/chats.ts';
 import { moveRuns } from './runs/runList.ts';
@@ -10,6 +11,7 @@ export const chatByPath: PathKeyed = {
   move(from, { path: to }) {
     moveRuns(from, to);
     moveChats(from, to);
+    moveKeep(from, to);
     moveDraft(from, to);
     moveAgentChoice(from, to);
     moveReference(from, to);

@@ -12,6 +12,7 @@ export async function pasteIntoFilm({ path, edits }: Pick<Film, 'path' | 'edits'
     const undo = { key: `paste:one-undo:${crypto.randomUUID()}`, label: 'Paste media' };
     const { files, notes } = await desktop.clipboard.importPaste(path, token, { undo });
     if (notes.length) edits.onNotice(notes.join(' '));
+    else if (!files.length) edits.onNotice('Nothing to add from that paste.');
     if (files.length)
       await edits.placeFiles(
         files.map(({ relPath }) => relPath),

@@ -31,6 +31,11 @@ export interface NoticeOptions {
   distinct?: boolean;
   /** Has no time limit. */
   untilDismissed?: boolean;
+  /**
+   * False: its action takes the focus, as for what was done by a key. Without it, only that of a notice that stays until
+   * it is dismissed does.
+   */
+  leavesFocus?: boolean;
   secondary?: NoticeAction;
   /** The person sent it away; not called when its time was over. */
   onDismiss?: () => void;

@@ -1,6 +1,6 @@
 import type { Bounds } from '@vantora/shell/types.ts';
 import type { LogEntry } from '@vantora/studio-contracts/jobs/logEntry.ts';
-import type { Folder, ProjectPath, Size } from '@vantora/studio-contracts/units.ts';
+import type { Box, Folder, ProjectPath, Size } from '@vantora/studio-contracts/units.ts';
 import { writeInside } from '@vantora/system/files/insideProject.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import sharp from 'sharp';
@@ -30,7 +30,6 @@ interface Seen {
   size: Size;
   boxes: (Bounds | null)[];
   still: Uint8Array;
-  strip: Uint8Array[];
 }
 
 const widest = { still: 960, strip: 480 };
@@ -42,15 +41,7 @@ async function see(plans: readonly ChangePlan[], look: Look, signal: AbortSignal
       signal.throwIfAborted();
       try {
         const at = clearlyIn(plan.at, page.seconds);
-        const one: Seen = {
-          size,
-          boxes: await page.boxesAt(at, plan.selectors),
-          still: await page.pictureAt(at),
-          strip: [],
-        };
-        for (let frame = 0; frame < plan.strip.frames; frame++)
-          one.strip.push(await page.pictureAt(clearlyIn(plan.strip.start + frame / stripFps, page.seconds)));
-        seen.set(plan, one);
+        seen.set(plan, { size, boxes: await page.boxesAt(at, plan.selectors), still: await page.pictureAt(at) });
       } catch (failure) {
         if (!signal.aborted) noteError(failure, 'changePictures');
       }
@@ -67,22 +58,8 @@ export async function takeChanges(plans: readonly ChangePlan[], { project, folde
     const [was, dir] = [before.get(plan)!, `${folder}/change-${plan.number}`];
     const box = unionOf([...was.boxes, ...after.boxes]);
     const rect = box ? cropAround(box, was.size) : { left: 0, top: 0, ...was.size };
-    const save = async (name: string, picture: Uint8Array, width: number) => {
-      // The run may have given the film another size.
-      const framed =
-        was.size.width === after.size.width && was.size.height === after.size.height
-          ? sharp(picture).extract(rect)
-          : sharp(picture);
-      await writeInside(
-        project,
-        `${dir}/${name}.jpg`,
-        await framed.resize({ width, withoutEnlargement: true }).jpeg().toBuffer(),
-      );
-    };
-    for (const [name, { still, strip }] of Object.entries({ was, after })) {
-      await save(name, still, widest.still);
-      for (const [frame, picture] of strip.entries()) await save(`${name}-${frame}`, picture, widest.strip);
-    }
+    for (const [name, { size, still }] of Object.entries({ was, after }))
+      await writeInside(project, `${dir}/${name}.jpg`, await framed(still, size, rect, widest.still));
     const share = (one: Bounds | null | undefined) =>
       one
         ? {
@@ -92,13 +69,35 @@ export async function takeChanges(plans: readonly ChangePlan[], { project, folde
             height: one.height / rect.height,
           }
         : undefined;
-    const { key, selectors, strip } = plan;
+    const { key, selectors } = plan;
     const boxes = selectors.map((_, place) => ({ was: share(was.boxes[place]), after: share(after.boxes[place]) }));
     const { left: x, top: y, width, height } = rect;
-    entries.push(
-      { kind: 'still', key, was: `${dir}/was.jpg`, after: `${dir}/after.jpg`, boxes, rect: { x, y, width, height } },
-      { kind: 'strip', key, dir, ...strip, fps: stripFps },
-    );
+    const pictures = { was: `${dir}/was.jpg`, after: `${dir}/after.jpg` };
+    entries.push({ kind: 'still', key, ...pictures, boxes, rect: { x, y, width, height } });
   }
   return entries;
+}
+
+/** A second or so of the film after a change, in the part that its still shows. */
+export async function takeStrip(
+  { key, number, strip }: ChangePlan,
+  { x: left, y: top, ...extent }: Box,
+  { page, size }: Film,
+  { folder, project, signal }: Omit<ChangeParts, 'after' | 'was'>,
+): Promise<LogEntry> {
+  const dir = `${folder}/change-${number}`;
+  for (let frame = 0; frame < strip.frames; frame++) {
+    signal.throwIfAborted();
+    const whole = await page.pictureAt(clearlyIn(strip.start + frame / stripFps, page.seconds));
+    const part = await framed(whole, size, { left, top, ...extent }, widest.strip);
+    await writeInside(project, `${dir}/after-${frame}.jpg`, part);
+  }
+  return { kind: 'strip', key, dir, ...strip, fps: stripFps };
+}
+
+function framed(picture: Uint8Array, size: Size, part: Bounds, width: number): Promise<Buffer> {
+  // The run may have given the film another size.
+  const fits = part.left + part.width <= size.width && part.top + part.height <= size.height;
+  const shown = fits ? sharp(picture).extract(part) : sharp(picture);
+  return shown.resize({ width, withoutEnlargement: true }).jpeg().toBuffer();
 }

@@ -21,6 +21,7 @@ export function installRequestFrames(
   }
   handlers.add({
     'requests:captureFrame': async (_event, project, number, side) => frames.take(await open(project), number, side),
+    'requests:showChange': (_event, jobId, key) => frames.showChange(jobId, key),
     'requests:editMoment': async (_event, project, number, start, end) =>
       frames.noteEditMoment(await open(project), number, start, end),
   } satisfies Handlers<typeof requestsBridge>);

@@ -3,6 +3,7 @@ import type { JobRecord } from '@vantora/agent-runtime/runs/jobRecord.ts';
 import type { JobTable } from '@vantora/agent-runtime/runs/jobTable.ts';
 import type { Bounds } from '@vantora/shell/types.ts';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { LogEntry } from '@vantora/studio-contracts/jobs/logEntry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, Seconds, Size } from '@vantora/studio-contracts/units.ts';
 import { readInside, writeInside, writeJsonInside } from '@vantora/system/files/insideProject.ts';
@@ -12,8 +13,8 @@ import type { StudioService } from '../../studio/studioService.ts';
 import { pointBeforeTurn } from '../check/beforeTurn.ts';
 import { cropAround } from '../preview/crop.ts';
 import { clearlyIn } from '../preview/clearlyIn.ts';
-import { type Film, takeChanges } from './changePictures.ts';
-import { changePlans, markedMoments, requestShot, unionOf } from './framePlans.ts';
+import { type Film, takeChanges, takeStrip } from './changePictures.ts';
+import { type ChangePlan, changePlans, markedMoments, requestShot, unionOf } from './framePlans.ts';
 
 interface FrameParts {
   table: Pick<JobTable, 'all' | 'find' | 'keep' | 'publish'>;
@@ -98,8 +99,7 @@ export function createRequestFrames({ table, studio, signal }: FrameParts) {
     return true;
   }
 
-  async function afterRun(job: JobRecord): Promise<void> {
-    const [isPointed, plans] = [Boolean(requestShot(job) ?? job.reviewFrame), changePlans(job)];
+  async function takePairs(job: JobRecord, plans: readonly ChangePlan[], isPointed = false): Promise<void> {
     if (!isPointed && !plans.length) return;
     const look = (side: Side) => async (take: (film: Film) => Promise<void>) => {
       await withFilm(job, side, async (film) => {
@@ -107,13 +107,25 @@ export function createRequestFrames({ table, studio, signal }: FrameParts) {
         await take(film);
       });
     };
-    const entries = await takeChanges(plans, {
-      project: job.projectPath,
-      folder: folderOf(job),
-      was: look('before'),
-      after: look('after'),
-      signal,
-    });
+    note(job, await takeChanges(plans, { ...placeOf(job), was: look('before'), after: look('after') }));
+  }
+
+  /** A strip is a dozen frames, and few are ever looked at: it is taken when somebody asks. */
+  async function completeChange(job: JobRecord, plan: ChangePlan): Promise<boolean> {
+    const pictured = (kind: 'still' | 'strip') =>
+      job.log.find((entry) => entry.kind === kind && entry.key === plan.key);
+    if (!pictured('still')) await takePairs(job, [plan]);
+    const still = pictured('still');
+    if (still?.kind !== 'still') return false;
+    if (pictured('strip')) return true;
+    const strip = await withFilm(job, 'after', (film) => takeStrip(plan, still.rect, film, placeOf(job)));
+    if (strip) note(job, [strip]);
+    return true;
+  }
+
+  const placeOf = (job: JobRecord) => ({ project: job.projectPath, folder: folderOf(job), signal });
+
+  function note(job: JobRecord, entries: readonly LogEntry[]) {
     if (!entries.length) return;
     job.log.push(...entries);
     table.keep(job);
@@ -140,7 +152,16 @@ export function createRequestFrames({ table, studio, signal }: FrameParts) {
       // What it has changed is not known yet.
       if (job.lineCounts === undefined) return;
       taken.add(job);
-      void inTurn(() => afterRun(job)).catch(unseen);
+      const isPointed = Boolean(requestShot(job) ?? job.reviewFrame);
+      void inTurn(() => takePairs(job, changePlans(job), isPointed)).catch(unseen);
+    },
+    async showChange(jobId: string, key: string): Promise<boolean> {
+      const job = table.find(jobId);
+      const plan = job && changePlans(job).find((one) => one.key === key);
+      if (!plan || !job.historyEntryId || job.shipped || !Number.isSafeInteger(job.number)) return false;
+      // The history forgets old steps, and with them the film of that time.
+      const steps = (await studio.histories.historyFor(job.projectPath)).list();
+      return steps.some(({ id }) => id === job.historyEntryId) && inTurn(() => completeChange(job, plan));
     },
     async take(project: Folder, number: number, side: unknown): Promise<boolean> {
       if (side !== 'before' && side !== 'after') throw new Refusal('A request frame is "before" or "after".');

@@ -3,8 +3,9 @@ import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { useMemo, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { useStudio } from '../../studio/store/studioStore.ts';
+import { useHistorySteps } from '../history/historySteps.ts';
 import { changeSummaryLine, entriesOf, runChanges } from '../model/runChanges.ts';
-import { ChangeLine } from './ChangeLine.tsx';
+import { ChangeLine, unfolds } from './ChangeLine.tsx';
 import { RunMediaCards } from './RunMediaCards.tsx';
 
 const shownAtFirst = 3;
@@ -14,14 +15,16 @@ export function ChangeList({ job }: { job: AgentJob }) {
   const [all, setAll] = useState(false);
   const list = useRef<HTMLDivElement>(null);
   const hasClips = useStudio(({ elements }) => elements.length > 0);
+  const step = useHistorySteps(({ steps }) => steps.find(({ id }) => id === job.historyEntryId));
   const changes = useMemo(() => {
     // The names of then stay: a card is not worded anew with every later edit.
     const clips = hasClips ? useStudio.getState().elements : [];
+    const created = step?.files.filter(({ before }) => before === null).map(({ path }) => path) ?? [];
     return runChanges(
-      job,
+      { ...job, created },
       ({ id, vna }) => clips.find(({ domId, vnaId }) => (id ? id === domId : vna && vna === vnaId))?.label,
     );
-  }, [hasClips, job]);
+  }, [hasClips, job, step]);
   const more = changes.length - shownAtFirst;
   const shown = all || more <= 1 ? changes : changes.slice(0, shownAtFirst);
   const summary = changeSummaryLine(changes, entriesOf(job.log, 'picture').length);
@@ -34,7 +37,7 @@ export function ChangeList({ job }: { job: AgentJob }) {
   return (
     <div ref={list} role="group" aria-label={summary} className="empty:hidden">
       {shown.map((change, place) => (
-        <ChangeLine key={change.key} job={job} change={change} number={place + 1} />
+        <ChangeLine key={change.key} job={job} change={change} number={place + 1} keepsRoom={shown.some(unfolds)} />
       ))}
       <RunMediaCards log={job.log} />
       {changes.length > 1 && (more > 1 || changes.some(({ lines }) => lines.length > 0)) && (

@@ -1,20 +1,44 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { Shimmer } from '@vantora/kit/marks/Shimmer.tsx';
+import { Spinner } from '@vantora/kit/marks/Spinner.tsx';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useRef, useState } from 'react';
 import { stillAddress } from '../../comments/pointedStill.ts';
 import { usePlayer } from '../../studio/FilmContext.ts';
-import type { Entry } from '../model/runChanges.ts';
+import type { Entry, RunChange } from '../model/runChanges.ts';
 import { useChatPlace } from '../reply/ReplyContext.ts';
+
+/** What is missing of a change's pictures is taken when somebody looks. */
+export function ChangePictures({ change: { key, range, still, strip }, jobId }: { jobId: string; change: RunChange }) {
+  const [isLost, setLost] = useState(false);
+  const [isOver, setOver] = useState(strip !== undefined);
+  useEffect(() => {
+    if (!isOver)
+      void desktop.requests
+        .showChange(jobId, key)
+        .catch(console.warn)
+        .finally(() => setOver(true));
+  }, [isOver, jobId, key]);
+  if (still && !isLost)
+    return (
+      <ChangeStill still={still} strip={strip} range={range} awaitsStrip={!isOver} onMissing={() => setLost(true)} />
+    );
+  if (!isOver && !isLost) return <Shimmer className="my-1 h-24 rounded-[8px]" />;
+  return <p className="py-1 text-tool text-ink-3">There is no picture of this change.</p>;
+}
+
+const onPicture = 'absolute bottom-1.5 left-1.5 grid size-6 place-items-center rounded-full bg-scrim-film text-film';
 
 interface ChangeStillProps {
   still: Entry<'still'>;
   strip: Entry<'strip'> | undefined;
   range: Entry<'edit'>['range'] | undefined;
+  awaitsStrip: boolean;
   onMissing: () => void;
 }
 
 /** The film as a run has left it, with outlines where the edits landed. The pointer moves through it, the button plays it. */
-export function ChangeStill({ onMissing, range, still: { after, boxes, rect }, strip }: ChangeStillProps) {
+function ChangeStill({ awaitsStrip, onMissing, range, still: { after, boxes, rect }, strip }: ChangeStillProps) {
   const { project } = useChatPlace();
   const fileAddress = (path: ProjectPath) => stillAddress(project.id, path);
   const { frame, pause, play, playing, rest, scrub } = useChangeStrip(strip, fileAddress);
@@ -41,7 +65,8 @@ export function ChangeStill({ onMissing, range, still: { after, boxes, rect }, s
         />
         {boxes.map(
           ({ after: box }, place) =>
-            box && (
+            box &&
+            !isMoving && (
               <i
                 key={place}
                 data-edit-mark={place + 1}
@@ -61,13 +86,18 @@ export function ChangeStill({ onMissing, range, still: { after, boxes, rect }, s
               </i>
             ),
         )}
+        {!strip && awaitsStrip && (
+          <span className={onPicture}>
+            <Spinner />
+          </span>
+        )}
         {strip && (
           <button
             type="button"
             data-play-change
             aria-label={playing ? 'Pause this change' : 'Play this change'}
             onClick={playing ? pause : play}
-            className="absolute bottom-1.5 left-1.5 grid size-6 place-items-center rounded-full bg-scrim-film text-film"
+            className={onPicture}
           >
             <Icon name={playing ? 'pause' : 'play'} size={12} />
           </button>

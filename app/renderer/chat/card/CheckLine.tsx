@@ -4,6 +4,10 @@ import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { sendOrTell } from '../../composer/send/sendRequest.ts';
 import { checkWords } from '../model/checkWords.ts';
 
+/** What was found, or that nothing could be looked for, takes a line of its own. Of a run that was undone it is no news. */
+export const needsAttention = ({ check, undoEntryId }: AgentJob): boolean =>
+  check !== undefined && !undoEntryId && /problems|unchecked/.test(checkWords(check).tone);
+
 /** `canFix`: what was found is still about the film as it is. */
 export function CheckLine({ canFix, job: { check, projectPath } }: { job: AgentJob; canFix: boolean }) {
   if (!check) return null;

@@ -1,10 +1,11 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import type { IconName } from '@vantora/kit/icons/icons.data.ts';
 import { RunStep } from '@vantora/kit/pieces/RunStep.tsx';
-import { useState } from 'react';
+import { Fragment, memo, useState } from 'react';
 import { ImagePreviewTile } from '../files/MediaTiles.tsx';
 import { ToolFileLink } from '../files/ToolFileLink.tsx';
 import { unfold } from '../list/reveal.ts';
-import { callKind, callSubject, type Call } from '../model/callWords.ts';
+import { callKind, callSubject, type Call, type CallKind } from '../model/callWords.ts';
 import { tookWords } from '../model/durationWords.ts';
 import { countOf } from '../model/fileEditWords.ts';
 import { fileName } from '../model/fileWords.ts';
@@ -16,17 +17,34 @@ type Step = Extract<FeedItem, { kind: 'step' }>;
 
 const latestCalls = 8;
 
+const callIcons: Record<Exclude<CallKind, 'check' | 'command'>, IconName> = {
+  read: 'file',
+  look: 'image',
+  search: 'search',
+  write: 'edit',
+  edit: 'edit',
+  web: 'globe',
+  other: 'code',
+};
+
+/** Every event brings the whole log anew, and a long run has hundreds of steps that are over. */
+export const FeedStep = memo(
+  StepLine,
+  ({ isLive, step: before }, { isLive: isStill, step }) =>
+    isLive === isStill &&
+    step.took !== undefined &&
+    before.took === step.took &&
+    before.words === step.words &&
+    before.calls.length === step.calls.length,
+);
+
 /** One step on the thread. Its calls, the pictures that were looked at and what a failed command printed open below it. */
-export function FeedStep({
-  isLive,
-  step: { calls, key, startedAt, state, took, words },
-}: {
-  step: Step;
-  isLive: boolean;
-}) {
+function StepLine({ isLive, step }: { step: Step; isLive: boolean }) {
+  const { calls, key, startedAt, state, thoughts, took, words } = step;
   const { listId, open, toggle } = useRunLineOpen(key);
   const isLook = callKind(calls[0]!) === 'look' && state !== 'failed';
-  const opens = calls.length > 1 || calls.some((call) => call.output || call.kind === 'command' || call.file);
+  const opens =
+    calls.length > 1 || calls.some((call) => call.kind === 'command' || call.output || call.file || thoughts[call.id]);
   // A call that a stopped run never ended does not go on.
   const time = took === undefined ? isLive && <RunClock since={startedAt} /> : tookWords(took);
   return (
@@ -55,7 +73,7 @@ export function FeedStep({
       </RunStep>
       {open && (
         <li id={listId} className="pb-1.5">
-          {isLook ? <LookImages calls={calls} /> : <CallList calls={calls} />}
+          {isLook ? <LookImages calls={calls} /> : <CallList step={step} />}
         </li>
       )}
     </>
@@ -79,7 +97,7 @@ function LookImages({ calls }: { calls: readonly Call[] }) {
   );
 }
 
-function CallList({ calls }: { calls: readonly Call[] }) {
+function CallList({ step: { calls, thoughts } }: { step: Step }) {
   const [all, setAll] = useState(false);
   const earlier = all ? 0 : Math.max(0, calls.length - latestCalls);
   const commands = calls.filter(({ kind }) => kind === 'command').length;
@@ -103,7 +121,14 @@ function CallList({ calls }: { calls: readonly Call[] }) {
         </li>
       )}
       {calls.slice(earlier).map((call) => (
-        <CallRow key={call.id} call={call} />
+        <Fragment key={call.id}>
+          {thoughts[call.id] && (
+            <li title={thoughts[call.id]} className="line-clamp-3 text-ink-3">
+              {thoughts[call.id]!.replaceAll('**', '')}
+            </li>
+          )}
+          <CallRow call={call} />
+        </Fragment>
       ))}
     </ul>
   );
@@ -112,9 +137,13 @@ function CallList({ calls }: { calls: readonly Call[] }) {
 function CallRow({ call }: { call: Call }) {
   const { blocked, endedAt, output, startedAt } = call;
   const text = call.kind === 'command' ? `$ ${call.command}` : (call.file ?? callSubject(call));
+  const kind = callKind(call);
   return (
     <li data-work-call>
-      <div className="flex gap-2">
+      <div className="flex gap-1.5">
+        {kind !== 'command' && kind !== 'check' && (
+          <Icon name={callIcons[kind]} size={12} className="mt-0.5 flex-none text-ink-3" />
+        )}
         {call.kind === 'step' && call.file ? (
           <ToolFileLink path={call.file}>{text}</ToolFileLink>
         ) : (

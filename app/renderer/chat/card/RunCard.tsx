@@ -1,11 +1,12 @@
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { isLive, jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
-import { memo, useMemo, useState } from 'react';
+import { memo, useMemo, useRef, useState } from 'react';
 import { editRequest } from '../../composer/draft/editRequest.ts';
+import { useWorkingHold } from '../list/useWorkingHold.ts';
 import { useRuns } from '../runs/runList.ts';
 import { RequestBubble } from '../sent/RequestBubble.tsx';
 import { EndedRun } from './EndedRun.tsx';
-import { RunContext, toggleLine } from './RunContext.ts';
+import { HOW_IT_GOT_THERE, RunContext, toggleLine } from './RunContext.ts';
 import { WorkingRun } from './WorkingRun.tsx';
 
 /** A request and what came of it. */
@@ -19,10 +20,13 @@ export const RunCard = memo(function RunCard({ runKey, isLast }: { runKey: strin
     () => ({ engine, openLines, toggle: (line: string) => setOpenLines((open) => toggleLine(open, line)) }),
     [engine, openLines],
   );
+  const card = useRef<HTMLElement>(null);
+  useWorkingHold(card, live, () => setOpenLines((open) => new Set([...open, HOW_IT_GOT_THERE])));
   if (!job) return null;
   const edit = () => editRequest(useRuns.getState().runs.get(runKey)!);
   return (
     <article
+      ref={card}
       data-run-id={job.id}
       data-state={jobState(job)}
       aria-busy={live}

@@ -1,3 +1,4 @@
+import { RunStep } from '@vantora/kit/pieces/RunStep.tsx';
 import { RunThread } from '@vantora/kit/pieces/RunThread.tsx';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
@@ -18,17 +19,23 @@ interface RunFeedListProps {
 export function RunFeedList({ items, job, now }: RunFeedListProps) {
   return (
     <RunThread>
-      {items.map((item) =>
-        item.kind === 'step' ? (
-          <FeedStep key={item.key} step={item} isLive={isLive(job)} />
-        ) : (
-          <li key={item.key} className={item.kind === 'note' ? 'py-1 text-tool text-ink-3' : 'py-1 text-ink-2'}>
+      {items.map((item) => {
+        if (item.kind === 'step') return <FeedStep key={item.key} step={item} isLive={isLive(job)} />;
+        if (item.kind === 'change') {
+          return (
+            <RunStep key={item.key} state="done">
+              <span title={item.paths.join('\n') || item.text}>{item.text}</span>
+            </RunStep>
+          );
+        }
+        return (
+          <li key={item.key} className={item.kind === 'note' ? 'py-1 text-tool text-ink-3' : 'py-[2.5px] text-ink-2'}>
             {item.kind === 'steer' && <SteerBubbles job={job} only={(place) => place === item.place} />}
             {item.kind === 'words' && <ReplyText text={item.text} />}
             {item.kind === 'note' && item.text}
           </li>
-        ),
-      )}
+        );
+      })}
       {now}
     </RunThread>
   );

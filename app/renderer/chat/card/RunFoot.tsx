@@ -4,17 +4,19 @@ import type { IconName } from '@vantora/kit/icons/icons.data.ts';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
-import { resend } from '../../composer/send/resend.ts';
+import { continueRun, resend } from '../../composer/send/resend.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
+import { creditsOf } from '../model/credits.ts';
 import { useChatPlace } from '../reply/ReplyContext.ts';
 import { sendFromCard } from '../sendFromCard.ts';
 import { usePress } from '../usePress.ts';
+import { CheckLine, needsAttention } from './CheckLine.tsx';
 import { CreditsLine } from './CreditsLine.tsx';
 import { RunUndo } from './RunUndo.tsx';
 
 /** What the run has used, and the ways back and on. `isOpen`: nothing has come after it. */
 export function RunFoot({ isOpen, job }: { job: AgentJob; isOpen: boolean }) {
-  const { failure, message, moment, sessionId, steersCarriedBy, undoEntryId, video } = job;
+  const { failure, message, moment, steersCarriedBy, undoEntryId, video } = job;
   const { onSeek } = useChatPlace();
   const isSilent = useStudio(
     ({ elements }) => isOpen && video === true && !elements.some(({ src = '' }) => kindOf(src) === 'audio'),
@@ -42,6 +44,11 @@ export function RunFoot({ isOpen, job }: { job: AgentJob; isOpen: boolean }) {
             {(steersCarriedBy ? message : failure?.message) ?? 'Stopped.'}
           </span>
         )}
+        {job.check && !undoEntryId && !needsAttention(job) && (
+          <div className={`mr-auto pl-2 ${creditsOf(job) ? 'w-full pb-1' : ''}`}>
+            <CheckLine job={job} canFix={false} />
+          </div>
+        )}
         <CreditsLine job={job} part="line" />
         {state === 'done' && !isUndone && moment !== undefined && action('eye', 'Show', () => onSeek(moment))}
         {state === 'done' &&
@@ -49,9 +56,7 @@ export function RunFoot({ isOpen, job }: { job: AgentJob; isOpen: boolean }) {
           isSilent &&
           action('wave', 'Add music', ask('Add music that fits this video.'))}
         {isOpen && (isStopped || isUndone) && action('rerun', 'Run again', () => void resend(job))}
-        {isOpen &&
-          isStopped &&
-          action('play', 'Continue', sessionId ? ask('Continue where you stopped.') : () => void resend(job))}
+        {isOpen && isStopped && action('play', 'Continue', () => void continueRun(job))}
         <RunUndo job={job} />
       </div>
     </>

@@ -5,11 +5,12 @@ import { jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
 import { useMemo } from 'react';
 import { takeBack } from '../../composer/draft/takeBack.ts';
 import { runFeed } from '../model/runFeed.ts';
+import { NeedCards } from '../offers/NeedCards.tsx';
 import { ReplyText } from '../reply/ReplyText.tsx';
 import { splitFollowUps } from '../reply/replyTokens.ts';
 import { SteerBubbles } from '../sent/SteerBubbles.tsx';
 import { usePress } from '../usePress.ts';
-import { AgentMessages } from './AgentMessages.tsx';
+import { AgentMessages, Answers } from './AgentMessages.tsx';
 import { RunClock } from './RunClock.tsx';
 import { RunFeedList } from './RunFeedList.tsx';
 import { RunMediaCards } from './RunMediaCards.tsx';
@@ -32,8 +33,7 @@ export function WorkingRun({ job }: { job: AgentJob }) {
       </div>
     );
   }
-  const last = items.at(-1);
-  const isStepNow = !closing && last?.kind === 'step' && last.state === 'now';
+  const isStepNow = items.some((item) => item.kind === 'step' && item.state === 'now');
   return (
     <div className="flex flex-col gap-1.5">
       <RunNote text={notice} />
@@ -50,6 +50,8 @@ export function WorkingRun({ job }: { job: AgentJob }) {
         }
       />
       <RunMediaCards log={log} />
+      <NeedCards job={job} isReminded={false} />
+      <Answers job={job} after={0} />
       <AgentMessages job={job} />
       {closing && <ReplyText text={splitFollowUps(closing).answer} />}
       {question && <p className="text-tool text-waiting">Waits for your answer</p>}

@@ -2,7 +2,7 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { checkAgents, useAgentChoice } from '../../composer/agents/agentChoice.ts';
 import { CommandLine } from '../../composer/connect/CommandLine.tsx';
 import { resend } from '../../composer/send/resend.ts';
@@ -29,6 +29,8 @@ export function AgentUpdateCard({ actions, failure, job, row, settled }: AgentUp
   const [command, setCommand] = useState(updateWhy === 'no_space' ? undefined : (update ?? row?.installCommand));
   const { busy, press } = usePress((why) => setAttempt({ at: 'failed', why }));
 
+  const isNewest = useIsNewest(engine, !settled && fixesFailure(row?.version, failure));
+
   async function goOn(version: string | undefined, already: boolean) {
     if (!fixesFailure(version, failure)) return setAttempt({ at: 'still' });
     setAttempt({ at: 'sent', already });
@@ -53,7 +55,7 @@ export function AgentUpdateCard({ actions, failure, job, row, settled }: AgentUp
   if (attempt.at === 'sent') {
     return (
       <p role="status" data-up-to-date="done" className="text-ink-2">
-        {label} {attempt.already ? 'is up to date' : 'was updated'}. Your message went again.
+        {label} {attempt.already ? 'is new enough' : 'was updated'}. Your message went again.
       </p>
     );
   }
@@ -67,7 +69,7 @@ export function AgentUpdateCard({ actions, failure, job, row, settled }: AgentUp
   if (fixesFailure(row?.version, failure)) {
     return (
       <p data-up-to-date="done" className="flex items-center gap-2 text-ink-2">
-        {label} is new enough. {again}
+        {label} is {isNewest ? 'up to date' : 'new enough'}. {again}
       </p>
     );
   }
@@ -97,4 +99,15 @@ export function AgentUpdateCard({ actions, failure, job, row, settled }: AgentUp
       {command && <CommandLine command={command} />}
     </FailureFrame>
   );
+}
+
+function useIsNewest(engine: string, isAsked: boolean): boolean {
+  const [isNewest, setNewest] = useState(false);
+  useEffect(() => {
+    if (isAsked)
+      desktop.agent
+        .updateOffer(engine)
+        .then(({ version }) => setNewest(Boolean(version?.latest && !version.behind)), console.warn);
+  }, [engine, isAsked]);
+  return isNewest;
 }

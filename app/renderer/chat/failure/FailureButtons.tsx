@@ -2,12 +2,15 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Zibbo } from '@vantora/kit/marks/Zibbo.tsx';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import { use, useEffect } from 'react';
 import { useModelAsk } from '../../composer/agents/modelAsk.ts';
 import { updateAndResend } from '../../composer/agents/updateAgent.ts';
 import { connectAgent } from '../../composer/connect/connectAgent.ts';
 import { resend, switchEngine } from '../../composer/send/resend.ts';
+import { navigateTo } from '../../frame/navigation/navigateTo.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { track } from '../../frame/reports.ts';
+import { AppPartsContext } from '../../frame/screens/AppPartsContext.ts';
 import type { FailureAction } from '../model/failureCopy.ts';
 import { startChat } from '../runs/chats.ts';
 import { resendOnce } from './retryAfterSignIn.ts';
@@ -20,9 +23,17 @@ const limitEvents: Partial<Record<FailureAction['kind'], string>> = {
   switch: 'use_other_agent',
 };
 
+const offerPlace = ({ failure }: AgentJob) => (failure?.kind === 'usage-limit' ? 'limit_switch' : 'failure_switch');
+
 export function FailureButtons({ actions, job }: { actions: readonly FailureAction[]; job: AgentJob }) {
   const { busy, press } = usePress();
+  const hasSettings = use(AppPartsContext)?.settings !== undefined;
+  const offersOwn = actions.some((action) => action.kind === 'switch' && action.own) && offerPlace(job);
+  useEffect(() => {
+    if (offersOwn) track(`own_agent_offer:seen:${offersOwn}`);
+  }, [offersOwn]);
   return actions.map((action) => {
+    if (action.kind === 'settings' && !hasSettings) return null;
     const isOwnAgent = action.kind === 'switch' && action.own;
     return (
       <Button
@@ -31,6 +42,7 @@ export function FailureButtons({ actions, job }: { actions: readonly FailureActi
         size="tool"
         aria-busy={busy || undefined}
         data-failure-action={action.kind}
+        data-own-agent-offer={isOwnAgent ? offerPlace(job) : undefined}
         className={
           isOwnAgent ? '@max-[320px]:order-first' : action.kind === 'snooze-limit' ? '@max-[421px]:hidden' : ''
         }
@@ -57,7 +69,10 @@ async function run(action: FailureAction, job: AgentJob): Promise<unknown> {
     case 'retry':
       return resend(job);
     case 'switch':
+      if (action.own) track(`own_agent_offer:pressed:${offerPlace(job)}`);
       return switchEngine(job, action.to);
+    case 'settings':
+      return navigateTo({ kind: 'settings', section: 'agent' });
     case 'fresh':
       return startChat(project);
     case 'model':

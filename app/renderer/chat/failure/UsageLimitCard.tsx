@@ -4,6 +4,8 @@ import { setupStep } from '@vantora/studio-contracts/agents/setupStep.ts';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { useEffect, useState } from 'react';
 import { checkAgents } from '../../composer/agents/agentChoice.ts';
+import { CommandLine } from '../../composer/connect/CommandLine.tsx';
+import { PasteCode } from '../../composer/connect/SignInWait.tsx';
 import { resend } from '../../composer/send/resend.ts';
 import { failureSentence, track } from '../../frame/reports.ts';
 import type { FailureCopy } from '../model/failureCopy.ts';
@@ -26,6 +28,10 @@ export function UsageLimitCard({ copy: { actions, limit }, job, row }: UsageLimi
   const [phase, setPhase] = useState<Phase>('idle');
   const { busy, press } = usePress();
   const limits = useLimitLines(engine);
+  const [card, setCard] = useState<HTMLDivElement | null>(null);
+  /** The steps of a sign-in take the card's place, and the list above them stays where it is. */
+  const [minHeight, setMinHeight] = useState<number>();
+  useEffect(() => track('usage_limit_card:shown'), []);
   const other = row?.accounts?.find(({ current }) => !current);
 
   async function switchTo(account: string) {
@@ -41,6 +47,8 @@ export function UsageLimitCard({ copy: { actions, limit }, job, row }: UsageLimi
   }
 
   async function addAccount() {
+    track('usage_limit_card:switch_account');
+    setMinHeight(card?.offsetHeight);
     try {
       const result = await signInAnother(engine, setPhase);
       setPhase(result.ok || result.cancelled ? 'idle' : { problem: result.message });
@@ -50,7 +58,7 @@ export function UsageLimitCard({ copy: { actions, limit }, job, row }: UsageLimi
     }
   }
 
-  const frame = { 'aria-label': 'Usage limit', 'data-failure': 'usage-limit' };
+  const frame = { ref: setCard, style: { minHeight }, 'aria-label': 'Usage limit', 'data-failure': 'usage-limit' };
   const others = <FailureButtons job={job} actions={actions.filter(({ kind }) => kind === 'switch')} />;
   const button = (label: string, onClick: () => void, kind: 'line' | 'solid' | 'plain' = 'line') => (
     <Button kind={kind} size="tool" className="max-w-full" aria-busy={busy || undefined} onClick={onClick}>
@@ -71,7 +79,9 @@ export function UsageLimitCard({ copy: { actions, limit }, job, row }: UsageLimi
             {others}
           </>
         }
-      />
+      >
+        <SignInWays engine={engine} takesCode={row?.takesSignInCode === true} />
+      </FailureFrame>
     );
   }
   if (phase !== 'idle') {
@@ -106,6 +116,21 @@ export function UsageLimitCard({ copy: { actions, limit }, job, row }: UsageLimi
     >
       {limits && <p className="figures text-tool whitespace-pre-line text-ink-3">{limits}</p>}
     </FailureFrame>
+  );
+}
+
+/** For a browser that did not open, and for a page that ends with a code to bring back. */
+function SignInWays({ engine, takesCode }: { engine: string; takesCode: boolean }) {
+  const [link, setLink] = useState<string | null>(null);
+  useEffect(
+    () => desktop.agent.onSetupConfirmed(() => void desktop.agent.signInLink().then(setLink, console.warn)),
+    [],
+  );
+  return (
+    <>
+      {link && <CommandLine command={link} label="Copy the sign-in link" />}
+      {takesCode && <PasteCode agent={engine} />}
+    </>
   );
 }
 

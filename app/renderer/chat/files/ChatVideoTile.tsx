@@ -20,7 +20,7 @@ export function ChatVideoTile({ file }: { file: ChatFile }) {
   const clip = { path, label: labelOf(file) };
   const { videos } = useStageTabs(project.path);
   const isShowing = videos.tabs.some(({ clips, id }) => id === videos.shown && clips.some((one) => one.path === path));
-  const { onError, src, state } = useVideoStill(path);
+  const { onError, src, state } = useVideoStill(path, file.version);
   const [over, setOver] = useState(false);
   const takes = ({ dataTransfer }: DragEvent) => isMediaDrag(dataTransfer) && dragged !== undefined && dragged !== path;
 

@@ -1,8 +1,8 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import type { IconName } from '@vantora/kit/icons/icons.data.ts';
 import { CutName } from '@vantora/kit/marks/CutName.tsx';
 import { PictureTile } from '@vantora/kit/pieces/PictureTile.tsx';
 import { fileSize } from '@vantora/studio-contracts/fileSize.ts';
-import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { useState } from 'react';
 import { writeMediaDragPayload } from '../../frame/mediaDrag.ts';
 import { MediaMenu } from '../../media/MediaMenu.tsx';
@@ -46,7 +46,8 @@ export function MediaTiles({ files }: { files: readonly ChatFile[] }) {
 export function ImagePreviewTile({ file, set }: { file: ChatFile; set: readonly ChatFile[] }) {
   const { fileAddress, project } = useChatPlace();
   const [failed, setFailed] = useState<string>();
-  const [name, src] = [labelOf(file), fileAddress(file.path)];
+  const [name, address] = [labelOf(file), fileAddress(file.path)];
+  const src = address && file.version ? `${address}?v=${file.version}` : address;
   if (src && failed === src)
     return <PictureTile role="img" aria-label={name} state="missing" className="aspect-video" />;
   return (
@@ -105,6 +106,14 @@ function SoundTile({ file }: { file: ChatFile }) {
   );
 }
 
+const fileLooks: { endings: RegExp; icon: IconName; type?: string }[] = [
+  { endings: /^\.(?:ttf|otf|woff2?)$/i, icon: 'font', type: 'Font' },
+  { endings: /^\.(?:srt|vtt)$/i, icon: 'captions', type: 'Captions' },
+  { endings: /^\.(?:md|txt)$/i, icon: 'script', type: 'Text' },
+  { endings: /^\.(?:csv|tsv|xlsx)$/i, icon: 'grid', type: 'Table' },
+  { endings: /^\.(?:css|m?js|json)$/i, icon: 'code' },
+];
+
 function FileCards({ files }: { files: readonly ChatFile[] }) {
   const { fileAddress, project } = useChatPlace();
   const { press } = usePress();
@@ -116,7 +125,8 @@ function FileCards({ files }: { files: readonly ChatFile[] }) {
       {files.map((file) => {
         const { label, path, sizeBytes } = file;
         const ending = endingOf(path);
-        const type = kindOf(path) === 'font' ? 'Font' : `${ending.slice(1).toUpperCase()} file`.trim();
+        const { icon = 'file', type = `${ending.slice(1).toUpperCase()} file`.trim() } =
+          fileLooks.find(({ endings }) => endings.test(ending)) ?? {};
         return (
           <button
             key={path}
@@ -127,7 +137,7 @@ function FileCards({ files }: { files: readonly ChatFile[] }) {
             className="flex min-w-0 items-center gap-2 rounded-[7px] p-1.5 text-left text-tool transition-colors hover:bg-hover active:bg-press"
           >
             <span className="grid size-8 flex-none place-items-center rounded-control bg-chosen text-ink-2">
-              <Icon name={kindOf(path) === 'font' ? 'font' : 'file'} />
+              <Icon name={icon} />
             </span>
             <span className="min-w-0">
               <span className="block truncate font-strong">

@@ -113,7 +113,7 @@ function PageFrame({ file, whole = false }: { file: ChatFile; whole?: boolean })
         sandbox="allow-scripts"
         referrerPolicy="no-referrer"
         loading="lazy"
-        src={src}
+        src={src && file.version ? `${src}?v=${file.version}` : src}
         className={`block w-full rounded-[8px] bg-film ${whole ? 'h-[70vh]' : 'max-h-[calc(var(--chat-column-h,100vh)*0.6)]'}`}
         style={whole ? undefined : { height }}
       />

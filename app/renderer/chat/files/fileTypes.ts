@@ -6,6 +6,8 @@ export interface ChatFile {
   path: ProjectPath;
   label?: string | undefined;
   sizeBytes?: number | undefined;
+  /** Tells one writing of the file from the next, so that none is shown from a cache. */
+  version?: number | undefined;
 }
 
 export function typeOf(path: ProjectPath): 'image' | 'video' | 'audio' | 'page' | 'file' {

@@ -13,7 +13,9 @@ import { engineInUse, useAgentChoice } from '../../composer/agents/agentChoice.t
 import { updateAgent } from '../../composer/agents/updateAgent.ts';
 import { openConnect } from '../../composer/connect/connectAgent.ts';
 import { missingStep } from '../../composer/connect/connectStore.ts';
+import { mentionText } from '../../composer/references/mentionText.ts';
 import { toggleChat } from '../../projectScreen/layout.ts';
+import { CommentsButton } from '../reviews/ChatPanelTabs.tsx';
 import { SkillsButton } from '../skills/SkillsButton.tsx';
 import { openChat, startChat, useChats } from '../runs/chats.ts';
 import { useRuns } from '../runs/runList.ts';
@@ -58,6 +60,7 @@ export function AgentHead({ project }: { project: RecentProject }) {
       <div data-header-end className="ml-auto flex flex-none items-center">
         {engine && <EngineEnd key={engine.id} project={path} engine={engine} />}
         {(engine || !known) && <SkillsButton project={path} engine={engine?.id} />}
+        <CommentsButton />
         <ChatsMenu project={path} />
         <IconButton size="tool" label="Hide the chat" onClick={toggleChat}>
           <Icon name="sidebar" />
@@ -149,5 +152,6 @@ function ChatsMenu({ project }: { project: Folder }) {
 /** A chat is known by what was asked in it first. */
 function chatNames(runs: Iterable<AgentJob>): ReadonlyMap<string, string> {
   const byAge = [...runs].sort((one, other) => other.startedAt - one.startedAt);
-  return new Map(byAge.map(({ ask, chatStart, instruction }) => [chatStart?.id ?? firstChat, ask || instruction]));
+  const nameOf = ({ ask, instruction, sent }: AgentJob) => mentionText(sent?.words ?? '') || ask || instruction;
+  return new Map(byAge.map((job) => [job.chatStart?.id ?? firstChat, nameOf(job)]));
 }

@@ -12,13 +12,11 @@ interface GoToStepProps {
   className?: string;
 }
 
+const labels = { before: ['Go back', 'Go back to before this'], after: ['Bring back', 'Go on to after this'] };
+
 /** Takes the whole project to where it stood. It stands in a row that wraps: a refusal takes the line below. */
-export function GoToStep({
-  className = '',
-  step,
-  side,
-  label = side === 'before' ? 'Go back' : 'Bring back',
-}: GoToStepProps) {
+export function GoToStep({ className = '', label, side, step }: GoToStepProps) {
+  const [short, long] = label ? [label, label] : labels[side];
   const { path, player } = useFilm();
   const off = useHistoryOff();
   const { busy, refused, step: go } = useStepPress();
@@ -40,7 +38,8 @@ export function GoToStep({
           onClick={() => go(() => desktop.agent.goToStep(path, step, side))}
           className={`-mr-2 px-2! text-ink-2 data-disabled:bg-transparent ${className}`}
         >
-          {label}
+          <span className="@min-[400px]:hidden">{short}</span>
+          <span className="hidden @min-[400px]:inline">{long}</span>
         </Button>
       </StillTooltip>
       {refused && (

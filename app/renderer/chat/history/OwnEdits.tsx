@@ -4,10 +4,11 @@ import { isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { useFlag } from '../../frame/flags.ts';
+import { useChats } from '../runs/chats.ts';
 import { useRuns } from '../runs/runList.ts';
 import { GoToStep } from './GoToStep.tsx';
 import { useHistorySteps } from './historySteps.ts';
-import { WentBack } from './WentBack.tsx';
+import { stepName, WentBack } from './WentBack.tsx';
 
 interface OwnEditsProps {
   /** Runs between which the edits were made, by `runKey`; none: the chat's end on that side. */
@@ -17,7 +18,11 @@ interface OwnEditsProps {
 
 /** What the person changed by hand between two requests, with the ways back to it. */
 export function OwnEdits({ after, before }: OwnEditsProps) {
-  const from = useRuns(({ runs }) => (after === undefined ? undefined : runs.get(after)?.startedAt)) ?? -Infinity;
+  // A fork shows what its root had; any other chat nothing from before its time.
+  const chatBegan = useChats(
+    ({ current, starts }) => starts.find(({ forkOf, id }) => id === current && forkOf === undefined)?.at,
+  );
+  const from = useRuns(({ runs }) => (after === undefined ? chatBegan : runs.get(after)?.startedAt)) ?? -Infinity;
   const to = useRuns(({ runs }) => (before === undefined ? undefined : runs.get(before)?.startedAt)) ?? Infinity;
   const run = useRuns(({ runs }) => (before === undefined ? undefined : runs.get(before)?.historyEntryId));
   const edits = useHistorySteps(
@@ -28,7 +33,7 @@ export function OwnEdits({ after, before }: OwnEditsProps) {
   if (edits.length === 0 && !isHere) return null;
   const cut = isHere && edits.includes(wentBack) ? edits.indexOf(wentBack) : edits.length;
   return (
-    <div data-own-edits className="flex flex-col text-tool text-ink-3">
+    <div data-own-edits className="@container flex flex-col text-tool text-ink-3">
       <EditRun edits={edits.slice(0, cut)} />
       {isHere && <WentBack step={wentBack} />}
       <EditRun edits={edits.slice(cut)} />
@@ -57,13 +62,10 @@ const isFilmEdit = ({ files, ownEdit }: HistoryRow) =>
   ownEdit === true && !files.every(({ before, path }) => before === null && isMedia(path));
 
 function EditRow({ edit }: { edit: HistoryRow }) {
-  const { id, label, layer, out } = edit;
+  const { id, out } = edit;
   return (
     <div className="group flex min-h-[26px] flex-wrap items-center gap-x-1.5">
-      <span className={`min-w-0 flex-1 truncate ${out ? 'line-through' : ''}`}>
-        {label}
-        {layer?.name && !label.includes(layer.name) && ` ${layer.name}`}
-      </span>
+      <span className={`min-w-0 flex-1 truncate ${out ? 'line-through' : ''}`}>{stepName(edit)}</span>
       <GoToStep
         step={id}
         side={out ? 'after' : 'before'}

@@ -1,20 +1,34 @@
 import { showCombo } from '@vantora/kit/keys/showCombo.ts';
 import type { HistoryRow } from '@vantora/studio-contracts/history/historyStep.ts';
+import { useEffect, useState } from 'react';
+import { useChatPlace } from '../reply/ReplyContext.ts';
 import { GoToStep } from './GoToStep.tsx';
+import { useHistorySteps } from './historySteps.ts';
+
+/** The person's own edits are known by what they were made to. */
+export const stepName = ({ label, layer }: HistoryRow): string =>
+  layer?.name && !label.includes(layer.name) ? `${label} ${layer.name}` : label;
 
 /** Stands where the project is now, while what came after it is taken out. */
-export function WentBack({ step: { id, label } }: { step: HistoryRow }) {
+export function WentBack({ step }: { step: HistoryRow }) {
+  const { project } = useChatPlace();
+  const steps = useHistorySteps((history) => history.steps);
+  // An edit made since has ended what the key could bring back.
+  const [keyApplies, setKeyApplies] = useState(false);
+  useEffect(() => {
+    desktop.agent.canStep(project.path).then((can) => setKeyApplies(can?.redo === true), console.warn);
+  }, [project.path, steps]);
   return (
     <div
       role="group"
       aria-label="Went back"
-      data-went-back={id}
+      data-went-back={step.id}
       className="flex flex-wrap items-center gap-x-2 py-1 text-ink-2"
     >
       <span className="min-w-0 flex-1">
-        Went back to before “{label}”. {showCombo('mod+shift+z')} puts it back
+        Went back to before “{stepName(step)}”{keyApplies && `. ${showCombo('mod+shift+z')} puts it back`}
       </span>
-      <GoToStep step={id} side="after" label="Redo" />
+      <GoToStep step={step.id} side="after" label="Redo" />
     </div>
   );
 }

@@ -23,7 +23,7 @@ export function followHistorySteps(project: Folder): () => void {
   const read = () => {
     waiting = undefined;
     desktop.agent.historySteps(project).then(
-      (steps) => !over && useHistorySteps.setState({ steps }),
+      (steps) => !over && useHistorySteps.setState((known) => ({ steps: steady(steps, known.steps) })),
       (failure: unknown) => console.warn('[history]', failure),
     );
   };
@@ -36,4 +36,14 @@ export function followHistorySteps(project: Folder): () => void {
     clearTimeout(waiting);
     stop();
   };
+}
+
+/** Steps that stand as they stood keep their records, so that only the rows of the others are drawn anew. */
+function steady(steps: readonly HistoryRow[], known: readonly HistoryRow[]): HistoryRow[] {
+  const byId = new Map(known.map((step) => [step.id, step]));
+  const facts = ['endedAt', 'label', 'out', 'wentBackBefore'] as const;
+  return steps.map((step) => {
+    const before = byId.get(step.id);
+    return before && facts.every((fact) => before[fact] === step[fact]) ? before : step;
+  });
 }

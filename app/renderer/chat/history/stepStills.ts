@@ -1,5 +1,6 @@
 import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 
+const mostKept = 200;
 const stills = new Map<string, Promise<string | null>>();
 /** The main process makes one picture at a time. The latest wish goes first: it is what the person looks at. */
 const wishes: (() => Promise<void>)[] = [];
@@ -14,6 +15,7 @@ export function askStill(project: Folder, step: string, side: 'before' | 'after'
     wishes.push(() => desktop.agent.stepStill(project, step, side, at).then(resolve, () => resolve(null)));
   });
   stills.set(key, still);
+  if (stills.size > mostKept) stills.delete(stills.keys().next().value!);
   void still.then((picture) => picture === null && stills.delete(key));
   if (!isAsking) void askAll();
   return still;

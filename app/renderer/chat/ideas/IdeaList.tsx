@@ -1,8 +1,8 @@
 import { Count } from '@vantora/kit/marks/Count.tsx';
+import { Shimmer } from '@vantora/kit/marks/Shimmer.tsx';
 import { Zibbo } from '@vantora/kit/marks/Zibbo.tsx';
-import { keyboardTaken } from '@vantora/kit/surfaces/openSurfaces.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { useEffect, useEffectEvent, useRef, useState, type ReactNode } from 'react';
+import { useEffect, useRef, useState, type ReactNode } from 'react';
 import { create, useStore } from 'zustand';
 import { draftOf, isEmptyDraft } from '../../composer/draft/draftStore.ts';
 import { focusComposer } from '../../composer/draft/inlineComposer.ts';
@@ -14,6 +14,7 @@ import { useRecentProjects } from '../../frame/project/recentProjects.ts';
 import { track } from '../../frame/reports.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { mergedIdeaPrompt, nextVideoIdeas, sourceToken, type Idea, type IdeasAnswer } from './nextVideoIdeas.ts';
+import { useKeyPicks } from './useKeyPicks.ts';
 
 type Offer = Exclude<IdeasAnswer, string>;
 
@@ -22,7 +23,7 @@ const dismiss = (project: Folder) => useDismissed.setState({ [project]: true });
 
 /** In the empty chat of a project that has no film yet; `children` stand there when there is nothing to offer. */
 export function NextVideoIdeas({ children, project }: { project: Folder; children: ReactNode }) {
-  const { projects } = useRecentProjects();
+  const { at, projects } = useRecentProjects();
   const isEmpty = useStore(draftOf(project), isEmptyDraft);
   const hasFilm = useStudio(({ elements }) => elements.length > 0);
   const isDismissed = useDismissed((all) => all[project]);
@@ -32,7 +33,8 @@ export function NextVideoIdeas({ children, project }: { project: Folder; childre
   const stands = shown?.ideas.every(({ from }) => projects.some(({ path }) => path === from.path));
   // Until a film's topic has been read, its name tells best what it is about.
   const films = () => projects.map((one) => ({ topic: /^untitled/i.test(one.name) ? '' : one.name, ...one }));
-  const answer = !isOn || isDismissed || !isBlank ? 'nothing' : stands ? shown! : nextVideoIdeas(films(), project);
+  const found = () => (at === 'loading' ? 'not-ready' : nextVideoIdeas(films(), project));
+  const answer = !isOn || isDismissed || !isBlank ? 'nothing' : stands ? shown! : found();
   const offer = typeof answer === 'object' ? answer : undefined;
   if (offer && isEmpty && offer !== shown) setShown(offer);
 
@@ -52,40 +54,23 @@ export function NextVideoIdeas({ children, project }: { project: Folder; childre
     draftOf(project).setState({ words });
     focusComposer();
   }
+  if (answer === 'not-ready' && isEmpty) return <IdeasLoading />;
   return offer && isEmpty ? <IdeaList offer={offer} onPick={pick} /> : children;
+}
+
+function IdeasLoading() {
+  return (
+    <div aria-hidden data-ideas-loading className="flex flex-col gap-3">
+      {['w-4/5', 'w-3/5', 'w-2/3'].map((width) => (
+        <Shimmer key={width} className={`h-7 rounded-control ${width}`} />
+      ))}
+    </div>
+  );
 }
 
 function IdeaList({ offer: { ideas, lead }, onPick }: { offer: Offer; onPick: (idea: Idea, place: number) => void }) {
   const list = useRef<HTMLElement>(null);
-  const hear = useEffectEvent((event: KeyboardEvent) => {
-    const place = Number(/^Digit([1-9])$/.exec(event.code)?.[1]) - 1;
-    const isPlain = !(
-      event.altKey ||
-      event.ctrlKey ||
-      event.metaKey ||
-      event.shiftKey ||
-      event.repeat ||
-      event.isComposing
-    );
-    const isHere =
-      event.target === document.body || list.current!.closest('[data-chat-list]')?.contains(event.target as Node);
-    if (
-      !ideas[place] ||
-      !isPlain ||
-      !isHere ||
-      event.defaultPrevented ||
-      keyboardTaken() ||
-      !list.current!.offsetParent
-    )
-      return;
-    event.preventDefault();
-    onPick(ideas[place], place);
-  });
-  useEffect(() => {
-    const press = (event: KeyboardEvent) => hear(event);
-    addEventListener('keydown', press);
-    return () => removeEventListener('keydown', press);
-  }, []);
+  useKeyPicks(list, ideas.length, (place) => onPick(ideas[place]!, place));
   return (
     <section ref={list} aria-label="Ideas for the next video" data-next-video className="flex flex-col gap-2 text-read">
       <p className="flex items-center gap-2">

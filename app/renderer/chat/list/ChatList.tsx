@@ -1,4 +1,3 @@
-import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Shimmer } from '@vantora/kit/marks/Shimmer.tsx';
 import { jobState, type JobState } from '@vantora/studio-contracts/jobs/jobState.ts';
@@ -95,17 +94,17 @@ export function ChatList() {
           </div>
         )}
       </div>
-      <Button
+      <button
         ref={jump}
+        type="button"
         hidden
         data-chat-jump
-        kind="solid"
-        size="tool"
-        icon={<Icon name="chevronDown" size={13} />}
-        className="absolute bottom-2 left-1/2 -translate-x-1/2 shadow-pop [[hidden]]:hidden"
+        aria-label="Jump to latest"
+        title="Jump to latest"
+        className="absolute bottom-2 left-1/2 grid size-control -translate-x-1/2 place-items-center rounded-full bg-raised text-ink-2 shadow-pop transition-colors hover:text-ink starting:opacity-0"
       >
-        Jump to latest
-      </Button>
+        <Icon name="chevronDown" />
+      </button>
       <LatestEnd runKey={keys.at(-1)} />
     </div>
   );

@@ -1,3 +1,4 @@
+import { trackPointerPresses } from './pointerPresses.ts';
 import { CHAT_FOLLOW_RESUMED, CHAT_REVEAL } from './reveal.ts';
 
 /** Pixels from the end within which a list counts as being there. */
@@ -28,6 +29,8 @@ export function chatFollow(list: HTMLElement, jump: HTMLElement): ChatFollow {
   const { signal } = over;
   let following = true;
   let top = list.scrollTop;
+  /** A button that is being pressed, or words that are being selected, must not move away under the pointer. */
+  let isPressed = false;
   let barHeld = false;
   let keyAt = -Infinity;
   let touchY: number | undefined;
@@ -55,14 +58,17 @@ export function chatFollow(list: HTMLElement, jump: HTMLElement): ChatFollow {
     if (list.clientHeight === 0) return showJump();
     if (unfolded) follow(distance() <= nearEnd);
     unfolded = false;
-    if (following && !barHeld && distance() > 1) toEnd();
+    if (following && !isPressed && distance() > 1) toEnd();
     top = list.scrollTop;
     showJump();
   };
 
   const sizes = new ResizeObserver(settle);
   sizes.observe(list);
-  for (const child of list.children) sizes.observe(child);
+  const watchChildren = () => [...list.children].forEach((child) => sizes.observe(child));
+  const children = new MutationObserver(watchChildren);
+  children.observe(list, { childList: true });
+  watchChildren();
 
   const stopUnlessWhole = () => {
     if (list.scrollTop > 0) follow(false);
@@ -122,9 +128,17 @@ export function chatFollow(list: HTMLElement, jump: HTMLElement): ChatFollow {
     },
     passive,
   );
-  for (const end of ['pointerup', 'pointercancel'] as const) {
-    document.addEventListener(end, () => (barHeld = false), passive);
-  }
+  const stopTracking = trackPointerPresses((targets) => {
+    const wasPressed = isPressed;
+    isPressed = targets.some((target) => target instanceof Node && list.contains(target));
+    if (isPressed || !wasPressed) return;
+    barHeld = false;
+    const selection = getSelection();
+    if (selection && !selection.isCollapsed && list.contains(selection.anchorNode) && distance() > nearEnd)
+      follow(false);
+    // After the click that comes of it.
+    requestAnimationFrame(() => signal.aborted || unfolded || settle());
+  });
   list.addEventListener('touchstart', ({ touches }) => (touchY = touches[0]?.clientY), passive);
   list.addEventListener(
     'touchmove',
@@ -136,7 +150,10 @@ export function chatFollow(list: HTMLElement, jump: HTMLElement): ChatFollow {
   list.addEventListener(
     'click',
     (event) => {
-      if ((event.target as Element).closest('[aria-expanded], [data-close-steps]')) unfolded = true;
+      if (!(event.target as Element).closest('[aria-expanded], [data-close-steps]')) return;
+      unfolded = true;
+      // A menu opens elsewhere: what the list does next is not of the person's doing.
+      requestAnimationFrame(() => setTimeout(() => (unfolded = false)));
     },
     { capture: true, signal },
   );
@@ -154,7 +171,9 @@ export function chatFollow(list: HTMLElement, jump: HTMLElement): ChatFollow {
     leave: () => follow(false),
     stop() {
       over.abort();
+      stopTracking();
       sizes.disconnect();
+      children.disconnect();
     },
   };
 }

@@ -1,6 +1,6 @@
 import type { LogEntry } from '@vantora/studio-contracts/jobs/logEntry.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
-import { callWords as computerWords } from '@vantora/studio-contracts/runs/computerWords.ts';
+import { callWords as computerWords, computerAction } from '@vantora/studio-contracts/runs/computerWords.ts';
 import { ownToolWords } from '@vantora/studio-contracts/runs/ownToolWords.ts';
 import { appToolWords } from '../narration/shellCommands.ts';
 import { fileWords, isPage } from './fileWords.ts';
@@ -47,15 +47,15 @@ export function stepWords(calls: readonly Call[], now: boolean): string {
   const many = !now && subjects.length > 1;
   switch (callKind(last)) {
     case 'read':
-      return now ? `Reading ${subject}` : `Read ${many ? listFiles(calls) : subject}`;
+      return now ? `Reading ${subject}` : `Read ${many ? listFiles(calls.map(pathOf)) : subject}`;
     case 'look':
-      return now ? `Looking at ${subject}` : `Looked at ${many ? `${subjects.length} pictures` : subject}`;
+      return now ? `Looking at ${subject}` : `Looked at ${many ? `${subjects.length} images` : subject}`;
     case 'search':
       return now ? 'Looking through the project' : 'Looked through the project';
     case 'write':
-      return now ? `Writing ${subject}` : `Wrote ${many ? listFiles(calls) : subject}`;
+      return now ? `Writing ${subject}` : `Wrote ${many ? listFiles(calls.map(pathOf)) : subject}`;
     case 'edit':
-      return now ? `Editing ${subject}` : `Edited ${many ? listFiles(calls) : subject}`;
+      return now ? `Editing ${subject}` : `Edited ${many ? listFiles(calls.map(pathOf)) : subject}`;
     case 'check':
       return appToolWords((last as Extract<Call, { kind: 'command' }>).command)![now ? 0 : 1];
     case 'command':
@@ -93,9 +93,12 @@ function commandWords(calls: readonly Call[], now: boolean) {
   return description || (now ? `Running ${command}` : `Ran ${command}`);
 }
 
+const pathOf = (call: Call) => (call.kind === 'step' ? (call.file ?? call.target) : '');
+
 /** "the film and 9 scenes", "3 files". */
-function listFiles(calls: readonly Call[]) {
-  const paths = new Set(calls.map((call) => (call.kind === 'step' ? (call.file ?? call.target) : '')));
+export function listFiles(all: readonly string[]): string {
+  const paths = new Set(all);
+  if (paths.size === 1) return fileWords(all[0]!);
   const pages = [...paths].filter(isPage);
   const isFilm = paths.has('index.html');
   if (pages.length !== paths.size) return `${paths.size} files`;
@@ -107,7 +110,8 @@ function listFiles(calls: readonly Call[]) {
 function otherWords(call: Call, now: boolean) {
   if (call.kind === 'command') return call.command;
   const tool = /^mcp__.+?__(.+)$/.exec(call.name)?.[1] ?? call.name;
-  const own = /^mcp__[^_]*_?computer/.test(call.name) ? computerWords(tool, {}).verbs : ownToolWords(tool);
+  if (computerAction(call.name)) return `${computerWords(tool, {}).verbs[now ? 0 : 1]} ${call.target}`.trim();
+  const own = ownToolWords(tool);
   if (own) return own[now ? 0 : 1];
   const words = tool.replaceAll(/[._]+/g, ' ').trim();
   return `${now ? 'Using' : 'Used'} ${words || 'a tool'}`;

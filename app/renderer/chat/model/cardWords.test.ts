@@ -4,8 +4,11 @@ import type { LogEntry } from '@vantora/studio-contracts/jobs/logEntry.ts';
 import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
 import { expect, test } from 'vitest';
 import { failureCopy, fixesFailure } from './failureCopy.ts';
+import { changeCardLabel } from './fileEditWords.ts';
 import { changeSummaryLine, runChanges } from './runChanges.ts';
 import { runFeed } from './runFeed.ts';
+import { runNeeds } from './runNeeds.ts';
+import { runPages } from './runPages.ts';
 import { usageLimitSummary } from './usageLimitSummary.ts';
 
 type Place = [start: number, duration: number, track?: number];
@@ -51,6 +54,61 @@ test('many changes of one kind are one row, and files without facts are counted 
   expect(changeSummaryLine(runChanges({ log: [], changedFiles: ['a.css', 'b.css', '.vantora/x'] }))).toBe(
     'Changed 2 files',
   );
+});
+
+test('what a step of the app has told is a row, unless the file says the same', () => {
+  const told = (key: string, label: string, write?: number): LogEntry => ({
+    kind: 'stage',
+    row: { key, id: key, kind: 'added', label },
+    ...(write && { write }),
+  });
+  const log: LogEntry[] = [
+    { kind: 'write', path: 'compositions/a.html', at: 5 },
+    told('gull', 'Added a gull', 5),
+    told('sun', 'Added the sun'),
+    told('title', 'Told twice'),
+  ];
+  const fileEdits = { 'index.html': [{ kind: 'recoloured', name: { id: 'title' } }] };
+  const changes = runChanges({ log, changedFiles: ['index.html'], fileEdits });
+  expect(changes.map(({ meta, title }) => `${title} ${meta}`.trim())).toEqual([
+    'Added a gull compositions/a.html',
+    'Added the sun',
+    'Recolored Title',
+  ]);
+  expect(changeSummaryLine(changes)).toBe('3 changes in 1 section');
+});
+
+test.each([
+  [{ kind: 'added', tag: 'img' }, false, 'image Added Gull'],
+  [{ kind: 'added', text: 'Hi' }, true, 'typed Typed “Hi”'],
+  [{ kind: 'added', text: 'Hi' }, false, 'added Added Gull'],
+  [{ kind: 'resized' }, false, 'resized Resized Gull'],
+] as const)('%o on the picture', (change, typing, told) => {
+  expect(Object.values(changeCardLabel({ ...change, name: 'Gull' }, typing)).join(' ')).toBe(told);
+});
+
+test('the pages of a run are those it wrote, then those it showed; never the film’s own, nor one that failed', () => {
+  const log: LogEntry[] = [
+    ...['index.html', 'compositions/a.html', 'b.html', 'c.html'].map((path): LogEntry => ({
+      kind: 'write',
+      path,
+      times: [1, 2],
+    })),
+    { kind: 'step', id: 's', name: 'Edit', target: '', file: 'c.html', startedAt: 3, failed: true },
+  ];
+  const attachments = ['b.html', 'd.html', 'e.png'].map((path) => ({ path, kind: 'page' }));
+  expect(runPages({ log, messages: [{ attachments }] }).map(({ path, writes }) => `${path} ${writes}`)).toEqual([
+    'b.html 2',
+    'd.html 0',
+  ]);
+});
+
+test('a need stands until what mends it is there', () => {
+  const log = ['key', 'key', 'credits', 'toString'].map((need): LogEntry => ({ kind: 'zentrikKey', need, at: 1 }));
+  const open = (key: Parameters<typeof runNeeds>[1]) => runNeeds(log, key).map(({ need }) => need);
+  expect(open(null)).toEqual(['key', 'credits']);
+  expect(open({ at: 'saved', last4: '1234', rejected: true })).toEqual(['key', 'credits']);
+  expect(open({ at: 'saved', last4: '1234' })).toEqual(['credits']);
 });
 
 test('a correction stands where it was read, unless that was before all else', () => {
@@ -101,7 +159,7 @@ test.each<{ why: string; failure: Partial<RunFailure>; held?: number; actions: s
   {
     why: 'full access',
     failure: { kind: 'needs-full-access', needsFullAccess: true },
-    actions: 'fullAccess switch',
+    actions: 'fullAccess settings switch',
     says: /It broke/,
   },
 ])('the ways out of $why', ({ actions, failure, held, says }) => {

@@ -6,7 +6,7 @@ import type { Epoch } from '@vantora/studio-contracts/units.ts';
 export type FailureAction = { label: string } &
   /** `update` and `fullAccess` send the request again once they are done. */
   (
-    | { kind: 'retry' | 'update' | 'fullAccess' | 'fresh' | 'model' | 'cancel-limit' }
+    | { kind: 'retry' | 'update' | 'fullAccess' | 'settings' | 'fresh' | 'model' | 'cancel-limit' }
     /** Leads the person to an agent that is ready, then sends the request again. */
     | { kind: 'connect'; step: 'install' | 'sign-in' }
     | { kind: 'snooze-limit'; until: Epoch }
@@ -41,6 +41,7 @@ const ofTheAgent = new Set([
 ]);
 
 const retry: FailureAction = { kind: 'retry', label: 'Try again' };
+const settings: FailureAction = { kind: 'settings', label: 'Settings' };
 const model: FailureAction = { kind: 'model', label: 'Switch model' };
 
 /** What happened, and the way out. `heldUntil`: the request goes again by itself then. */
@@ -48,7 +49,8 @@ export function failureCopy(failure: RunFailure, engines: readonly EngineRow[], 
   const { cause, engine, have, kind, message: sentence, modelName = 'its model', update } = failure;
   const row = engines.find(({ id }) => id === engine);
   const name = row?.label ?? engine;
-  const other = engines.find(({ id, runnable, state }) => id !== engine && state === 'ready' && runnable);
+  const ready = engines.filter(({ id, runnable, state }) => id !== engine && state === 'ready' && runnable);
+  const other = ready.find(({ bundled }) => bundled) ?? ready[0];
   const others: FailureAction[] =
     other && (ofTheAgent.has(kind) || cause === 'images')
       ? [{ kind: 'switch', to: other.id, own: other.bundled === true, label: `Use ${other.label}` }]
@@ -69,7 +71,7 @@ export function failureCopy(failure: RunFailure, engines: readonly EngineRow[], 
   if (tooOld.has(kind) && canUpdate && have) return { sentence, actions: others, tooOld: true };
   if (update && canUpdate) return { sentence, command: update, actions: [{ kind: 'update', label: 'Update' }, retry] };
   if (failure.needsFullAccess)
-    return { sentence, actions: [{ kind: 'fullAccess', label: 'Use Full access' }, ...others] };
+    return { sentence, actions: [{ kind: 'fullAccess', label: 'Use Full access' }, settings, ...others] };
   if (kind === 'signed-out') return { sentence, actions: [connect('sign-in', 'Sign in'), retry, ...others] };
   if (kind === 'not-installed') return { sentence, actions: [connect('install', 'Install it'), ...others] };
   return { sentence, command: update, actions: [...(lasting.has(kind) ? [] : [retry]), ...others] };

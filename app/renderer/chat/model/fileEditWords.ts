@@ -2,7 +2,25 @@ import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import type { FileEdit } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { ClipPlace } from '@vantora/studio-contracts/jobs/logEntry.ts';
 
-export type EditKind = 'added' | 'removed' | 'typed' | 'recoloured' | 'moved' | 'animated' | 'length' | 'changed';
+export type EditKind =
+  | 'added'
+  | 'image'
+  | 'removed'
+  | 'typed'
+  | 'recoloured'
+  | 'moved'
+  | 'resized'
+  | 'animated'
+  | 'length'
+  | 'changed';
+
+/** What has happened to an element of the picture. `text`: what it says now. */
+interface PictureChange {
+  kind: 'added' | 'removed' | 'moved' | 'resized' | 'recoloured' | 'retexted';
+  name: string;
+  text?: string;
+  tag?: string;
+}
 
 /** One thing that is different now. */
 export interface EditLine {
@@ -15,6 +33,8 @@ export interface EditLine {
   range?: [number, number] | undefined;
   /** Before and after. */
   colours?: [string, string];
+  /** The number of its outline on the change's picture. */
+  mark?: number | undefined;
 }
 
 const timing = new Set(['data-start', 'data-duration', 'data-track-index']);
@@ -58,29 +78,44 @@ function lengthTitle(from: number, to: number, label: string): Omit<EditLine, 'l
   return { kind: 'length', title: `${to < from ? 'Trimmed' : 'Lengthened'} ${label}`, meta };
 }
 
+/** `typing`: it came letter by letter. */
+export function changeCardLabel(
+  { kind, name, tag, text }: PictureChange,
+  typing = false,
+): { kind: EditKind; label: string } {
+  switch (kind) {
+    case 'removed':
+      return { kind, label: `Removed ${name}` };
+    case 'moved':
+      return { kind, label: `Moved ${name} on screen` };
+    case 'resized':
+      return { kind, label: `Resized ${name}` };
+    case 'recoloured':
+      return { kind, label: `Recolored ${name}` };
+    case 'retexted':
+      return { kind: 'typed', label: text ? `Now says ${quoted(text)}` : `Cleared ${name}` };
+    case 'added':
+      if (typing && text) return { kind: 'typed', label: `Typed ${quoted(text)}` };
+      return { kind: tag === 'img' ? 'image' : kind, label: `Added ${name}` };
+  }
+}
+
 function fileEditTitle({ from, kind, props = [], to }: FileEdit, label: string): Omit<EditLine, 'label'> {
   const [was, now] = [textOf(from), textOf(to)];
   const properties = props.map((prop) => prop.replace(/^data-|^--/, '').replaceAll('-', ' ')).join(', ');
+  const seen = (change: PictureChange['kind'], meta = '') => {
+    const told = changeCardLabel({ kind: change, name: label, text: now });
+    return { kind: told.kind, title: told.label, meta };
+  };
   switch (kind) {
     case 'added':
-      return { kind, title: `Added ${label}`, meta: '' };
     case 'removed':
-      return { kind, title: `Removed ${label}`, meta: '' };
-    case 'retyped':
-      return {
-        kind: 'typed',
-        title: now ? `Now says ${quoted(now)}` : `Cleared ${label}`,
-        meta: was && `was ${quoted(was)}`,
-      };
-    case 'recoloured':
-      return {
-        kind,
-        title: `Recolored ${label}`,
-        meta: '',
-        ...(isColour(was) && isColour(now) && { colours: [was, now] }),
-      };
     case 'moved':
-      return { kind, title: `Moved ${label} on screen`, meta: '' };
+      return seen(kind);
+    case 'retyped':
+      return seen('retexted', was && `was ${quoted(was)}`);
+    case 'recoloured':
+      return { ...seen(kind), ...(isColour(was) && isColour(now) && { colours: [was, now] }) };
     case 'animated':
       return { kind, title: `Changed how ${label} moves`, meta: properties };
     default:

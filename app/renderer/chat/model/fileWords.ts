@@ -6,6 +6,10 @@ export const fileName = (path: ProjectPath): string => path.slice(path.lastIndex
 
 export const isPage = (path: ProjectPath): boolean => /\.html?$/i.test(path);
 
+/** By its place, a page that is there to be looked at: scenes lie in folders of their own. */
+export const isLoosePage = (path: ProjectPath): boolean =>
+  /^(?:pages\/)?[^/]+\.html?$/i.test(path) && !/^(?:index|storyboard)\./i.test(path);
+
 /** What a person calls it: "the film", "Timetable card", "wake.mov". */
 export function fileWords(path: ProjectPath): string {
   if (path === FILM_PAGE) return 'the film';

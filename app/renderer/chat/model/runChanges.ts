@@ -3,13 +3,14 @@ import type { LogEntry } from '@vantora/studio-contracts/jobs/logEntry.ts';
 import { hiddenFromMedia, kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { Epoch, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { callKind } from './callWords.ts';
-import { countOf, elementLines, elementWords, groupTitle, type EditLine } from './fileEditWords.ts';
+import { countOf, elementLines, elementWords, groupTitle, type EditKind, type EditLine } from './fileEditWords.ts';
 import { fileName, fileWords, FILM_PAGE, isPage } from './fileWords.ts';
 
 export type Entry<Kind extends LogEntry['kind']> = Extract<LogEntry, { kind: Kind }>;
 
 export interface RunChange {
   key: string;
+  /** Empty for something of the film whose file is not known. */
   path: ProjectPath;
   /** What has changed inside the film's page; none for a scene or file as a whole. */
   element?: FileEdit['name'] | undefined;
@@ -18,6 +19,8 @@ export interface RunChange {
   /** None: only the file is known to be another. */
   lines: EditLine[];
   range?: Entry<'edit'>['range'] | undefined;
+  /** Pictures of it can be had, where it has none yet. */
+  isPictured?: boolean;
   still?: Entry<'still'> | undefined;
   strip?: Entry<'strip'> | undefined;
   writes: number;
@@ -25,7 +28,8 @@ export interface RunChange {
   at?: Epoch | undefined;
 }
 
-type Changed = Pick<AgentJob, 'changedFiles' | 'fileEdits' | 'log'>;
+/** `created`: files that the history knows to be new, also where nobody heard them being written. */
+type Changed = Pick<AgentJob, 'changedFiles' | 'fileEdits' | 'log'> & { created?: readonly ProjectPath[] };
 /** What the timeline calls an element of the film's page, where it shows it. */
 export type LabelOf = (name: FileEdit['name']) => string | undefined;
 
@@ -46,26 +50,63 @@ export function runChanges(job: Changed, labelOf?: LabelOf): RunChange[] {
   );
   // Style sheets and licences say nothing beside the pages that they came with.
   const seen = shown.filter((path) => isPage(path) || kindOf(path) !== 'other');
-  return (seen.length > 0 ? seen : shown)
+  const measured = (seen.length > 0 ? seen : shown)
     .sort((one, other) => rank(one) - rank(other))
     .flatMap((path) => changesOf(path, job, labelOf));
+  const staged = stagedChanges(job);
+  const isToldBetter = ({ lines, path }: RunChange) => lines.length === 0 && staged.some((row) => row.path === path);
+  return [...staged, ...measured.filter((change) => !isToldBetter(change))];
 }
+
+/** What a step of the app has told of the film, unless the files say the same. */
+function stagedChanges({ fileEdits = {}, log }: Changed): RunChange[] {
+  const measured = new Set(Object.values(fileEdits).flatMap((edits) => edits.map(({ name }) => name.id)));
+  const writes = entriesOf(log, 'write');
+  const latest = new Map(entriesOf(log, 'stage').map((entry) => [entry.row.key, entry]));
+  return [...latest.values()]
+    .filter(({ row: { id } }) => id === undefined || !measured.has(id))
+    .map(({ at, row: { from, id, key, kind, label, to }, write }) => {
+      const { path = '' } =
+        (write !== undefined && writes.find((one) => (one.times ?? [one.at]).includes(write))) || {};
+      const line: EditLine = { kind: stagedKinds[kind] ?? 'changed', title: label, meta: path, label };
+      const range = from === undefined || to === undefined ? undefined : ([from, to] as [number, number]);
+      const element = id === undefined ? undefined : { id };
+      return {
+        key: `stage:${key}`,
+        path,
+        element,
+        ...told([line], ''),
+        lines: [line],
+        range,
+        writes: 1,
+        failed: false,
+        at,
+      };
+    });
+}
+
+const stagedKinds: Record<string, EditKind> = { added: 'added', removed: 'removed', text: 'typed', image: 'image' };
 
 const rank = (path: ProjectPath) => (path === FILM_PAGE ? 0 : isPage(path) ? 1 : kindOf(path) === 'other' ? 3 : 2);
 
-function changesOf(path: ProjectPath, { fileEdits = {}, log }: Changed, labelOf?: LabelOf): RunChange[] {
+function changesOf(path: ProjectPath, { created = [], fileEdits = {}, log }: Changed, labelOf?: LabelOf): RunChange[] {
   const write = entriesOf(log, 'write').find((entry) => entry.path === path);
+  const isNew = write?.created || created.includes(path);
   const lastTry = entriesOf(log, 'step').findLast((step) => step.file === path && /write|edit/.test(callKind(step)));
   const writes = Math.max(1, write?.times?.length ?? 0);
   const file = { path, writes, failed: lastTry?.failed === true, at: write?.times?.at(-1) ?? write?.at };
+  /** In the order of the outlines on their picture. */
+  const outlined = (key: string) =>
+    entriesOf(log, 'edit').filter((edit) => edit.frame && edit.range && (edit.section?.key ?? edit.key) === key);
   const pictured = (key: string) => ({
     key,
+    isPictured: outlined(key).length > 0,
     still: entriesOf(log, 'still').find((entry) => entry.key === key),
     strip: entriesOf(log, 'strip').find((entry) => entry.key === key),
   });
 
   const byElement = new Map<string, FileEdit[]>();
-  for (const edit of write?.created ? [] : (fileEdits[path] ?? [])) {
+  for (const edit of isNew ? [] : (fileEdits[path] ?? [])) {
     const key = `${path}#${edit.name.id ?? edit.name.vna ?? ''}`;
     byElement.set(key, [...(byElement.get(key) ?? []), edit]);
   }
@@ -74,26 +115,19 @@ function changesOf(path: ProjectPath, { fileEdits = {}, log }: Changed, labelOf?
       const element = edits[0]!.name;
       const placed = entriesOf(log, 'edit').find((entry) => entry.key === key);
       const label = (path === FILM_PAGE && labelOf?.(element)) || elementWords(element);
+      const mark = outlined(path).indexOf(placed!) + 1 || undefined;
       return {
         key,
         element,
         label,
         range: placed?.range,
-        lines: elementLines(edits, label, placed).map((line) => ({ ...line, range: placed?.range })),
+        lines: elementLines(edits, label, placed).map((line) => ({ ...line, range: placed?.range, mark })),
       };
     })
     .filter(({ lines }) => lines.length > 0);
 
-  // What was seen on the stage as it was written, where the file itself could not be measured.
-  const staged = entriesOf(log, 'stage').filter(
-    ({ write: at }) => at !== undefined && (write?.times ?? [write?.at]).includes(at),
-  );
-  if (elements.length === 0 && staged.length > 0) {
-    const lines = staged.map(({ row: { label } }): EditLine => ({ kind: 'changed', title: label, meta: path, label }));
-    return [{ ...file, key: path, lines, ...told(lines, path) }];
-  }
   if (elements.length === 0) {
-    const title = `${write?.created ? 'Created' : 'Edited'} ${fileWords(path)}`;
+    const title = `${isNew ? 'Created' : 'Edited'} ${fileWords(path)}`;
     const folder = path.slice(0, -fileName(path).length - 1);
     const meta = [path.includes('/') && folder, countOf(writes, 'write')].filter(Boolean).join(' · ');
     return [{ ...file, key: path, title, meta, lines: [] }];
@@ -114,6 +148,7 @@ const told = (lines: readonly EditLine[], where: string) =>
 export function changeSummaryLine(changes: readonly RunChange[], pictures = 0): string | undefined {
   const count = changes.reduce((sum, { lines }) => sum + lines.length, pictures);
   if (count === 0) return changes.length > 0 ? `Changed ${countOf(changes.length, 'file')}` : undefined;
-  const sections = changes.filter(({ lines, path }) => lines.length > 0 && path !== FILM_PAGE).length;
+  const scenes = changes.filter(({ lines, path }) => lines.length > 0 && path && path !== FILM_PAGE);
+  const sections = new Set(scenes.map(({ path }) => path)).size;
   return `${countOf(count, 'change')}${sections > 0 ? ` in ${countOf(sections, 'section')}` : ''}`;
 }

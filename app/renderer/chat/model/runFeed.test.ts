@@ -21,6 +21,7 @@ const command = (line: string, more = {}): LogEntry => ({
   endedAt: 2000,
   ...more,
 });
+const wrote = (path: string): LogEntry => ({ kind: 'write', path });
 const says = (text: string): LogEntry => ({ kind: 'text', text });
 
 test.each<{ why: string; log: LogEntry[]; thread: string[]; closing?: string }>([
@@ -43,6 +44,30 @@ test.each<{ why: string; log: LogEntry[]; thread: string[]; closing?: string }>(
     why: 'the app’s own tool, behind a folder and a variable',
     log: [command('cd film && X=1 ./bin/vantora check --json | head # quick')],
     thread: ['done Checked the video'],
+  },
+  {
+    why: 'what a command has written is told once it has ended; what a call names is not told twice',
+    log: [
+      command('cp'),
+      wrote('a.png'),
+      wrote('b.png'),
+      step('Write', 'c.html'),
+      wrote('c.html'),
+      command('mv', { endedAt: undefined }),
+      wrote('d.png'),
+    ],
+    thread: ['done Ran cp', 'Changed 2 files', 'done Wrote C', 'now Running mv'],
+  },
+  {
+    why: 'a write that is heard late does not take the answer away',
+    log: [command('cp'), says('Done.'), wrote('a.png')],
+    thread: ['done Ran cp', 'Changed a.png'],
+    closing: 'Done.',
+  },
+  {
+    why: 'what is done on the computer names its object',
+    log: [step('mcp__vna_computer__click', 'Save', { file: undefined })],
+    thread: ['done Clicked Save'],
   },
   {
     why: 'the last words are the answer, earlier ones belong to the way',

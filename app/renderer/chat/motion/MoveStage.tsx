@@ -63,7 +63,13 @@ export function MoveStage({ card: { asset, trigger }, move }: { card: MotionCard
               </span>
             ))}
           </span>
-          {second && <span className="ms-l2 block text-[0.55em]">{second}</span>}
+          {second && (
+            <span data-t="row" className="ms-l2 block text-[0.55em]">
+              <span data-t="detail" className="block">
+                {second}
+              </span>
+            </span>
+          )}
         </span>
       )}
     </span>

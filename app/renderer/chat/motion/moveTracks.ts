@@ -44,5 +44,13 @@ export function moveTracks(move: Move, trigger: MotionCard['trigger'], words: re
   const all = Object.entries(beginnings[move]).map(
     ([property, away]) => [property, keysOf(property as Property, away)] as const,
   );
-  return { all: Object.fromEntries(all) };
+  // A second line comes in behind the first.
+  const follows: Key[] = [
+    [0.8, 0],
+    [1.4, 1],
+  ];
+  return {
+    all: Object.fromEntries(all),
+    ...(trigger !== 'exit' && trigger !== 'emphasis' && { detail: { o: follows } }),
+  };
 }

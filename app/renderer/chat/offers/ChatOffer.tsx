@@ -2,9 +2,17 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { nameOf } from '../../composer/connect/connectAgent.ts';
+import { neighbour } from '../../composer/neighbours.ts';
 import { DockCard } from '../dock/DockCard.tsx';
 import { openChat, openOfferedChat, useChats } from '../runs/chats.ts';
 import { usePress } from '../usePress.ts';
+
+declare module '../../frame/hosts/hosts.ts' {
+  interface ChatHost {
+    /** Bound where work needs an account; done once there is one. */
+    whenSignedIn: () => Promise<void>;
+  }
+}
 
 interface OfferProps {
   job: AgentJob;
@@ -14,6 +22,10 @@ interface OfferProps {
 /** A side road that the agent would take in a chat of its own. */
 export function ChatOfferCard({ job: { engine, id, projectPath }, offer: { brief, title } }: OfferProps) {
   const { busy, press } = usePress();
+  async function open() {
+    await neighbour('whenSignedIn')?.();
+    await openOfferedChat(projectPath, id);
+  }
   return (
     <DockCard aria-label="Suggested chat" data-chat-offer="proposed">
       <div>
@@ -25,13 +37,7 @@ export function ChatOfferCard({ job: { engine, id, projectPath }, offer: { brief
       </div>
       <footer className="flex items-center gap-2 text-tool text-ink-3">
         <span className="flex-1">A fork of this chat; uses {nameOf(engine)}.</span>
-        <Button
-          kind="solid"
-          size="tool"
-          data-chat-offer-open
-          busy={busy}
-          onClick={() => press(() => openOfferedChat(projectPath, id))}
-        >
+        <Button kind="solid" size="tool" data-chat-offer-open busy={busy} onClick={() => press(open)}>
           Open chat
         </Button>
       </footer>

@@ -3,12 +3,12 @@ import { Checkbox } from '@vantora/kit/controls/Checkbox.tsx';
 import { Count } from '@vantora/kit/marks/Count.tsx';
 import type { AgentJob, JobPlan } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { JobState } from '@vantora/studio-contracts/jobs/jobState.ts';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { nameOf } from '../../composer/connect/connectAgent.ts';
 import { openRecent } from '../../frame/project/openRecent.ts';
 import { DockCard } from '../dock/DockCard.tsx';
 import { countOf } from '../model/fileEditWords.ts';
-import { useJobStates } from '../runs/projectRuns.ts';
+import { learnOfRuns, useJobStates } from '../runs/projectRuns.ts';
 import { usePress } from '../usePress.ts';
 
 /** Several films that the agent would make, each as a project of its own. */
@@ -77,6 +77,7 @@ const stateWords: Record<JobState, string> = {
 /** What became of a plan. */
 export function ProjectPlanRecord({ plan: { projects, started, title } }: { plan: JobPlan }) {
   const states = useJobStates(started?.map(({ jobId }) => jobId) ?? []);
+  useEffect(() => void learnOfRuns(started ?? []), [started]);
   if (!started) {
     return (
       <p data-project-plan="record" className="text-tool text-ink-3">

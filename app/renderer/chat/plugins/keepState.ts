@@ -25,6 +25,10 @@ const keepOf = (project: Folder) => useKeeps.getState().keeps[project];
 const setKeep = (project: Folder, keep: Keep | undefined) =>
   useKeeps.setState(({ keeps }) => ({ keeps: { ...keeps, [project]: keep } }));
 
+export function moveKeep(from: Folder, to: Folder): void {
+  useKeeps.setState(({ keeps: { [from]: keep, ...others } }) => ({ keeps: { ...others, [to]: keep } }));
+}
+
 /** A change of the person's asking that took the agent more than a line to write. */
 export function canKeep(job: AgentJob): boolean {
   const { changedFiles = [], from, kind, pluginKept, shipped, undoEntryId } = job;
@@ -48,7 +52,7 @@ export async function packForKeeping(job: AgentJob): Promise<void> {
   const ended = new Promise<AgentJob>((resolve) => {
     const begun = Date.now();
     stop = desktop.agent.onJobEvent(({ job: run }) => {
-      if (run.recipeOf === jobId && !isLive(run) && (run.endedAt ?? Infinity) >= begun) resolve(run);
+      if (run.recipeOf === jobId && (run.dismissed || !isLive(run)) && (run.endedAt ?? Infinity) >= begun) resolve(run);
     });
   });
   const details = { recipeOf: jobId, shownOn: 'card', noGeneration: true } as const;
@@ -57,12 +61,11 @@ export async function packForKeeping(job: AgentJob): Promise<void> {
   );
   const run = isSent ? await ended : undefined;
   stop();
-  if (keepOf(project)?.jobId !== jobId) return;
+  // The film may have been renamed meanwhile.
+  const [now] = Object.entries(useKeeps.getState().keeps).find(([, keep]) => keep?.jobId === jobId) ?? [];
+  if (now === undefined) return;
   const recipe = run && jobState(run) === 'done' && readRecipe(run.message ?? '', packed.tools);
-  setKeep(
-    project,
-    recipe ? { jobId, ask, state: 'ready', recipe, recipeRunId: run.id } : { jobId, ask, state: 'failed' },
-  );
+  setKeep(now, recipe ? { jobId, ask, state: 'ready', recipe, recipeRunId: run.id } : { jobId, ask, state: 'failed' });
 }
 
 export async function savePlugin(project: Folder, name: string): Promise<void> {

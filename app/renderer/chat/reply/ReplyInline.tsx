@@ -6,11 +6,12 @@ import { ReplyFileLink } from './ReplyFileLink.tsx';
 import { ReplyTime } from './ReplyTime.tsx';
 import { linkedFile, splitTimes, withoutEntities } from './replyTokens.ts';
 
-export function ReplyInline({ tokens }: { tokens: readonly Token[] }) {
-  return tokens.map((token, place) => <Segment key={place} token={token} />);
+/** `quoted`: what an agent sets in italics is words of the film, and a time in them is no moment of it. */
+export function ReplyInline({ quoted = false, tokens }: { tokens: readonly Token[]; quoted?: boolean }) {
+  return tokens.map((token, place) => <Segment key={place} token={token} quoted={quoted} />);
 }
 
-function Segment({ token }: { token: Token }) {
+function Segment({ quoted, token }: { token: Token; quoted: boolean }) {
   switch (token.type) {
     case 'strong':
       return (
@@ -21,7 +22,7 @@ function Segment({ token }: { token: Token }) {
     case 'em':
       return (
         <em>
-          <ReplyInline tokens={(token as Tokens.Em).tokens} />
+          <ReplyInline quoted tokens={(token as Tokens.Em).tokens} />
         </em>
       );
     case 'del':
@@ -32,10 +33,10 @@ function Segment({ token }: { token: Token }) {
       );
     case 'codespan':
       return (
-        <code className="rounded-clip bg-sunk px-1 font-mono text-[0.92em]">
-          {withoutEntities((token as Tokens.Codespan).text)}
-        </code>
+        <code className="rounded-clip bg-sunk px-1 font-mono text-[0.92em]">{(token as Tokens.Codespan).text}</code>
       );
+    case 'checkbox':
+      return (token as Tokens.Checkbox).checked ? '✓ ' : '';
     case 'br':
       return <br />;
     case 'link':
@@ -44,7 +45,9 @@ function Segment({ token }: { token: Token }) {
       return <ReplyPicture image={token as Tokens.Image} />;
     default: {
       const { text, tokens } = token as Tokens.Text;
-      return tokens ? <ReplyInline tokens={tokens} /> : <TimedText text={withoutEntities(text ?? token.raw)} />;
+      if (tokens) return <ReplyInline tokens={tokens} quoted={quoted} />;
+      const words = withoutEntities(text ?? token.raw);
+      return quoted ? words : <TimedText text={words} />;
     }
   }
 }

@@ -35,12 +35,14 @@ const ReplyBlock = memo(
         return <ReplyList list={block as Tokens.List} />;
       case 'blockquote':
         return (
-          <blockquote data-reply-quote className="pl-3 text-ink-2">
+          <blockquote data-reply-quote className="flex flex-col gap-2 pl-3 text-ink-2">
             {(block as Tokens.Blockquote).tokens.map((inner, place) => (
               <ReplyBlock key={place} raw={inner.raw} block={inner} />
             ))}
           </blockquote>
         );
+      case 'space':
+        return null;
       case 'hr':
         return <hr data-reply-rule className="border-line" />;
       case 'code':
@@ -69,7 +71,7 @@ function ReplyList({ list }: { list: Tokens.List }) {
   const items = list.items.map((item, place) => (
     <li key={place} className="pl-0.5">
       {item.tokens.map((inner, at) =>
-        inner.type === 'text' ? (
+        inner.type === 'text' || inner.type === 'checkbox' ? (
           <ReplyInline key={at} tokens={(inner as Tokens.Text).tokens ?? [inner]} />
         ) : (
           <ReplyBlock key={at} raw={inner.raw} block={inner} />

@@ -20,7 +20,7 @@ export function ReplyTime({ seconds }: { seconds: Seconds }) {
     onSeek(seconds);
   }
   return (
-    <Tooltip delay={350} side="top" label={<ReplyPeek seconds={seconds} />}>
+    <Tooltip glance delay={350} side="top" label={<ReplyPeek seconds={seconds} />}>
       <span data-reply-time={seconds} className="reply-time comment-chip">
         <TimeChip seconds={seconds} label={`Play from ${filmTime(seconds)}`} current={isCurrent} onSeek={go} />
       </span>

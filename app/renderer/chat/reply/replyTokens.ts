@@ -41,6 +41,10 @@ export function filesOfBlock(block: Token, project: string): ChatFile[] | undefi
   return files.length > 0 && files.length === links.length ? files : undefined;
 }
 
+/** All that a reply shows as tiles and pages. */
+export const filesOfReply = (reply: string, project: string): string[] =>
+  marked.lexer(reply).flatMap((block) => filesOfBlock(block, project)?.map(({ path }) => path) ?? []);
+
 const entities: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', '#39': "'", nbsp: '\u{A0}' };
 
 /** Nothing of a reply is ever read as HTML, so the few entities that agents write are put in here. */
@@ -68,10 +72,13 @@ export function splitTimes(text: string, filmSeconds: number): TimedText[] {
 
 /** The project file that a link of an agent means; nothing for addresses, and for files elsewhere. */
 export function linkedFile(target: string, project: string): string | undefined {
-  if (/^[a-z][\w+.-]*:|^#|^\/\//i.test(target)) return undefined;
-  const path = decode(target.replace(/[?#].*$|:\d+$/g, '')).replace(/^\.\//, '');
-  const inside = path.startsWith(`${project}/`) ? path.slice(project.length + 1) : path;
-  return !inside || inside.startsWith('/') || inside.split('/').includes('..') ? undefined : inside;
+  const onDisk = target.replace(/^file:\/\/(?:\/(?=[a-z]:))?/i, '');
+  if (/^[a-z][\w+.-]+:(?!\d+(?::\d+)?$)|^#|^\/\//i.test(onDisk)) return undefined;
+  const slashed = (path: string) => path.replaceAll('\\', '/');
+  // Agents like to add a line and a column.
+  const path = slashed(decode(onDisk.replace(/[?#].*$|(?::\d+)+$/g, ''))).replace(/^\.\//, '');
+  const inside = path.startsWith(`${slashed(project)}/`) ? path.slice(project.length + 1) : path;
+  return !inside || /^(?:\/|[a-z]:)/i.test(inside) || inside.split('/').includes('..') ? undefined : inside;
 }
 
 function decode(path: string) {

@@ -2,8 +2,12 @@ import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Tab } from '@vantora/kit/controls/Tab.tsx';
 import { TabList } from '@vantora/kit/controls/TabList.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { Tooltip } from '@vantora/kit/popups/Tooltip.tsx';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { ReactNode } from 'react';
+import { flushSync } from 'react-dom';
+import { useComments } from '../../comments/commentThreads.ts';
+import { focusComposer } from '../../composer/draft/inlineComposer.ts';
 import { track } from '../../frame/reports.ts';
 import { CommentsPanel } from './CommentsPanel.tsx';
 import { useFollowReviews, useReviews, useWaitingReviews } from './reviewFeed.ts';
@@ -15,25 +19,32 @@ interface ChatPanelTabsProps {
   children: ReactNode;
 }
 
-/** The chat, and beside it the reviewers' comments once the project is shared. The tab that is hidden stays as it is. */
+/**
+ * The chat, and beside it the film's comments. A project that is shared always has both tabs; any other only while its
+ * comments are looked at. The tab that is hidden stays as it is.
+ */
 export function ChatPanelTabs({ children, fold, project }: ChatPanelTabsProps) {
   useFollowReviews(project);
   const feed = useReviews((reviews) => reviews.feed);
-  const tab = useReviews((reviews) => (reviews.feed ? reviews.tab : 'zibbo'));
+  const hasComments = useHasComments();
+  const tab = useReviews((reviews) => (hasComments ? reviews.tab : 'zibbo'));
+  const hasStrip = feed !== null || tab === 'comments';
   const waiting = useWaitingReviews(project);
 
   function select(chosen: typeof tab) {
     if (chosen === 'comments' && tab !== chosen) track(`review_opened:${waiting > 0 ? 'chat_badge' : 'chat_tab'}`);
-    useReviews.setState({ tab: chosen });
+    flushSync(() => useReviews.setState({ tab: chosen }));
+    // The strip has gone, and the focus with it.
+    if (!feed && chosen === 'zibbo') focusComposer();
   }
   const panel = (own: typeof tab, label: string) => ({
     hidden: tab !== own,
-    className: `flex min-h-0 flex-1 flex-col ${feed ? "[&_[aria-label='Hide_the_chat']]:hidden" : ''}`,
-    ...(feed && { role: 'tabpanel', 'aria-label': label }),
+    className: `flex min-h-0 flex-1 flex-col ${hasStrip ? "[&_[aria-label='Hide_the_chat']]:hidden" : ''}`,
+    ...(hasStrip && { role: 'tabpanel', 'aria-label': label }),
   });
   return (
-    <>
-      {feed && (
+    <div data-conversation-tabs className="contents">
+      {hasStrip && (
         <div data-conversation-strip className="flex h-[34px] flex-none items-center justify-between pr-2 pl-2">
           <TabList label="Chat panel" value={tab} onChange={select}>
             <Tab value="zibbo">Zibbo</Tab>
@@ -45,19 +56,46 @@ export function ChatPanelTabs({ children, fold, project }: ChatPanelTabsProps) {
         </div>
       )}
       <div {...panel('zibbo', 'Zibbo')}>{children}</div>
-      {feed && (
+      {hasStrip && (
         <div {...panel('comments', 'Comments')}>
           <CommentsPanel feed={feed} project={project} />
         </div>
       )}
-    </>
+    </div>
   );
 }
 
+function useHasComments(): boolean {
+  const hasOwn = useComments(({ threads }) => threads.length > 0);
+  return useReviews(({ feed }) => feed !== null) || hasOwn;
+}
+
+/** In the chat's head, where there are comments and no tabs lead to them. */
+export function CommentsButton() {
+  const hasOwn = useComments(({ threads }) => threads.length > 0);
+  if (useReviews(({ feed }) => feed !== null) || !hasOwn) return null;
+  function open() {
+    flushSync(() => useReviews.setState({ tab: 'comments' }));
+    document.querySelector<HTMLElement>('[data-conversation-strip] [aria-selected=true]')?.focus();
+  }
+  return (
+    <IconButton size="tool" label="Show comments" onClick={open}>
+      <Icon name="comment" />
+    </IconButton>
+  );
+}
+
+interface CommentsRailButtonProps {
+  project: Folder;
+  /** Why the chat cannot be opened now. */
+  blocked: string | undefined;
+  onOpen: () => void;
+}
+
 /** On the rail of the folded chat. */
-export function CommentsRailButton({ onOpen, project }: { project: Folder; onOpen: () => void }) {
+export function CommentsRailButton({ blocked, onOpen, project }: CommentsRailButtonProps) {
   const waiting = useWaitingReviews(project);
-  if (!useReviews(({ feed }) => feed !== null)) return null;
+  if (!useHasComments()) return null;
   function open() {
     track('review_opened:chat_rail');
     useReviews.setState({ tab: 'comments' });
@@ -65,9 +103,19 @@ export function CommentsRailButton({ onOpen, project }: { project: Folder; onOpe
   }
   return (
     <span className="relative flex">
-      <IconButton size="row" side="right" label="Show comments" data-rail-comments onClick={open}>
-        <Icon name="comment" size={17} />
-      </IconButton>
+      <Tooltip label="Comments" side="right" disabled={blocked !== undefined}>
+        <IconButton
+          size="row"
+          side="right"
+          hint={false}
+          label="Show comments"
+          blocked={blocked}
+          data-rail-comments
+          onClick={open}
+        >
+          <Icon name="comment" size={17} />
+        </IconButton>
+      </Tooltip>
       <span className="pointer-events-none absolute -top-0.5 -right-0.5 flex">
         <ReviewsWaitingBadge count={waiting} />
       </span>

@@ -7,9 +7,11 @@ import { shortTime } from '@vantora/studio-contracts/runs/shortTime.ts';
 import type { ReviewFeed } from '@vantora/studio-contracts/sync/reviewRecords.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useState } from 'react';
+import { useComments } from '../../comments/commentThreads.ts';
 import { copyText } from '../../frame/copyText.ts';
 import { chatHost } from '../../frame/hosts/hosts.ts';
 import { usePress } from '../usePress.ts';
+import { isSettled, OwnComment } from './OwnComments.tsx';
 import { ReviewerNotesSwitch } from './ReviewerNotes.tsx';
 import { isResolved, threadsOf } from './reviewFeed.ts';
 
@@ -18,44 +20,60 @@ const lists = [
   { value: 'resolved', label: 'Resolved' },
 ] as const;
 
-/** What reviewers have said on the project's share page. */
-export function CommentsPanel({ feed, project }: { feed: ReviewFeed; project: Folder }) {
+/** The person's own comments on the film, and once it is shared (`feed`) what reviewers have said on its page. */
+export function CommentsPanel({ feed, project }: { feed: ReviewFeed | null; project: Folder }) {
   const [list, setList] = useState<'open' | 'resolved'>('open');
-  const all = threadsOf(feed);
-  const threads = all.filter((thread) => isResolved(thread) === (list === 'resolved'));
-  const isReady = feed.state === 'ready';
-  const note = feed.latestVersionId
-    ? all.some((thread) => thread.older && !isResolved(thread)) &&
-      'Some comments are on older videos. Their saved frames show what the reviewer saw.'
-    : 'No video on the review page yet. Add a version from Share; saved frames show what reviewers saw.';
+  const own = useComments(({ threads }) => threads).filter((thread) => isSettled(thread) === (list === 'resolved'));
+  const threads = threadsOf(feed).filter((thread) => isResolved(thread) === (list === 'resolved'));
+  const isUnread = feed?.state === 'loading' && !feed.syncedAt;
   return (
-    <div className="flex min-h-0 flex-1 flex-col gap-2 px-4 text-tool">
-      <ReviewFeedStatus feed={feed} project={project} />
+    <div className="flex min-h-0 flex-1 flex-col gap-2 px-4 pt-1 text-tool">
+      {feed && <ReviewFeedStatus feed={feed} project={project} />}
       <div className="flex items-center justify-between gap-2">
         <Segmented label="Which comments" value={list} options={lists} onChange={setList} />
-        <ReviewerNotesSwitch project={project} />
+        {feed && <ReviewerNotesSwitch project={project} />}
       </div>
-      {isReady && note && <p className="text-ink-2">{note}</p>}
-      {threads.length > 0 ? (
-        <ol className="-mx-4 flex min-h-0 flex-col gap-3 overflow-y-auto px-4 py-1 [scrollbar-width:thin]">
+      {feed?.state === 'ready' && <ReviewVersionNote feed={feed} />}
+      {threads.length + own.length > 0 ? (
+        <ol className="-mx-4 flex min-h-0 flex-col gap-1.5 overflow-y-auto px-4 py-1 [scrollbar-width:thin]">
           {threads.map((thread) => (
             <li key={thread.root.id}>
               <chatHost.reviews.Thread
                 project={project}
                 thread={thread}
-                offline={!isReady}
-                canReply={feed.canComment}
+                offline={feed!.state !== 'ready'}
+                canReply={feed!.canComment}
               />
             </li>
           ))}
+          {own.map((thread) => (
+            <li key={thread.id}>
+              <OwnComment thread={thread} />
+            </li>
+          ))}
         </ol>
-      ) : feed.state === 'loading' && !feed.syncedAt ? null : list === 'open' ? (
-        <EmptyPlace title="No comments yet">Share the link and comments appear here as reviewers post them.</EmptyPlace>
       ) : (
-        <EmptyPlace title="Nothing resolved or dismissed yet" />
+        !isUnread && <NoComments list={list} isShared={feed !== null} />
       )}
     </div>
   );
+}
+
+function NoComments({ isShared, list }: { list: 'open' | 'resolved'; isShared: boolean }) {
+  if (list === 'resolved') return <EmptyPlace title="Nothing resolved or dismissed yet" />;
+  if (!isShared)
+    return <EmptyPlace title="No open comments">Point at the picture to say what should change there.</EmptyPlace>;
+  return (
+    <EmptyPlace title="No comments yet">Share the link and comments appear here as reviewers post them.</EmptyPlace>
+  );
+}
+
+function ReviewVersionNote({ feed }: { feed: ReviewFeed }) {
+  const note = feed.latestVersionId
+    ? threadsOf(feed).some((thread) => thread.older && !isResolved(thread)) &&
+      'Some comments are on older videos. Their saved frames show what the reviewer saw.'
+    : 'No video on the review page yet. Add a version from Share; saved frames show what reviewers saw.';
+  return note && <p className="text-ink-2">{note}</p>;
 }
 
 const readAt = (time: number) => shortTime(time, Date.now());

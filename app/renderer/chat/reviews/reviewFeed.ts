@@ -17,7 +17,7 @@ export interface ReviewThread {
 
 declare module '../../frame/hosts/hosts.ts' {
   interface ChatHost {
-    /** Bound where projects can be shared for review; without it the chat has no comments tab. */
+    /** Bound where projects can be shared for review; without it there are only the person's own comments. */
     reviews: {
       Thread: ComponentType<{ project: Folder; thread: ReviewThread; offline: boolean; canReply: boolean }>;
     };
@@ -36,6 +36,7 @@ export const useReviews = create<Reviews>(() => ({ feed: null, tab: 'zibbo', not
 
 /** Keeps the reviewers' comments on a project true while it is shown. */
 export function useFollowReviews(project: Folder): void {
+  useEffect(() => () => useReviews.setState({ tab: 'zibbo' }), [project]);
   useEffect(() => {
     if (!neighbour('reviews')) return;
     let stop: (() => void) | undefined;

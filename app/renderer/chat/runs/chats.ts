@@ -36,6 +36,6 @@ async function change(project: Folder, ask: () => Promise<ChatState>) {
     const state = await ask();
     if (useChats.getState().project === project) useChats.setState(state);
   } catch (failure) {
-    noticeChannel('agent').showNotice(failureSentence(failure), 'error');
+    noticeChannel('chat').showNotice(failureSentence(failure), 'error');
   }
 }

@@ -1,5 +1,6 @@
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import type { QuestionItem } from '@vantora/studio-contracts/questions/question.ts';
 import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
 import { jobState, type JobState } from '@vantora/studio-contracts/jobs/jobState.ts';
 import { create } from 'zustand';
@@ -26,6 +27,24 @@ export function useJobStates(ids: readonly string[]): (JobState | undefined)[] {
   return useProjectRuns(useShallow(({ jobs }) => ids.map((id) => jobs.get(id)).map((job) => job && jobState(job))));
 }
 
+/** The first run of whatever project that asks what `matters`. */
+export function useAskingRun(matters: (item: QuestionItem) => boolean): AgentJob | undefined {
+  return useProjectRuns(({ jobs }) => [...jobs.values()].find(({ question }) => question?.items.some(matters)));
+}
+
+/** For runs of other projects that were begun before this page was. */
+export async function learnOfRuns(runs: readonly { projectPath: Folder; jobId: string }[]): Promise<void> {
+  for (const { jobId, projectPath } of runs) {
+    if (useProjectRuns.getState().jobs.has(jobId)) continue;
+    const job = (await desktop.agent.jobs(projectPath).catch(() => [])).find(({ id }) => id === jobId);
+    if (!job) continue;
+    // An event may have told of it meanwhile; and an old end is no news for the list of projects.
+    useProjectRuns.setState(({ jobs }) => ({
+      jobs: new Map([[jobId, { ...job, log: [], steps: [], endedAt: 0 }], ...jobs]),
+    }));
+  }
+}
+
 export function followProjectRuns(): () => void {
   const stops = [
     desktop.agent.onJobEvent(({ job }) => {
@@ -33,7 +52,7 @@ export function followProjectRuns(): () => void {
       const before = jobs.get(job.id);
       const changed = before?.status !== job.status || before.projectPath !== job.projectPath;
       // While it works, its words change many times a second; what the list shows of it does not.
-      if (!changed && Boolean(before.question) === Boolean(job.question) && before.dismissed === job.dismissed) return;
+      if (!changed && before.question?.id === job.question?.id && before.dismissed === job.dismissed) return;
       const next = new Map(jobs);
       if (job.dismissed) next.delete(job.id);
       else next.set(job.id, { ...job, log: [], steps: [] });

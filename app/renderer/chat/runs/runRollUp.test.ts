@@ -16,6 +16,11 @@ test.each([
   { why: 'a failure before the last look', jobs: [job('running'), ended('failed', 5)], is: 'working' },
   { why: 'a snoozed project stays quiet about a failure', jobs: [ended('failed', 20)], quiet: true, is: undefined },
   { why: 'an end that the person is looking at', jobs: [ended('done', 20)], current: true, is: undefined },
+  {
+    why: 'a plan that was passed over for the next request',
+    jobs: [job('done', { endedAt: 20, plan: { title: 'Routes', projects: [] } }), job('running')],
+    is: 'working',
+  },
   { why: 'an end behind their back', jobs: [ended('done', 20)], is: 'done' },
 ])('$why', ({ is, jobs, ...looked }) => {
   expect(runRollUp(jobs, { seen: 10, ...looked })).toBe(is);

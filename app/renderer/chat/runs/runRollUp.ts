@@ -24,7 +24,9 @@ export function runRollUp(
     .filter((job) => !isLive(job) && (job.endedAt ?? 0) > seen)
     .sort((one, other) => (other.endedAt ?? 0) - (one.endedAt ?? 0));
   const shown = current ? [] : unseen;
-  const asks = unseen.some((job) => needsPerson(job, true));
+  // What an earlier answer offered is no question any more while the next one is on its way.
+  const asks =
+    !states.includes('working') && !states.includes('queued') && unseen.some((job) => needsPerson(job, true));
   const failed = shown.some((job) => jobState(job) === 'failed' && !job.dismissed);
   if (asks && !quiet) return 'needs';
   if (failed && !quiet) return 'failed';

@@ -12,13 +12,19 @@ export function AnsweredQuestions({ asked }: { asked: NonNullable<AgentJob['aske
   const files = answers.flatMap((answer) => answer.files);
   const worded = answers.filter(({ words }) => words);
   return (
-    <div className="flex flex-col items-end gap-1.5 py-1">
+    <div className="flex flex-col items-end gap-1.5 pb-1.5">
       {files.length > 0 && (
         <div data-answered-files className="w-3/5">
           <MediaTiles files={files} />
         </div>
       )}
       {answers.map(({ avatar }, place) => avatar && <AvatarAnswer key={place} {...avatar} />)}
+      {/* The question has gone from the chat by now. */}
+      {asked.length === 1 && worded.length === 1 && (
+        <p aria-hidden className="-mb-1 max-w-[84%] truncate pr-1 text-micro text-ink-3">
+          {worded[0]!.label}
+        </p>
+      )}
       {worded.length > 0 && (
         <dl data-answered-questions className={`${bubbleLook} flex flex-col gap-1.5 select-text`}>
           {worded.map(({ label, words }, place) => (
@@ -33,7 +39,7 @@ export function AnsweredQuestions({ asked }: { asked: NonNullable<AgentJob['aske
   );
 }
 
-function AvatarAnswer({ id, model }: NonNullable<ReadAnswer['avatar']>) {
+function AvatarAnswer({ id, look, model, seconds }: NonNullable<ReadAnswer['avatar']>) {
   const avatars = neighbour('avatars');
   const known = avatars
     ?.sources()
@@ -42,13 +48,14 @@ function AvatarAnswer({ id, model }: NonNullable<ReadAnswer['avatar']>) {
   const [face, setFace] = useState<string | null>();
   useEffect(() => {
     let isGone = false;
-    desktop.presenters.picture(id).then(
+    (look ? desktop.avatarLooks.picture(look) : desktop.presenters.picture(id)).then(
       (picture) => isGone || setFace(picture),
       () => {},
     );
     return () => void (isGone = true);
-  }, [id]);
-  const src = known?.face ?? face;
+  }, [id, look]);
+  const src = face ?? known?.face;
+  const made = avatars?.models().find((one) => one.id === model)?.name;
   return (
     <p data-avatar-answer className={`${bubbleLook} flex items-center gap-2`}>
       <span aria-hidden data-answer-face className="h-9 w-7 flex-none overflow-hidden rounded-clip bg-sunk">
@@ -56,7 +63,9 @@ function AvatarAnswer({ id, model }: NonNullable<ReadAnswer['avatar']>) {
       </span>
       <span>
         {known?.name ?? 'This avatar'}
-        <span className="block text-tool text-ink-3">{avatars?.models().find((one) => one.id === model)?.name}</span>
+        {made && (
+          <span className="figures block text-tool text-ink-3">{seconds ? `${seconds} s · ${made}` : made}</span>
+        )}
       </span>
     </p>
   );

@@ -12,11 +12,14 @@ import { stillAddress } from '../../comments/pointedStill.ts';
 import { copyPrompt } from '../../composer/prompt/promptClipboard.ts';
 import { referencesOf } from '../../composer/references/promptReference.ts';
 import { StagedLine } from '../../composer/staged/StagedLine.tsx';
+import { useFilm } from '../../studio/FilmContext.ts';
 import { canShow } from '../files/fileTypes.ts';
 import { showFile } from '../files/showFile.ts';
 import { MediaTiles } from '../files/MediaTiles.tsx';
 import { RangeChip } from '../preview/RangeChip.tsx';
 import { useChatPlace } from '../reply/ReplyContext.ts';
+import { useFollowedRun } from '../runs/followedRun.ts';
+import { showComment } from '../reviews/OwnComments.tsx';
 import { bubbleLook } from './bubbleLook.ts';
 import { MomentRows, SentReferences } from './SentThings.tsx';
 import { SentWords } from './SentWords.tsx';
@@ -31,15 +34,17 @@ export const RequestBubble = memo(
   function RequestBubble({ job, onEdit }: RequestBubbleProps) {
     const { ask, attachments = [], from, instruction, moment, number, sent, still, target, threadIds = [] } = job;
     const isHot = useComments(({ hovered, open }) => threadIds.some((id) => id === hovered || id === open));
+    const isFollowed = useFollowedRun((followed) => followed.number === number);
+    const film = useFilm();
     const words = sent ? sent.words : (ask ?? instruction);
     const named = [
       ...referencesOf(words, 'file').map(({ path }) => path),
       ...(sent?.rows ?? []).flatMap((row) => [row.file?.path, row.still?.path]),
     ];
     const files = attachments.filter(
-      ({ name, path }) =>
-        canShow(path) && !path.startsWith('reference:') && !named.includes(path) && !words.includes(`@${name}`),
+      ({ kind, name, path }) => isFile(kind, path) && !named.includes(path) && !words.includes(`@${name}`),
     );
+    const hasMarks = !sent && (job.gestures?.length ?? 0) > 1;
     const isAlone = threadIds.length === 1;
     return (
       <div
@@ -64,11 +69,15 @@ export const RequestBubble = memo(
         </span>
         <div
           data-hot={isHot || undefined}
+          data-followed={isFollowed || undefined}
           onPointerEnter={() => isAlone && useComments.setState({ hovered: threadIds[0]! })}
           onPointerLeave={() => isAlone && isHot && useComments.setState({ hovered: null })}
-          className={`${bubbleLook} flex flex-col gap-1.5 inset-ring-accent-line data-hot:inset-ring`}
+          className={`${bubbleLook} flex flex-col gap-1.5 inset-ring-accent-line data-followed:inset-ring data-hot:inset-ring ${isAlone ? 'cursor-pointer' : ''}`}
+          onClick={({ target: pressed }) =>
+            isAlone && !(pressed as Element).closest('button, a') && showComment(film, threadIds[0]!)
+          }
         >
-          {!sent && still && <RequestFrame still={still} moment={moment} />}
+          {hasMarks ? <MarksFrames job={job} /> : !sent && still && <RequestFrame still={still} moment={moment} />}
           {files.length > 0 && (
             <div className="w-52 max-w-full pt-1">
               <MediaTiles files={files.map(({ name, path }) => ({ path, label: name }))} />
@@ -81,7 +90,7 @@ export const RequestBubble = memo(
           ))}
           {words.trim() && <SentWords text={words} files={attachments} />}
           <MomentRows rows={referencesOf(words, 'moment').map((one) => ({ moment: one }))} />
-          {!sent?.rows.length && (target || (moment !== undefined && !still)) && <TargetChips job={job} />}
+          {!sent?.rows.length && !hasMarks && (target || (moment !== undefined && !still)) && <TargetChips job={job} />}
         </div>
       </div>
     );
@@ -93,6 +102,34 @@ export const RequestBubble = memo(
     before.projectPath === job.projectPath &&
     !could === !onEdit,
 );
+
+/** Folders, other films and items of the catalogue stand among the words. */
+const isFile = (kind: string, path: string) =>
+  !path.startsWith('reference:') && (canShow(path) || kind === 'file' || kind === 'other' || kind === 'font');
+
+/** A request that came without lines of its own: one frame for each moment at which something was marked. */
+function MarksFrames({ job: { gestures = [], moment } }: { job: AgentJob }) {
+  const marked = gestures.map((gesture, place) => ({
+    ...gesture,
+    number: place + 1,
+    moment: gesture.moment ?? moment,
+  }));
+  return [...new Set(marked.map((one) => one.moment))].map((time) => {
+    const together = marked.filter((one) => one.moment === time);
+    const { still } = together.findLast((one) => one.still) ?? {};
+    return (
+      <div key={time ?? 'none'} data-marks-frame className="flex flex-col gap-1">
+        {still && <RequestFrame still={still} moment={time} />}
+        {together.map(({ label, number }) => (
+          <p key={number} className="truncate text-tool">
+            <b className="figures pr-1.5 text-accent-ink">{number}</b>
+            {label}
+          </p>
+        ))}
+      </div>
+    );
+  });
+}
 
 function RequestFrame({ moment, still: { height, path, width } }: { still: Still; moment: number | undefined }) {
   const { fileAddress, project } = useChatPlace();

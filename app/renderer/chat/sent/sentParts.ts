@@ -14,13 +14,14 @@ export function splitFileMentions(text: string, names: readonly string[]): ({ wo
 export interface ReadAnswer {
   words: string;
   files: ChatFile[];
-  avatar?: { id: string; model: string };
+  /** `id`: of the presenter; `look`: one of theirs, where one was chosen. */
+  avatar?: { id: string; model: string; seconds: number | undefined; look: string | undefined };
 }
 
 /** An answer as the job keeps it: its parts with commas between them. */
 export function readAnswer(answer: string): ReadAnswer {
-  const [, id, model = ''] = /^avatar:([^:]+):(.*)$/.exec(answer) ?? [];
-  if (id) return { words: '', files: [], avatar: { id, model } };
+  const [, id, model = '', seconds, look] = /^avatar:([^:]+):([^:]*)(?::([\d.]+))?(?::(.+))?$/.exec(answer) ?? [];
+  if (id) return { words: '', files: [], avatar: { id, model, look, seconds: seconds ? Number(seconds) : undefined } };
   const parts = answer.split(', ');
   const isFile = (part: string) => part.startsWith(UPLOAD_PREFIX);
   return {

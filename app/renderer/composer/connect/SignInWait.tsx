@@ -3,7 +3,7 @@ import { ExternalLinkButton } from '@vantora/kit/controls/ExternalLinkButton.tsx
 import { Field } from '@vantora/kit/controls/Field.tsx';
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { Spinner } from '@vantora/kit/marks/Spinner.tsx';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useAgentChoice } from '../agents/agentChoice.ts';
 import { CommandLine } from './CommandLine.tsx';
 import { nameOf, signInAgent } from './connectAgent.ts';
@@ -18,15 +18,27 @@ export function SignInWait({ state }: { state: ConnectState }) {
   const { agent, code, link, since } = state;
   const row = useAgentChoice(({ engines }) => engines.find(({ id }) => id === agent));
   const waited = useLater(since + longWaitMs);
+  const [reopened, setReopened] = useState(false);
+  const element = useRef<HTMLDivElement>(null);
   if (code) return <CodeBox code={code} />;
+  function reopen() {
+    setReopened(true);
+    // Whoever comes back from there may bring a code.
+    element.current!.querySelector('input')?.focus();
+  }
+  const lead = reopened ? 'The page is open again. ' : waited ? 'Still waiting. ' : '';
   return (
-    <div className="flex flex-col gap-2.5">
+    <div ref={element} className="flex flex-col gap-2.5">
       <p role="status" className="flex items-center gap-2">
         <Spinner />
-        Sign in with your browser, then come back.
+        {lead}Sign in with your browser, then come back.
       </p>
-      <div className="flex gap-2">
-        {link && <ExternalLinkButton href={link}>Open the sign-in page again</ExternalLinkButton>}
+      <div className="flex flex-wrap gap-2">
+        {link && (
+          <ExternalLinkButton href={link} onClick={reopen}>
+            Open the sign-in page again
+          </ExternalLinkButton>
+        )}
         <Button onClick={cancelSignIn}>Cancel</Button>
       </div>
       {row?.takesSignInCode && <PasteCode agent={agent} />}
@@ -58,7 +70,7 @@ function CodeBox({ code: { code, url } }: { code: NonNullable<ConnectState['code
   );
 }
 
-function PasteCode({ agent }: { agent: string }) {
+export function PasteCode({ agent }: { agent: string }) {
   const [text, setText] = useState('');
   const [earlier, setEarlier] = useState(false);
   const [sent, setSent] = useState(false);

@@ -30,38 +30,54 @@ const kept = [
   'momentIds',
 ] as const satisfies (keyof RequestDetails)[];
 
-const underWay = new Set<string>();
-
-/**
- * Sends a request once more, to the agent that is chosen now or to another one. One at a time for each job. `more`: what
- * is different this time.
- */
-export async function resend(job: AgentJob, engine?: string, more: RequestDetails = {}): Promise<void> {
-  if (underWay.has(job.id)) return;
-  underWay.add(job.id);
-  try {
+/** Sends a request once more, to the agent that is chosen now or to another one. `more`: what is different this time. */
+export function resend(job: AgentJob, engine?: string, more: RequestDetails = {}): Promise<void> {
+  return followUp(job, async () => {
     if (engine === undefined && !isKnownReady(job.projectPath) && !(await isAgentReady(job.projectPath))) return;
-    const now = requestAgent(job.projectPath);
-    await startRun({
-      project: job.projectPath,
-      engine: engine ?? now.engine,
-      instruction: job.instruction,
-      target: job.target,
-      details: {
-        ...Object.fromEntries(kept.filter((name) => job[name] !== undefined).map((name) => [name, job[name]])),
-        ...(engine === undefined || engine === now.engine ? now.pick : {}),
-        retryOf: job.resend ?? job.id,
-        ...more,
-      },
-    });
-  } catch (failure) {
-    noticeChannel('agent').showNotice(failureSentence(failure), 'error');
-  } finally {
-    underWay.delete(job.id);
-  }
+    await sendAgain(job, engine, more);
+  });
+}
+
+/** The agent that was stopped goes on from what it remembers. Another one has never heard of it, and gets the whole. */
+export function continueRun(job: AgentJob): Promise<void> {
+  const { fresh, projectPath: project, sessionId } = job;
+  return followUp(job, async () => {
+    if (!(await isAgentReady(project))) return;
+    const { engine, pick } = requestAgent(project);
+    if (sessionId === undefined || fresh || engine !== job.engine) return sendAgain(job);
+    // Its comments hear how it ends, and its tools stay at hand.
+    const details = { ...pick, ...fieldsOf(job, ['threadIds', 'abilities', 'brandKit', 'formatSkill', 'scene']) };
+    await startRun({ project, engine, instruction: 'Continue where you stopped.', target: null, details });
+  });
 }
 
 /** The other agent is the project's from now on, and gets the request. */
 export async function switchEngine(job: AgentJob, engine: string): Promise<void> {
   if (await chooseEngine(engine, job.projectPath, 'run_card')) await resend(job, engine);
+}
+
+const fieldsOf = (job: AgentJob, names: readonly (typeof kept)[number][]): RequestDetails =>
+  Object.fromEntries(names.filter((name) => job[name] !== undefined).map((name) => [name, job[name]]));
+
+async function sendAgain(job: AgentJob, engine?: string, more?: RequestDetails) {
+  const { id, instruction, projectPath: project, resend: retryOf = id, target } = job;
+  const now = requestAgent(project);
+  const pick = (engine ?? now.engine) === now.engine && now.pick;
+  const details = { ...fieldsOf(job, kept), ...pick, retryOf, ...more };
+  await startRun({ project, engine: engine ?? now.engine, instruction, target, details });
+}
+
+const underWay = new Set<string>();
+
+/** One at a time for each job; a failure is told. */
+async function followUp({ id }: AgentJob, send: () => Promise<void>) {
+  if (underWay.has(id)) return;
+  underWay.add(id);
+  try {
+    await send();
+  } catch (failure) {
+    noticeChannel('agent').showNotice(failureSentence(failure), 'error');
+  } finally {
+    underWay.delete(id);
+  }
 }

@@ -1,7 +1,10 @@
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { Notice } from '@vantora/kit/panels/Notice.tsx';
-import { useCallback, useEffect, useLayoutEffect, useRef, useState, type CSSProperties } from 'react';
+import { useCallback, useLayoutEffect, useRef, useState, type CSSProperties } from 'react';
+import { createPortal } from 'react-dom';
 import { dismissByPerson, holdNotices, leaveNotice, useNoticeStack, type PostedNotice } from './noticeStore.ts';
+import { reserveNotices } from './reserveRoom.ts';
+import { useNoticeHolder } from './useNoticeHolder.ts';
 import { useSwipeAway } from './useSwipeAway.ts';
 
 const inView = 3;
@@ -24,19 +27,14 @@ export function NoticeStack() {
     ? shown.reduce((sum, height) => sum + height + gap, -gap)
     : newest + peek * Math.max(0, shown.length - 1);
 
-  useEffect(() => {
-    const { style } = document.documentElement;
-    if (notices.length === 0) return;
-    style.setProperty('--notice-reserve', `${total + 16}px`);
-    return () => void style.removeProperty('--notice-reserve');
-  }, [notices.length, total]);
+  const holder = useNoticeHolder(notices.length > 0);
 
-  // It stays in the page when it is empty: what is announced is a change in it, and an open dialog leaves it alone.
-  return (
+  // It stays in the page when it is empty: what is announced is a change in it.
+  return createPortal(
     <ol
+      ref={reserveNotices}
       aria-label="Notices"
-      aria-live="polite"
-      className="fixed right-4 bottom-4 z-(--layer-notice) w-(--notice-width,380px) max-w-[calc(100vw-32px)]"
+      className="fixed right-(--notice-right,16px) bottom-[calc(var(--notice-bottom,16px)+var(--note-reserve,0px))] w-[380px] max-w-[min(var(--notice-width,380px),100vw-32px)] text-ink"
       style={{ height: total, pointerEvents: held ? 'auto' : 'none' }}
       onPointerEnter={() => holdNotices(true)}
       onPointerLeave={() => holdNotices(false)}
@@ -54,7 +52,8 @@ export function NoticeStack() {
           style={placeCard(layer, held, shown, newest)}
         />
       ))}
-    </ol>
+    </ol>,
+    holder,
   );
 }
 
@@ -97,6 +96,13 @@ function NoticeCard({ notice, onMeasure, folded, style }: NoticeCardProps) {
     };
   }, [notice.id, onMeasure]);
 
+  const takesFocus = notice.action !== undefined && !notice.busy && !(notice.leavesFocus ?? !notice.untilDismissed);
+  useLayoutEffect(() => {
+    // Whoever is writing would press it with their next blank.
+    const isWriting = document.activeElement?.matches('input, textarea, [contenteditable=true]');
+    if (takesFocus && !isWriting) card.current!.querySelector<HTMLElement>('[data-notice-action]')?.focus();
+  }, [takesFocus]);
+
   function remember(focused: EventTarget | null) {
     if (focused instanceof HTMLElement && focused !== document.body && !focused.closest('[data-notice]'))
       cameFrom.current = focused;
@@ -107,7 +113,7 @@ function NoticeCard({ notice, onMeasure, folded, style }: NoticeCardProps) {
     <li
       ref={card}
       data-notice={notice.id}
-      className="pointer-events-auto absolute inset-x-0 bottom-0 origin-bottom rounded-[12px] bg-raised transition-[translate,scale,height] duration-(--time-move) ease-glide data-swiping:transition-none inert:overflow-hidden inert:shadow-pop starting:opacity-0"
+      className="pointer-events-auto absolute inset-x-0 bottom-0 origin-bottom rounded-[12px] bg-raised transition-[translate,scale,height,transform,opacity] duration-(--time-move) ease-glide data-swiping:transition-none inert:overflow-hidden inert:shadow-pop starting:opacity-0"
       style={style}
       inert={folded}
       onFocus={({ relatedTarget }) => remember(relatedTarget)}
@@ -120,7 +126,7 @@ function NoticeCard({ notice, onMeasure, folded, style }: NoticeCardProps) {
         actions={
           actions.length > 0 &&
           actions.map(({ label, run }) => (
-            <TextButton key={label} onClick={() => void run(dismiss)}>
+            <TextButton key={label} data-notice-action onClick={() => void run(dismiss)}>
               {label}
             </TextButton>
           ))

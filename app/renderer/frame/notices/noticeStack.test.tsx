@@ -39,3 +39,29 @@ test('of five notices three are in view, and the focus goes back to the field', 
   expect(document.activeElement).toBe(field);
   expect(numbers()).toBe('432');
 });
+
+test('a notice goes into an open dialog and out again; asked to, it takes the focus, but never from a field', async () => {
+  const page = (hasDialog: boolean) => (
+    <>
+      <input />
+      <button>Remove</button>
+      {hasDialog && <div role="dialog" aria-modal="true" />}
+      <NoticeStack />
+    </>
+  );
+  const { rerender } = render(page(false));
+  const post = (label: string) =>
+    act(() => noticeChannel('home').showNotice(label, 'info', { label, run() {} }, { leavesFocus: false }));
+  screen.getByRole('textbox').focus();
+  post('While writing');
+  expect(document.activeElement!.tagName).toBe('INPUT');
+  screen.getByText('Remove').focus();
+  post('Put back');
+  expect(document.activeElement!.textContent).toBe('Put back');
+
+  const stack = document.querySelector('[aria-label=Notices]')!;
+  rerender(page(true));
+  await expect.poll(() => stack.closest('[role=dialog]')).not.toBeNull();
+  rerender(page(false));
+  await expect.poll(() => stack.isConnected).toBe(true);
+});

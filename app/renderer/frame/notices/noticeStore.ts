@@ -82,7 +82,7 @@ export function leaveNotice(id: number, manner: 'fade' | 'swipe' = 'fade'): void
   leaving.add(id);
   clock.stop(id);
   const card = document.querySelector(`[data-notice="${id}"]`);
-  const travel = manner === 'swipe' ? { translate: '120% 0' } : {};
+  const travel = manner === 'swipe' ? { transform: 'translateX(120%)' } : {};
   const animation = card?.animate?.([{}, { opacity: 0, ...travel }], { duration: 100, fill: 'forwards' });
   const remove = () => {
     leaving.delete(id);

@@ -9,7 +9,7 @@ export function useSwipeAway(onAway: () => void) {
   function end({ currentTarget }: PointerEvent<HTMLElement>) {
     start.current = null;
     delete currentTarget.dataset.swiping;
-    currentTarget.style.removeProperty('left');
+    currentTarget.style.removeProperty('transform');
   }
 
   const travelled = (event: PointerEvent) => Math.max(0, event.clientX - (start.current ?? event.clientX));
@@ -21,7 +21,7 @@ export function useSwipeAway(onAway: () => void) {
       event.currentTarget.dataset.swiping = '';
     },
     onPointerMove(event: PointerEvent<HTMLElement>) {
-      if (start.current !== null) event.currentTarget.style.left = `${travelled(event)}px`;
+      if (start.current !== null) event.currentTarget.style.transform = `translateX(${travelled(event)}px)`;
     },
     onPointerUp(event: PointerEvent<HTMLElement>) {
       if (start.current === null) return;

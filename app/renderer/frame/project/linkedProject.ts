@@ -29,7 +29,7 @@ export async function openLinkedProject(address: string = location.href): Promis
   };
   try {
     const path = await desktop.projects.pathOfId(id);
-    if (!path) return showProjectInUrl(undefined);
+    if (!path) return onError('That link names a film that is not on this computer.');
     const isOpen = await openRecent(
       { path },
       { onError, onOpened: (project) => projectSwitches() === begun && setProject(project, 'navigate') },

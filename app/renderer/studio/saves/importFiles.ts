@@ -49,7 +49,9 @@ export async function importFiles(projectId: string, files: readonly File[], und
     const answer = onDisk
       ? await desktop.assets.importDropped(project, paths, options)
       : await upload(projectId, files, options, stop.signal);
-    return { files: answer.files.map(({ relPath }) => relPath), note: answer.notes.join(' ') };
+    const isUntold = files.length > 0 && answer.files.length + answer.notes.length === 0;
+    const note = isUntold ? 'Nothing to add from that drop.' : answer.notes.join(' ');
+    return { files: answer.files.map(({ relPath }) => relPath), note };
   } catch (failure) {
     if (stop.signal.aborted) return { files: [], note: '' };
     throw failure;

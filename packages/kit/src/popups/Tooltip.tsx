@@ -11,6 +11,8 @@ interface TooltipProps {
   disabled?: boolean | undefined;
   /** Lets the label wrap, up to this many lines; without it the label stays on one. */
   lines?: number | undefined;
+  /** A picture of the thing: the keyboard gets it at once, and any scroll takes it away. */
+  glance?: boolean | undefined;
 }
 
 /** Whoever has read one tooltip is reading: the next opens at once. */
@@ -20,7 +22,7 @@ const warmth = { until: 0, milliseconds: 300 };
  * A short label beside one element. The element passes `aria-describedby` on to the page. Every small button has one, so
  * nothing but the element is drawn until it is asked for.
  */
-export function Tooltip({ children, delay = 400, disabled = false, ...bubble }: TooltipProps) {
+export function Tooltip({ children, delay = 400, disabled = false, glance = false, ...bubble }: TooltipProps) {
   const [open, setOpen] = useState(false);
   const [drawn, setDrawn] = useState(false);
   const wrapper = useRef<HTMLSpanElement>(null);
@@ -30,7 +32,18 @@ export function Tooltip({ children, delay = 400, disabled = false, ...bubble }: 
 
   useEffect(() => () => clearTimeout(waiting.current), []);
 
-  function ask() {
+  useEffect(() => {
+    if (!glance || !open) return;
+    const close = () => setOpen(false);
+    // The focus has scrolled to the element by then.
+    const listening = setTimeout(() => addEventListener('scroll', close, { capture: true, passive: true }), 100);
+    return () => {
+      clearTimeout(listening);
+      removeEventListener('scroll', close, { capture: true });
+    };
+  }, [glance, open]);
+
+  function ask(after = delay) {
     clearTimeout(waiting.current);
     if (disabled) return;
     waiting.current = setTimeout(
@@ -38,7 +51,7 @@ export function Tooltip({ children, delay = 400, disabled = false, ...bubble }: 
         setDrawn(true);
         setOpen(true);
       },
-      performance.now() < warmth.until ? 0 : delay,
+      performance.now() < warmth.until ? 0 : after,
     );
   }
   function leave() {
@@ -54,7 +67,7 @@ export function Tooltip({ children, delay = 400, disabled = false, ...bubble }: 
       onPointerEnter={(event) => event.pointerType !== 'touch' && ask()}
       onPointerLeave={leave}
       onPointerDown={leave}
-      onFocus={(event) => event.target.matches(':focus-visible') && ask()}
+      onFocus={(event) => event.target.matches(':focus-visible') && ask(glance ? 0 : delay)}
       onBlur={leave}
     >
       {cloneElement(children, { 'aria-describedby': shown ? id : children.props['aria-describedby'] })}

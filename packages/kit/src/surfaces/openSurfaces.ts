@@ -36,6 +36,10 @@ export function dialogOpen(): boolean {
   return document.querySelector(openDialog) !== null;
 }
 
+export function topmostDialog(): Element | undefined {
+  return [...document.querySelectorAll(openDialog)].at(-1);
+}
+
 /** Whether the node is a dialog that is open, or holds one. */
 export function holdsDialog(node: Node): boolean {
   return node instanceof Element && (node.matches(openDialog) || node.querySelector(openDialog) !== null);

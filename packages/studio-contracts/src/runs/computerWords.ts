@@ -33,6 +33,9 @@ function objectWords(tool: string, args: Args): string {
   return (tool === 'wait_for' || tool === 'expect') && textOf(args.text) ? `for ${shortened(textOf(args.text))}` : '';
 }
 
+/** The action behind an agent's name for a tool; nothing for a tool that does not drive the computer. */
+export const computerAction = (tool: string): string | undefined => /^mcp__[^_]*_?computer.*?__(.+)$/.exec(tool)?.[1];
+
 /** What a call that drives the computer does, and to what. */
 export function callWords(name: string, given: Args): { verbs: Verbs; what: string } {
   const [tool, args] = normaliseAction(toolAliases.get(name) ?? name, given);

@@ -1,3 +1,5 @@
+import { callWords, computerAction } from '@vantora/studio-contracts/runs/computerWords.ts';
+
 import { hiddenTools, targetFields } from '../toolWords.data.ts';
 import { type Emit, type Fields, listOf, textOf } from './parser.ts';
 
@@ -21,7 +23,14 @@ export function emitToolUse(emit: Emit, { id, name, input }: ToolUse): void {
 export function emitStep(emit: Emit, { id, name, input }: ToolUse): void {
   if (!id || hiddenTools.has(name)) return;
   const file = textOf(input.file_path) || textOf(input.notebook_path);
-  emit({ type: 'step', id, name, target: targetOf(input), ...(file && { file }) });
+  const action = computerAction(name);
+  emit({
+    type: 'step',
+    id,
+    name,
+    target: action ? callWords(action, input).what : targetOf(input),
+    ...(file && { file }),
+  });
 }
 
 function targetOf(input: Fields): string {

@@ -1,0 +1,83 @@
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import type { IconName } from '@vantora/kit/icons/icons.data.ts';
+import { useState } from 'react';
+import { SoundWave } from '../../timeline/view/SoundWave.tsx';
+import { typeOf } from '../files/fileTypes.ts';
+import type { EditKind } from '../model/fileEditWords.ts';
+import type { RunChange } from '../model/runChanges.ts';
+import { useChatPlace } from '../reply/ReplyContext.ts';
+
+const kindIcons: Record<EditKind, IconName> = {
+  added: 'plus',
+  image: 'image',
+  removed: 'trash',
+  typed: 'font',
+  recoloured: 'palette',
+  moved: 'move',
+  resized: 'crop',
+  animated: 'keyframe',
+  length: 'scissors',
+  changed: 'edit',
+};
+
+export function EditKindIcon({ kind = 'changed', size = 16 }: { kind: EditKind | undefined; size?: number }) {
+  return (
+    <span data-edit-kind={kind} className="flex flex-none text-ink-3">
+      <Icon name={kindIcons[kind]} size={size} />
+    </span>
+  );
+}
+
+const thumb = 'grid h-[29px] w-12 flex-none place-items-center overflow-hidden rounded-[3.5px]';
+
+/** The small picture before a change. `film`: pictures of the film there, the best first. */
+export function ChangePicture({ change, film }: { change: RunChange; film: readonly (string | null | undefined)[] }) {
+  const { lines, path, writes } = change;
+  const { fileAddress, project } = useChatPlace();
+  const [broken, setBroken] = useState<string[]>([]);
+  const type = typeOf(path);
+  if (type === 'audio') {
+    return (
+      <span className={`${thumb} block! bg-clip-sound px-1 py-1.5 text-clip-sound-edge`}>
+        <SoundWave projectId={project.id} path={path} />
+      </span>
+    );
+  }
+  const address = type === 'image' && fileAddress(path);
+  const src = (address ? [`${address}?v=${writes}`] : film).find((one) => one && !broken.includes(one));
+  return (
+    <span className={`${thumb} bg-sunk`}>
+      {src ? (
+        <img
+          alt=""
+          src={src}
+          draggable={false}
+          onError={() => setBroken([...broken, src])}
+          className="h-[29px] w-12 object-cover"
+        />
+      ) : (
+        <EditKindIcon kind={type === 'image' ? 'image' : lines[0]?.kind} size={15} />
+      )}
+    </span>
+  );
+}
+
+export function VideoPicture({
+  isMissing,
+  onError,
+  src,
+}: {
+  src: string | undefined;
+  isMissing: boolean;
+  onError: () => void;
+}) {
+  return (
+    <span className={`${thumb} ${isMissing ? 'bg-waiting-soft text-waiting' : 'bg-sunk text-ink-3'}`}>
+      {src ? (
+        <img alt="" src={src} onError={onError} className="h-[29px] w-12 object-cover" />
+      ) : (
+        <Icon name={isMissing ? 'imageMissing' : 'film'} size={15} />
+      )}
+    </span>
+  );
+}
