@@ -15,6 +15,7 @@ export function ChatDropZone({ project, children }: { project: RecentProject; ch
       data-over={over || undefined}
       className="chat-column relative flex min-h-0 flex-1 flex-col rounded-panel"
       ref={publishHeight}
+      onDragEnter={(event) => carriesReference(event.dataTransfer) && event.preventDefault()}
       onDragOver={(event) => {
         if (!carriesReference(event.dataTransfer)) return;
         event.preventDefault();
@@ -41,7 +42,7 @@ export function ChatDropZone({ project, children }: { project: RecentProject; ch
       {over && (
         <p className="pointer-events-none absolute inset-1 z-(--layer-sticky) grid place-items-center rounded-panel bg-hover inset-ring-2 inset-ring-accent-line">
           <span className="rounded-pill bg-raised px-3 py-1.5 text-read font-strong shadow-pop">
-            Drop to add to this chat
+            {recipeDropNote(project.path) ?? 'Drop to add to this chat'}
           </span>
         </p>
       )}

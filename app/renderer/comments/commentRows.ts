@@ -4,6 +4,7 @@ import type { CommentAnchor, CommentThread } from '@vantora/studio-contracts/com
 import type { RequestTarget } from '@vantora/studio-contracts/stage/requestTarget.ts';
 import type { Points, StageMark } from '@vantora/studio-contracts/stage/stageMark.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import { withoutMarks } from '../composer/references/promptReference.ts';
 import type { CommentDraft } from './commentDraft.ts';
 
 /** The comments log takes no more points of one stroke. */
@@ -58,7 +59,8 @@ export function rowOfThread({ anchor, body, followUps, id, images, number, statu
   return {
     id,
     label,
-    instruction: reopenedWith ?? body,
+    // The log lies in the project, where others write too.
+    instruction: withoutMarks(reopenedWith ?? body),
     target:
       end !== undefined ? { kind: 'range', start: time, end } : selector ? { kind: 'element', selector, label } : null,
     moment: time,

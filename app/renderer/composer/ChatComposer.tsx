@@ -1,36 +1,38 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
-import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { SendButton } from '@vantora/kit/controls/SendButton.tsx';
-import { StopButton } from '@vantora/kit/controls/StopButton.tsx';
-import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
-import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { ComposerBox } from '@vantora/kit/pieces/ComposerBox.tsx';
 import { isActive, isAtWork } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
-import { Fragment, useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
 import { backToPrompting, changeAsk, sendAskFeedback, useParkedAsk } from '../chat/guide/guideAsk.ts';
 import { SendBandLesson } from '../chat/guide/SendBandLesson.tsx';
 import { ToGuideChip } from '../chat/guide/ToGuideChip.tsx';
-import { takeTypedWords } from '../chat/reference/referenceState.ts';
+import { takeTypedWords, useReferenceStep } from '../chat/reference/referenceState.ts';
 import { useChatPlace } from '../chat/reply/ReplyContext.ts';
 import { useRuns } from '../chat/runs/runList.ts';
+import { useFlag } from '../frame/flags.ts';
+import { noticeChannel } from '../frame/notices/noticeStore.ts';
+import { failureSentence } from '../frame/reports.ts';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { engineInUse, useAgentChoice } from './agents/agentChoice.ts';
 import { SwitchAgentButton } from './agents/AgentOptions.tsx';
+import { ComposerEnd } from './ComposerEnd.tsx';
 import { draftOf, isEmptyDraft } from './draft/draftStore.ts';
 import { giveUpEdit } from './draft/editRequest.ts';
+import { useIsToTeam } from './neighbours.ts';
 import { openRecipeFor } from './nudges/recipeAsk.ts';
 import { usePrompt } from './prompt/usePrompt.tsx';
 import { plainWords } from './references/promptReference.ts';
-import { hasWords } from './references/wordsAndTools.ts';
 import { chatCommands } from './send/chatCommands.ts';
 import { canSteer, sendDraft } from './send/sendDraft.ts';
 import { settleBeforeRuns } from './send/startRun.ts';
-import { chosenRow, chosenThing } from './staged/chosenThing.ts';
+import { ChosenLine } from './staged/ChosenLine.tsx';
+import { chosenRow, chosenThing, isAmong } from './staged/chosenThing.ts';
+import { followPicks } from './staged/pickedClips.ts';
 import { StagedRows } from './staged/StagedRows.tsx';
 
 interface ChatComposerProps {
@@ -50,6 +52,9 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
   const draft = useStore(store);
   const { asked, editing, words } = draft;
   const parked = useParkedAsk(path);
+  const isToTeam = useIsToTeam(path);
+  const isAsked = ['brand', 'asks'].includes(useReferenceStep(project) ?? '');
+  const showsWhole = useFlag('desktop-zibbo-suggest-merged');
   const rows = parked ? [] : draft.rows.filter(({ suggested }) => !suggested);
   const empty = isEmptyDraft({ words, rows });
   const engine = useAgentChoice((choice) => engineInUse(choice, path));
@@ -65,15 +70,15 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
 
   useEffect(() => settleBeforeRuns(path, () => film.saves.settle({ onlyCurrent: true })), [film, path]);
 
+  useEffect(() => followPicks(path), [path]);
+
   const chosen = useStudio(useShallow(chosenThing));
-  const [sentAway, setSentAway] = useState<string>();
-  // Lines of their own say what the request is about.
-  const isOpen = hasWords(words) && !words.startsWith('/') && rows.length === 0 && !editing && !parked;
-  const about = chosen && isOpen && chosen.key !== sentAway ? chosen : undefined;
+  const isRequest = !empty && !words.startsWith('/') && !editing && !parked;
+  const about = chosen && isRequest && !isAmong(rows, chosen) ? chosen : undefined;
 
   function send(steer = steers) {
     if (parked) return void sendAskFeedback(parked, plainWords(parked.heard).trim());
-    if (empty || gone) return;
+    if (empty || gone || asksForPick()) return;
     const command = commands.find(({ name }) => words.trim() === `/${name}`);
     const isTaken =
       !command && rows.length === 0 && !editing && (takeTypedWords(path, words) || openRecipeFor(words, path));
@@ -86,8 +91,9 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
     });
   }
 
-  const { dropHint, editor, focus, foot, frame, strip } = usePrompt({
-    size: 'chat',
+  const { asksForPick, dictation, dropHint, editor, focus, foot, frame, strip } = usePrompt({
+    surface: 'chat',
+    editing: editing !== undefined,
     place,
     commands,
     label: 'Message',
@@ -122,95 +128,77 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
     act();
   }
 
-  const rowsHint = isBusy
-    ? 'Queues every row and your note to run when this run ends (Enter)'
-    : 'Sends every row and your note as one request (Enter)';
+  const guideFoot = parked && (
+    <>
+      <ToGuideChip onBack={() => backToPrompting(parked.jobId)} />
+      <SendButton empty={false} label="Send to Zibbo" onSubmit={() => press(send)} />
+    </>
+  );
+  const offersSwitch = !isBusy && !editing && !isToTeam && !isAsked && rows.length === 0;
   return (
     <ComposerBox
       {...frame}
       data-composer
+      data-whole-prompt={(showsWhole && words.split('\n').length > 2) || undefined}
       role="group"
       aria-label={rows.length > 0 ? 'Pending video edits' : 'Next request'}
       className="relative"
       staged={[
         editing && (
-          <Fragment key="edit">
-            <span className="flex-1 text-ink-2">Editing an earlier request</span>
-            <TextButton data-cancel onClick={() => giveUpEdit(path)}>
-              Cancel
-            </TextButton>
-          </Fragment>
+          <span key="edit" className="text-ink-2">
+            Editing an earlier request
+          </span>
         ),
         asked?.hint && (
           <span key="hint" role="status" className="text-tool text-ink-2">
             {asked.hint}
           </span>
         ),
-        about && (
-          <Fragment key="about">
-            <Icon name="select" size={13} className="flex-none text-ink-3" />
-            <span className="min-w-0 flex-1 truncate">
-              <span className="text-ink-3">About</span> {about.label}
-            </span>
-            <IconButton size="tool" label={`Not about ${about.label}`} onClick={() => setSentAway(about.key)}>
-              <Icon name="close" size={13} />
-            </IconButton>
-          </Fragment>
-        ),
+        about && <ChosenLine key="about" project={path} thing={about} />,
         rows.length > 0 && <StagedRows key="rows" project={path} rows={rows} />,
       ].filter(Boolean)}
       foot={
-        parked ? (
-          <>
-            <ToGuideChip onBack={() => backToPrompting(parked.jobId)} />
-            <SendButton empty={false} label="Send to Zibbo" onSubmit={() => press(send)} />
-          </>
-        ) : (
-          <>
+        guideFoot ?? (
+          <div
+            data-to-team={(isToTeam && !editing) || undefined}
+            className="flex min-w-0 flex-1 flex-wrap items-center gap-1"
+          >
             {foot}
-            {!isBusy && !editing && rows.length === 0 && <SwitchAgentButton project={path} />}
-            {steers && !empty && (
-              <Button
-                size="tool"
-                title="Send it as a request of its own, once the agent is done"
-                onClick={() => press(() => send(false))}
-              >
-                Queue
-              </Button>
-            )}
-            {rows.length > 0 ? (
-              <Button
-                kind="go"
-                size="control"
-                data-agent-face-button
-                title={engine ? rowsHint : 'Pick an agent first'}
-                disabled={gone}
-                className="data-zibbo-send:outline-2 data-zibbo-send:outline-offset-2 data-zibbo-send:outline-accent-line"
-                onClick={() => press(send)}
-              >
-                {`${isBusy ? 'Queue' : 'Send'} ${rows.length} ${rows.length === 1 ? 'edit' : 'edits'}`}
-                <Icon name="arrowUp" size={14} />
-              </Button>
-            ) : atWork !== undefined && empty ? (
-              <StopButton onStop={() => press(() => void desktop.agent.cancel(atWork))} />
-            ) : (
-              <SendButton
+            <div className="ml-auto flex items-center gap-1">
+              {dictation}
+              {editing && (
+                <Button size="tool" data-cancel title="Esc" onClick={() => press(() => giveUpEdit(path))}>
+                  Cancel
+                </Button>
+              )}
+              {offersSwitch && <SwitchAgentButton project={path} />}
+              <ComposerEnd
+                edits={rows.length > 0 && about ? rows.length + 1 : rows.length}
                 empty={empty}
                 locked={gone}
-                label={steers ? 'Add to what it is doing' : 'Send'}
-                onSubmit={() => press(send)}
+                hasAgent={engine !== undefined}
+                isBusy={isBusy}
+                steers={steers}
+                onSend={(steer) => press(() => send(steer))}
+                onStop={atWork === undefined ? undefined : () => press(() => stop(atWork))}
               />
-            )}
-            {dropHint}
+            </div>
             <SendBandLesson project={path} running={isBusy} />
-          </>
+          </div>
         )
       }
     >
       {strip && <div className="flex pt-0.5 pb-2">{strip}</div>}
-      <div data-message className="max-h-[180px] overflow-y-auto">
+      <div data-message className="max-h-[180px] overflow-y-auto in-data-whole-prompt:max-h-[max(180px,40vh)]">
         {editor}
       </div>
+      {dropHint}
     </ComposerBox>
   );
+}
+
+function stop(jobId: string) {
+  desktop.agent
+    .cancel(jobId)
+    .catch((failure: unknown) => noticeChannel('agent').showNotice(failureSentence(failure), 'error'));
 }

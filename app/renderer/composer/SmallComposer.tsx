@@ -29,9 +29,9 @@ export function SmallComposer(props: SmallComposerProps) {
   const film = useFilm();
   const fileAddress = useFileAddress(film.id);
   const send = () => canSend && !busy && onSend();
-  const { dropHint, editor, foot, frame } = usePrompt({
+  const { dictation, dropHint, editor, foot, frame } = usePrompt({
     ...field,
-    size: 'chat',
+    surface: 'comment',
     place: { project: film, fileAddress },
     onKeyDown(event) {
       if (event.key === 'Enter' && !event.shiftKey) send();
@@ -47,6 +47,7 @@ export function SmallComposer(props: SmallComposerProps) {
       {children}
       <div className="flex items-center gap-1">
         {foot}
+        {dictation}
         {onCancel && (
           <Button size="tool" data-cancel title="Esc" onClick={onCancel}>
             Cancel

@@ -16,7 +16,11 @@ const claude: EngineRow = {
 /** A main process that answers only what a test names, and has an agent ready. Answers the usage records it gets. */
 export function fakeDesktop(areas: Areas = {}): string[] {
   const records: string[] = [];
-  const agent = { engines: async () => ({ rows: [claude] }), ...areas.agent };
+  const agent = {
+    engines: async () => ({ rows: [claude] }),
+    chatState: async () => ({ current: null }),
+    ...areas.agent,
+  };
   const usage = { reportUsageLine: (line: string) => records.push(line) };
   globalThis.desktop = { usage, ...areas, agent } as unknown as Desktop;
   useAgentChoice.setState({ engines: [claude], known: true });

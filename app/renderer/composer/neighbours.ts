@@ -1,5 +1,6 @@
 import type { CatalogItem } from '@vantora/studio-contracts/bridge/areas/catalog.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { useSyncExternalStore, type ComponentType } from 'react';
 import { chatHost, type ChatHost } from '../frame/hosts/hosts.ts';
 import type { BrandReference, PromptMoment, PromptTemplate, ReferenceOf } from './references/referenceRecords.ts';
 
@@ -42,6 +43,23 @@ export interface ReferenceStart {
   link: string;
 }
 
+export interface ChosenKit {
+  id: string;
+  name: string;
+  /** The first few, as CSS knows them. */
+  colours: string[];
+}
+
+export interface DictationProps {
+  surface: 'home' | 'chat' | 'comment';
+  disabled: boolean;
+  /** Puts what was said at the caret. */
+  insert: (words: string) => void;
+}
+
+/** Tells of its changes until the answered stop. */
+type Subscribe = (listener: () => void) => () => void;
+
 declare module '../frame/hosts/hosts.ts' {
   interface ChatHost {
     ideas: {
@@ -52,13 +70,18 @@ declare module '../frame/hosts/hosts.ts' {
     };
     catalog: { list: () => Promise<CatalogItem[]> };
     voiceLibrary: { list: () => ReferenceOf<'voice'>[] };
-    avatarLibrary: { list: () => ReferenceOf<'avatar'>[] };
+    avatarLibrary: {
+      list: () => ReferenceOf<'avatar'>[];
+      /** Null: the person has given up. */
+      create: () => Promise<ReferenceOf<'avatar'> | null>;
+    };
     brandKits: {
       read: () => void;
-      /** Null: Home. */
-      chosen: (project: Folder | null) => string | null;
+      subscribe: Subscribe;
+      /** Of a project, or of Home; the same record until it changes. */
+      chosen: (project: Folder | null) => ChosenKit | null;
       /** Opens the picker; null when it is closed without a choice. */
-      choose: (project: Folder | null) => Promise<{ id: string; name: string } | null>;
+      choose: (project: Folder | null) => Promise<ChosenKit | null>;
       apply: (project: Folder, kit: string | null) => Promise<void>;
       show: (brand: BrandReference) => void;
     };
@@ -77,6 +100,11 @@ declare module '../frame/hosts/hosts.ts' {
       open: (project: Folder | null, ask: RecipeAsk & { draft: string }) => void;
     };
     footage: { start: (video: ReferenceOf<'file'>) => Promise<boolean> };
+    DictationControl: ComponentType<DictationProps>;
+    /** Whether what is written in a project's box is meant for its people. */
+    team: { subscribe: Subscribe; isTarget: (project: Folder) => boolean };
+    /** Menus that Zibbo can open for the person. Answers how to take one off the list. */
+    guideMenus: { register: (menu: { name: string; items: string[]; setOpen: (open: boolean) => void }) => () => void };
     linkedVideos: { save: (url: string) => Promise<void> };
   }
 }
@@ -84,4 +112,16 @@ declare module '../frame/hosts/hosts.ts' {
 /** A part of the app that the composer leads to. What is not there is not offered. */
 export function neighbour<Name extends keyof ChatHost>(name: Name): ChatHost[Name] | undefined {
   return name in chatHost ? chatHost[name] : undefined;
+}
+
+const never: Subscribe = () => () => {};
+
+export function useChosenKit(project: Folder | null): ChosenKit | null {
+  const kits = neighbour('brandKits');
+  return useSyncExternalStore(kits?.subscribe ?? never, () => kits?.chosen(project) ?? null);
+}
+
+export function useIsToTeam(project: Folder): boolean {
+  const team = neighbour('team');
+  return useSyncExternalStore(team?.subscribe ?? never, () => team?.isTarget(project) ?? false);
 }

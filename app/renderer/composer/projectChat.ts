@@ -4,6 +4,7 @@ import { removeRow } from '../comments/stageComment.ts';
 import { isAgentReady } from './connect/connectAgent.ts';
 import { draftOf } from './draft/draftStore.ts';
 import { claimComposer, focusComposer } from './draft/inlineComposer.ts';
+import { withoutMarks } from './references/promptReference.ts';
 import { hasWords } from './references/wordsAndTools.ts';
 import { sendDraft } from './send/sendDraft.ts';
 import { openRow } from './staged/openRow.ts';
@@ -17,11 +18,13 @@ export function projectChat(project: Folder): ProjectChat {
       read: () => store.getState().words,
       write: (words) => store.setState({ words }),
       add: (piece) =>
-        store.setState(({ words }) => ({ words: hasWords(words) ? `${words.trimEnd()}\n${piece}` : words + piece })),
+        store.setState(({ words }) => ({
+          words: (hasWords(words) ? `${words.trimEnd()}\n` : words) + withoutMarks(piece),
+        })),
       ask(text, hint, onSent) {
         const { asked, words } = store.getState();
         if (hasWords(words) && !asked) return false;
-        store.setState({ words: text, asked: { hint, onSent } });
+        store.setState({ words: withoutMarks(text), asked: { hint, onSent } });
         focusComposer();
         return true;
       },

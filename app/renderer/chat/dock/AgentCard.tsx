@@ -4,7 +4,7 @@ import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { ComponentProps } from 'react';
 import { useAgentChoice } from '../../composer/agents/agentChoice.ts';
-import { closeConnect, giveFullAccess, useAgent as takeAgent } from '../../composer/connect/connectAgent.ts';
+import { closeConnect, giveFullAccess, takeAgent } from '../../composer/connect/connectAgent.ts';
 import { StepBody } from '../../composer/connect/ConnectSteps.tsx';
 import { type ConnectState, useConnect } from '../../composer/connect/connectStore.ts';
 import { systemWords } from '../../frame/platform.ts';
@@ -46,7 +46,7 @@ function SignInCard({ other, row, state }: CardProps & { other: EngineRow | unde
       {!isIn && state.step !== 'signing-in' && (
         <div className="flex gap-1">
           {other && !state.checking && (
-            <Button kind="line" onClick={() => void takeAgent(other.id)}>
+            <Button kind="line" onClick={() => void takeAgent(other.id, 'run_card')}>
               Use {other.label} instead
             </Button>
           )}

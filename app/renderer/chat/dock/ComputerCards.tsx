@@ -124,7 +124,7 @@ function ComputerSetupNotes() {
   const [notes, setNotes] = useState<string[]>([]);
   useEffect(() => {
     desktop.computerUse.setupNotes().then((lines) => {
-      if (lines.join('\n') === (localStorage.getItem(shownNotes) ?? '')) return;
+      if (lines.length === 0 || lines.join('\n') === localStorage.getItem(shownNotes)) return;
       localStorage.setItem(shownNotes, lines.join('\n'));
       setNotes(lines);
     }, console.warn);

@@ -3,6 +3,8 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useFlights } from '../../comments/flyToRow.ts';
 import { draftOf } from '../../composer/draft/draftStore.ts';
+import { neighbour } from '../../composer/neighbours.ts';
+import type { Guide } from './landAtAsk.ts';
 import { SendBandMarker } from './SendBandMarker.tsx';
 import { GUIDE, sendBandPose } from './sendBandPose.ts';
 
@@ -41,18 +43,25 @@ export function SendBandLesson({ project, running }: { project: Folder; running:
     const unmark = () => button.removeAttribute('data-zibbo-send');
     if (isFlying) return unmark;
     let isOnBand = false;
+    let visit: ReturnType<Guide['visit']> | undefined;
     const timers = [
       setTimeout(() => {
         const [target, whole] = [button.getBoundingClientRect(), card.getBoundingClientRect()];
         // A chat that is folded away has no room: another edit asks again.
         if (whole.width === 0) return end();
-        const free = [...card.querySelectorAll('[data-ability-stack] ul, [aria-haspopup=listbox]')].map(
+        const free = [...card.querySelectorAll('[data-ability-stack] > *, [aria-haspopup=listbox]')].map(
           (one) => one.getBoundingClientRect().right,
         );
-        localStorage.setItem(record, 'shown');
         const found = sendBandPose(target, whole, Math.max(...free, whole.left));
-        isOnBand = found.onBand;
-        setPose(found);
+        function onLanded() {
+          localStorage.setItem(record, 'shown');
+          isOnBand = found.onBand;
+          setPose(found);
+        }
+        const stand = { x: found.x, y: found.y, angle: found.angle, size: GUIDE };
+        const way = { target: button, keptBy: document.documentElement, trip: true, wayHome: () => null };
+        visit = neighbour('guide')?.visit({ ...way, pose: () => stand, onLanded, onAway: end });
+        if (!visit) onLanded();
         card.addEventListener('keydown', end);
       }, settledMs),
       setTimeout(end, shownMs),
@@ -60,6 +69,7 @@ export function SendBandLesson({ project, running }: { project: Folder; running:
     window.addEventListener('resize', end);
     return () => {
       timers.forEach(clearTimeout);
+      visit?.end();
       window.removeEventListener('resize', end);
       card.removeEventListener('keydown', end);
       unmark();
@@ -72,7 +82,7 @@ export function SendBandLesson({ project, running }: { project: Folder; running:
   return (
     <span ref={place} role="status" className="pointer-events-none absolute">
       {isKept && <SendBandMarker onYield={yieldBand} />}
-      {pose && (
+      {pose && !neighbour('guide') && (
         <span
           className="fixed z-(--layer-floating) transition-opacity starting:opacity-0"
           style={{ left: pose.x, top: pose.y, rotate: `${pose.angle}deg` }}

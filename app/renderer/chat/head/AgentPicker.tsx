@@ -55,6 +55,9 @@ export function AgentPicker({ children, more, project }: AgentPickerProps) {
     if (unread) void readModels(unread);
   }, [unread]);
 
+  // A request does not wait for a choice that nobody can see.
+  useEffect(() => () => useModelAsk.setState({ note: null }), []);
+
   function turn(next: boolean) {
     setOpen(next);
     if (!next) useModelAsk.setState({ note: null });

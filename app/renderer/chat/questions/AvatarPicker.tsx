@@ -16,10 +16,16 @@ declare module '../../frame/hosts/hosts.ts' {
 interface AvatarPickerProps {
   /** Of the video that is to be made. */
   seconds: Seconds;
-  /** "avatar:ID:MODEL". */
+  /** "avatar:ID:MODEL:SECONDS". */
   value: string | undefined;
   onSet: (value: string) => void;
 }
+
+/** With nobody to choose, the question is answered in words. */
+export const canPickAvatar = (): boolean =>
+  'avatars' in chatHost &&
+  chatHost.avatars.models().length > 0 &&
+  chatHost.avatars.sources().some(({ avatars }) => avatars.length > 0);
 
 /** Who presents, made with which model, at what price. */
 export function AvatarPicker({ onSet, seconds, value = '' }: AvatarPickerProps) {
@@ -45,7 +51,7 @@ export function AvatarPicker({ onSet, seconds, value = '' }: AvatarPickerProps) 
             type="button"
             data-option
             aria-pressed={id === chosen}
-            onClick={() => onSet(`avatar:${id}:${model.id}`)}
+            onClick={() => onSet(`avatar:${id}:${model.id}:${seconds}`)}
             className="min-w-0 rounded-[8px] text-left"
           >
             <PictureTile src={face} chosen={id === chosen} className="aspect-square" />
@@ -56,10 +62,10 @@ export function AvatarPicker({ onSet, seconds, value = '' }: AvatarPickerProps) 
       <Segmented
         label="Model"
         value={model.id}
-        options={models.map(({ id, name }) => ({ value: id, label: name.replace(/^Avatar /, '') }))}
+        options={models.map(({ id, name }) => ({ value: id, label: name.replace(/^Avatar /, ''), title: name }))}
         onChange={(id) => {
           setModel(models.find((one) => one.id === id));
-          if (chosen) onSet(`avatar:${chosen}:${id}`);
+          if (chosen) onSet(`avatar:${chosen}:${id}:${seconds}`);
         }}
       />
       <p className="figures text-ink-2">

@@ -1,11 +1,13 @@
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { Answers, QuestionItem } from '@vantora/studio-contracts/questions/question.ts';
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { focusComposer } from '../../composer/draft/inlineComposer.ts';
+import { withoutMarks } from '../../composer/references/promptReference.ts';
 import { sendChatRequest } from '../../composer/send/sendRequest.ts';
 import { DockCard } from '../dock/DockCard.tsx';
 import { useLatestRun } from '../dock/useLatestRun.ts';
+import { useAskingRun } from '../runs/projectRuns.ts';
 import { useRuns } from '../runs/runList.ts';
 import { QuestionStep } from './QuestionStep.tsx';
 import { forgetProgress, useQuestionForm } from './useQuestionForm.ts';
@@ -30,9 +32,8 @@ const keyOf = ({ id, question }: AgentJob) => `${id}:${question?.id}`;
 
 /** The approval of a brand kit, on that kit's own page. */
 export function KitApprovalCard({ kitId }: { kitId: string }) {
-  const job = useRuns(({ runs }) =>
-    [...runs.values()].find(({ question }) => question?.items.some(({ kitIds }) => kitIds?.includes(kitId))),
-  );
+  // No chat is open there to keep its list true.
+  const job = useAskingRun(({ kitIds = [] }) => kitIds.includes(kitId));
   return job && <JobQuestion key={keyOf(job)} job={job} />;
 }
 
@@ -45,17 +46,17 @@ function JobQuestion({ job }: { job: AgentJob }) {
 
 /** An agent that asks and works on gets its answer as a correction. The chat shows those, so no secret goes that way. */
 function SteeredQuestion({ job }: { job: AgentJob }) {
-  const [isAnswered, setAnswered] = useState(false);
   const items = job.asyncQuestion!.items.filter(({ secret }) => !secret);
   async function send(answers: Answers) {
-    const words = items.map(({ id, question }) => `${question}\n${answers[id]!.join(', ')}`).join('\n\n');
+    const words = withoutMarks(items.map(({ id, question }) => `${question}\n${answers[id]!.join(', ')}`).join('\n\n'));
     if ((await desktop.agent.steer(job.id, words)) === null) {
       await sendChatRequest({ project: job.projectPath, words, more: { behind: job.id } });
     }
-    setAnswered(true);
     return true;
   }
-  return !isAnswered && <QuestionCard formKey={`steer:${job.id}`} items={items} send={send} />;
+  const asked = withoutMarks(`${items[0]?.question.trim()}\n`);
+  if (job.steers?.some((words) => words.startsWith(asked))) return null;
+  return <QuestionCard key={asked} formKey={`steer:${job.id}:${asked}`} items={items} send={send} />;
 }
 
 interface QuestionCardProps {

@@ -1,7 +1,9 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { IconName } from '@vantora/kit/icons/icons.data.ts';
 import type { QuestionItem } from '@vantora/studio-contracts/questions/question.ts';
+import { use } from 'react';
 import { RangeChip } from '../preview/RangeChip.tsx';
+import { ChatPlaceContext } from '../reply/ReplyContext.ts';
 
 const makesIcons: Record<string, IconName> = {
   video: 'film',
@@ -18,7 +20,8 @@ export function QuestionLine({
   item: QuestionItem;
 }) {
   const isOneLine = compact || makes !== undefined;
-  const { end, start } = place ?? {};
+  // Away from the chat there is no film to go to.
+  const { end, start } = (use(ChatPlaceContext) && place) ?? {};
   return (
     <div role="status" className="break-words select-text">
       <p className={isOneLine ? 'flex items-center gap-1.5' : ''}>

@@ -3,15 +3,15 @@ import { Field } from '@vantora/kit/controls/Field.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { UPLOAD_PREFIX } from '@vantora/studio-contracts/questions/question.ts';
-import { useEffect, useRef, useState, type KeyboardEvent } from 'react';
+import { use, useEffect, useRef, useState, type KeyboardEvent } from 'react';
 import { flushSync } from 'react-dom';
-import { neighbour } from '../../composer/neighbours.ts';
-import { AvatarPicker } from './AvatarPicker.tsx';
+import { ChatPlaceContext } from '../reply/ReplyContext.ts';
+import { AvatarPicker, canPickAvatar } from './AvatarPicker.tsx';
 import { ItemDetails, QuestionLine } from './ItemPieces.tsx';
 import { ApprovalButtons, optionLook, QuestionOptions } from './QuestionOptions.tsx';
 import { UploadAnswers } from './UploadAnswers.tsx';
 import type { QuestionForm } from './useQuestionForm.ts';
-import { OWN_VOICE, VoicePickStep } from './VoicePickStep.tsx';
+import { OWN_VOICE, voiceIdIn, VoicePickStep } from './VoicePickStep.tsx';
 
 /** So long a single choice is seen as chosen before the next question takes its place. */
 const heldMs = 160;
@@ -19,14 +19,19 @@ const heldMs = 160;
 /** One item of a question: where the person stands, what is asked, and the ways to answer it. */
 export function QuestionStep({ form }: { form: QuestionForm }) {
   const { answer, failed, isBegun, item, onDraft, onPick, step } = form;
-  const { avatar, makes, multiple, options, other, question, secret, upload } = item;
+  const { avatar, makes, multiple, options, other, question, secret } = item;
+  // Files need a project to go into.
+  const upload = use(ChatPlaceContext) !== null && item.upload === true;
   const isLabel = (value: string) => options.some(({ label }) => label === value);
-  const isUpload = (value: string) => upload === true && value.startsWith(UPLOAD_PREFIX);
-  const hasAvatars = avatar !== undefined && neighbour('avatars') !== undefined;
+  const isUpload = (value: string) => upload && value.startsWith(UPLOAD_PREFIX);
+  const hasAvatars = avatar !== undefined && canPickAvatar();
   const [values, setValues] = useState(answer.filter((value) => isLabel(value) || isUpload(value) || hasAvatars));
-  const [words, setWords] = useState(hasAvatars ? '' : (answer.find((value) => !values.includes(value)) ?? ''));
+  const earlierVoice = isLabel(OWN_VOICE) ? voiceIdIn(answer[0]) : undefined;
+  const [words, setWords] = useState(
+    hasAvatars || earlierVoice ? '' : (answer.find((value) => !values.includes(value)) ?? ''),
+  );
   const [writing, setWriting] = useState(words !== '' || (options.length === 0 && !upload));
-  const [pickingVoice, setPickingVoice] = useState(false);
+  const [pickingVoice, setPickingVoice] = useState(earlierVoice !== undefined);
   const element = useRef<HTMLDivElement>(null);
   const holding = useRef<ReturnType<typeof setTimeout>>(undefined);
 
@@ -80,7 +85,11 @@ export function QuestionStep({ form }: { form: QuestionForm }) {
         form={pickingVoice ? { ...form, onPrevious: () => setPickingVoice(false), onLatest: null } : form}
       />
       {pickingVoice ? (
-        <VoicePickStep onPick={(value) => onPick([value])} />
+        <VoicePickStep
+          earlier={earlierVoice}
+          onHold={(value) => onDraft([value])}
+          onPick={(value) => onPick([value])}
+        />
       ) : (
         <>
           <QuestionLine item={item} />

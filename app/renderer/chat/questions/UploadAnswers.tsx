@@ -1,16 +1,18 @@
-import { Button } from '@vantora/kit/controls/Button.tsx';
 import { chooseFiles } from '@vantora/kit/controls/chooseFiles.ts';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import type { IconName } from '@vantora/kit/icons/icons.data.ts';
+import { Spinner } from '@vantora/kit/marks/Spinner.tsx';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { UPLOAD_PREFIX } from '@vantora/studio-contracts/questions/question.ts';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState, type ComponentProps, type DragEvent } from 'react';
 import { pillFace } from '../../composer/prompt/pillFace.ts';
 import { TileThumb, type StripItem } from '../../composer/strip/TileThumb.tsx';
 import { failureSentence } from '../../frame/reports.ts';
 import { importFiles } from '../../studio/saves/importFiles.ts';
 import { useChatPlace } from '../reply/ReplyContext.ts';
 import { CameraTake, takeKinds, type TakeKind } from './CameraTake.tsx';
+import { optionLook } from './QuestionOptions.tsx';
 
 interface UploadAnswersProps {
   many: boolean;
@@ -48,8 +50,10 @@ export function UploadAnswers({ chosen, many, onAdd, onRemove }: UploadAnswersPr
 
   return (
     <div
-      className="flex flex-col gap-1.5 py-1 text-tool"
-      onDragOver={(event) => event.dataTransfer.types.includes('Files') && event.preventDefault()}
+      data-upload-answers
+      className="flex flex-col gap-1.5 text-tool"
+      onDragEnter={allowDrop}
+      onDragOver={allowDrop}
       onDrop={(event) => {
         event.preventDefault();
         event.stopPropagation();
@@ -71,29 +75,17 @@ export function UploadAnswers({ chosen, many, onAdd, onRemove }: UploadAnswersPr
       })}
       {take && <CameraTake kind={take} onEnd={(file) => void add(file ? [file] : [])} />}
       {!take && (many || chosen.length === 0) && (
-        <div className="flex flex-wrap gap-1.5">
-          <Button
-            kind="line"
-            size="tool"
+        <div className="flex flex-col gap-px text-read">
+          <UploadWay
             data-option
+            icon="upload"
             busy={busy}
-            icon={<Icon name="upload" size={13} />}
-            onClick={() => void chooseFiles({ multiple: many }).then(add)}
-          >
-            {busy ? 'Adding' : many ? 'Choose or drop files' : 'Choose or drop a file'}
-          </Button>
+            label={busy ? 'Adding…' : many ? 'Choose files' : 'Choose a file'}
+            line={many ? 'Or drop them here' : 'Or drop it here'}
+            onClick={() => busy || void chooseFiles({ multiple: many }).then(add)}
+          />
           {Object.entries(takeKinds).map(([kind, { icon, label, line }]) => (
-            <Button
-              key={kind}
-              kind="line"
-              size="tool"
-              title={line}
-              disabled={busy}
-              icon={<Icon name={icon} size={13} />}
-              onClick={() => setTake(kind as TakeKind)}
-            >
-              {label}
-            </Button>
+            <UploadWay key={kind} {...{ icon, label, line }} onClick={() => busy || setTake(kind as TakeKind)} />
           ))}
         </div>
       )}
@@ -103,5 +95,33 @@ export function UploadAnswers({ chosen, many, onAdd, onRemove }: UploadAnswersPr
         </p>
       )}
     </div>
+  );
+}
+
+function allowDrop(event: DragEvent) {
+  if (!event.dataTransfer.types.includes('Files')) return;
+  event.preventDefault();
+  // They are the answer, and not for the next message.
+  event.stopPropagation();
+}
+
+interface UploadWayProps extends ComponentProps<'button'> {
+  icon: IconName;
+  label: string;
+  line: string;
+  busy?: boolean;
+}
+
+function UploadWay({ busy, icon, label, line, ...button }: UploadWayProps) {
+  return (
+    <button type="button" {...button} className={optionLook}>
+      <span className="mt-px grid size-[18px] flex-none place-items-center text-ink-2">
+        {busy ? <Spinner /> : <Icon name={icon} size={15} />}
+      </span>
+      <span>
+        <span className="block font-medium">{label}</span>
+        <span className="block text-tool text-ink-3">{line}</span>
+      </span>
+    </button>
   );
 }

@@ -1,7 +1,7 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Spinner } from '@vantora/kit/marks/Spinner.tsx';
 import type { Voice } from '@vantora/studio-contracts/bridge/areas/voices.ts';
-import { useEffect, useRef, useState, type ComponentType } from 'react';
+import { useEffect, useEffectEvent, useRef, useState, type ComponentType } from 'react';
 import { voicesHost } from '../../frame/hosts/hosts.ts';
 import { openKeyAsk } from '../../frame/keyAsk.ts';
 import { QuestionOptions } from './QuestionOptions.tsx';
@@ -21,14 +21,38 @@ const MOST_ASKS = 100;
 
 const isActive = ({ status }: Voice) => status === 'ACTIVE';
 
+const answerOf = ({ name, voice_id }: Voice, isNew: boolean) =>
+  `${OWN_VOICE}: ${name} (voice id ${voice_id}${isNew ? ', new' : ''})`;
+
+export const voiceIdIn = (answer = ''): string | undefined =>
+  answer.startsWith(`${OWN_VOICE}: `) ? /\(voice id ([^,)]+)[^(]*$/.exec(answer)?.[1] : undefined;
+
+interface VoicePickStepProps {
+  /** The id of the voice that was the answer before the person went on. */
+  earlier: string | undefined;
+  /** Chosen, and not yet given. */
+  onHold: (answer: string) => void;
+  onPick: (answer: string) => void;
+}
+
 /** Which of the person's own voices speaks. */
-export function VoicePickStep({ onPick }: { onPick: (answer: string) => void }) {
+export function VoicePickStep({ earlier, onHold, onPick }: VoicePickStepProps) {
   const [voices, setVoices] = useState<Voice[] | 'needs-key'>();
-  const [chosen, setChosen] = useState<{ voice: Voice; isNew?: true }>();
+  const [chosenId, setChosenId] = useState(earlier);
+  const [madeHere, setMadeHere] = useState<string[]>([]);
   const [making, setMaking] = useState(false);
   const [waiting, setWaiting] = useState<Voice>();
   const [error, setError] = useState('');
   const pick = useRef(onPick);
+
+  function hold(voice: Voice, isNew = madeHere.includes(voice.voice_id)) {
+    setChosenId(voice.voice_id);
+    onHold(answerOf(voice, isNew));
+  }
+  const holdNew = useEffectEvent((voice: Voice) => {
+    setMadeHere([...madeHere, voice.voice_id]);
+    hold(voice, true);
+  });
 
   const isUnread = voices === undefined;
   useEffect(() => {
@@ -59,12 +83,13 @@ export function VoicePickStep({ onPick }: { onPick: (answer: string) => void }) 
         voice,
         ...(Array.isArray(all) ? all : []).filter(({ voice_id }) => voice_id !== voice.voice_id),
       ]);
-      setChosen({ voice, isNew: true });
+      holdNew(voice);
     });
     return () => stop.abort();
   }, [waiting]);
 
   const list = Array.isArray(voices) ? voices : [];
+  const chosen = list.find(({ voice_id }) => voice_id === chosenId);
   // Two voices may have one name.
   const labelOf = (voice: Voice) => {
     const same = list.filter(({ name }) => name === voice.name);
@@ -76,11 +101,11 @@ export function VoicePickStep({ onPick }: { onPick: (answer: string) => void }) 
       {voices === 'needs-key' ? (
         <>
           <p className="text-ink-2">Your voices are kept in your Zentrik account. Add its API key to use them.</p>
-          {/* oxlint-disable-next-line unicorn/no-thenable -- the name is the ask's own */}
           <Button
             kind="solid"
             size="tool"
             className="self-start"
+            // oxlint-disable-next-line unicorn/no-thenable -- the name is the ask's own
             onClick={() => openKeyAsk({ from: 'chat', then: () => setVoices(undefined) })}
           >
             Add your key
@@ -108,8 +133,8 @@ export function VoicePickStep({ onPick }: { onPick: (answer: string) => void }) 
               question: 'Your voices',
               options: list.map((voice) => ({ label: labelOf(voice), description: '' })),
             }}
-            chosen={chosen ? [labelOf(chosen.voice)] : []}
-            onChoose={(label) => setChosen({ voice: list.find((voice) => labelOf(voice) === label)! })}
+            chosen={chosen ? [labelOf(chosen)] : []}
+            onChoose={(label) => hold(list.find((voice) => labelOf(voice) === label)!)}
           />
           {error && (
             <p role="alert" className="text-tool text-failed">
@@ -125,14 +150,8 @@ export function VoicePickStep({ onPick }: { onPick: (answer: string) => void }) 
             <Button
               size="tool"
               kind="solid"
-              disabled={!chosen && list.length > 0}
-              onClick={() =>
-                onPick(
-                  chosen
-                    ? `${OWN_VOICE}: ${chosen.voice.name} (voice id ${chosen.voice.voice_id}${chosen.isNew ? ', new' : ''})`
-                    : OWN_VOICE,
-                )
-              }
+              disabled={!chosen && (isUnread || waiting !== undefined || list.length > 0)}
+              onClick={() => onPick(chosen ? answerOf(chosen, madeHere.includes(chosen.voice_id)) : OWN_VOICE)}
             >
               Next
             </Button>

@@ -4,6 +4,7 @@ import type { QuestionItem } from '@vantora/studio-contracts/questions/question.
 import { afterEach, expect, test, vi } from 'vitest';
 import { fakeDesktop } from '../../composer/desktop.testkit.ts';
 import { bindChatHost, bindVoicesHost } from '../../frame/hosts/hosts.ts';
+import { followProjectRuns } from '../runs/projectRuns.ts';
 import { useRuns } from '../runs/runList.ts';
 import { DockedQuestion, KitApprovalCard } from './DockedQuestion.tsx';
 
@@ -20,10 +21,10 @@ const item = (id: string, labels: string[], more: Partial<QuestionItem> = {}): Q
   ...more,
 });
 
-function ask(job: Partial<AgentJob>, view = <DockedQuestion />) {
+function ask(job: Partial<AgentJob>) {
   const id = crypto.randomUUID();
   useRuns.setState({ runs: new Map([[id, { id, status: 'running', startedAt: 1, ...job } as AgentJob]]) });
-  render(view);
+  render(<DockedQuestion />);
 }
 const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }, { timeout: 30_000 }));
 const patient = { timeout: 30_000 };
@@ -50,9 +51,12 @@ test('an agent that does not wait is answered by a correction, which holds no se
 
 test('an approval takes no press that began elsewhere, nor the second of a double one', async () => {
   const answer = vi.fn(async () => true);
-  fakeDesktop({ agent: { answer } });
   const items = [item('make', ['Make it', 'Not now'], { makes: {}, kitIds: ['kit'] })];
-  ask({ question: { id: 'q', items } }, <KitApprovalCard kitId="kit" />);
+  const job = { id: 'elsewhere', status: 'awaiting-permission', question: { id: 'q', items } };
+  const onJobEvent = (hear: (event: unknown) => void) => (hear({ job }), () => {});
+  fakeDesktop({ agent: { answer, onJobEvent } });
+  followProjectRuns()();
+  render(<KitApprovalCard kitId="kit" />);
   const button = screen.getByRole('button', { name: 'Make it' });
   fireEvent.click(button, { detail: 1 });
   fireEvent.pointerDown(button);
@@ -78,7 +82,7 @@ test('an avatar is answered with the model that was chosen last', async () => {
   fireEvent.click(screen.getByRole('radio', { name: 'IV' }));
   screen.getByText('Avatar IV · 20 credits');
   await press('Send answer');
-  expect(answer.mock.calls[0]![2]).toEqual({ who: ['avatar:m:IV'] });
+  expect(answer.mock.calls[0]![2]).toEqual({ who: ['avatar:m:IV:20'] });
 });
 
 const made = { voice_id: 'v', name: 'Mara' };

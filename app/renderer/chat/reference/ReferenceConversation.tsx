@@ -1,13 +1,15 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
+import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
 import { useReducedMotion } from '@vantora/kit/surfaces/useReducedMotion.ts';
 import type { QuestionItem } from '@vantora/studio-contracts/questions/question.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { Span } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useRef, useState, type ComponentProps } from 'react';
 import { useStore } from 'zustand';
+import { putBack } from '../../composer/draft/draftStore.ts';
+import { focusComposer } from '../../composer/draft/inlineComposer.ts';
 import { neighbour } from '../../composer/neighbours.ts';
-import { projectChat } from '../../composer/projectChat.ts';
 import { PromptText } from '../../composer/prompt/PromptText.tsx';
 import { withTokens, writePillToken } from '../../composer/references/promptReference.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
@@ -16,7 +18,7 @@ import { QuestionStep } from '../questions/QuestionStep.tsx';
 import { useQuestionForm } from '../questions/useQuestionForm.ts';
 import { useChatPlace } from '../reply/ReplyContext.ts';
 import { planQuestions, readVideoFacts } from './planQuestions.ts';
-import { keepStartAnswers, referenceOf, referenceStep, takeWordsWith } from './referenceState.ts';
+import { keepStartAnswers, referenceOf, takeWordsWith, useReferenceStep } from './referenceState.ts';
 import { referenceVideoLimitNote, startReferenceVideoRun } from './startReferenceRun.ts';
 
 const bubble =
@@ -25,12 +27,12 @@ const bubble =
 /** Before any agent begins a film that follows a reference video, Zibbo asks whose it is and what the video leaves open. */
 export function ReferenceConversation() {
   const { fileAddress, project } = useChatPlace();
-  const { createdAt, path } = project;
+  const { path } = project;
   const store = referenceOf(path);
   const state = useStore(store);
   const [picking, setPicking] = useState(false);
-  const { answers, brand, failure, files = [], planned, video, words = '' } = state;
-  const step = video && state.createdAt === createdAt ? referenceStep(state) : undefined;
+  const { answers, brand, brandBuilding, failure, files = [], planned, video, words = '' } = state;
+  const step = useReferenceStep(project);
 
   const unread = step === 'asks' && !planned && video ? fileAddress(video.path) : undefined;
   useEffect(() => {
@@ -53,10 +55,11 @@ export function ReferenceConversation() {
     setPicking(true);
     const kit = await kits!.choose(path).catch(() => null);
     setPicking(false);
-    if (kit) store.setState({ brand: kit, failure: null });
+    if (kit) store.setState({ brand: { id: kit.id, name: kit.name }, failure: null });
   }
   function leave() {
-    projectChat(path).draft.add(request);
+    putBack(path, { words: request, rows: [] });
+    focusComposer();
     store.setState({}, true);
   }
 
@@ -71,6 +74,12 @@ export function ReferenceConversation() {
         <p role="status">
           {brand && 'Got your brand. '}I&apos;ll watch the video, then ask a few things right where they happen in it.
           Anything I don&apos;t ask, I&apos;ll decide.
+        </p>
+      )}
+      {brandBuilding && (
+        <p role="status" data-brand-building className="flex items-center gap-2 text-ink-2">
+          <LiveDiamond beats />
+          Making your brand kit…
         </p>
       )}
       {answers && <p className={bubble}>{Object.values(answers).flat().join('\n')}</p>}

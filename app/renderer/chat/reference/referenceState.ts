@@ -1,5 +1,7 @@
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Answers, QuestionItem } from '@vantora/studio-contracts/questions/question.ts';
 import type { Epoch, Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { useStore } from 'zustand';
 import { storedByPath } from '../../composer/draft/storedByPath.ts';
 import { referencesIn } from '../../composer/references/promptReference.ts';
 
@@ -11,6 +13,8 @@ export interface ReferenceState {
   words?: string;
   files?: ProjectPath[];
   brand?: { id: string; name: string } | null;
+  /** The kit that was asked for is still being made. */
+  brandBuilding?: boolean;
   /** The questions, once the video has been read. */
   planned?: QuestionItem[];
   answers?: Answers | undefined;
@@ -31,9 +35,16 @@ export const referenceOf = states.storeOf;
 export const moveReference = states.move;
 export const forgetReference = states.forget;
 
-export function referenceStep({ answers, brand, started }: ReferenceState): 'brand' | 'asks' | 'start' | undefined {
+function referenceStep({ answers, brand, started }: ReferenceState): 'brand' | 'asks' | 'start' | undefined {
   if (started) return undefined;
   return brand === undefined ? 'brand' : answers ? 'start' : 'asks';
+}
+
+/** The step of the conversation in a project; none where there is none, or where it is over. */
+export function useReferenceStep({ createdAt, path }: Pick<RecentProject, 'path' | 'createdAt'>) {
+  return useStore(referenceOf(path), (state) =>
+    state.video && state.createdAt === createdAt ? referenceStep(state) : undefined,
+  );
 }
 
 /** `startOver`: the person answers anew after a start; what was chosen before the questions stays. */

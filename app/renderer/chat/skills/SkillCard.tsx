@@ -74,7 +74,14 @@ function CardBody({ card, name }: { card: Card | 'failed' | undefined; name: str
       </div>
     );
   }
-  if (card === 'failed') return <p className="text-ink-2">This skill could not be read.</p>;
+  if (card === 'failed') {
+    return (
+      <>
+        <h3 className="pb-2 font-strong wrap-anywhere">{name}</h3>
+        <p className="text-ink-2">This skill could not be read.</p>
+      </>
+    );
+  }
   const { files, more, text } = card;
   const lines = text.replace(/\r?\n$/, '').split('\n').length;
   const folders = new Set(files.filter((file) => file.includes('/')).map((file) => file.split('/')[0]!));

@@ -5,7 +5,7 @@ import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuRadioGroup } from '@vantora/kit/popups/MenuRadioGroup.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { useAgent as takeAgent } from '../connect/connectAgent.ts';
+import { takeAgent } from '../connect/connectAgent.ts';
 import { useConnect } from '../connect/connectStore.ts';
 import { focusComposer } from '../draft/inlineComposer.ts';
 import { checkAgents, chooseEngine, engineInUse, useAgentChoice } from './agentChoice.ts';
@@ -43,7 +43,7 @@ async function choose(id: string, project: Folder | null): Promise<unknown> {
   if (card.place !== 'chat' || card.project !== project)
     return chooseEngine(id, project, project === null ? 'home' : 'composer');
   if (card.step === 'signing-in') void desktop.agent.cancelSetup();
-  return takeAgent(id);
+  return takeAgent(id, 'composer');
 }
 
 export function LookAgainItem() {

@@ -92,29 +92,45 @@ export function requestAgent(project: Folder): {
   return { engine, pick: { ...(model && { model }), ...(effort && { effort }), ...(fast && { fast: true as const }) } };
 }
 
+/** An agent that was signed in to or renewed has other models than before: they are read anew. */
+export function keepEngines(rows: EngineRow[]): void {
+  const stand = (row: EngineRow | undefined) => `${row?.state} ${row?.version}`;
+  useAgentChoice.setState(({ engines, models }) => {
+    const changed = rows.filter(
+      (row) => row.id in models && stand(row) !== stand(engines.find(({ id }) => id === row.id)),
+    );
+    const kept = Object.entries(models).filter(([engine]) => !changed.some(({ id }) => id === engine));
+    return { engines: rows, known: true, models: changed.length > 0 ? Object.fromEntries(kept) : models };
+  });
+}
+
 /** Runs whose refusals have been dealt with: the person may choose the same again, and an old run must not undo that. */
 const heard = new Set<string>();
 
 /** Keeps the list of agents true while something shows it. */
 export function followAgents(): () => void {
-  const read = (ask: typeof desktop.agent.engines = desktop.agent.engines) =>
-    ask().then(
-      ({ rows }) => useAgentChoice.setState({ engines: rows, known: true }),
+  const again = () =>
+    void desktop.agent.engines().then(
+      ({ rows }) => keepEngines(rows),
       (failure: unknown) => {
         console.warn('[agents] list unread:', failure);
         useAgentChoice.setState(({ engines, known }) => ({ engines: known ? engines : [], known: true }));
       },
     );
-  const again = () => void read();
   again();
   window.addEventListener('focus', again);
   const stops = [
     desktop.agent.onChosen(again),
+    desktop.agent.onListChanged((engine) => {
+      if (!engine) return again();
+      useAgentChoice.setState(({ models: { [engine]: _old, ...models } }) => ({ models }));
+      void readModels(engine);
+    }),
     desktop.flags.onChanged(again),
     // An account may refuse a model that the list offers: it is not asked for again.
     desktop.agent.onJobEvent(({ job }) => {
       const { engine, failure, fastRefused, id, refusedPick, retried } = job;
-      if (isLive(job) || heard.has(id)) return;
+      if (isLive(job) || heard.has(id) || (job.endedAt ?? Infinity) < performance.timeOrigin) return;
       heard.add(id);
       // Its list of models may be out of date.
       if (refusedPick || retried) useAgentChoice.setState(({ models: { [engine]: _old, ...models } }) => ({ models }));
@@ -135,8 +151,7 @@ export async function checkAgents(): Promise<void> {
   if (useAgentChoice.getState().checking) return;
   useAgentChoice.setState({ checking: true });
   try {
-    const { rows } = await desktop.agent.recheck();
-    useAgentChoice.setState({ engines: rows, known: true });
+    keepEngines((await desktop.agent.recheck()).rows);
   } catch (failure) {
     noticeChannel('agent').showNotice(failureSentence(failure), 'error');
   } finally {
@@ -148,7 +163,7 @@ export async function checkAgents(): Promise<void> {
 export async function changeAgents(change: () => Promise<unknown>): Promise<void> {
   try {
     await change();
-    useAgentChoice.setState({ engines: (await desktop.agent.engines()).rows });
+    keepEngines((await desktop.agent.engines()).rows);
   } catch (failure) {
     noticeChannel('agent').showNotice(failureSentence(failure), 'error');
   }
@@ -180,7 +195,7 @@ export async function chooseEngine(
     await desktop.agent.chooseEngine(engine, from, pick, project === null ? {} : { projectPath: project });
     wasChosen = true;
     remember(engine, pick, project);
-    useAgentChoice.setState({ engines: (await desktop.agent.engines()).rows });
+    keepEngines((await desktop.agent.engines()).rows);
     return true;
   } catch (failure) {
     tell(failureSentence(failure, 'That agent could not be chosen. Try again.'), wasChosen);

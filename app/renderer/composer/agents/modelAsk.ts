@@ -1,5 +1,6 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
+import { showChat } from '../../projectScreen/layout.ts';
 import { goneModel, useAgentChoice } from './agentChoice.ts';
 
 /** Set while a request waits for the person to choose a model: the picker stands open, and says why. */
@@ -9,6 +10,7 @@ export const useModelAsk = create<{ note: string | null }>(() => ({ note: null }
 export function modelForSend(project: Folder | null): Promise<boolean> {
   const gone = () => goneModel(useAgentChoice.getState(), project);
   if (gone() === undefined) return Promise.resolve(true);
+  if (project !== null) showChat();
   useModelAsk.setState({ note: `“${gone()}” is no longer offered. Choose a model, and your message goes.` });
   return new Promise((resolve) => {
     const stop = useModelAsk.subscribe(({ note }) => {

@@ -2,7 +2,7 @@ import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { noticeChannel, progressNotice } from '../../frame/notices/noticeStore.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { resend } from '../send/resend.ts';
-import { useAgentChoice } from './agentChoice.ts';
+import { keepEngines, useAgentChoice } from './agentChoice.ts';
 
 /** Renews an agent's program and tells how it went; answers whether it is a new one now. */
 export async function updateAgent(engine: string): Promise<boolean> {
@@ -11,8 +11,7 @@ export async function updateAgent(engine: string): Promise<boolean> {
   const tell = noticeChannel('agent').showNotice;
   try {
     const answer = await desktop.agent.updateAgent(engine);
-    const { rows } = await desktop.agent.engines();
-    useAgentChoice.setState({ engines: rows });
+    keepEngines((await desktop.agent.engines()).rows);
     if (!answer.ok) tell(answer.message ?? `${label} could not be updated.`, 'error');
     else tell(answer.already ? `${label} is up to date.` : `${label} is ${answer.version} now.`);
     return answer.ok;

@@ -3,7 +3,7 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import { useState } from 'react';
 import { useAgentChoice } from '../agents/agentChoice.ts';
-import { checkAgain, installAgent, useAgent as takeAgent } from './connectAgent.ts';
+import { checkAgain, installAgent, takeAgent } from './connectAgent.ts';
 import type { ConnectState } from './connectStore.ts';
 
 /** The agents that are here, and those that can come. Rows keep their places while states change. */

@@ -1,9 +1,11 @@
 import type { EngineRow, SetupResult } from '@vantora/studio-contracts/agents/engineList.ts';
 import { setupStep } from '@vantora/studio-contracts/agents/setupStep.ts';
+import type { GuideRequest } from '@vantora/studio-contracts/chat/projectChat.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { failureSentence } from '../../frame/reports.ts';
-import { chooseEngine, engineInUse, goneModel, useAgentChoice } from '../agents/agentChoice.ts';
+import { showChat } from '../../projectScreen/layout.ts';
+import { chooseEngine, engineInUse, goneModel, keepEngines, useAgentChoice } from '../agents/agentChoice.ts';
 import { modelForSend } from '../agents/modelAsk.ts';
 import { type ConnectState, type ConnectStep, closedConnect, missingStep, useConnect } from './connectStore.ts';
 
@@ -26,7 +28,7 @@ export const nameOf = (id: string): string => rowOf(id)?.label ?? id;
 
 async function readAgents(anew = false): Promise<EngineRow[]> {
   const { rows } = await (anew ? desktop.agent.recheck() : desktop.agent.engines());
-  useAgentChoice.setState({ engines: rows, known: true });
+  keepEngines(rows);
   return rows;
 }
 
@@ -48,19 +50,20 @@ export async function assertAgentReady(project: Folder): Promise<void> {
 }
 
 /** Leads the person to an agent and a model that can take a request. Fails with `SendCancelled` when they give up. */
-export async function agentForSend(project: Folder | null): Promise<void> {
+export async function agentForSend(project: Folder | null, guide?: GuideRequest): Promise<void> {
   if (isKnownReady(project)) return;
-  await waitForAgent(project);
+  await waitForAgent(project, guide);
   if (!(await modelForSend(project))) throw new SendCancelled();
 }
 
 /** The same for those who only want to know; a failure is told. */
-export async function isAgentReady(project: Folder): Promise<boolean> {
+export async function isAgentReady(project: Folder, guide?: GuideRequest): Promise<boolean> {
   try {
-    await agentForSend(project);
+    await agentForSend(project, guide);
     return true;
   } catch (failure) {
-    if (!(failure instanceof SendCancelled)) noticeChannel('agent').showNotice(failureSentence(failure), 'error');
+    const isCalledOff = guide?.signal.aborted || failure instanceof SendCancelled;
+    if (!isCalledOff) noticeChannel('agent').showNotice(failureSentence(failure), 'error');
     return false;
   }
 }
@@ -71,17 +74,23 @@ function missingFor(project: Folder | null, row: EngineRow | undefined): Connect
   return project === null && step === 'full-access' ? undefined : step;
 }
 
-async function waitForAgent(project: Folder | null): Promise<void> {
+async function waitForAgent(project: Folder | null, guide: GuideRequest | undefined): Promise<void> {
   await readAgents();
+  guide?.signal.throwIfAborted();
   const row = engineInUse(useAgentChoice.getState(), project);
   const step = missingFor(project, row);
   if (!step) return;
   const ready = readyAgent();
   // An installation that is under way goes on, whoever asked for it.
   const { place, step: now } = useConnect.getState();
-  if (place !== 'closed' && (now === 'installing' || now === 'signing-in')) set({ forSend: true, project });
-  else openConnect({ project, agent: row?.id, step, forSend: true });
-  await ready;
+  const isAtWork = place !== 'closed' && (now === 'installing' || now === 'signing-in');
+  if (isAtWork) set({ forSend: true, project, ...(project === null && { place: 'window' }) });
+  else openConnect({ project, agent: row?.id, step, forSend: true, guided: guide !== undefined });
+  guide?.signal.addEventListener('abort', closeConnect);
+  await ready.finally(() => {
+    guide?.signal.removeEventListener('abort', closeConnect);
+    guide?.signal.throwIfAborted();
+  });
 }
 
 function readyAgent(): Promise<void> {
@@ -108,14 +117,25 @@ interface Opening {
   agent?: string | undefined;
   step?: ConnectStep | undefined;
   forSend?: boolean;
+  guided?: boolean;
 }
 
 /** A sign-in belongs beside the words that wait for it; the rest needs room. */
-export function openConnect({ agent = '', forSend = false, project, step = 'choose' }: Opening): void {
+export function openConnect({ agent = '', forSend = false, guided = false, project, step = 'choose' }: Opening): void {
   latest += 1;
   const place = project !== null && (step === 'sign-in' || step === 'full-access') ? 'chat' : 'window';
   const startError = step === 'could-not-check' ? rowOf(agent)?.startError : undefined;
-  set({ ...closedConnect, place, project, agent, step, forSend, failure: startError ? { message: startError } : null });
+  set({
+    ...closedConnect,
+    place,
+    project,
+    agent,
+    step,
+    forSend,
+    guided,
+    failure: startError ? { message: startError } : null,
+  });
+  if (place === 'chat') showChat();
 }
 
 export function closeConnect(): void {
@@ -128,11 +148,12 @@ export function closeConnect(): void {
 }
 
 async function finish(id: string): Promise<void> {
-  const { project } = useConnect.getState();
+  const { project, step } = useConnect.getState();
   const mine = latest;
   await chooseEngine(id, project, 'connect_sheet');
   if (mine !== latest) return;
-  set({ step: 'connected', checking: false, failure: null });
+  // The request that leaves is answer enough to a permission.
+  set(step === 'full-access' ? closedConnect : { step: 'connected', checking: false, failure: null });
   waiting?.go();
   waiting = undefined;
   setTimeout(() => {
@@ -146,6 +167,8 @@ function apply(row: EngineRow | undefined, otherwise?: Partial<Record<'install' 
   if (missing === 'full-access') return set({ place: 'chat', step: missing, checking: false, failure: null });
   const failure = missing === 'install' || missing === 'sign-in' ? otherwise?.[missing] : undefined;
   if (!missing) return void finish(row!.id);
+  // The card in the chat knows of signing in alone.
+  if (missing !== 'sign-in') set({ place: 'window' });
   if (failure) set({ step: missing === 'install' ? 'install-failed' : 'sign-in-failed', checking: false, failure });
   else {
     const problem = row?.startError ? { message: row.startError } : null;
@@ -184,6 +207,8 @@ export async function installAgent(agent: string): Promise<void> {
       rows.find(({ id }) => id === agent),
       { install: { ok: false, message, command: '' } },
     );
+    const now = useConnect.getState();
+    if (now.guided && now.step === 'sign-in' && rowOf(agent)?.signsInByBrowser) void signInAgent(agent);
   } catch (failure) {
     const [name, why] = [nameOf(agent), failureSentence(failure)];
     if (why === notOffered) await readAgents().catch(console.warn);
@@ -198,7 +223,7 @@ export async function installAgent(agent: string): Promise<void> {
   }
 }
 
-export async function useAgent(agent: string): Promise<void> {
+export async function takeAgent(agent: string, from = 'connect_sheet'): Promise<void> {
   const mine = (latest += 1);
   const { project } = useConnect.getState();
   set({ agent, checking: true, failure: null });
@@ -206,7 +231,7 @@ export async function useAgent(agent: string): Promise<void> {
     const what = wasChosen ? 'is your agent now, but the agent list could not be read' : 'could not be made your agent';
     if (mine === latest) set({ checking: false, failure: { message: `${nameOf(agent)} ${what}: ${why}` } });
   };
-  if ((await chooseEngine(agent, project, 'connect_sheet', tell)) && mine === latest) apply(rowOf(agent));
+  if ((await chooseEngine(agent, project, from, tell)) && mine === latest) apply(rowOf(agent));
 }
 
 export async function signInAgent(agent: string): Promise<void> {

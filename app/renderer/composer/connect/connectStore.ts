@@ -25,6 +25,8 @@ export interface ConnectState {
   failure: Pick<SetupResult, 'message' | 'command' | 'mends'> | null;
   /** A request waits until the agent is ready. */
   forSend: boolean;
+  /** Zibbo leads the person, and goes from the installation to the sign-in without a press. */
+  guided: boolean;
   /** When the step under way began. */
   since: Epoch;
   slow: boolean;
@@ -40,6 +42,7 @@ export const closedConnect: ConnectState = {
   checking: false,
   failure: null,
   forSend: false,
+  guided: false,
   since: 0,
   slow: false,
   code: null,

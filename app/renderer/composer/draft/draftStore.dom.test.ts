@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { plainWords } from '../references/promptReference.ts';
-import { draftOf, forgetDraft, moveDraft, putBack, takeDraft } from './draftStore.ts';
+import { draftOf, forgetDraft, moveDraft, takeDraft } from './draftStore.ts';
 import { copyToken, settleCopies, updateCopies } from './fileCopies.ts';
 
 afterEach(() => ['/a', '/b'].forEach(forgetDraft));
@@ -11,7 +11,7 @@ test('what could not be sent stands before what was written since, all of it', (
   draftOf('/a').setState({ words: 'first', rows: [row('one')] });
   const taken = takeDraft('/a');
   draftOf('/a').setState({ words: 'since', rows: [row('two')] });
-  putBack('/a', taken);
+  taken.giveBack(taken.rows);
   expect(draftOf('/a').getState()).toMatchObject({ words: 'first\nsince', rows: [{ id: 'one' }, { id: 'two' }] });
 });
 
@@ -21,6 +21,18 @@ test('a draft goes with its project, and is written where it stands then', () =>
   draftOf('/b').setState({ words: 'mine still' });
   expect(Object.keys(localStorage).filter((key) => key.startsWith('vna-chat-draft'))).toEqual(['vna-chat-draft:/b']);
   expect(draftOf('/a').getState().words).toBe('');
+});
+
+test('what is on its way comes back to a project that has moved, and to the next page', () => {
+  draftOf('/a').setState({ words: 'first', rows: [row('one')] });
+  const taken = takeDraft('/a');
+  moveDraft('/a', '/b');
+  localStorage.setItem('vna-chat-draft:/a', localStorage.getItem('vna-chat-draft:/b')!);
+  expect(draftOf('/a').getState()).toMatchObject({ words: 'first', rows: [{ id: 'one' }], leaving: [] });
+  taken.giveBack(taken.rows);
+  expect(draftOf('/b').getState()).toMatchObject({ words: 'first', leaving: [] });
+  takeDraft('/b').sent();
+  expect(localStorage.getItem('vna-chat-draft:/b')).toBeNull();
 });
 
 test('words wait for their files; a file that failed is taken out, one that came stands by its place', async () => {

@@ -1,5 +1,6 @@
 import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { pillKeyOf, readPillToken } from '../references/promptReference.ts';
 import { hasWords, joinAbilities, splitAbilities } from '../references/wordsAndTools.ts';
 import { updateCopies } from './fileCopies.ts';
 import { storedByPath } from './storedByPath.ts';
@@ -17,17 +18,27 @@ export interface Draft {
   asked?: { hint: string | undefined; onSent?: (() => void) | undefined } | undefined;
 }
 
+interface DraftState extends Draft {
+  /** Out of the box and not yet with an agent: a page that is closed meanwhile finds them in the box again. */
+  leaving: Draft[];
+}
+
 const empty: Draft = { words: '', rows: [], open: undefined, editing: undefined, asked: undefined };
 
-const drafts = storedByPath<Draft>('vna-chat-draft', {
-  read: ({ editing, open, rows, words }) => ({
-    ...empty,
-    words: updateCopies(typeof words === 'string' ? words : ''),
-    rows: Array.isArray(rows) ? rows : [],
-    open,
-    editing,
+const readDraft = ({ editing, open, rows, words }: Partial<Draft>): Draft => ({
+  ...empty,
+  words: updateCopies(typeof words === 'string' ? words : ''),
+  rows: Array.isArray(rows) ? rows : [],
+  open,
+  editing,
+});
+
+const drafts = storedByPath<DraftState>('vna-chat-draft', {
+  read: ({ leaving = [], ...saved }) => ({
+    ...leaving.map(readDraft).reduceRight((now, back) => merged(back, now), readDraft(saved)),
+    leaving: [],
   }),
-  write: (draft) => (draft.words === '' && draft.rows.length === 0 && !draft.editing ? undefined : draft),
+  write: (draft) => (draft.words || draft.editing || draft.rows.length + draft.leaving.length > 0 ? draft : undefined),
 });
 
 /** What the person has begun to write to a project's agent. It outlives a reload and a closed window. */
@@ -35,30 +46,46 @@ export const draftOf = drafts.storeOf;
 export const moveDraft = drafts.move;
 export const forgetDraft = drafts.forget;
 
-/** Empties the draft. `putBack` returns all of it when it could not be sent. */
-export function takeDraft(project: Folder): Draft {
+/** Empties the box for a send, which ends it with `sent` or `giveBack`, wherever the project is by then. */
+export function takeDraft(project: Folder) {
   const store = draftOf(project);
-  const taken = store.getState();
-  store.setState({ ...empty, ...taken.editing?.aside });
-  return taken;
+  const { leaving, ...draft } = store.getState();
+  const taken = { ...draft, rows: draft.rows.filter(({ suggested }) => !suggested) };
+  const { rows = [], words = '' } = draft.editing?.aside ?? {};
+  // What an agent has suggested waits for the person's word.
+  const staying = [...draft.rows.filter(({ suggested }) => suggested), ...rows];
+  store.setState({ ...empty, words, rows: staying, leaving: [...leaving, taken] });
+  const others = () => ({ leaving: store.getState().leaving.filter((one) => one !== taken) });
+  return {
+    ...taken,
+    sent: () => store.setState(others()),
+    /** `rowsNow`: its rows, with what was found out about them meanwhile. */
+    giveBack: (rowsNow: EditRow[]) =>
+      store.setState((now) => ({ ...merged({ ...taken, rows: rowsNow }, now), ...others() })),
+  };
 }
 
-/** What was typed, picked or attached since stays, behind it. */
-export function putBack(project: Folder, { editing, rows, words }: Draft): void {
-  draftOf(project).setState((now) => {
-    const [back, since] = [splitAbilities(updateCopies(words)), splitAbilities(now.words)];
-    // An edit goes on, and what stood in the box meanwhile waits for its end again.
-    if (editing && !now.editing) {
-      const aside = { words: now.words, rows: now.rows };
-      return { words: joinAbilities(back.words, back.tokens), rows, editing: { ...editing, aside } };
-    }
-    return {
-      words: joinAbilities([back.words, since.words].filter((text) => text.trim()).join('\n'), [
-        ...new Set([...back.tokens, ...since.tokens]),
-      ]),
-      rows: [...rows, ...now.rows.filter(({ id }) => !rows.some((row) => row.id === id))],
-    };
-  });
+export function putBack(project: Folder, back: Draft): void {
+  draftOf(project).setState((now) => merged(back, now));
+}
+
+/** What was typed, picked or attached since stays, behind what comes back. */
+function merged(back: Draft, now: Draft): Draft {
+  const { asked, editing, rows } = back;
+  const [earlier, since] = [splitAbilities(updateCopies(back.words)), splitAbilities(now.words)];
+  // An edit goes on, and what stood in the box meanwhile waits for its end again.
+  if (editing && !now.editing) {
+    const aside = { words: now.words, rows: now.rows };
+    return { ...now, words: joinAbilities(earlier.words, earlier.tokens), rows, editing: { ...editing, aside } };
+  }
+  // Of a tool that both have, the newer setting holds.
+  const tools = new Map([...earlier.tokens, ...since.tokens].map((token) => [pillKeyOf(readPillToken(token)!), token]));
+  return {
+    ...now,
+    words: joinAbilities([earlier.words, since.words].filter((text) => text.trim()).join('\n'), [...tools.values()]),
+    rows: [...rows, ...now.rows.filter(({ id }) => !rows.some((row) => row.id === id))],
+    asked: hasWords(now.words) ? undefined : asked,
+  };
 }
 
 export const isEmptyDraft = ({ words, rows }: Draft): boolean =>

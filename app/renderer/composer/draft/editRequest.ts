@@ -1,18 +1,20 @@
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import { jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { draftOf } from './draftStore.ts';
 import { focusComposer } from './inlineComposer.ts';
+import { asWritten } from './takeBack.ts';
 
 /** Puts an earlier request back into the box. What stood there waits until the edit is over. */
-export function editRequest({ ask, id, instruction, projectPath, sent }: AgentJob): void {
-  const draft = draftOf(projectPath);
+export function editRequest(job: AgentJob): void {
+  const draft = draftOf(job.projectPath);
   const { editing, rows, words } = draft.getState();
-  const aside = editing?.aside ?? { words, rows };
+  const written = asWritten(job);
   draft.setState({
-    words: sent?.words ?? ask ?? instruction,
-    // Its comments have been dealt with: what they said and showed is asked anew.
-    rows: (sent?.rows ?? []).map(({ comment: _comment, ...row }) => ({ ...row, id: crypto.randomUUID() })),
-    editing: { jobId: id, aside },
+    words: written.words,
+    // Comments that an agent has had are dealt with: what they said and showed is asked anew.
+    rows: jobState(job) === 'queued' ? written.rows : written.rows.map(({ comment: _comment, ...row }) => row),
+    editing: { jobId: job.id, aside: editing?.aside ?? { words, rows } },
   });
   focusComposer();
 }

@@ -66,7 +66,8 @@ export function updateCopies(words: string): string {
     if (!failed && path === undefined) return undefined;
     const name = path?.slice(path.lastIndexOf('/') + 1);
     if (reference.t === 'slot') {
-      return writePillToken({ ...reference, copy: undefined, v: name, paths: path === undefined ? undefined : [path] });
+      const { v, paths } = path === undefined ? (reference.was ?? {}) : { v: name, paths: [path] };
+      return writePillToken({ ...reference, copy: undefined, was: undefined, v, paths });
     }
     return path === undefined ? '' : writePillToken({ ...reference, copy: undefined, path, name: name! });
   });

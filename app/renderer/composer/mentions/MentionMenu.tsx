@@ -90,13 +90,16 @@ export function MentionMenu({ firstScope, parts, tools, words }: MentionMenuProp
       onPick={(index) => !(model.pending && groups.length === 0 && !cursor.moved) && pick(index)}
       onScope={show}
     >
-      <div className="flex flex-none flex-wrap items-center gap-0.5 pb-1">
+      {/* At the edge that stays put while the list changes its height. */}
+      <div
+        className={`flex flex-none flex-wrap items-center gap-0.5 ${parts.at.side === 'top' ? 'order-last mt-1 border-t border-line pt-1' : 'pb-1'}`}
+      >
         {scopes.map((one) => (
           <Chip key={one} on={one === scope} off={!isLive(one)} onPress={() => show(one)}>
             {scopeWords[one].tab}
           </Chip>
         ))}
-        <kbd aria-hidden className="mr-2 ml-auto font-sans text-micro text-ink-3">
+        <kbd aria-hidden className="mr-2 ml-auto font-sans text-micro text-ink-3 nth-[n+8]:hidden">
           Tab
         </kbd>
       </div>

@@ -26,7 +26,7 @@ export type MentionRow = { name: string; trailing: string } & (
   | { kind: ThingKind; reference: PromptReference; example?: boolean }
   | { kind: 'tool'; tool: Tool }
   /** "mac": files of this computer. */
-  | { kind: 'action'; action: 'mac' | 'repo' | 'projects' | 'import' }
+  | { kind: 'action'; action: 'mac' | 'repo' | 'projects' | 'import' | 'avatar' }
 );
 
 export function mediaRow({ durationSeconds, kind, name, path }: ListedMedia): MentionRow {
@@ -45,7 +45,7 @@ export function fileRow(path: string): MentionRow {
   return { kind: 'file', name, trailing: folder, reference: { t: 'file', path, name, kind: 'other' } };
 }
 
-const actionIcons = { mac: 'upload', repo: 'folder', projects: 'grid', import: 'folder' } as const;
+const actionIcons = { mac: 'upload', repo: 'folder', projects: 'grid', import: 'folder', avatar: 'plus' } as const;
 const thingIcons: Partial<Record<ThingKind, IconName>> = { template: 'catalog', voice: 'wave', avatar: 'person' };
 
 /** Pictures are looked for only when a row is drawn: a menu knows thousands. */
@@ -64,7 +64,7 @@ export function rowLook(
 }
 
 export function mentionPeek(row: MentionRow | undefined, place: PromptPlace): Peek | undefined {
-  if (!row || row.kind === 'action' || row.kind === 'repo') return undefined;
+  if (!row || row.kind === 'action' || row.kind === 'repo' || row.kind === 'voice') return undefined;
   const peek = { title: row.name, line: row.trailing, ...rowLook(row, place) };
   if (row.kind === 'tool') return { ...peek, line: row.tool.why ?? row.tool.line };
   const { reference } = row;

@@ -6,6 +6,7 @@ import { attachFiles, attachFromLibrary } from '../draft/attachFiles.ts';
 import type { MessageTools } from '../menus/AbilityMenu.tsx';
 import type { CaretMenuParts } from '../menus/CaretMenu.tsx';
 import { neighbour } from '../neighbours.ts';
+import type { PromptPlace } from '../prompt/promptPlace.ts';
 import { writePillToken } from '../references/promptReference.ts';
 import type { MentionRow } from './mentionRows.ts';
 import { rememberPick } from './storedRecents.ts';
@@ -28,15 +29,24 @@ export async function pickMention(row: MentionRow, parts: CaretMenuParts, tools:
   box.replaceRange(typed, '');
   if (row.action === 'import') return void importFolder(tell);
   try {
-    const tokens = row.action === 'repo' ? await chooseRepository() : attachFiles(place.project, await chooseFiles());
+    const tokens = await chooseTokens(row.action, place);
     box.insertTokens(tokens);
-    if (tokens.length > 0) track(`mention_added:${row.action}`);
+    if (tokens.length > 0) return track(`mention_added:${row.action}`);
   } catch (failure) {
     tell(failureSentence(failure));
   }
+  // Nothing has taken its place, so it may have been a word of the message.
+  if (!typed.query) return;
+  box.insertWords(`@${typed.query}`);
+  onClose();
 }
 
-async function chooseRepository(): Promise<string[]> {
-  const repo = await desktop.repos.choose();
-  return repo ? [writePillToken({ t: 'repo', path: repo.path, name: repo.name, origin: 'dialog' })] : [];
+async function chooseTokens(action: string, { project }: PromptPlace): Promise<string[]> {
+  if (action === 'repo') {
+    const repo = await desktop.repos.choose();
+    return repo ? [writePillToken({ t: 'repo', path: repo.path, name: repo.name, origin: 'dialog' })] : [];
+  }
+  if (action !== 'avatar') return attachFiles(project, await chooseFiles());
+  const avatar = await neighbour('avatarLibrary')!.create();
+  return avatar ? [writePillToken(avatar)] : [];
 }

@@ -10,6 +10,7 @@ import { neighbour } from '../neighbours.ts';
 import { kindNouns } from '../prompt/pillFace.ts';
 import type { PromptPlace } from '../prompt/promptPlace.ts';
 import { referencesOf } from '../references/promptReference.ts';
+import type { ReferenceOf } from '../references/referenceRecords.ts';
 import type { Tool } from '../tools/composerTools.ts';
 import type { MentionSources, Source } from './mentionModel.ts';
 import { fileRow, libraryRow, mediaRow, type MentionRow } from './mentionRows.ts';
@@ -111,15 +112,18 @@ export function useMentionSources({ project }: PromptPlace, words: string, tools
       catalog: neighbour('catalog') && catalog,
       repos: rowsOf(repos).length > 0 ? repos : undefined,
       voices: neighbour('voiceLibrary')?.list().map(namedRow),
-      avatars: avatars?.list().map(namedRow),
+      avatars: avatars && [...avatars.list().map(namedRow), newAvatar],
     } satisfies MentionSources;
   }, [asked, id, projects, words]);
 
   return { ...sources, tools: tools.map((tool) => ({ kind: 'tool', name: tool.name, trailing: '', tool })) };
 }
 
-function namedRow(reference: { t: 'voice' | 'avatar'; id: string; name: string }): MentionRow {
-  return { kind: reference.t, name: reference.name, trailing: '', reference };
+const newAvatar: MentionRow = { kind: 'action', action: 'avatar', name: 'Make a new avatar…', trailing: '' };
+
+function namedRow(reference: ReferenceOf<'voice' | 'avatar'>): MentionRow {
+  const look = reference.t === 'avatar' ? reference.look?.name : undefined;
+  return { kind: reference.t, name: reference.name, trailing: look ?? '', reference };
 }
 
 function ideaRows(): MentionRow[] | undefined {

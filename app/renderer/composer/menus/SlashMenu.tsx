@@ -70,6 +70,7 @@ export function SlashMenu({ commands, engine, parts }: SlashMenuProps) {
               <TypingOption
                 id={cursor.rowId(index)}
                 data-slash-on={('skill' in row && row.skill.on) || undefined}
+                title={('command' in row ? row.command : row.skill).description}
                 highlighted={index === cursor.index}
                 disabled={'command' in row && row.command.disabled}
                 onHighlight={() => cursor.moveTo(index)}

@@ -1,6 +1,7 @@
 import type { GuideRequest } from '@vantora/studio-contracts/chat/projectChat.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { setProject } from '../../frame/project/projectSession.ts';
 import { refreshProjects } from '../../frame/project/recentProjects.ts';
 import { requestAgent } from '../agents/agentChoice.ts';
@@ -13,6 +14,7 @@ import { pillKeyOf, referencesIn, referencesOf, replaceTokens, writePillToken } 
 import type { PromptReference } from '../references/referenceRecords.ts';
 import { sendDraft } from '../send/sendDraft.ts';
 import { SITE_SLOT } from '../slots/slots.data.ts';
+import { rowOfFile } from '../staged/stagedEditRow.ts';
 import { abilityById } from '../tools/abilities.data.ts';
 import { newProjectPlan } from './newProjectPlan.ts';
 
@@ -20,6 +22,10 @@ interface NewProjectOptions {
   /** The words are safe in the new project. */
   onOpened: () => void;
   guide?: GuideRequest;
+  /** The id of its brand kit, where that is not the one chosen on Home. */
+  kit?: string;
+  /** Gets the reference video of a remix, once that is in the project. */
+  withReference?: (project: RecentProject, video: ProjectPath) => Promise<void>;
 }
 
 /**
@@ -27,17 +33,22 @@ interface NewProjectOptions {
  * it opens leaves no project behind; from then on the words are the new project's, which gets them back if they cannot
  * be sent.
  */
-export async function createProjectAndSend(words: string, { guide, onOpened }: NewProjectOptions): Promise<void> {
+export async function createProjectAndSend(words: string, options: NewProjectOptions): Promise<void> {
+  const { guide, kit, onOpened, withReference } = options;
   const { asksAgent, name } = newProjectPlan(words);
-  if (asksAgent) await agentForSend(null);
+  if (asksAgent) await agentForSend(null, guide);
   guide?.signal.throwIfAborted();
   const { path } = await desktop.projects.create(name);
   let project: RecentProject;
   let own: string;
+  let examples: ProjectPath[];
   try {
     project = await desktop.projects.open(path);
     const kits = neighbour('brandKits');
-    await kits?.apply(path, kits.chosen(null));
+    await kits?.apply(path, kit ?? kits.chosen(null)?.id ?? null);
+    const [example] = referencesOf(words, 'viral-template');
+    examples = example ? await neighbour('referenceVideos')!.bringExample(path, example.id) : [];
+    if (examples[0] !== undefined) await withReference?.(project, examples[0]);
     own = await placeAttachments(project, words);
     await turnOnSkills(path, words);
     guide?.signal.throwIfAborted();
@@ -47,7 +58,7 @@ export async function createProjectAndSend(words: string, { guide, onOpened }: N
     void refreshProjects();
     throw failure;
   }
-  draftOf(path).setState({ words: own });
+  draftOf(path).setState({ words: own, rows: examples.map(rowOfFile) });
   onOpened();
   setProject(project, guide ? 'zibbo' : 'send');
   void refreshProjects();
@@ -77,13 +88,13 @@ async function bringIn(project: RecentProject, reference: PromptReference): Prom
     const { kind, name, seconds, sha } = reference;
     return writePillToken({ t: 'file', path: await copyFromLibrary(project, sha), name, kind, seconds });
   }
-  if (reference.t === 'viral-template') await neighbour('referenceVideos')?.bringExample(project.path, reference.id);
   if (reference.t !== 'file' && reference.t !== 'slot') return undefined;
   const file = reference.copy && heldFile(reference.copy);
   if (!file) return undefined;
   const path = await copyFile(project, file);
   const name = path.slice(path.lastIndexOf('/') + 1);
-  const there = reference.t === 'file' ? { ...reference, path, name } : { ...reference, paths: [path], v: name };
+  const there =
+    reference.t === 'file' ? { ...reference, path, name } : { ...reference, paths: [path], v: name, was: undefined };
   return writePillToken({ ...there, copy: undefined });
 }
 

@@ -26,8 +26,10 @@ export function WorkflowNudge({ onSend, prompt }: { prompt: Prompt; onSend: () =
   const toolsBefore = useRef<readonly string[]>(undefined);
   const isOn = useFlag('desktop-workflow-nudge');
   const held = heldIds(stack.tokens);
-  const hasRecording = referencesIn(message).some((one) => 'kind' in one && /^(?:video|audio)$/.test(one.kind));
-  const isSought = isOn && !menuOpen && !hasRecording && held.length === 0 && !isRemix(message);
+  const recordings = referencesIn(message).filter((one) => 'kind' in one && /^(?:video|audio)$/.test(one.kind)).length;
+  const video = heldVideo(message);
+  // One video is what a tool would work on. With more, the person has brought a whole session and knows what they want.
+  const isSought = isOn && !menuOpen && recordings === (video ? 1 : 0) && held.length === 0 && !isRemix(message);
   const asked = tools.all.find(({ id, nudge, why }) => !why && nudge?.asked.test(words) && declined.get(id) !== words);
   const tool = isSought && paused === words ? asked : undefined;
 
@@ -43,7 +45,6 @@ export function WorkflowNudge({ onSend, prompt }: { prompt: Prompt; onSend: () =
   async function use(wanted: Tool) {
     report(wanted.id, 'used');
     toolsBefore.current = stack.tokens;
-    const video = heldVideo(message);
     if (wanted.id === 'podcast') {
       stack.set([...stack.tokens.filter((_, place) => held[place] !== 'storyboard'), abilityToken(wanted)]);
     } else if (wanted.id === 'omni-reference' && neighbour('referenceVideos')) {
@@ -55,7 +56,7 @@ export function WorkflowNudge({ onSend, prompt }: { prompt: Prompt; onSend: () =
   }
 
   if (held.includes('podcast')) {
-    if (hasRecording) return null;
+    if (recordings > 0) return null;
     const leave = () => {
       declined.set('podcast', words);
       report('podcast', 'declined');

@@ -1,5 +1,5 @@
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
-import { useEffect, useMemo, type ReactNode } from 'react';
+import { useEffect, useId, useMemo, type ReactNode } from 'react';
 import type { PromptHandle } from './PromptBox.tsx';
 
 interface PillPopoverProps {
@@ -20,9 +20,15 @@ export function PillPopover({ box, children, label, mark, onClose, takesFocus = 
     return { getBoundingClientRect: () => (last = box.find(mark, value)?.getBoundingClientRect() ?? last) };
   }, [box, mark, value]);
 
+  const id = useId();
   useEffect(() => {
-    box.find(mark, value)?.setAttribute('aria-expanded', 'true');
-    return () => box.find(mark, value)?.setAttribute('aria-expanded', 'false');
+    const pill = box.find(mark, value);
+    pill?.setAttribute('aria-expanded', 'true');
+    pill?.setAttribute('aria-controls', id);
+    return () => {
+      pill?.setAttribute('aria-expanded', 'false');
+      pill?.removeAttribute('aria-controls');
+    };
   });
 
   return (
@@ -33,13 +39,13 @@ export function PillPopover({ box, children, label, mark, onClose, takesFocus = 
       aria-label={label}
       initialFocus={takesFocus}
       finalFocus={false}
-      className="w-[272px]"
+      className={mark === 'link-chip' ? 'max-w-[360px]' : 'w-[272px]'}
       onOpenChange={(_open, { reason }) => {
         onClose(reason === 'escape-key');
         if (reason === 'escape-key') box.focus();
       }}
     >
-      {children}
+      <div id={id}>{children}</div>
     </Popover>
   );
 }

@@ -25,6 +25,8 @@ export interface Caret extends TextRange {
 
 export interface PromptHandle {
   insertTokens(tokens: readonly string[], range?: TextRange): void;
+  /** At the caret, as they are. */
+  insertWords(words: string): void;
   replaceRange(range: TextRange, insert: string): void;
   /** Other words, as a step that the person can take back. */
   rewrite(change: (words: string) => string): void;
@@ -208,6 +210,7 @@ function handleOf(view: () => EditorView): PromptHandle {
     };
   return {
     insertTokens: whenOpen(insertTokens),
+    insertWords: whenOpen((editor, words: string) => editor.dispatch(editor.state.replaceSelection(words))),
     replaceRange: whenOpen((editor, { from, to }: TextRange, insert: string) =>
       editor.dispatch({ changes: { from, to, insert }, selection: { anchor: from + insert.length } }),
     ),

@@ -9,6 +9,7 @@ import { heldAddress } from '../draft/fileCopies.ts';
 import { neighbour, type Idea } from '../neighbours.ts';
 import { pillKeyOf, referenceExample } from '../references/promptReference.ts';
 import type { PromptReference, Slot } from '../references/referenceRecords.ts';
+import { slotTips } from '../slots/slots.data.ts';
 import { assetKindOf, choiceOf, gapOf, GAP_PREFIX, holdsFile, takesFiles } from '../slots/slotWords.ts';
 import type { PromptPlace } from './promptPlace.ts';
 
@@ -20,6 +21,8 @@ export interface PillFace {
   /** Before the name. */
   lead?: string | undefined;
   picture?: string | undefined;
+  /** In the place of a picture. */
+  swatch?: { letters: string; colour?: string | undefined } | undefined;
   /** Empty: it waits to be filled. Coming: its file is being copied. */
   tone?: 'empty' | 'coming' | undefined;
   pressable?: boolean;
@@ -72,14 +75,18 @@ export function pillFace(reference: PromptReference, place: PromptPlace): PillFa
       return face(name, {
         title,
         tone: isComing ? 'coming' : undefined,
-        pressable: reference.kind === 'video',
+        pressable: reference.kind === 'video' || (/^(?:image|audio)$/.test(reference.kind) && !copy),
         ...fileFace(reference, place),
       });
     }
     case 'library': {
       const { kind, name, seconds, sha } = reference;
       const src = `/library/${sha}`;
-      return face(name, { picture: kind === 'image' ? src : undefined, file: { kind, src, seconds } });
+      return face(name, {
+        picture: kind === 'image' ? src : undefined,
+        pressable: kind === 'video',
+        file: { kind, src, seconds },
+      });
     }
     case 'project': {
       const project = recentProjects().find(({ path }) => path === reference.path);
@@ -89,9 +96,16 @@ export function pillFace(reference: PromptReference, place: PromptPlace): PillFa
     case 'repo':
       return face(reference.name, { title: reference.path, file: { kind: 'repo' } });
     case 'catalog':
-      return face(reference.title, { picture: reference.still, file: { kind: 'catalog' } });
-    case 'brand':
-      return face(reference.name, { pressable: neighbour('brandKits') !== undefined, file: { kind: 'brand' } });
+      return face(reference.title, {
+        picture: reference.still,
+        swatch: /^caption/i.test(reference.type) ? { letters: 'Aa' } : undefined,
+        file: { kind: 'catalog' },
+      });
+    case 'brand': {
+      const { brand, name } = reference;
+      const swatch = { letters: name.charAt(0).toUpperCase(), colour: brand?.accent };
+      return face(name, { swatch, pressable: brand && neighbour('brandKits') !== undefined, file: { kind: 'brand' } });
+    }
     case 'film':
       return face(reference.name ?? 'Film');
     case 'quote':
@@ -99,7 +113,7 @@ export function pillFace(reference: PromptReference, place: PromptPlace): PillFa
     case 'voice':
       return face(reference.name, { lead: 'Voice' });
     case 'avatar':
-      return face(reference.name, { lead: 'Avatar' });
+      return face(reference.name, { lead: 'Avatar', picture: reference.face });
     case 'video':
     case 'ability':
       return face(reference.name);
@@ -144,7 +158,10 @@ function slotFace(slot: Slot, place: PromptPlace): Omit<PillFace, 'key'> {
   const empty = (name: string) => ({ ...says(name), tone: 'empty' as const });
   const filled = v && { ...says(v), ...(holdsFile(slot) && fileFace({ copy, path, kind: kindOf(v) }, place)) };
   const gap = gapOf(slot);
-  if (!gap) return filled ? { lead: assetKindOf(slot) && label, ...filled } : empty(label);
+  if (!gap)
+    return filled
+      ? { lead: assetKindOf(slot) && label, ...filled }
+      : { ...empty(label), title: slotTips[key] ?? label };
   const choice = choiceOf(slot);
   const frame = { lead: key === `${GAP_PREFIX}other` ? undefined : gap.name, dropdown: true };
   if (!choice) return { ...frame, ...empty('needs your pick'), title: 'Pick one to go on' };

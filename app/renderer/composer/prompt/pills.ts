@@ -64,7 +64,8 @@ class Pill extends WidgetType {
   }
 
   toDOM(view: EditorView) {
-    const { dropdown, file, hot, key, lead, length, name, number, picture, pressable, title, tone } = this.drawn;
+    const { dropdown, file, hot, key, lead, length, name, number, picture, pressable, swatch, title, tone } =
+      this.drawn;
     const pill = part(
       'span',
       `${pillLook} group/pill transition-colors data-hot:bg-accent-soft data-[tone=coming]:text-ink-3 data-[tone=empty]:bg-waiting-soft data-[tone=empty]:text-waiting`,
@@ -75,7 +76,8 @@ class Pill extends WidgetType {
       Object.assign(pill, { role: 'button', tabIndex: 0, ariaHasPopup: 'dialog' });
       pill.classList.add('cursor-pointer');
     }
-    if (picture) pill.append(thumbnail(picture));
+    if (swatch) pill.append(swatchOf(swatch));
+    else if (picture) pill.append(thumbnail(picture));
     else if (file?.kind === 'video' && file.src) pill.append(firstPicture(file.src));
     if (lead) pill.append(part('span', 'flex-none font-normal text-ink-2', lead));
     pill.append(part('span', 'truncate', name));
@@ -108,6 +110,13 @@ function thumbnail(src: string) {
   picture.addEventListener('error', () => picture.remove());
   void applyContentCrop(picture);
   return picture;
+}
+
+function swatchOf({ colour, letters }: NonNullable<PillFace['swatch']>) {
+  if (!colour) return part('b', 'flex-none font-title', letters);
+  const dot = part('i', 'size-[0.7em] flex-none self-center rounded-full inset-ring inset-ring-line-strong');
+  dot.style.backgroundColor = colour;
+  return dot;
 }
 
 /** The app has small pictures only of what is in a project. */

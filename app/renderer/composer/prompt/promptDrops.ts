@@ -11,10 +11,12 @@ import { insertTokens } from './insertTokens.ts';
 export function promptDrops(project: () => FileHome): Extension {
   return EditorView.domEventHandlers({
     paste(event, view) {
-      const files = [...(event.clipboardData?.files ?? [])];
-      if (files.length === 0) return false;
+      const { files = [], types = [] } = event.clipboardData ?? {};
+      // Programs for documents and tables put a picture of the copied text beside it.
+      const isText = types.includes('text/html') && types.includes('text/plain');
+      if (files.length === 0 || isText || view.state.readOnly) return false;
       event.preventDefault();
-      insertTokens(view, attachFiles(project(), files));
+      insertTokens(view, attachFiles(project(), [...files]));
       return true;
     },
     drop(event, view) {

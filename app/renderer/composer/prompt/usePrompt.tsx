@@ -3,7 +3,9 @@ import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { clockDuration } from '@vantora/kit/marks/filmTime.ts';
 import { useEffect, useMemo, useRef, useState, type DragEvent } from 'react';
+import { showFile } from '../../chat/files/showFile.ts';
 import { useFlagAnswer } from '../../frame/flags.ts';
+import { chatHost } from '../../frame/hosts/hosts.ts';
 import { track } from '../../frame/reports.ts';
 import { engineInUse, useAgentChoice } from '../agents/agentChoice.ts';
 import { attachFiles } from '../draft/attachFiles.ts';
@@ -15,16 +17,17 @@ import type { CaretMenuParts, KeyHandler } from '../menus/CaretMenu.tsx';
 import { SlashMenu } from '../menus/SlashMenu.tsx';
 import type { SlashCommand } from '../menus/slashRows.ts';
 import { typedQuery, type TypedQuery } from '../menus/typedQuery.ts';
-import { neighbour } from '../neighbours.ts';
-import { pillKeyOf, referencesIn, withoutPill } from '../references/promptReference.ts';
+import { neighbour, useChosenKit, type DictationProps } from '../neighbours.ts';
+import { recipeDropNote } from '../nudges/recipeAsk.ts';
+import { pillKeyOf, referencesIn, withoutMarks, withoutPill } from '../references/promptReference.ts';
 import { splitAbilities, toolStack } from '../references/wordsAndTools.ts';
 import { isRemix } from '../slots/remixClosing.ts';
 import { RemixTools, type RemixMenu } from '../slots/RemixTools.tsx';
 import { useSlots } from '../slots/useSlots.tsx';
 import { AttachmentStrip, stripItems } from '../strip/AttachmentStrip.tsx';
 import { AbilityChips } from '../tools/AbilityChips.tsx';
-import { agentCan, composerTools } from '../tools/composerTools.ts';
-import { addedIds, pickTool } from '../tools/pickTool.ts';
+import { agentCan, composerTools, heldIds } from '../tools/composerTools.ts';
+import { pickTool } from '../tools/pickTool.ts';
 import type { PromptLink } from './linkChips.ts';
 import { LinkMenu } from './LinkMenu.tsx';
 import { ideaOf, pillFace } from './pillFace.ts';
@@ -36,8 +39,10 @@ interface PromptOptions extends Pick<
   PromptBoxProps,
   'value' | 'onChange' | 'place' | 'label' | 'placeholder' | 'locked' | 'autoFocus'
 > {
-  /** Home's sheet is tall: its menus hang at the line that is being written, not above the whole. */
-  size: 'chat' | 'home';
+  /** Home's sheet is tall: its menus hang at the line that is being written, not above the whole. A comment has no brand. */
+  surface: DictationProps['surface'];
+  /** An earlier request is written anew: the foot keeps its tools, and nothing else. */
+  editing?: boolean;
   /** Has the keys that no menu has taken. */
   onKeyDown: KeyHandler;
   commands?: readonly SlashCommand[];
@@ -50,9 +55,10 @@ type Asked = TypedQuery & { button?: { text: string; scope: Scope } };
  * Everything that a composer is made of, wired to one message: the words, their menus, the strip of their files, the
  * chips of their tools. The caller lays the pieces out inside one element that takes `frame`.
  */
-export function usePrompt({ commands = [], onKeyDown, size, ...field }: PromptOptions) {
+export function usePrompt({ commands = [], editing, onKeyDown, surface, ...field }: PromptOptions) {
   const { locked, onChange, place, value } = field;
   const project = place.project?.path ?? null;
+  const size = surface === 'home' ? 'home' : 'chat';
   const { tokens, words } = splitAbilities(value);
   const [box, setBox] = useState<PromptHandle | null>(null);
   const frame = useRef<HTMLDivElement>(null);
@@ -67,6 +73,7 @@ export function usePrompt({ commands = [], onKeyDown, size, ...field }: PromptOp
   const [dropping, setDropping] = useState(false);
   const slots = useSlots(words, box, place);
   const engine = useAgentChoice((choice) => engineInUse(choice, project));
+  const kit = useChosenKit(project);
   useFlagAnswer();
   useArrivingFiles(value, onChange);
 
@@ -94,7 +101,7 @@ export function usePrompt({ commands = [], onKeyDown, size, ...field }: PromptOp
   const stack = toolStack(tokens, (next) => box?.setStack(next));
   const tools: MessageTools = {
     all: composerTools(agentCan(engine)),
-    added: addedIds(stack, project),
+    added: [...heldIds(tokens), ...(kit ? ['brand-kit'] : [])],
     pick(tool, source, typed) {
       let next = tokens;
       if (tool.app && typed) box?.replaceRange(typed, '');
@@ -116,15 +123,16 @@ export function usePrompt({ commands = [], onKeyDown, size, ...field }: PromptOp
     const shelf = neighbour('ideas');
     if (index >= 0 && shelf) shelf.preview(ideas, index, box!.find('pill-key', key)!);
     else if (index >= 0) openClip(ideas[index]!);
-    else if (pressed.t === 'file' && file?.src)
-      openClip({ key, name, clip: file.src, still: picture, details: clockDuration(file.seconds) ?? '' });
+    else if (pressed.t === 'slot') slots.open(pressed, true);
     else if (pressed.t === 'brand' && pressed.brand) neighbour('brandKits')?.show(pressed.brand);
-    else slots.onPill(key);
+    else if (file?.kind === 'video' && file.src)
+      openClip({ key, name, clip: file.src, still: picture, details: clockDuration(file.seconds) ?? '' });
+    else if (project !== null && file?.path) void showFile(project, { path: file.path, label: name });
   }
 
   function press(event: KeyboardEvent) {
     if (keys.current?.(event)) return true;
-    if (event.key === '@' && isRemix(words)) setRemixMenu('mention');
+    if (event.key === '@' && !editing && isRemix(words)) setRemixMenu('mention');
     else if (event.key === 'Escape' && link) setLink(undefined);
     else return onKeyDown(event);
     return true;
@@ -140,6 +148,15 @@ export function usePrompt({ commands = [], onKeyDown, size, ...field }: PromptOp
   const parts = asked && box && !locked ? { box, place, typed: asked, at, keys, onClose: close } : undefined;
   const trigger = asked?.trigger;
   const files = stripItems(words, place);
+  // The column around it says why a recipe takes none.
+  const takes = (data: DataTransfer) => carriesReference(data) && !(surface === 'chat' && recipeDropNote(project!));
+  function allowDrop(event: DragEvent) {
+    if (locked || !takes(event.dataTransfer)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    event.dataTransfer.dropEffect = 'copy';
+    setDropping(true);
+  }
 
   return {
     words,
@@ -147,20 +164,20 @@ export function usePrompt({ commands = [], onKeyDown, size, ...field }: PromptOp
     tools,
     menuOpen: parts !== undefined,
     focus: () => box?.focus(),
+    /** Opens the first slot that needs the person's pick before the words can go. Answers whether there is one. */
+    asksForPick: slots.openUnpicked,
     addFiles: () => void chooseFiles().then((chosen) => box?.insertTokens(attachFiles(place.project, chosen))),
     /** For the element around all pieces, which must be positioned. */
     frame: {
       ref: frame,
-      onDragOver(event: DragEvent) {
-        if (locked || !carriesReference(event.dataTransfer)) return;
-        event.preventDefault();
-        event.stopPropagation();
-        event.dataTransfer.dropEffect = 'copy';
-        setDropping(true);
-      },
+      // A drop right after the hand has crossed onto a pill is judged by the entering alone.
+      onDragEnter: allowDrop,
+      onDragOver: allowDrop,
       onDragLeave({ currentTarget, relatedTarget }: DragEvent) {
         if (!currentTarget.contains(relatedTarget as Node | null)) setDropping(false);
       },
+      // A drag may end without a word; the pointer moves only once it is over.
+      onPointerMove: () => setDropping(false),
       onDropCapture(event: DragEvent) {
         setDropping(false);
         if (locked || !slots.takeDrop(event.dataTransfer, event.target)) return;
@@ -168,7 +185,7 @@ export function usePrompt({ commands = [], onKeyDown, size, ...field }: PromptOp
         event.stopPropagation();
       },
       onDrop(event: DragEvent) {
-        if (!carriesReference(event.dataTransfer)) return;
+        if (!takes(event.dataTransfer)) return;
         event.preventDefault();
         event.stopPropagation();
         if (!locked) box?.insertTokens(droppedTokens(event.dataTransfer, place.project));
@@ -203,7 +220,7 @@ export function usePrompt({ commands = [], onKeyDown, size, ...field }: PromptOp
     dropHint: dropping && (
       <span
         data-prompt-drop-hint
-        className="pointer-events-none absolute inset-0 flex items-end justify-center rounded-[inherit] border-[1.5px] border-dashed border-accent-ink pb-2.5 text-tool font-strong text-accent-ink"
+        className={`pointer-events-none absolute inset-0 flex items-end justify-center border-[1.5px] border-dashed border-accent-ink pb-2.5 text-tool font-strong text-accent-ink ${surface === 'chat' ? 'rounded-[12px]' : 'rounded-[inherit]'}`}
       >
         <span className="rounded-pill bg-field px-2.5 py-0.5">Add to prompt</span>
       </span>
@@ -215,6 +232,7 @@ export function usePrompt({ commands = [], onKeyDown, size, ...field }: PromptOp
         place={place}
         size={size}
         onHot={setHotKey}
+        onOpen={pressPill}
         onAdd={() => openMention()}
         onRemove={(key) => {
           box?.rewrite((now) => withoutPill(now, key));
@@ -225,7 +243,7 @@ export function usePrompt({ commands = [], onKeyDown, size, ...field }: PromptOp
     /** The start of the foot; it takes the room that the caller's buttons leave. */
     foot: (
       <>
-        {box && isRemix(words) ? (
+        {editing ? null : box && isRemix(words) ? (
           <RemixTools box={box} slots={slots} open={remixMenu} onOpen={setRemixMenu} />
         ) : (
           <IconButton
@@ -241,8 +259,25 @@ export function usePrompt({ commands = [], onKeyDown, size, ...field }: PromptOp
             <Icon name="plus" size={size === 'home' ? 18 : 17} />
           </IconButton>
         )}
-        {box ? <AbilityChips box={box} stack={stack} /> : <span className="flex-1" />}
+        {box ? (
+          <AbilityChips
+            box={box}
+            stack={stack}
+            kit={editing || surface === 'comment' ? null : kit}
+            onKit={() => void neighbour('brandKits')?.choose(project)}
+          />
+        ) : (
+          <span className="flex-1" />
+        )}
       </>
+    ),
+    /** For the end of the foot. */
+    dictation: !editing && 'DictationControl' in chatHost && (
+      <chatHost.DictationControl
+        surface={surface}
+        disabled={locked === true}
+        insert={(said) => box?.insertTokens([withoutMarks(said)])}
+      />
     ),
   };
 }

@@ -45,6 +45,8 @@ function filesOf(reference: PromptReference): Attachment[] {
     const origin = reference.t === 'repo' && reference.origin;
     return [{ path: `reference:${path}`, kind, name, readOnly: true, ...(origin && { origin }) }];
   }
+  if (reference.t === 'catalog' || reference.t === 'template')
+    return [{ path: `catalog:${reference.name}`, kind: 'catalog', name: reference.title }];
   if (reference.t !== 'film') return [];
   const { t: _kind, ...film } = reference;
   return [{ path: pillKeyOf(reference), kind: 'film', name: film.name ?? film.id, ...(film.video && { film }) }];

@@ -24,7 +24,8 @@ const isTime = (value: unknown) => value === undefined || Number.isFinite(value)
 const isList = (value: unknown, isItem: (item: unknown) => boolean) => Array.isArray(value) && value.every(isItem);
 
 const checks: Record<PromptReference['t'], (read: Fields) => boolean> = {
-  file: (read) => has(read, 'path', 'name', 'kind'),
+  // Under another kind, its path would be read as a folder beside the project.
+  file: (read) => has(read, 'path', 'name') && /^(?:video|audio|image|font|other)$/.test(String(read.kind)),
   library: (read) => has(read, 'sha', 'name', 'kind'),
   project: (read) => has(read, 'path', 'name'),
   repo: (read) => has(read, 'path', 'name'),

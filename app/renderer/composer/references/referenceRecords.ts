@@ -47,6 +47,8 @@ export interface Slot {
   paths?: ProjectPath[];
   /** Its file is on its way into the project. */
   copy?: string;
+  /** What it holds again if that file does not arrive. */
+  was?: Pick<Slot, 'v' | 'paths'>;
   /** Of its gap's choices. */
   choice?: string;
 }
@@ -67,7 +69,7 @@ export type PromptReference =
   | { t: 'film'; id: string; name?: string; from?: Seconds; to?: Seconds; video?: string }
   | { t: 'quote'; file: ProjectPath; text: string }
   | { t: 'voice'; id: string; name: string }
-  | { t: 'avatar'; id: string; name: string; look?: { id: string; name?: string } }
+  | { t: 'avatar'; id: string; name: string; face?: string; look?: { id: string; name?: string } }
   | { t: 'video'; slug: string; name: string }
   | ({ t: 'moment' } & PromptMoment)
   | { t: 'sequence'; id: 'sequence'; blocks: { moment: PromptMoment }[] }

@@ -41,7 +41,7 @@ export function referenceWords(reference: PromptReference): string {
     case 'sequence':
       return reference.blocks.map(({ moment }) => momentWords(moment)).join(', then ');
     case 'style':
-      return `the ${reference.look ? 'look' : 'style'} “${reference.name}”`;
+      return `the ${reference.look ? 'look' : 'style'} “${reference.name}” (style id ${reference.id})`;
     case 'template':
       return reference.title;
     case 'viral-template':

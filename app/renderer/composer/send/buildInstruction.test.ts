@@ -27,6 +27,19 @@ test.each<{ why: string; rows: EditRow[]; instruction: string; target: unknown; 
     gestures: [1, 2],
   },
   {
+    why: 'the note of a pick that says nothing by itself',
+    rows: [pick('a', { instruction: '', wordless: true, note: 'in red' })],
+    instruction: 'a: in red\n\nsmaller',
+    target: expect.objectContaining({ selector: '#a' }),
+  },
+  {
+    why: 'a comment among other lines can still be declined by its number',
+    rows: [file, pick('a', { number: 7, comment: { threadId: 't', number: 7 } })],
+    instruction: '1. Use the file a.png\n2. change a (comment #7)\n\nsmaller',
+    target: expect.objectContaining({ selector: '#a' }),
+    gestures: [1, 2],
+  },
+  {
     why: 'numbers of their own',
     rows: [pick('a', { number: 3 }), pick('b', { number: 5 })],
     instruction: '3. change a\n5. change b\n\nsmaller',

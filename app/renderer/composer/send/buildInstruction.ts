@@ -16,8 +16,10 @@ export function buildInstruction(words: string, rows: readonly EditRow[]): Instr
   const ownNumbers = rows.every(({ number }) => number !== undefined);
   const lines = rows.map((row, index) => {
     // Alone, it is what the words are about.
-    const line = row.wordless && !numbered ? '' : lineOf(row);
-    return numbered && line ? `${ownNumbers ? row.number : index + 1}. ${line}` : line;
+    if (!numbered) return row.wordless && !row.note && words.trim() ? '' : lineOf(row);
+    // An agent declines a comment by the number that it has on the film.
+    const comment = !ownNumbers && row.comment?.number ? ` (comment #${row.comment.number})` : '';
+    return `${ownNumbers ? row.number : index + 1}. ${lineOf(row)}${comment}`;
   });
   const shown = rows.filter(({ file }) => !file);
   const [only] = shown;
@@ -41,10 +43,11 @@ export function buildInstruction(words: string, rows: readonly EditRow[]): Instr
   };
 }
 
-function lineOf({ file, instruction, label, note, target, words: edit }: EditRow) {
+function lineOf({ file, instruction, label, mark, note, target, words: edit }: EditRow) {
   const spoken = edit && target?.kind === 'words' && wordEditInstruction(edit, target);
-  const words = spoken || instruction || (file ? `Use the file ${file.path}` : label);
-  return note ? `${words} (${note})` : words;
+  const words = spoken || instruction || (file && `Use the file ${file.path}`);
+  if (words) return note ? `${words} (${note})` : words;
+  return note ? `${label}: ${note}` : mark?.kind === 'drawing' ? `See what I drew (${label})` : label;
 }
 
 function shownOf({ mark, moment, still }: Shown): Shown {

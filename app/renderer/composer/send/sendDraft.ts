@@ -6,10 +6,12 @@ import { useChats } from '../../chat/runs/chats.ts';
 import { useRuns } from '../../chat/runs/runList.ts';
 import { withFacts } from '../../comments/stageComment.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
+import { currentProject } from '../../frame/project/projectSession.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { useAgentChoice } from '../agents/agentChoice.ts';
-import { AgentMissing, isAgentReady, isKnownReady } from '../connect/connectAgent.ts';
-import { draftOf, isEmptyDraft, putBack, takeDraft, type Draft } from '../draft/draftStore.ts';
+import { AgentMissing, isAgentReady, isKnownReady, SendCancelled } from '../connect/connectAgent.ts';
+import { draftOf, isEmptyDraft, takeDraft, type Draft } from '../draft/draftStore.ts';
+import { takeBack } from '../draft/takeBack.ts';
 import { plainWords, referencesIn, referencesOf, typedWords } from '../references/promptReference.ts';
 import { splitAbilities } from '../references/wordsAndTools.ts';
 import { openRow } from '../staged/openRow.ts';
@@ -35,17 +37,16 @@ export function canSteer({ editing, rows, words }: Draft, { abilities = [] }: Pi
  */
 export async function sendDraft(project: Folder, options: SendOptions = {}): Promise<boolean> {
   const { about, guide, more, steer } = options;
-  const store = draftOf(project);
-  if (isEmptyDraft(store.getState())) return false;
+  const isEmpty = () => isEmptyDraft(draftOf(project).getState());
   // Until the agent is ready, the words stay where they were written. One that is not known yet is, as a rule.
   const waits = !steer && useAgentChoice.getState().known && !isKnownReady(project);
-  if (waits && !(await staysTheSame(project, () => isAgentReady(project)))) return false;
+  if (waits && !isEmpty() && !(await staysTheSame(project, () => isAgentReady(project, guide)))) return false;
+  // Of two presses that have waited, the first takes it all.
+  if (isEmpty()) return false;
   openRow(project, null);
   const taken = takeDraft(project);
   const { asked, editing, words } = taken;
-  const [suggested, rows] = [taken.rows.filter((row) => row.suggested), taken.rows.filter((row) => !row.suggested)];
-  // What an agent has suggested waits for the person's word.
-  if (suggested.length > 0) putBack(project, { words: '', rows: suggested });
+  const rows = about ? [about, ...taken.rows] : taken.rows;
   try {
     const correction = plainWords(splitAbilities(words).words).trim() + (about ? ` (about “${about.label}”)` : '');
     const isTaken = steer && (await desktop.agent.steer(steer, correction, { playhead: more?.playhead })) !== null;
@@ -54,33 +55,36 @@ export async function sendDraft(project: Folder, options: SendOptions = {}): Pro
       await sendChatRequest({
         project,
         words,
-        rows: about ? [...rows, about] : rows,
+        rows,
         more: { ...(steer && { behind: steer }), ...earlier, ...more },
         guide,
       });
       if (earlier?.takesPlaceOf) desktop.agent.unqueue(earlier.takesPlaceOf).catch(console.warn);
     }
-    asked?.onSent?.();
-    return true;
   } catch (failure) {
-    putBack(project, { ...taken, rows: rows.map(withFacts) });
-    if (failure instanceof AgentMissing) return sendDraft(project, options);
-    if (!guide?.signal.aborted) noticeChannel('agent').showNotice(failureSentence(failure), 'error');
+    taken.giveBack(rows.map(withFacts));
+    if (failure instanceof AgentMissing) return sendDraft(project, { ...options, about: undefined });
+    const isCalledOff = guide?.signal.aborted || failure instanceof SendCancelled;
+    if (!isCalledOff) noticeChannel('agent').showNotice(failureSentence(failure), 'error');
     return false;
   }
+  taken.sent();
+  asked?.onSent?.();
+  return true;
 }
 
 /** Words that were changed meanwhile are not finished, and another chat is not the one they were meant for. */
 async function staysTheSame(project: Folder, wait: () => Promise<boolean>): Promise<boolean> {
   const store = draftOf(project);
-  const now = () => JSON.stringify([typedWords(store.getState().words), useChats.getState().current]);
+  const now = () =>
+    JSON.stringify([typedWords(store.getState().words), currentProject()?.path, useChats.getState().current]);
   const held = now();
-  return (await wait()) && now() === held && !isEmptyDraft(store.getState());
+  return (await wait()) && now() === held;
 }
 
 /**
  * An edited request that still waits gives the new one its place in line. One that has begun steps aside with all that
- * followed it: what waits is taken back, what runs is stopped.
+ * followed it: what waits goes back into the box, what runs is stopped.
  */
 async function clearForEdit(jobId: string): Promise<ChatRequest['more']> {
   const runs = [...useRuns.getState().runs.values()];
@@ -92,7 +96,7 @@ async function clearForEdit(jobId: string): Promise<ChatRequest['more']> {
       kind === 'run' && startedAt > edited.startedAt && chatStart?.id === edited.chatStart?.id,
   );
   // The line first: a request that waits would begin as soon as the one before it is stopped.
-  for (const job of later) if (jobState(job) === 'queued') await desktop.agent.unqueue(job.id);
+  for (const job of later.toReversed()) if (jobState(job) === 'queued') await takeBack(job);
   const begun = [edited, ...later].filter((job) => jobState(job) !== 'queued');
   for (const job of begun) if (isAtWork(job)) await desktop.agent.cancel(job.id);
   return { replaces: begun.map(({ id }) => id) };

@@ -1,17 +1,19 @@
 import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
 import type { GuideRequest } from '@vantora/studio-contracts/chat/projectChat.ts';
 import type { RequestDetails } from '@vantora/studio-contracts/jobs/requestDetails.ts';
-import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { isPreparing, settleComments } from '../../comments/stageComment.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { currentProject, setProject } from '../../frame/project/projectSession.ts';
+import { recentProjects } from '../../frame/project/recentProjects.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { requestAgent, useAgentChoice } from '../agents/agentChoice.ts';
-import { agentForSend, assertAgentReady, isAgentReady } from '../connect/connectAgent.ts';
+import { agentForSend, assertAgentReady, isAgentReady, SendCancelled } from '../connect/connectAgent.ts';
 import { isCopying, settleCopies } from '../draft/fileCopies.ts';
 import { neighbour } from '../neighbours.ts';
+import { referencesOf, withoutMarks } from '../references/promptReference.ts';
+import { rowOfFile } from '../staged/stagedEditRow.ts';
 import { requestOf } from './requestOf.ts';
 import { startRun, type RunRequest } from './startRun.ts';
 
@@ -29,27 +31,33 @@ export interface ChatRequest {
 
 /** One request to the project's agent, made of words and of what was picked beside them. Answers the job's id. */
 export async function sendChatRequest(request: ChatRequest): Promise<string> {
-  const { guide, rows = [], words } = request;
+  const { guide, project, rows = [], words } = request;
   guide?.signal.throwIfAborted();
   const { known } = useAgentChoice.getState();
+  const isSlow = isCopying(words) || isPreparing(rows);
   async function prepared() {
-    if (!known) await assertAgentReady(request.project);
+    const chat = isSlow && (await chatOf(project));
+    if (!known) await assertAgentReady(project);
     const whole = { ...request, words: await settleCopies(words), rows: await settleComments(rows) };
+    if (isSlow && chat !== (await chatOf(project))) throw new SendCancelled();
     guide?.signal.throwIfAborted();
     return runRequest(whole);
   }
   try {
-    return await startRun(runRequest(request), !known || isCopying(words) || isPreparing(rows) ? prepared : undefined);
+    return await startRun(runRequest(request), !known || isSlow ? prepared : undefined);
   } catch (failure) {
     guide?.signal.throwIfAborted();
     throw failure;
   }
 }
 
-/** For a press that has no draft to give back: a failure is told, nothing more. */
+/** A request goes into the chat that is open when it leaves, which must be the one that it was written in. */
+const chatOf = async (project: Folder) => (await desktop.agent.chatState(project)).current;
+
+/** For a press that has no draft to give back: a failure is told, nothing more. Its words may be anybody's, and name nothing. */
 export async function sendOrTell(request: ChatRequest): Promise<void> {
   try {
-    if (await isAgentReady(request.project)) await sendChatRequest(request);
+    if (await isAgentReady(request.project)) await sendChatRequest({ ...request, words: withoutMarks(request.words) });
   } catch (failure) {
     noticeChannel('agent').showNotice(failureSentence(failure), 'error');
   }
@@ -74,25 +82,25 @@ export async function sendToProjectChat(
     guide?.signal.throwIfAborted();
     setProject(opened, guide ? 'zibbo' : 'send');
   }
-  await agentForSend(project);
+  await agentForSend(project, guide);
   if (currentProject()?.path !== project) throw new Refusal("Open this project's chat to send your request.");
-  const rows = files.map((path): EditRow => {
-    const name = path.slice(path.lastIndexOf('/') + 1);
-    return {
-      id: crypto.randomUUID(),
-      label: name,
-      instruction: '',
-      target: null,
-      file: { path, name, kind: kindOf(path) },
-    };
-  });
+  const rows = files.map(rowOfFile);
   return sendChatRequest({ project, words, rows, guide, more: shown === undefined ? {} : { ask: shown } });
+}
+
+/** An agent is let into the folder of a film that is named, so it has to be one of the person's. */
+function assertOwnFilms(words: string) {
+  const stranger = referencesOf(words, 'project').find(
+    ({ path }) => !recentProjects().some((own) => own.path === path),
+  );
+  if (stranger) throw new Refusal(`“${stranger.name}” is no longer where it was. Add it again.`);
 }
 
 function runRequest({ guide, more = {}, project, rows = [], words }: ChatRequest): RunRequest {
   const { engine, pick } = requestAgent(project);
   const { instruction, target, details } = requestOf(words, rows);
-  const brandKit = neighbour('brandKits')?.chosen(project);
+  const brandKit = neighbour('brandKits')?.chosen(project)?.id;
+  assertOwnFilms([words, ...rows.flatMap(({ instruction: said, note = '' }) => [said, note])].join('\n'));
   return {
     project,
     engine,

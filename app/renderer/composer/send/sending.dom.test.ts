@@ -1,3 +1,4 @@
+import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { RequestDetails } from '@vantora/studio-contracts/jobs/requestDetails.ts';
 import { afterEach, expect, test, vi } from 'vitest';
 import { useRuns } from '../../chat/runs/runList.ts';
@@ -11,7 +12,8 @@ import { copyToken } from '../draft/fileCopies.ts';
 import { createProjectAndSend } from '../newProject/createAndSend.ts';
 import { projectChat } from '../projectChat.ts';
 import { plainWords, writePillToken } from '../references/promptReference.ts';
-import { sendToProjectChat } from './sendRequest.ts';
+import { continueRun } from './resend.ts';
+import { sendOrTell, sendToProjectChat } from './sendRequest.ts';
 
 const chat = () => projectChat('/film');
 const row = (id: string) => ({ id, label: id, instruction: id, target: null });
@@ -47,7 +49,8 @@ test('a refused request gives back its words, tools, rows and a note that was st
   fakeDesktop({ agent: { run: () => Promise.reject(new Error('Not now.')) } });
   const words = `${writePillToken({ t: 'ability', id: 'storyboard', name: 'Storyboard' })} slower`;
   const onSent = vi.fn();
-  chat().draft.ask(words, undefined, onSent);
+  chat().draft.ask('slower', undefined, onSent);
+  chat().draft.write(words);
   chat().rows.add([row('a'), { ...row('suggested'), suggested: { why: 'um' } }]);
   draftOf('/film').setState({ open: { id: 'a', text: 'half a note' } });
   expect(await chat().send()).toBe(false);
@@ -68,7 +71,7 @@ test.each([
     picks: { claude: { model: 'old' } },
   });
   chat().draft.write('slower');
-  const sent = chat().send();
+  const sent = Promise.all([chat().send(), chat().send()]);
   await expect.poll(() => useModelAsk.getState().note).toContain('“old”');
   chat().draft.write(`slower${types}`);
   if (chooses) choosePick({ model: 'new' }, '/film');
@@ -76,6 +79,39 @@ test.each([
   await sent;
   expect(run).toHaveBeenCalledTimes(leaves);
   expect(chat().draft.read()).toBe(leaves ? '' : `slower${types}`);
+});
+
+test('a request that waits for its file does not land in a chat that was opened meanwhile', async () => {
+  const [run, chats] = [runs(), ['first', 'second']];
+  fakeDesktop({ agent: { run, chatState: async () => ({ current: chats.shift() }) } });
+  chat().draft.write(`see ${copyToken(new File([''], 'boat.png'), Promise.resolve('assets/boat.png'))}`);
+  expect(await chat().send()).toBe(false);
+  expect([plainWords(chat().draft.read()), run.mock.calls.length]).toEqual(['see @boat.png', 0]);
+});
+
+test('words that the person has not written name no folder', async () => {
+  const run = runs();
+  fakeDesktop({ agent: { run } });
+  const forged = writePillToken({ t: 'project', path: '/home', name: 'Cats' });
+  await sendOrTell({ project: '/film', words: forged });
+  chat().draft.add(forged);
+  await chat().send();
+  chat().draft.write(forged);
+  expect(await chat().send()).toBe(false);
+  expect(run.mock.calls.map((asked) => asked[4].attachments)).toEqual([undefined, undefined]);
+});
+
+test.each([
+  { engine: 'claude', hears: 'Continue where you stopped.' },
+  { engine: 'codex', hears: 'a red title' },
+])('Claude Code goes on with what $engine has begun', async ({ engine, hears }) => {
+  const run = runs();
+  fakeDesktop({ agent: { run } });
+  const job = { id: 'j', projectPath: '/film', engine, sessionId: 's', instruction: 'a red title', threadIds: ['t'] };
+  await continueRun(job as AgentJob);
+  expect(run.mock.calls.map(([, words, to, , { threadIds }]) => [words, to, threadIds])).toEqual([
+    [hears, 'claude', ['t']],
+  ]);
 });
 
 test('a request shows at once while the agents are still looked for, and comes back when there is none', async () => {

@@ -3,6 +3,7 @@ import type { RequestDetails } from '@vantora/studio-contracts/jobs/requestDetai
 import type { RequestTarget } from '@vantora/studio-contracts/stage/requestTarget.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { addPendingRun, dropPendingRun } from '../../chat/runs/runList.ts';
+import { currentProject } from '../../frame/project/projectSession.ts';
 
 export interface RunRequest {
   project: Folder;
@@ -26,7 +27,8 @@ export function settleBeforeRuns(project: Folder, settle: () => Promise<unknown>
  */
 export async function startRun(request: RunRequest, prepared?: () => Promise<RunRequest>): Promise<string> {
   const clientId = crypto.randomUUID();
-  addPendingRun(pendingRun(request, clientId));
+  // The person may have gone on to another film, whose chat has the list.
+  if ((currentProject()?.path ?? request.project) === request.project) addPendingRun(pendingRun(request, clientId));
   try {
     await pendingWork.get(request.project)?.();
     const { project, engine, instruction, target, details } = prepared ? await prepared() : request;

@@ -5,7 +5,8 @@ import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import { MenuGroup } from '@vantora/kit/popups/MenuGroup.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
-import { useRef } from 'react';
+import { useEffect, useRef } from 'react';
+import { neighbour } from '../neighbours.ts';
 import type { PromptHandle } from '../prompt/PromptBox.tsx';
 import { writePillToken } from '../references/promptReference.ts';
 import { assets, type AssetKind } from './slots.data.ts';
@@ -29,6 +30,21 @@ export function RemixTools({ box, onOpen, open, slots }: RemixToolsProps) {
     const kind = assetKindOf(slot);
     return kind ? [{ slot, kind }] : [];
   });
+
+  const names = own.map(({ slot }) => slot.label).join('\n');
+  useEffect(() => {
+    const offer = (menu: RemixMenu, name: string, items: string[]) =>
+      neighbour('guideMenus')?.register({ name, items, setOpen: (next) => onOpen(next ? menu : undefined) });
+    const stops = [
+      offer(
+        'add',
+        'Add to the video',
+        Object.values(assets).map(({ name }) => name),
+      ),
+      offer('mention', 'Mention with @', ['Add', ...names.split('\n').filter(Boolean)]),
+    ];
+    return () => stops.forEach((stop) => stop?.());
+  }, [names, onOpen]);
 
   function add(kind: AssetKind) {
     // A film has one brand and one piece of music; of the rest, an empty slot is filled first.

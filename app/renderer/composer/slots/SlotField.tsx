@@ -2,12 +2,13 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Field } from '@vantora/kit/controls/Field.tsx';
 import { TextArea } from '@vantora/kit/controls/TextArea.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { useRoving } from '@vantora/kit/surfaces/useRoving.ts';
 import { useState, type KeyboardEvent, type ReactNode } from 'react';
 import { PillPopover } from '../prompt/PillPopover.tsx';
 import type { PromptHandle } from '../prompt/PromptBox.tsx';
 import { pillKeyOf } from '../references/promptReference.ts';
 import type { Slot } from '../references/referenceRecords.ts';
-import { assets, fileNouns, TALKING_HEAD_SLOT, type GapChoice } from './slots.data.ts';
+import { assets, fileNouns, slotTips, type GapChoice } from './slots.data.ts';
 import { assetKindOf, choiceOf, gapOf, holdsFile } from './slotWords.ts';
 
 export interface SlotEditor {
@@ -35,6 +36,7 @@ export function SlotField({ box, editor, onClose, slot }: SlotFieldProps) {
   const before = holdsFile(slot) ? '' : (slot.v ?? '');
   const [text, setText] = useState(before);
   const [what, setWhat] = useState(slot.label === assets.other.name ? '' : slot.label);
+  const roving = useRoving<HTMLDivElement>('grid');
   const typing = { value: text, onChange: ({ target }: { target: { value: string } }) => setText(target.value) };
 
   const end = (act: () => void) => () => {
@@ -42,7 +44,12 @@ export function SlotField({ box, editor, onClose, slot }: SlotFieldProps) {
     onClose();
     box.focus();
   };
-  const fill = end(() => editor.fill(slot, text));
+  function keep() {
+    if (kind !== 'other') return editor.fill(slot, text);
+    const name = what.trim() || assets.other.name;
+    editor.replace({ ...slot, label: name.charAt(0).toUpperCase() + name.slice(1), v: text.trim() || undefined });
+  }
+  const fill = end(keep);
   const remove = (
     <Button size="tool" className="mr-auto -ml-2" onClick={end(() => editor.remove(slot))}>
       Remove
@@ -96,14 +103,15 @@ export function SlotField({ box, editor, onClose, slot }: SlotFieldProps) {
         fill,
         <>
           <p className="text-ink-2">{gap.hint}</p>
-          <div className="-mx-1.5">
+          <div {...roving} role="group" aria-label={gap.name} className="-mx-1.5">
             {gap.choices.map((choice) => (
               <button
                 key={choice.id}
                 type="button"
+                data-rove
                 aria-pressed={choice.id === id}
                 onClick={() => choose(choice)}
-                className="flex h-control w-full items-center justify-between rounded-control px-1.5 transition-colors hover:bg-hover"
+                className="flex h-control w-full items-center justify-between rounded-control px-1.5 -outline-offset-2 transition-colors hover:bg-hover"
               >
                 {choice.label}
                 {choice.id === id && <Icon name="check" size={14} />}
@@ -144,9 +152,8 @@ export function SlotField({ box, editor, onClose, slot }: SlotFieldProps) {
       );
     }
     if (kind === 'other') {
-      const name = what.trim();
       return form(
-        end(() => editor.replace({ ...slot, label: name.charAt(0).toUpperCase() + name.slice(1), v: text.trim() })),
+        fill,
         <>
           <Field
             autoFocus
@@ -160,7 +167,7 @@ export function SlotField({ box, editor, onClose, slot }: SlotFieldProps) {
         </>,
         <>
           {remove}
-          {submit('Add', name !== '' && text.trim() !== '')}
+          {submit('Add', what.trim() !== '' && text.trim() !== '')}
         </>,
       );
     }
@@ -181,7 +188,7 @@ export function SlotField({ box, editor, onClose, slot }: SlotFieldProps) {
       <Field
         autoFocus
         label={slot.label}
-        hint={slot.key === TALKING_HEAD_SLOT ? 'One person who looks into the camera works best.' : undefined}
+        hint={slotTips[slot.key]}
         inputMode={isLink ? 'url' : 'text'}
         placeholder={isLink ? anAddress : 'Type it as it should read'}
         {...plainField}
@@ -197,7 +204,7 @@ export function SlotField({ box, editor, onClose, slot }: SlotFieldProps) {
       value={pillKeyOf(slot)}
       label={label}
       onClose={(escaped) => {
-        if (!escaped && text !== before) editor.fill(slot, text);
+        if (!escaped && (text !== before || (kind === 'other' && what !== slot.label))) keep();
         onClose();
       }}
     >

@@ -38,7 +38,7 @@ export const assets: Record<AssetKind, Asset> = {
   music: { name: 'Music', hint: 'The track under it', empty: 'No track yet', icon: 'music', takes: 'audio' },
   brand: {
     name: 'Brand',
-    hint: 'Colours, type and logo from a website or a design spec',
+    hint: 'From a website or a design spec',
     empty: 'No brand yet',
     icon: 'palette',
     takes: 'file',
@@ -52,7 +52,8 @@ export const fileNouns: Record<string, string> = { image: 'photo', audio: 'recor
 /** Keys with a meaning of their own. */
 export const REFERENCE_SLOT = 'reference';
 export const SITE_SLOT = 'site';
-export const TALKING_HEAD_SLOT = 'talking-head';
+
+export const slotTips: Record<string, string> = { 'talking-head': 'One person who looks into the camera works best.' };
 
 export interface GapChoice {
   id: string;

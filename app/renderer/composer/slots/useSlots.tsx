@@ -9,7 +9,7 @@ import { pillKeyOf, referencesOf, replaceTokens, withoutPill, writePillToken } f
 import type { Slot } from '../references/referenceRecords.ts';
 import { SlotField, type SlotEditor } from './SlotField.tsx';
 import { fileNouns } from './slots.data.ts';
-import { assetKindOf, gapOf, takesFiles } from './slotWords.ts';
+import { assetKindOf, choiceOf, gapOf, takesFiles } from './slotWords.ts';
 
 /** The slots of a prompt: what a press or a drop on one does, and the field that is open at it. */
 export function useSlots(words: string, box: PromptHandle | null, { project }: PromptPlace) {
@@ -25,13 +25,15 @@ export function useSlots(words: string, box: PromptHandle | null, { project }: P
   function fillWith(slot: Slot, files: readonly File[]) {
     const kind = kindFor(slot);
     const file = files.find(({ name }) => kind === 'file' || kindOf(name) === kind);
-    if (file) replace({ ...slot, v: file.name, paths: undefined, copy: attachToSlot(project, file) });
+    const { v, paths, was = { v, paths } } = slot;
+    if (file) replace({ ...slot, v: file.name, paths: undefined, copy: attachToSlot(project, file), was });
     else if (files.length > 0)
       noticeChannel('agent').showNotice(`“${slot.label}” takes a ${fileNouns[kind]}.`, 'error');
   }
   const editor: SlotEditor = {
     replace,
-    fill: (slot, text) => replace({ ...slot, v: text.trim() || undefined, paths: undefined, copy: undefined }),
+    fill: (slot, text) =>
+      replace({ ...slot, v: text.trim() || undefined, paths: undefined, copy: undefined, was: undefined }),
     remove: (slot) => box?.rewrite((now) => withoutPill(now, pillKeyOf(slot))),
     pick(slot) {
       const accept = kindFor(slot) === 'file' ? '' : `${kindFor(slot)}/*`;
@@ -49,9 +51,10 @@ export function useSlots(words: string, box: PromptHandle | null, { project }: P
   return {
     slots,
     open,
-    onPill(key: string) {
-      const slot = slotOf(key);
+    openUnpicked(): boolean {
+      const slot = slots.find((one) => gapOf(one) && !choiceOf(one));
       if (slot) open(slot, true);
+      return slot !== undefined;
     },
     /** Answers whether a slot has taken it. */
     takeDrop(data: DataTransfer, target: EventTarget): boolean {

@@ -7,7 +7,7 @@ import { smallPicturesOf } from '../../media/mediaPicture.ts';
 import { fileEnding } from '../strip/TileThumb.tsx';
 import { kindOfRow, rowKinds } from './stagedEditRow.ts';
 
-const frame = 'grid h-[19px] w-8 flex-none place-items-center overflow-hidden rounded-[3px]';
+export const rowPictureLook = 'grid h-[19px] w-8 flex-none place-items-center overflow-hidden rounded-[3px]';
 
 /** What a row is about, as a small picture. A drawing is on its still already. */
 export function RequestPicture({ row }: { row: SentRow }) {
@@ -20,11 +20,11 @@ export function RequestPicture({ row }: { row: SentRow }) {
       ? smallPicturesOf(project.id, { path: file.path, kind: 'video', modifiedAtMs: 0, durationSeconds: null })[0]
       : path && (stillAddress(project.id, path) ?? fileAddress(path));
   if (picture && picture !== failed) {
-    return <img alt="" src={picture} onError={() => setFailed(picture)} className={`${frame} object-cover`} />;
+    return <img alt="" src={picture} onError={() => setFailed(picture)} className={`${rowPictureLook} object-cover`} />;
   }
   if (stroke) return <StrokePicture stroke={stroke} />;
   return (
-    <span className={`${frame} ${words ? 'bg-clip-caption text-clip-caption-ink' : 'bg-chosen text-ink-2'}`}>
+    <span className={`${rowPictureLook} ${words ? 'bg-clip-caption text-clip-caption-ink' : 'bg-chosen text-ink-2'}`}>
       {file && file.kind !== 'folder' ? (
         <span className="text-[9px] font-title">{fileEnding(file.name)}</span>
       ) : (
@@ -45,7 +45,7 @@ function StrokePicture({ stroke: { points, rows } }: { stroke: NonNullable<EditR
       aria-hidden
       viewBox={`${left} ${top} ${width} ${height}`}
       preserveAspectRatio="none"
-      className={`${frame} bg-stage`}
+      className={`${rowPictureLook} bg-stage`}
     >
       {bands.map(([from, to]) => (
         <rect key={from} x={left} y={from + 1} width={width} height={to - from - 2} className="fill-film/10" />

@@ -4,8 +4,8 @@ import { plainWords } from '../references/promptReference.ts';
 import { RequestPicture } from './RequestPicture.tsx';
 import { stagedEditRow } from './stagedEditRow.ts';
 
-/** What was picked, drawn or cut for a message, in one line with its picture. */
-export function StagedLine({ row }: { row: SentRow }) {
+/** What was picked, drawn or cut for a message, in one line with its picture. `ask` stands where nothing is said of it. */
+export function StagedLine({ ask, row }: { row: SentRow; ask?: string }) {
   const { edited, kind, name, said, sub, where } = stagedEditRow(row);
   const title = [[name, plainWords(said), where].filter(Boolean).join(' '), sub].filter(Boolean).join('\n');
   return (
@@ -18,7 +18,13 @@ export function StagedLine({ row }: { row: SentRow }) {
         className="min-w-0 flex-1 truncate"
       >
         <span className="font-medium">{name}</span>{' '}
-        <span className="text-ink-2">{said ? <PromptWords text={said} /> : where}</span>
+        {said ? (
+          <span className="text-ink-2">
+            <PromptWords text={said} />
+          </span>
+        ) : (
+          <span className="text-ink-3">{ask ?? where}</span>
+        )}
         {edited && <span className="text-ink-3"> (edited)</span>}
       </span>
     </>

@@ -7,14 +7,13 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useId, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { useFlights } from '../../comments/flyToRow.ts';
-import { OpenRow } from '../../comments/OpenRow.tsx';
 import { removeRow } from '../../comments/stageComment.ts';
 import { draftOf } from '../draft/draftStore.ts';
 import { claimComposer, focusComposer } from '../draft/inlineComposer.ts';
 import { SmallComposer } from '../SmallComposer.tsx';
 import { openRow } from './openRow.ts';
-import { hasOwnWords, kindOfRow, rowKinds, type RowKind } from './stagedEditRow.ts';
-import { StagedLine } from './StagedLine.tsx';
+import { RowButton } from './RowButton.tsx';
+import { hasOwnWords, kindOfRow, rowKinds, rowName, type RowKind } from './stagedEditRow.ts';
 import { useLeavingRows } from './useLeavingRows.ts';
 
 /** More lines than these leave no room for the conversation: then the newest stand for all. */
@@ -111,18 +110,16 @@ export function StagedRows({ project, rows }: { project: Folder; rows: readonly 
               {selects && (
                 <span className="mr-1 flex">
                   <Checkbox
-                    label={`Select ${row.label}`}
+                    label={`Select ${rowName(row)}`}
                     checked={selected.includes(row)}
                     onChange={(on) => setTicked(on ? [...ticked, row.id] : ticked.filter((id) => id !== row.id))}
                   />
                 </span>
               )}
-              <OpenRow row={row}>
-                <StagedLine row={row} />
-              </OpenRow>
+              <RowButton row={row} />
               <IconButton
                 size="tool"
-                label={`${hasOwnWords(row) ? 'Edit comment' : 'Edit note'}: ${row.label}`}
+                label={`${hasOwnWords(row) ? 'Edit comment' : 'Edit note'}: ${rowName(row)}`}
                 hint={false}
                 on={row.id === openId}
                 data-row-action="edit"
@@ -133,7 +130,7 @@ export function StagedRows({ project, rows }: { project: Folder; rows: readonly 
               </IconButton>
               <IconButton
                 size="tool"
-                label={`Remove ${row.label}`}
+                label={`Remove ${rowName(row)}`}
                 hint={false}
                 data-row-action="remove"
                 onClick={() => {
@@ -158,7 +155,12 @@ function NoteEditor({ onEnd, project, row }: { project: Folder; row: EditRow; on
   const text = useStore(store, ({ open }) => open?.text ?? '');
   useEffect(() => claimComposer('row', () => openRow(project, null)), [project]);
   return (
-    <div data-editing className="px-1.5 pb-1.5">
+    <div
+      data-editing
+      className="px-1.5 pb-1.5"
+      // Whoever turns to the message has said what they wanted to say here.
+      onBlur={({ relatedTarget }) => relatedTarget?.closest('[data-message]') && openRow(project, null)}
+    >
       <SmallComposer
         autoFocus
         label={`Note for ${row.label}`}

@@ -8,9 +8,7 @@ import { useStudio } from '../../studio/store/studioStore.ts';
 
 type Studio = ReturnType<typeof useStudio.getState>;
 
-type ChosenThing = {
-  /** Changes with the choice: a person who has sent it away sees the next one. */
-  key: string;
+export type ChosenThing = {
   label: string;
   /** Of several things: their selectors and names as JSON, so that the same choice is the same value. */
 } & ({ selector: string; start?: Seconds } | Span | { several: string });
@@ -18,32 +16,32 @@ type ChosenThing = {
 /** What is chosen on the picture or the timeline: "make it bigger" is about that. */
 export function chosenThing(studio: Studio): ChosenThing | undefined {
   const { elements, selectedElementId, stageSelection, rangeSelection } = studio;
-  if (rangeSelection) {
+  // With the comment tool it is a stretch that is still being drawn.
+  if (rangeSelection && studio.activeTool !== 'comment') {
     const label = `${filmTime(rangeSelection.start)} to ${filmTime(rangeSelection.end)}`;
-    return { key: label, label, ...rangeSelection };
+    return { label, ...rangeSelection };
   }
   const items = elements
     .filter((element) => studio.selectedElementIds.has(keyOf(element)))
     .map((element) => ({ selector: selectorOf({ ...element, id: element.domId }), label: element.label }))
     .filter(({ label, selector }) => label && selector);
   if (items.length > 1) {
-    const several = JSON.stringify(items);
-    return { key: several, label: items.map(({ label }) => label).join(', '), several };
+    return { label: items.map(({ label }) => label).join(', '), several: JSON.stringify(items) };
   }
   const clip = elements.find((element) => keyOf(element) === selectedElementId);
   const label = stageSelection?.label ?? clip?.label;
   const selector = selectorOf(stageSelection ?? { ...clip, id: clip?.domId });
   if (!label || !selector) return undefined;
-  return { key: selector, label, selector, ...(clip && { start: clip.start }) };
+  return { label, selector, ...(clip && { start: clip.start }) };
 }
 
-function selectorOf({ id, selector, vnaId }: { [Name in keyof PatchTarget]?: PatchTarget[Name] | undefined }) {
+export function selectorOf({ id, selector, vnaId }: { [Name in keyof PatchTarget]?: PatchTarget[Name] | undefined }) {
   if (id) return `#${CSS.escape(id)}`;
   return vnaId ? `[data-vna-id="${CSS.escape(vnaId)}"]` : selector;
 }
 
 /** The choice as a row of the next request. It says nothing by itself. */
-export function chosenRow({ key: _key, label, ...thing }: ChosenThing): EditRow {
+export function chosenRow({ label, ...thing }: ChosenThing): EditRow {
   const target: RequestTarget =
     'several' in thing
       ? { kind: 'elements', items: JSON.parse(thing.several) as { selector: string; label: string }[] }
@@ -51,4 +49,18 @@ export function chosenRow({ key: _key, label, ...thing }: ChosenThing): EditRow 
         ? { kind: 'element', label, ...thing }
         : { kind: 'range', ...thing };
   return { id: crypto.randomUUID(), label, instruction: '', target, wordless: true };
+}
+
+export function selectorsOf(target: RequestTarget | null): string[] {
+  if (target?.kind === 'element') return [target.selector];
+  return target?.kind === 'elements' ? target.items.map(({ selector }) => selector) : [];
+}
+
+/** The rows say already that the request is about it. */
+export function isAmong(rows: readonly EditRow[], thing: ChosenThing): boolean {
+  const targets = rows.map(({ target }) => target);
+  if ('end' in thing)
+    return targets.some((one) => one?.kind === 'range' && one.start === thing.start && one.end === thing.end);
+  const named = targets.flatMap(selectorsOf);
+  return selectorsOf(chosenRow(thing).target).every((selector) => named.includes(selector));
 }

@@ -1,5 +1,9 @@
 import type { IconName } from '@vantora/kit/icons/icons.data.ts';
-import type { SentRow } from '@vantora/studio-contracts/chat/editRow.ts';
+import { clockDuration } from '@vantora/kit/marks/filmTime.ts';
+import type { EditRow, SentRow } from '@vantora/studio-contracts/chat/editRow.ts';
+import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { plainWords } from '../references/promptReference.ts';
 import { placeWords } from './placeWords.ts';
 
 /** In the order in which they are counted. `ask` stands in an empty note. */
@@ -26,11 +30,22 @@ export function kindOfRow(row: SentRow): RowKind {
   return hasOwnWords(row) ? 'comment' : 'picked';
 }
 
+export function rowOfFile(path: ProjectPath): EditRow {
+  const name = path.slice(path.lastIndexOf('/') + 1);
+  return {
+    id: crypto.randomUUID(),
+    label: name,
+    instruction: '',
+    target: null,
+    file: { path, name, kind: kindOf(path) },
+  };
+}
+
 const actionWords = { cut: 'cut', restore: 'put back', fix: 'change to', add: 'add' };
 
 /** What a row says: its name, then what is asked of it. */
 export function stagedEditRow(row: SentRow) {
-  const { comment, instruction, label, note, target, words } = row;
+  const { comment, file, instruction, label, note, target, words } = row;
   const place = placeWords(row);
   const fixed = words
     ? [actionWords[words.action], words.layer, words.replacement && `“${words.replacement}”`].filter(Boolean).join(' ')
@@ -41,8 +56,19 @@ export function stagedEditRow(row: SentRow) {
     name: words ? place : label,
     said: [fixed, note].filter(Boolean).join(', '),
     /** Empty where the name says it. */
-    where: words || row.file ? '' : place.replace(label, '').trim(),
+    where: file ? sizeOf(file) : words ? '' : place.replace(label, '').trim(),
     sub: target?.kind === 'elements' && kind !== 'drawn' ? target.items.map((item) => item.label).join(', ') : '',
     edited: comment?.edited === true,
   };
+}
+
+/** For those who cannot see the list: two rows about one thing differ in number or words. */
+export function rowName(row: SentRow): string {
+  const { name, said } = stagedEditRow(row);
+  return [row.comment?.number && `#${row.comment.number}`, name, plainWords(said)].filter(Boolean).join(' ');
+}
+
+function sizeOf({ durationSeconds, entries }: NonNullable<SentRow['file']>): string {
+  if (entries === undefined) return clockDuration(durationSeconds) ?? '';
+  return `${entries} ${entries === 1 ? 'file' : 'files'}`;
 }

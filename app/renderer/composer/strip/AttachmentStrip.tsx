@@ -23,6 +23,8 @@ interface AttachmentStripProps {
   size: 'chat' | 'home';
   /** The tile under the pointer or with the focus; its pill lights up. */
   onHot: (key: string | undefined) => void;
+  /** For a tile whose pill opens something. */
+  onOpen: (key: string) => void;
   onRemove: (key: string) => void;
   onAdd: () => void;
 }
@@ -39,10 +41,10 @@ export const stripItems = (words: string, place: PromptPlace): StripItem[] =>
     .filter((face): face is StripItem => face.file !== undefined);
 
 /** The files of a prompt as pictures, numbered like their pills among the words. */
-export function AttachmentStrip({ items, onAdd, onHot, onRemove, place, size }: AttachmentStripProps) {
+export function AttachmentStrip({ items, onAdd, onHot, onOpen, onRemove, place, size }: AttachmentStripProps) {
   const [hot, setHot] = useState<{ key: string; anchor: HTMLElement }>();
   const resting = useRef<ReturnType<typeof setTimeout>>(undefined);
-  if (items.length === 0) return null;
+  useEffect(() => () => clearTimeout(resting.current), []);
   const shown = items.find(({ key }) => key === hot?.key);
 
   function turnTo(next?: { key: string; anchor: HTMLElement }) {
@@ -50,6 +52,10 @@ export function AttachmentStrip({ items, onAdd, onHot, onRemove, place, size }: 
     onHot(next?.key);
     setHot(undefined);
     if (next) resting.current = setTimeout(setHot, restMs, next);
+  }
+  function open(key: string) {
+    turnTo();
+    onOpen(key);
   }
   function remove(key: string) {
     turnTo();
@@ -72,13 +78,25 @@ export function AttachmentStrip({ items, onAdd, onHot, onRemove, place, size }: 
             onPointerLeave={() => turnTo()}
             onBlur={() => turnTo()}
             onKeyDown={(event) => {
+              if (event.key === 'Enter' && item.pressable) open(item.key);
               if (event.key !== 'Delete' && event.key !== 'Backspace') return;
               event.stopPropagation();
               remove(item.key);
             }}
           >
             <TileThumb item={item} size={sizes[size]} />
-            <b className={`figures left-[3px] min-w-4 px-1 text-micro ${cornerLook}`}>{place + 1}</b>
+            {item.pressable && (
+              <button
+                type="button"
+                tabIndex={-1}
+                aria-label={`Preview ${item.name}`}
+                onClick={() => open(item.key)}
+                className="absolute inset-0"
+              />
+            )}
+            <b className={`figures pointer-events-none left-[3px] min-w-4 px-1 text-micro ${cornerLook}`}>
+              {place + 1}
+            </b>
             <button
               type="button"
               tabIndex={-1}

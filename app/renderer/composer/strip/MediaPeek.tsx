@@ -25,12 +25,11 @@ const EXCERPT = 400;
 export function MediaPeek({ children, peek }: { peek: Peek; children?: ReactNode }) {
   const { icon, isOriginal, line, picture, sound, text, title, video } = peek;
   const still = useReducedMotion();
-  const [failed, setFailed] = useState(false);
+  const [failed, setFailed] = useState<string[]>([]);
   const [size, setSize] = useState('');
-  const fail = () => setFailed(true);
   return (
     <div className="flex flex-col gap-1.5 text-tool">
-      {video && !failed ? (
+      {video && !failed.includes(video) ? (
         <video
           muted
           loop
@@ -40,15 +39,15 @@ export function MediaPeek({ children, peek }: { peek: Peek; children?: ReactNode
           src={video}
           poster={picture}
           onLoadedMetadata={({ currentTarget: one }) => setSize(`${one.videoWidth} × ${one.videoHeight}`)}
-          onError={fail}
+          onError={() => setFailed([...failed, video])}
           className={frame}
         />
-      ) : picture && !failed ? (
+      ) : picture && !failed.includes(picture) ? (
         <img
           alt=""
           src={picture}
           onLoad={({ currentTarget: one }) => isOriginal && setSize(`${one.naturalWidth} × ${one.naturalHeight}`)}
-          onError={fail}
+          onError={() => setFailed([...failed, picture])}
           className={frame}
         />
       ) : sound ? (

@@ -13,7 +13,7 @@ export function fileEnding(name: string): string {
 }
 
 /** A square that stands for a file: its picture, or the sign of its kind. `size` in pixels. */
-export function TileThumb({ item: { file, name, picture }, size }: { item: StripItem; size: number }) {
+export function TileThumb({ item: { file, name, picture, swatch }, size }: { item: StripItem; size: number }) {
   const [failed, setFailed] = useState<string>();
   const shown = picture !== failed && picture;
   const isVideo = !shown && file.kind === 'video' && file.src;
@@ -23,7 +23,14 @@ export function TileThumb({ item: { file, name, picture }, size }: { item: Strip
       className="relative grid flex-none place-items-center overflow-hidden rounded-[8px] bg-chosen text-ink-2"
       style={{ width: size, height: size }}
     >
-      {shown ? (
+      {swatch ? (
+        <b
+          className={`grid size-full place-items-center text-title font-title ${swatch.colour ? 'text-film' : 'text-ink'}`}
+          style={{ backgroundColor: swatch.colour }}
+        >
+          {swatch.letters}
+        </b>
+      ) : shown ? (
         <img
           alt=""
           src={shown}

@@ -5,20 +5,30 @@ import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import { useEffect, useLayoutEffect, useRef, useState, type KeyboardEvent, type PointerEvent } from 'react';
 import { flushSync } from 'react-dom';
 import { holdsCommand } from '../../frame/platform.ts';
+import type { ChosenKit } from '../neighbours.ts';
 import type { PromptHandle } from '../prompt/PromptBox.tsx';
 import { readPillToken, writePillToken } from '../references/promptReference.ts';
 import type { ReferenceOf } from '../references/referenceRecords.ts';
 import type { ToolStack } from '../references/wordsAndTools.ts';
 import { abilityById } from './abilities.data.ts';
 import { abilityLabel } from './abilityLabel.ts';
+import { KitChip } from './KitChip.tsx';
 
-/** Pixels: between two chips, and of the button for those that do not fit. */
+/** Pixels: between two chips, of the button for those that do not fit, and of a brand without its name. */
 const GAP = 2;
 const MORE = 38;
+const SHORT_KIT = 38;
 const DRAG = 4;
 
-/** The tools of a message, on one line: what does not fit folds into a list, from the end. */
-export function AbilityChips({ box, stack }: { box: PromptHandle; stack: ToolStack }) {
+interface AbilityChipsProps {
+  box: PromptHandle;
+  stack: ToolStack;
+  kit: ChosenKit | null;
+  onKit: () => void;
+}
+
+/** The brand and the tools of a message, on one line. First the brand loses its name; then tools fold into a list, from the end. */
+export function AbilityChips({ box, kit, onKit, stack }: AbilityChipsProps) {
   const row = useRef<HTMLDivElement>(null);
   const all = useRef<HTMLUListElement>(null);
   const [fitting, setFitting] = useState(Infinity);
@@ -26,7 +36,7 @@ export function AbilityChips({ box, stack }: { box: PromptHandle; stack: ToolSta
   const dragged = useRef(false);
   const chips = stack.tokens.map((token) => readPillToken(token) as ReferenceOf<'ability'>);
   const shown = Math.min(fitting, chips.length);
-  const labels = chips.map(abilityLabel).join();
+  const labels = [kit?.name, ...chips.map(abilityLabel)].join();
 
   useLayoutEffect(() => {
     const element = row.current!;
@@ -132,8 +142,11 @@ export function AbilityChips({ box, stack }: { box: PromptHandle; stack: ToolSta
     <div
       ref={row}
       data-ability-stack
-      className="relative flex min-w-0 flex-1 items-center gap-0.5 overflow-x-clip text-tool"
+      className="relative flex flex-1 items-center gap-0.5 overflow-x-clip text-tool"
+      // What is left when all is folded; a foot that has less wraps.
+      style={{ minWidth: (kit ? SHORT_KIT : 0) + (chips.length > 0 ? MORE : 0) }}
     >
+      {kit && <KitChip kit={kit} onPress={onKit} />}
       <ul aria-label="Tools in this message" data-shown={shown} data-own-arrows className="flex gap-0.5 empty:hidden">
         {chips.map((chip, index) => draw(chip, index, true))}
       </ul>
@@ -174,8 +187,12 @@ export function AbilityChips({ box, stack }: { box: PromptHandle; stack: ToolSta
 function fittingChips(row: HTMLElement): number {
   const widths = [...row.querySelectorAll<HTMLElement>('[data-ability-chip]')].map((chip) => chip.offsetWidth + GAP);
   const upTo = (count: number) => widths.slice(0, count).reduce((sum, width) => sum + width, 0);
-  if (upTo(widths.length) - GAP <= row.clientWidth) return widths.length;
-  return widths.filter((_, index) => upTo(index + 1) + MORE <= row.clientWidth).length;
+  const kit = row.querySelector<HTMLElement>('[data-kit-chip]');
+  const room = () => row.clientWidth - (kit ? kit.offsetWidth + GAP : 0);
+  const allFit = () => upTo(widths.length) - GAP <= room();
+  row.removeAttribute('data-kit-short');
+  if (kit && !allFit()) row.setAttribute('data-kit-short', '');
+  return allFit() ? widths.length : widths.filter((_, index) => upTo(index + 1) + MORE <= room()).length;
 }
 
 interface LengthMenuProps {

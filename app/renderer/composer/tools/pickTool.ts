@@ -13,11 +13,6 @@ interface PickParts {
   showVoices: () => void;
 }
 
-/** Those in the message, and the brand kit once one is chosen. */
-export function addedIds({ tokens }: ToolStack, project: Folder | null): string[] {
-  return [...heldIds(tokens), ...(neighbour('brandKits')?.chosen(project) ? ['brand-kit'] : [])];
-}
-
 /** Puts a tool into the message, or takes it out again; one that has a picker of its own opens that. */
 export function pickTool(tool: Tool, source: PickSource, { project, showVoices, stack }: PickParts): void {
   const held = heldIds(stack.tokens).indexOf(tool.id);

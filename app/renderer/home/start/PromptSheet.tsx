@@ -9,7 +9,7 @@ import { useStart } from './startStore.ts';
 /** The sheet on which a film is described. */
 export function PromptSheet() {
   const prompt = usePrompt({
-    size: 'home',
+    surface: 'home',
     place: homePlace,
     autoFocus: true,
     label: 'What is the film about?',
@@ -19,11 +19,11 @@ export function PromptSheet() {
     onChange: (words) => useStart.setState({ words, error: null }),
     onKeyDown(event) {
       if (event.key !== 'Enter' || (event.shiftKey && !holdsCommand(event))) return false;
-      void startFilm();
+      if (!prompt.asksForPick()) void startFilm();
       return true;
     },
   });
-  const { dropHint, editor, foot, frame, strip } = prompt;
+  const { dictation, dropHint, editor, foot, frame, strip } = prompt;
   return (
     <div className="relative flex min-h-[200px] flex-[0_1_420px] flex-col">
       <PeekingZibbo />
@@ -31,7 +31,10 @@ export function PromptSheet() {
         <div className="flex flex-none">{strip}</div>
         <div className="min-h-0 flex-1 px-1.5 py-3.5 text-prompt">{editor}</div>
         <WorkflowNudge prompt={prompt} onSend={() => void startFilm({ asWritten: true })} />
-        <div className="-mx-1 -mb-1 flex items-center gap-0.5">{foot}</div>
+        <div className="-mx-1 -mb-1 flex items-center gap-0.5">
+          {foot}
+          {dictation}
+        </div>
         {dropHint}
       </div>
     </div>

@@ -12,6 +12,7 @@ interface SegmentedProps<Value extends string> {
     label: string;
     /** Shown instead of the label, which then names it. */
     icon?: ReactNode;
+    title?: string;
     disabled?: boolean | undefined;
   })[];
   onChange: (value: Value) => void;

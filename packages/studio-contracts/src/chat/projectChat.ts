@@ -8,7 +8,7 @@ export interface GuideRequest {
 
 /**
  * The chat of one project as the rest of the page may use it, by the project's folder. What a prompt names, files too,
- * stands among its words as tokens.
+ * stands among its words as tokens. `add` and `ask` take plain words, which may be a film's or an agent's.
  */
 export interface ProjectChat {
   draft: {

@@ -1,0 +1,44 @@
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { useStudio } from '../../studio/store/studioStore.ts';
+import { draftOf } from '../draft/draftStore.ts';
+import { focusComposer } from '../draft/inlineComposer.ts';
+import { chosenRow, type ChosenThing } from './chosenThing.ts';
+import { openRow } from './openRow.ts';
+import { rowPictureLook } from './RequestPicture.tsx';
+
+/** What is chosen in the film goes with the message as long as it is chosen. With a note it becomes a row, and stays. */
+export function ChosenLine({ project, thing }: { project: Folder; thing: ChosenThing }) {
+  function addNote() {
+    const row = chosenRow(thing);
+    draftOf(project).setState(({ rows }) => ({ rows: [row, ...rows] }));
+    openRow(project, row.id);
+  }
+  function letGo() {
+    useStudio.getState().selectRange(null);
+    focusComposer();
+  }
+  return (
+    <div data-chosen-line className="group/row -my-1 flex min-w-0 flex-1 items-center gap-1">
+      <span className={`${rowPictureLook} mr-1 bg-chosen text-ink-2`}>
+        <Icon name="select" size={12} />
+      </span>
+      <span className="min-w-0 flex-1 truncate font-medium">
+        <span className="font-normal text-ink-2">About</span> {thing.label}
+      </span>
+      <IconButton
+        size="tool"
+        label={`Add a note: ${thing.label}`}
+        hint={false}
+        className="-mr-1 not-group-focus-within/row:not-group-hover/row:sr-only"
+        onClick={addNote}
+      >
+        <Icon name="edit" size={13} />
+      </IconButton>
+      <IconButton size="tool" label={`Not about ${thing.label}`} onClick={letGo}>
+        <Icon name="close" size={13} />
+      </IconButton>
+    </div>
+  );
+}
