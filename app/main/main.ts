@@ -4,8 +4,10 @@ import { checkJobHolder, helperProgram } from '@vantora/system/process/helperPro
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { installShell } from './shell/installShell.ts';
 import { refuseArchiveLaunch } from './start/archiveLaunch.ts';
+import { readLaunch } from './start/launchArguments.ts';
 import { launchFolder, moveToOwnFolder } from './start/launchFolder.ts';
 import { findPaths } from './start/paths.ts';
+import { handBackFolder, handSignInBack } from './start/signInHandBack.ts';
 import { becomeOnlyCopy } from './start/singleInstance.ts';
 import { startApp, type App } from './start/startApp.ts';
 
@@ -14,6 +16,8 @@ const say = (sentence: string) => process.stdout.write(`${sentence}\n`);
 async function main() {
   const launch = { args: process.argv.slice(2), folder: launchFolder() };
   const paths = findPaths(process.env);
+  const { link } = readLaunch(launch);
+  if (link && (await handSignInBack(handBackFolder(process.env), link))) return say('Vantora is signing you in.');
   const dialogs = () => createShell({ appName: 'Vantora', dataFolder: paths.data, log: say }).dialogs;
   if (paths.packaged && (await refuseArchiveLaunch(dialogs))) process.exit(0);
   let appStarted: (app: App) => void = () => undefined;

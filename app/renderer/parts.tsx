@@ -17,6 +17,7 @@ import { importFolder, startProject } from './frame/project/newProject.ts';
 import { currentProject } from './frame/project/projectSession.ts';
 import { startRecentProjects } from './frame/project/recentProjects.ts';
 import type { AppParts, PaletteCommand } from './frame/screens/appParts.ts';
+import { OpeningSplash } from './frame/screens/OpeningSplash.tsx';
 import { projectScreenLoader } from './frame/screens/projectScreen.ts';
 import { Home } from './home/Home.tsx';
 import { stageTabsByPath } from './projectScreen/tabs/stageTabs.ts';
@@ -27,7 +28,7 @@ export const appParts: AppParts = {
   home: Home,
   homePages: {},
   topBar: {},
-  overlays: { pillViewer: PillViewer, connect: ConnectSheet },
+  overlays: { pillViewer: PillViewer, connect: ConnectSheet, opening: OpeningSplash },
   commands: [
     command('new', 'New project', <Icon name="edit" />, (tellError) => startProject(tellError), {
       keys: key('N'),

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { createQuit, type QuitHolder } from './quit.ts';
 
 const holder = (name: string, busy: { now: boolean }, stopped: string[]): QuitHolder => ({
@@ -63,4 +63,19 @@ test('an app that was only hidden comes back as it was, and one that cannot hide
 
   vanish = () => new Promise(() => {}); // a desktop that does not answer
   expect([await quit.ask(), exits]).toEqual([true, 1]);
+});
+
+test.each([
+  { hangs: 'reports', marks: ['agents_stopped', 'steps_done', 'clis_killed'] },
+  { hangs: 'records', marks: ['agents_stopped', 'steps_capped'] },
+  { hangs: 'work', marks: [] },
+] as const)('a step that never ends is left behind, and the marks tell how far all went well: $hangs', async (row) => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const told: string[] = [];
+  const quit = createQuit({ log: () => undefined, ask: async () => true, exit: () => undefined });
+  quit.onMark((mark) => told.push(mark));
+  quit.step(row.hangs, 'stuck', () => new Promise(() => {}));
+  await Promise.all([quit.now(), vi.advanceTimersByTimeAsync(8000)]);
+  expect(told).toEqual(['begun', ...row.marks, 'exiting']);
 });

@@ -22,6 +22,16 @@ const phases = {
 
 export type QuitPhase = keyof typeof phases;
 
+/** What a quit has got behind it, for the next launch to read when it was cut off. */
+export type QuitMark = 'begun' | 'agents_stopped' | 'steps_done' | 'steps_capped' | 'clis_killed' | 'exiting';
+
+/** When a phase ends in time, and when not. Once one has been late nothing later counts as done. */
+const marks: Partial<Record<string, { inTime: QuitMark; late?: QuitMark }>> = {
+  work: { inTime: 'agents_stopped' },
+  records: { inTime: 'steps_done', late: 'steps_capped' },
+  programs: { inTime: 'clis_killed' },
+};
+
 /** Long work that the person may not want to lose. */
 export interface QuitHolder {
   name: string;
@@ -76,6 +86,12 @@ export function createQuit({ log, ask, vanish, exit }: QuitParts) {
   const hiddenHearers: ((isHidden: boolean) => void)[] = [];
   const tellHidden = (isHidden: boolean) => hiddenHearers.forEach((hear) => hear(isHidden));
   let progress: QuitProgress = { phase: '', open: new Set() };
+  const markHearers: ((mark: QuitMark) => void)[] = [];
+
+  function mark(reached: QuitMark) {
+    log(`[quit] ${reached}`);
+    for (const hear of markHearers) hear(reached);
+  }
 
   async function askHolders(): Promise<boolean> {
     const busy = holders.filter((holder) => holder.holds());
@@ -121,7 +137,8 @@ export function createQuit({ log, ask, vanish, exit }: QuitParts) {
   }
 
   async function end() {
-    log('[quit] begun');
+    mark('begun');
+    let isClean = true;
     tellHidden(true);
     const leftBehind: string[] = [];
     const tookMs: Record<string, number> = {};
@@ -141,12 +158,16 @@ export function createQuit({ log, ask, vanish, exit }: QuitParts) {
           await runStep(name, run);
           open.delete(name);
         });
-      if (!(await within(limitMs, Promise.all(running)))) log(`[quit] ${phase}: left behind ${[...open].join(', ')}`);
+      const inTime = await within(limitMs, Promise.all(running));
+      if (!inTime) log(`[quit] ${phase}: left behind ${[...open].join(', ')}`);
+      const reached = isClean && marks[phase]?.[inTime ? 'inTime' : 'late'];
+      if (reached) mark(reached);
+      if (phase in marks) isClean &&= inTime;
       leftBehind.push(...open);
       tookMs[`${phase}_ms`] = Math.round(performance.now() - began);
     }
     progress = { phase: 'exiting', open: new Set() };
-    log('[quit] exiting');
+    mark('exiting');
     exit();
   }
 
@@ -175,6 +196,7 @@ export function createQuit({ log, ask, vanish, exit }: QuitParts) {
     stay: async (): Promise<void> => grace?.comeBack(),
     /** The app seems gone, or is back. */
     onHidden: (hear: (isHidden: boolean) => void) => void hiddenHearers.push(hear),
+    onMark: (hear: (mark: QuitMark) => void) => void markHearers.push(hear),
     /** Ends the process; never fails. */
     now: (): Promise<void> => (ending ??= end()),
     /** False when the person keeps the app open. */

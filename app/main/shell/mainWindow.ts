@@ -98,6 +98,7 @@ export function createMainWindow({ shell, dataFolder, guard, quit, navigate, log
     async show(path?: string): Promise<AppWindow | undefined> {
       if (quit.begun) return undefined;
       await quit.stay();
+      await making;
       if (current && !current.closed) {
         await current.show({ focus: true });
         if (path) {

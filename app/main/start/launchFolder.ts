@@ -18,6 +18,9 @@ const paths = [
   'VANTORA_PAGES',
   'VANTORA_RESOURCES',
   'VANTORA_QUIT_TRACE',
+  'TMPDIR',
+  'TEMP',
+  'TMP',
 ];
 
 /**

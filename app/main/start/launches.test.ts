@@ -1,7 +1,14 @@
-import { expect, test, vi } from 'vitest';
+import { makeHome } from '@vantora/agent-runtime/home/home.testkit.ts';
+import { EventEmitter } from 'node:events';
+import { readdir } from 'node:fs/promises';
+import { assert, expect, test, vi } from 'vitest';
 import { createAppEnding } from '../quit/appEnding.ts';
+import { raiseThreadsAtExit } from '../quit/raiseThreads.ts';
 import { readLaunch, reopenArguments } from './launchArguments.ts';
+import { launchCheck } from './launchNeighbours.ts';
 import { type OpeningProgress, createLinkOpener, shareOpenStatus } from './openLink.ts';
+import { handSignInBack, waitForSignInHandBack } from './signInHandBack.ts';
+import { claimToastShortcut, startMenuShortcut } from './toastShortcut.ts';
 
 test('a launch names a path, a link or a project, and a restart opens none of them again', () => {
   const args = ['--flag', 'VANTORA://open?x', 'Film', '--project=one', '--project=two'];
@@ -54,4 +61,44 @@ test.each([
   vi.runAllTimers();
   vi.useRealTimers();
   expect(told).toEqual(reports);
+});
+
+test('a sign-in link reaches the copy that waits for it, and is left nowhere', async () => {
+  const folder = (await makeHome()).at('sign-in');
+  const link = 'vantora://signin?code=secret&state=one';
+  expect(await handSignInBack(folder, link), 'nobody waits').toBe(false);
+  const waiting = waitForSignInHandBack(folder, 'one', () => true);
+  await expect.poll(() => readdir(folder)).toHaveLength(1);
+  expect(await handSignInBack(folder, link.replace('one', 'other'))).toBe(false);
+  expect([await handSignInBack(folder, link), await waiting]).toEqual([true, link]);
+  expect([await waitForSignInHandBack(folder, 'one', () => false), await readdir(folder)]).toEqual([undefined, []]);
+});
+
+test.each([
+  { why: 'its target differs in case alone', now: { target: 'C:\\APP.exe', appUserModelId: 'Vantora' }, end: 'kept' },
+  { why: 'it has another id', now: { target: 'C:\\app.exe', appUserModelId: null }, end: 'written' },
+  { why: 'there is none, and none can be made', end: 'failed' },
+])('the shortcut for notices on Windows: $why', async ({ now, end }) => {
+  const run = async () => (now ? { stdout: JSON.stringify(now), stderr: '' } : Promise.reject(new Error('denied')));
+  const path = startMenuShortcut('C:\\Data', 'Vantora');
+  expect(await claimToastShortcut({ path, target: 'C:\\app.exe', appUserModelId: 'Vantora' }, run)).toBe(end);
+});
+
+test('on macOS the threads are raised at the exit, or it is said why not', () => {
+  const [said, ending] = [[] as unknown[], Object.assign(new EventEmitter(), { platform: 'darwin' })];
+  const parts = { ending, reopen: () => ({ program: 'app', args: [] }), log: (line: string) => said.push(line) };
+  const boost = { raiseThreads: () => 7, listenForReopen: (program: string) => said.push(program) };
+  const works = raiseThreadsAtExit({ ...parts, load: () => boost });
+  const missing = raiseThreadsAtExit({ ...parts, load: () => assert.fail('gone') });
+  ending.emit('exit');
+  expect([works, missing]).toEqual([{ raised: 7 }, { error: 'gone' }]);
+  expect(said).toEqual([expect.stringContaining('did not load: gone'), 'app']);
+});
+
+test('the launch check tells of each native part how it went', async () => {
+  const line = await launchCheck({
+    engine: { request: async () => 1 },
+    ensureDriver: () => Promise.reject(new Error('no')),
+  });
+  expect(line).toBe(`[launch check] {"arch":"${process.arch}","engine":"answered","driver":"no"}`);
 });

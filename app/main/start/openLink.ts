@@ -1,5 +1,6 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { noteGuardRefusal } from '@vantora/system/reports/noteGuardRefusal.ts';
 
 /** A project's archive, somewhere on the web. */
 export interface ProjectLink {
@@ -34,8 +35,13 @@ export interface OpenLinkParts {
 
 const refusals: Record<string, string> = {
   host: 'This link leads to a place from which Vantora opens no projects.',
-  size: 'The project of this link is too large to open.',
+  'too-large': 'The project of this link is too large to open.',
+  alone: 'This copy of Vantora is connected to no service, so it cannot open shared projects.',
 };
+
+/** Without the services a link can only bring the app to the front. */
+export const routeAlone: OpenLinkParts['route'] = (text) =>
+  /^\w+:\/\/(open|share)\b/i.test(text) ? { kind: 'refused', reason: 'alone' } : { kind: 'app' };
 
 /** Opens a link of the app's own. Answers the project to show, if there is one; a `Refusal` is for the person. */
 export function createLinkOpener({ route, confirm, importProject, report }: OpenLinkParts) {
@@ -64,8 +70,10 @@ export function createLinkOpener({ route, confirm, importProject, report }: Open
 
   return async (text: string): Promise<Folder | undefined> => {
     const routed = route(text);
-    if (routed.kind === 'refused')
+    if (routed.kind === 'refused') {
+      noteGuardRefusal('link', routed.reason);
       throw new Refusal(refusals[routed.reason] ?? 'This link is damaged. Ask for a new one.');
+    }
     if (routed.kind === 'app' || opening.has(routed.link.sha256)) return undefined;
     const { link } = routed;
     opening.add(link.sha256);

@@ -2,12 +2,33 @@ import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { isTemporaryName } from '@vantora/system/files/writeWhole.ts';
 import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { QuitMark } from '../quit/quit.ts';
 
-/** A file that lies there while the app runs: found at a start, it tells that the run before had no proper end. */
-export async function markRun(file: string): Promise<{ wasCutOff: boolean; end: () => Promise<void> }> {
-  const before = await readJsonOr(file, null).catch(() => null);
-  await writeJson(file, { at: new Date().toISOString(), pid: process.pid });
-  return { wasCutOff: before !== null, end: () => rm(file, { force: true }) };
+interface Run {
+  at: string;
+  pid: number;
+  /** How far its quit has come. */
+  quitMark?: QuitMark;
+}
+
+/** A file that lies there while the app runs: found at a start, it tells that the run `before` had no proper end. */
+export async function markRun(file: string) {
+  const before = ((await readJsonOr(file, null).catch(() => null)) ?? undefined) as Run | undefined;
+  const run: Run = { at: new Date().toISOString(), pid: process.pid };
+  let written = writeJson(file, run);
+  let isOver = false;
+  await written;
+  return {
+    before,
+    noteQuit(quitMark: QuitMark) {
+      if (!isOver) written = written.then(() => writeJson(file, { ...run, quitMark })).catch(() => {});
+    },
+    async end() {
+      isOver = true;
+      await written;
+      await rm(file, { force: true });
+    },
+  };
 }
 
 /** Removes the files that a run which was cut off was just writing. */

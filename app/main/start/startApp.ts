@@ -39,8 +39,8 @@ export interface App {
   endFromOutside: () => Promise<void>;
 }
 
-/** Whoever started the app with a folder waits so long for it; a drive that is slow to wake is shown later. */
-const opensSoonMs = 3000;
+/** Whoever started the app with a folder waits so long for it; what takes longer is shown later, behind a splash. */
+const opensSoonMs = { inTab: 3000, inWindow: 200 };
 
 /** Puts the app together and opens it: while the browser starts the steps bind their parts, then the window opens. */
 export async function startApp({
@@ -58,7 +58,7 @@ export async function startApp({
   const stopHearing = hearReports((record) => {
     if (record.kind === 'error') log(`[${record.place}] ${describeFailure(record.error)}`);
   });
-  const mark = createLaunchMarks(log);
+  const { mark, timeRead } = createLaunchMarks(log);
   mark('loaded');
   let failed = false;
   const shell = createShell({
@@ -82,7 +82,7 @@ export async function startApp({
 ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
 
   /** What a launch names is opened, also when that takes a while; a failure is told. Answers its page if that was soon. */
-  async function openNamed(asked: Launch): Promise<string | undefined> {
+  async function openNamed(asked: Launch, windows: boolean): Promise<string | undefined> {
     let isLate = false;
     const opening = openLaunch(asked).catch((failure: unknown) => {
       const sentence = failure instanceof Refusal ? failure.message : 'Try again, or open it from Home.';
@@ -92,7 +92,10 @@ ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
     void opening.then(async (path) => {
       if (isLate && path) await mainWindow.show(path);
     });
-    const path = await Promise.race([opening, setTimeout(opensSoonMs, undefined, { ref: false })]);
+    const path = await Promise.race([
+      opening,
+      setTimeout(opensSoonMs[windows ? 'inWindow' : 'inTab'], undefined, { ref: false }),
+    ]);
     isLate = path === undefined;
     return path;
   }
@@ -111,12 +114,12 @@ ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
       starting = shell.start(begun);
       void starting.then(() => begun());
     });
-    for (const step of await steps()) await install(step);
+    for (const step of await timeRead(steps)) await install(step);
     serveRest();
     await server.start();
     const started = await starting;
     mark('app_ready');
-    const path = await openNamed(launch);
+    const path = await openNamed(launch, started.windows);
     if (started.windows) {
       await mainWindow.show(path);
       mark('window');
@@ -150,7 +153,7 @@ ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
       },
       async launched(later) {
         if (quit.begun) return undefined;
-        const path = await openNamed(later);
+        const path = await openNamed(later, windows);
         if (!windows)
           return `Vantora is running without windows. Open it in a browser on this computer, ${tabLink(path)}`;
         await mainWindow.show(path);

@@ -1,0 +1,102 @@
+import { isVantoraProject, namesIn } from '@vantora/agent-runtime/projects/projectFolder.ts';
+import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { inDialog } from '@vantora/system/reports/inDialog.ts';
+import { stat } from 'node:fs/promises';
+import { basename, dirname } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { projectsOf } from '../projects/projectService.ts';
+import type { Host, OpenLaunch } from './host.ts';
+import { readLaunch } from './launchArguments.ts';
+import { launchNeighboursOf } from './launchNeighbours.ts';
+import type { createOpeningSplash } from './openingSplash.ts';
+import { type OpeningProgress, type ProjectLink, createLinkOpener, routeAlone } from './openLink.ts';
+
+type Splash = ReturnType<typeof createOpeningSplash>;
+
+/** A page that cannot show the project says why, and must be seen for that. */
+const showsWithinMs = 5000;
+
+/** A folder, a film or a link that the app is started with becomes one of the person's projects, and is shown. */
+export function openLaunches(host: Host, splash: Splash): OpenLaunch {
+  const { emit, log, mainWindow, shell } = host;
+  const neighbours = launchNeighboursOf(host);
+  const downloads = new Map<string, ReturnType<Splash['begin']>>();
+
+  /** The splash stays until the page has the project. */
+  function handToPage(project: Folder, { end }: Pick<ReturnType<Splash['begin']>, 'end'>): string {
+    const id = projectIdOf(project);
+    emit('projects:changed', { path: project });
+    void whenShown(id).finally(end);
+    return `/?project=${id}`;
+  }
+
+  async function whenShown(id: string) {
+    await mainWindow.opened;
+    const givesUpAt = Date.now() + showsWithinMs;
+    while (Date.now() < givesUpAt && (await mainWindow.shown.get()) !== id) await wait(50, undefined, { ref: false });
+  }
+
+  async function openFolder(named: string): Promise<string> {
+    log(`[open-folder] received ${named}`);
+    const opening = splash.begin(basename(/\.html?$/i.test(named) ? dirname(named) : named));
+    try {
+      const project = await projectsOf(host).imports.homePathOf(await projectFolder(named));
+      log(`[open-folder] in Home as ${project}`);
+      return handToPage(project, opening);
+    } catch (failure) {
+      opening.end();
+      throw failure;
+    }
+  }
+
+  async function confirm({ name, url }: ProjectLink): Promise<boolean> {
+    await mainWindow.opened;
+    const window = await mainWindow.show();
+    const detail = `Vantora downloads it from ${new URL(url).host} and adds it to your projects.`;
+    const question = { message: `Open “${name}”?`, detail, buttons: ['Open', 'Cancel'], ...(window && { window }) };
+    return (await inDialog(() => shell.dialogs.message({ kind: 'question', ...question }))).button === 0;
+  }
+
+  function report({ name, ...progress }: OpeningProgress) {
+    emit('snipfold-open:progress', progress);
+    const opening = downloads.get(name) ?? splash.begin(name);
+    downloads.set(name, opening);
+    opening.advance(progress.phase === 'downloading' ? (progress.fraction ?? 0) : 1);
+    if (progress.phase !== 'done' && progress.phase !== 'failed') return;
+    downloads.delete(name);
+    opening.end();
+  }
+
+  const openLink = createLinkOpener({
+    route: (text) => (neighbours.links?.route ?? routeAlone)(text),
+    importProject: (link, hearers) => neighbours.links!.importProject(link, hearers),
+    confirm,
+    report,
+  });
+
+  return async (launch) => {
+    const { path, link, projectId } = readLaunch(launch);
+    if (path) return openFolder(path);
+    const project = link && (await openLink(link));
+    if (project) return handToPage(project, splash.begin(basename(project)));
+    return projectId && `/?project=${projectId}`;
+  };
+}
+
+/** A page belongs to the project that it lies in. */
+async function projectFolder(path: string): Promise<string> {
+  const facts = await stat(path).catch(() => undefined);
+  if (!facts) throw new Refusal(`${path} is not there.`);
+  if (facts.isDirectory()) return path;
+  if (!/\.html?$/i.test(path)) {
+    throw new Refusal(
+      `${basename(path)} is no film of Vantora. Open a project’s folder, or drop the file into a project.`,
+    );
+  }
+  for (let folder = dirname(path); folder !== dirname(folder); folder = dirname(folder)) {
+    if (isVantoraProject(await namesIn(folder))) return folder;
+  }
+  return dirname(path);
+}
