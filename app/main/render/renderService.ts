@@ -88,6 +88,7 @@ function createRenderService(host: ServiceHost, env: NodeJS.ProcessEnv) {
     standIn: ({ project, composition, fps }) => hardCutCopy({ dir: project.dir, composition, fps }),
     checkScenes: (project) => neighbours.checkScenes(project),
     browserReady: (signal) => browser.wait('render', signal),
+    browserFacts: (isAwaited) => browser.facts(isAwaited),
     flattenCameras: () => neighbours.flattenCameras,
     cloudAccess: async () => neighbours.cloud?.access(),
     isReceived: async (project) => Boolean((await studio.received.roots(project)).received),

@@ -11,6 +11,7 @@ import { marksOf } from '@vantora/system/reports/markFailure.ts';
 import { expect, onTestFinished, test } from 'vitest';
 
 import { browserFacts, createPinnedCopy } from './pinnedCopy.ts';
+import { repairSandboxRead } from './sandboxRead.ts';
 
 const good = zipOf([{ name: 'shell/run', text: 'one' }]);
 const other = zipOf([{ name: 'shell/run', text: 'two' }, { name: 'shell/more' }]);
@@ -75,4 +76,13 @@ test.each([
   { path: undefined, facts: { browser_kind: 'system' } },
 ])('reports know the browser at $path by its folder', ({ path, facts }) => {
   expect(browserFacts(undefined, path)).toEqual(facts);
+});
+
+test.each([
+  { answers: ['icudtl.dat'], end: 'present' },
+  { answers: ['', '', 'icudtl.dat'], end: 'granted' },
+  { answers: ['', '', ''], end: 'failed' },
+])('on Windows the sandbox may read the copy: $end', async ({ answers, end }) => {
+  const run = async () => ({ stdout: answers.shift()!, stderr: '' });
+  expect([await repairSandboxRead('C:\\copy', () => {}, { platform: 'win32', run }), answers]).toEqual([end, []]);
 });

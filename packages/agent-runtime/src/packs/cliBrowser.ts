@@ -1,6 +1,5 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
-import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
 import { RunFailure } from '@vantora/system/process/runFile.ts';
 import { marksOf } from '@vantora/system/reports/markFailure.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -9,6 +8,8 @@ import { existsSync } from 'node:fs';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+
+import { fetchFailureDetail } from './fetchFailure.ts';
 
 const stillFetchingMs = 60_000;
 
@@ -31,19 +32,23 @@ export interface BrowserHost {
   markFile: string;
   /** Runs the tool to its end, within a limit; answers what it printed. */
   run: (args: string[], cwd?: string) => Promise<string>;
-  /** Puts the app's own copy of the browser in place, where this version has one. */
-  settleOwnCopy: () => Promise<void>;
+  /** Puts the app's own copy of the browser in place, where this version has one; answers whether it has. */
+  settleOwnCopy: () => Promise<boolean>;
   log: (line: string) => void;
 }
 
-type Outcome = { outcome: 'ready' | 'cached' } | { outcome: 'failed' | 'stalled'; reason: string; failure: unknown };
+type Outcome =
+  | { outcome: 'ready' | 'cached'; program: string }
+  | { outcome: 'failed' | 'stalled'; reason: string; failure: unknown };
 
 /** Gets the browser that films are recorded in ready, once, for all who wait. After a failure the next one tries anew. */
 export function createCliBrowser(host: BrowserHost) {
   const { version, markFile, run, log } = host;
   let fetching: Promise<Outcome> | undefined;
-  let isReady = false;
+  /** Its program, once it was found to start. */
+  let ready: string | undefined;
   let hasStalled = false;
+  let problem = 'setting_up';
 
   const readMark = async () => {
     const mark = (await readJsonOr(markFile, null).catch(() => null)) as {
@@ -51,20 +56,26 @@ export function createCliBrowser(host: BrowserHost) {
       program?: unknown;
       warm?: unknown;
     } | null;
-    return mark?.cli === version && typeof mark.program === 'string' && existsSync(mark.program) ? mark : undefined;
+    return mark?.cli === version && typeof mark.program === 'string' && existsSync(mark.program)
+      ? { ...mark, program: mark.program }
+      : undefined;
   };
   const keepMark = (mark: object) =>
     writeJson(markFile, mark).catch((failure: unknown) => noteError(failure, 'cliBrowserMark'));
 
-  async function attempt(): Promise<Outcome> {
+  async function attempt(times: Record<string, string | number>): Promise<Outcome> {
     let reason = 'app-browser';
     try {
-      await host.settleOwnCopy();
-      if (await readMark()) return { outcome: 'cached' };
+      const began = Date.now();
+      if (await host.settleOwnCopy()) Object.assign(times, { own_copy: 'placed', own_copy_ms: Date.now() - began });
+      const settled = Date.now();
+      const mark = await readMark();
+      times.mark_read_ms = Date.now() - settled;
+      if (mark) return { outcome: 'cached', program: mark.program };
       reason = 'other';
       const { program } = JSON.parse(await run(['browser', 'ensure', '--json'])) as { program: string };
       await keepMark({ cli: version, program });
-      return { outcome: 'ready' };
+      return { outcome: 'ready', program };
     } catch (failure) {
       log(`[cli browser] fetch failed: ${(failure as Error).message.slice(-400)}`);
       const cause = (failure as Error).cause ?? failure;
@@ -80,16 +91,19 @@ export function createCliBrowser(host: BrowserHost) {
       () => log(`[cli browser] still fetching after ${stillFetchingMs / 1000}s`),
       stillFetchingMs,
     ).unref();
-    return (fetching = attempt().then((end) => {
+    const times = {};
+    return (fetching = attempt(times).then((end) => {
       clearTimeout(slow);
       track('desktop_cli_browser_fetch', {
         outcome: end.outcome,
         took_s: secondsSince(began),
+        ...times,
         ...('failure' in end && failureFacts(end)),
       });
-      isReady = !('failure' in end);
-      hasStalled = !isReady && (hasStalled || end.outcome === 'stalled');
-      if (isReady) warm().catch((failure: unknown) => noteError(failure, 'cliWarm'));
+      ready = 'program' in end ? end.program : undefined;
+      problem = 'reason' in end ? end.reason : 'setting_up';
+      hasStalled = !ready && (hasStalled || end.outcome === 'stalled');
+      if (ready) warm().catch((failure: unknown) => noteError(failure, 'cliWarm'));
       else fetching = undefined;
       return end;
     }));
@@ -116,12 +130,16 @@ export function createCliBrowser(host: BrowserHost) {
 
   return {
     fetch,
+    /** Why there is none yet, for reports. */
+    problem: () => problem,
     /**
      * Settles when the browser can be started. Whoever leaves, by its signal or after `patienceMs`, leaves the fetch
      * going. An export is refused with a sentence for the person, an agent's step with one of `BROWSER_LINES`.
      */
     async wait(step: 'check' | 'render' | 'agent_step', signal: AbortSignal, patienceMs?: number): Promise<void> {
-      if (isReady) return;
+      if (ready && existsSync(ready)) return;
+      // The person may have cleared it away since.
+      if (ready) ready = fetching = undefined;
       const began = Date.now();
       const leaving = AbortSignal.any([signal, ...(patienceMs === undefined ? [] : [AbortSignal.timeout(patienceMs)])]);
       const left = new Promise<undefined>((settle) =>
@@ -140,12 +158,12 @@ export function createCliBrowser(host: BrowserHost) {
 const secondsSince = (began: number) => Math.round((Date.now() - began) / 1000);
 
 function failureFacts({ reason, failure }: { reason: string; failure: unknown }) {
-  const { own_copy_failure: ownCopy } = marksOf(failure);
+  const ownCopy = Object.entries(marksOf(failure)).filter(([name]) => name.startsWith('own_copy_'));
   const how =
     failure instanceof RunFailure
-      ? { step: 'exit', exit_code: failure.code }
-      : { step: 'threw', errno: codeOf(failure) };
-  return { reason, ...how, ...(typeof ownCopy === 'string' && { own_copy: 'failed', own_copy_failure: ownCopy }) };
+      ? { step: 'exit', ...fetchFailureDetail(failure.stderr, failure.code) }
+      : { step: 'threw', ...fetchFailureDetail((failure as Error).message) };
+  return { reason, ...how, ...(ownCopy.length > 0 && { own_copy: 'failed', ...Object.fromEntries(ownCopy) }) };
 }
 
 function browserWords(failure: unknown): string {

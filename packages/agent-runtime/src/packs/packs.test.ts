@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { agentPackPrefetch } from './agentPackPrefetch.ts';
 import { BROWSER_LINES, createCliBrowser } from './cliBrowser.ts';
+import { fetchFailureDetail } from './fetchFailure.ts';
 import { installMediaTools, omniRefProviderConfig } from './mediaTools.ts';
 
 vi.mock('node:fs/promises', async (real) => ({
@@ -68,5 +69,13 @@ test('the browser is got ready once for all who wait, anew after a failure, and 
   arrive();
   await waiting;
   await vi.waitUntil(async () => (await readFile(markFile, 'utf8')).includes('warm'), { timeout: 15_000 });
-  expect([await launch().fetch(), calls]).toEqual([{ outcome: 'cached' }, ['browser', 'snapshot']]);
+  expect([await launch().fetch(), calls]).toEqual([
+    { outcome: 'cached', program: process.execPath },
+    ['browser', 'snapshot'],
+  ]);
+});
+
+test('a failed fetch is reported by kinds alone', () => {
+  const said = fetchFailureDetail("EVERY try: EACCES: permission denied, open 'C:\\Data\\cli-browser\\a'", 1);
+  expect(said).toEqual({ detail: 'access', shape: 'line', errno: 'EACCES', exit_code: 1, path_kind: 'own_copy' });
 });

@@ -19,6 +19,8 @@ export interface FailureParts {
   runsBetween: (project: Folder, from: Epoch, to: Epoch) => { id: string; status: string; files: readonly string[] }[];
   /** The person has allowed reports to carry words of programs. */
   mayTellWords: () => boolean;
+  /** Which browser records, or with `isAwaited` why none is ready. */
+  browserFacts?: (isAwaited: boolean) => Record<string, string | number>;
 }
 
 /** Ends a job that failed: its sentence for the person, its record in the project, its logs, and a report. */
@@ -35,7 +37,8 @@ export async function failedExport(job: RenderJob, failure: unknown, parts: Fail
   const info = { ...job.log.info, ...(runs.length > 0 && { agentRuns: runs }) };
   job.log = { ...job.log, info, endedAt: Date.now(), outcome: 'failed', error, code: facts.cliCode };
 
-  const diagnostics = { ...(await failureRecord(job, facts)), agent_runs: runs.length };
+  const browser = !job.cloud && parts.browserFacts?.(job.step === 'browser');
+  const diagnostics = { ...(await failureRecord(job, facts)), ...browser, agent_runs: runs.length };
   const words = parts.mayTellWords() && { cli_text: scrubbed(job.log, job.log.stderr).slice(-longestToolText) };
   noteError(new Error('Export failed'), 'exportFailed', { ...diagnostics, ...words });
   await recordMeta(dir, job.id, { status: 'failed', error, diagnostics, folder: dir }).catch(() => {});
