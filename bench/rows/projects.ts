@@ -41,10 +41,10 @@ export const measure: Measure = async (studio) => {
   }
   const times = [];
   for (let turn = 0; turn < 7; turn += 1) {
-    await page.waitForTimeout(1000); // Home has drawn the one before
+    await page.waitForTimeout(1000); // Home has drawn the one before, and the next lies ready
     times.push(await timed(1, create));
   }
   const [value, reference] = [median(times), await timed(9, plainFolder)];
-  const what = 'A new project, made and opened, beside 500';
+  const what = 'A new project (warm), made and opened, beside 500';
   return [...figures, { what, unit: 'ms', goal: 500, value, reference, beside: 'a folder of three files' }];
 };

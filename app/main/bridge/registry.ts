@@ -4,7 +4,8 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { BridgeHandler } from '@vantora/shell/types.ts';
 import { inIpc } from '@vantora/system/reports/inIpc.ts';
 import { markedReason } from '@vantora/system/reports/markFailure.ts';
-import { withApiOperation } from '@vantora/system/reports/withApiOperation.ts';
+import type { ReportFields } from '@vantora/system/reports/record.ts';
+import { currentApiOperation, withApiOperation } from '@vantora/system/reports/withApiOperation.ts';
 
 /** How a call went, for usage figures. `detail`: the sentence of a returned refusal, or the marked reason of a failure. */
 export interface CallReport {
@@ -12,6 +13,8 @@ export interface CallReport {
   outcome: 'resolved' | 'rejected';
   durationMs: number;
   detail?: string;
+  /** How long its steps took, and the like. */
+  fields: ReportFields;
 }
 
 const methods = new Map(
@@ -41,13 +44,19 @@ export function createRegistry() {
   function wrap(channel: string, handler: BridgeHandler): BridgeHandler {
     return async (event, ...args) => {
       const began = performance.now();
+      let fields: ReportFields = {};
+      const handle = () => {
+        ({ fields } = currentApiOperation()!);
+        return handler(event, ...args);
+      };
       const report = (outcome: CallReport['outcome'], detail: string | undefined) => {
         const durationMs = Math.round(performance.now() - began);
-        for (const hear of reporters) hear({ channel, outcome, durationMs, ...(detail !== undefined && { detail }) });
+        for (const hear of reporters)
+          hear({ channel, outcome, durationMs, fields, ...(detail !== undefined && { detail }) });
       };
       try {
         await waitFirst?.(args)?.catch(() => undefined);
-        const result: unknown = await inIpc(channel, () => withApiOperation(channel, () => handler(event, ...args)));
+        const result: unknown = await inIpc(channel, () => withApiOperation(channel, handle));
         report('resolved', refusalOf(result));
         return result;
       } catch (failure) {

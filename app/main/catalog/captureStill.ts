@@ -1,8 +1,10 @@
 import type { HiddenPages } from '@vantora/shell/types.ts';
+import { setTimeout as wait } from 'node:timers/promises';
 import { isPlainPicture } from '../studio/captures/plainPictures.ts';
 
 const size = { width: 640, height: 360 };
 const turnMs = 30_000;
+const settleMs = 5000;
 
 /** Answers what the page says of itself, once it has said anything and been painted with it. */
 const whenTold = `new Promise((settle) => {
@@ -19,12 +21,16 @@ const whenTold = `new Promise((settle) => {
 export async function captureStill(hidden: Pick<HiddenPages, 'session'>, url: string, signal: AbortSignal) {
   const session = await hidden.session();
   const failed: string[] = [];
+  let loading: string[] = [];
   try {
     const page = await session.open({
       url,
       ...size,
       timeoutMs: turnMs,
       signal,
+      onLoading(requests) {
+        loading = requests.filter(({ kind }) => kind !== 'Media').map((request) => request.url.split('?')[0]!);
+      },
       onAnswer({ url: address, status, kind }) {
         // A player breaks off a video's request at every seek, and no page answers for its icon.
         const isExpected = (status === 0 && kind === 'Media') || address.endsWith('/favicon.ico');
@@ -34,6 +40,8 @@ export async function captureStill(hidden: Pick<HiddenPages, 'session'>, url: st
     });
     const said = await page.run<string>(whenTold);
     if (said !== 'ready') throw new Error(`the still page said ${said}`);
+    for (let ms = 0; loading.length && !failed.length && ms < settleMs; ms += 50) await wait(50, undefined, { signal });
+    failed.push(...loading.map((address) => `still loading ${address}`));
     if (failed.length) throw new Error(`${failed.length} load(s) failed, first ${failed[0]}`);
     const picture = await page.capture({ type: 'png' });
     if (await isPlainPicture(picture)) throw new Error('the frame is blank');

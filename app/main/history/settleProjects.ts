@@ -10,6 +10,7 @@ import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { readInside, writeInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
+import { openStep } from '@vantora/system/reports/openStep.ts';
 import { currentApiOperation } from '@vantora/system/reports/withApiOperation.ts';
 import { isUtf8 } from 'node:buffer';
 import type { ProjectHistories } from './projectHistories.ts';
@@ -29,11 +30,6 @@ export interface SettleParts {
 
 function noteOpening(fields: Record<string, number>): void {
   Object.assign(currentApiOperation()?.fields ?? {}, fields);
-}
-
-async function timed<Result>(field: string, work: () => Promise<Result>): Promise<Result> {
-  const began = performance.now();
-  return work().finally(() => noteOpening({ [field]: Math.round(performance.now() - began) }));
 }
 
 /** What a project's pages need before they are shown: sound tags, edit ids, and pinned elements on their words. */
@@ -97,7 +93,7 @@ export function createSettling({ histories, writes, signatureOf, isBusy, log }: 
     const [before, settled] = await Promise.all([sign(), readInside(project, settledFile).then(String, () => null)]);
     if (before === settled) return;
     if (!isBusy(project)) await repairStrayAttributes(project);
-    const wrote = [await timed('stamp_ms', () => stamp(project)), await timed('repin_ms', () => repin(project))];
+    const wrote = [await openStep('stamp_ms', () => stamp(project)), await openStep('repin_ms', () => repin(project))];
     if (wrote.includes(undefined)) return;
     const signature = wrote.includes(true) ? await sign() : before;
     // Nobody waits for the disk: without the record the project is only looked at once more.
@@ -114,7 +110,7 @@ export function createSettling({ histories, writes, signatureOf, isBusy, log }: 
       const done = earlier ?? settle(project).finally(() => underWay.delete(key));
       underWay.set(key, done);
       if (whileReplaying) done.catch((failure: Error) => log(`[settle] ${project}: ${failure.message}`));
-      else await timed(earlier ? 'settle_wait_ms' : 'settle_ms', () => done);
+      else await openStep(earlier ? 'settle_wait_ms' : 'settle_ms', () => done);
     },
   };
 }

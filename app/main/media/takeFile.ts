@@ -1,20 +1,17 @@
 import { checkMedia } from '@vantora/agent-runtime/media/checkMedia.ts';
-import { photoForPages } from '@vantora/agent-runtime/media/photoForPages.ts';
+import { copyForPages } from '@vantora/agent-runtime/media/copyForPages.ts';
 import type { HandedFile } from '@vantora/agent-runtime/media/readHandover.ts';
-import { soundForPages } from '@vantora/agent-runtime/media/soundForPages.ts';
-import { statedWebm } from '@vantora/agent-runtime/media/statedWebm.ts';
 import { takeCopy, type CopyOptions } from '@vantora/agent-runtime/media/takeCopy.ts';
-import { isConvertedVideo, videoAsMp4 } from '@vantora/agent-runtime/media/videoAsMp4.ts';
+import { isConvertedVideo } from '@vantora/agent-runtime/media/videoAsMp4.ts';
 import { isWithin } from '@vantora/agent-runtime/projects/unreadable.ts';
 import type { ImportProgress } from '@vantora/studio-contracts/media/importRecords.ts';
-import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { hashFile, noteHash } from '@vantora/studio-server/files/hashing.ts';
 import { footageBytes, isListed } from '@vantora/studio-server/files/projectFiles.ts';
+import { makeFolders } from '@vantora/system/files/writeWhole.ts';
 import { markFailure } from '@vantora/system/reports/markFailure.ts';
-import { noteError } from '@vantora/system/reports/noteError.ts';
 import { mkdir, rename } from 'node:fs/promises';
-import { basename, extname, join, posix, relative, sep } from 'node:path';
+import { basename, join, posix, relative, sep } from 'node:path';
 
 /** A file that lies ready beside the film, or one that the project has already. */
 export type Taken = { name: string; seconds: Seconds | null } & ({ staged: string } | { own: ProjectPath });
@@ -36,7 +33,7 @@ export async function takeFile(
   if (own !== undefined && isListed(own))
     return { name, own, seconds: (await checkMedia(file, signal))?.seconds ?? null };
 
-  await mkdir(room, { recursive: true });
+  await makeFolders(room);
   const source = join(room, basename(name));
   if (movable) await rename(file, source);
   else await copy(source);
@@ -63,21 +60,13 @@ export async function takeFile(
     if (hash) await noteHash(to, await hash);
   }
 
-  async function convert(from: string, to: string): Promise<string | undefined> {
-    if (isConvertedVideo(from)) {
-      tell('converting');
-      return videoAsMp4(from, to, { signal, onProgress: (done) => tell('converting', done) });
-    }
-    if (kindOf(from) === 'image')
-      return photoForPages(from, to, signal).catch((failure: unknown) => {
-        signal?.throwIfAborted();
-        noteError(failure, 'photoForPages', { extension: extname(from).toLowerCase() });
-        note(`${basename(name)} could not be converted, so the film may not show it.`);
-        return undefined;
-      });
-    if (kindOf(from) === 'audio')
-      return soundForPages(from, to, { signal, onProgress: (done) => tell('converting', done) });
-    return statedWebm(from, to, signal);
+  function convert(from: string, to: string): Promise<string | undefined> {
+    if (isConvertedVideo(from)) tell('converting');
+    return copyForPages(from, to, {
+      signal,
+      onProgress: (done) => tell('converting', done),
+      onKept: () => note(`${basename(name)} could not be converted, so the film may not show it.`),
+    });
   }
 }
 

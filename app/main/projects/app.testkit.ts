@@ -36,14 +36,27 @@ export async function startInHome(files: Record<string, string>, more: InstallSt
     exit: () => {},
   });
   const run = <Answer>(script: string) => host.mainWindow.current!.run<Answer>(script);
+  let calls = 0;
+
+  /** As the page's own code would; a refusal is answered as its sentence. On a busy computer it outlasts one script's limit. */
+  async function call<Answer>(method: string, ...args: unknown[]): Promise<Answer> {
+    const asked = `desktop.${method}(...${JSON.stringify(args)}).catch((failure) => failure.message)`;
+    const script = `Promise.race([
+      (window.call${++calls} ??= ${asked}.then((answer) => ({ answer }))),
+      new Promise((later) => setTimeout(later, 2000, null)),
+    ])`;
+    for (;;) {
+      const ended = await run<{ answer: Answer } | null>(script);
+      if (ended) return ended.answer;
+    }
+  }
+
   return {
     host,
     at,
     recording: shell.recording,
     run,
-    /** As the page's own code would; a refusal is answered as its sentence. */
-    call: <Answer>(method: string, ...args: unknown[]) =>
-      run<Answer>(`desktop.${method}(...${JSON.stringify(args)}).catch((failure) => failure.message)`),
+    call,
     async close() {
       await host.quit.now();
       await rm(home, { recursive: true, force: true, maxRetries: 5 });

@@ -29,7 +29,11 @@ export async function capturePoster(capture: PosterCapture): Promise<PosterOutco
   const scale = Math.min(1, posterWidth / size.width);
   const page = await filmPages.open({ address, size, scale, lane: 'background', purpose: 'poster', signal });
   const { seconds } = page;
-  const limit = setTimeout(() => void page.close(), longestMs);
+  let isLate = false;
+  const limit = setTimeout(() => {
+    isLate = true;
+    void page.close();
+  }, longestMs);
   try {
     if (!(seconds > 0)) return { at: 'empty' };
     for (const part of posterMoments) {
@@ -43,6 +47,8 @@ export async function capturePoster(capture: PosterCapture): Promise<PosterOutco
       return { at: 'made', seconds, hoverFrames: isMoving ? HOVER_FRAMES : 0 };
     }
     return { at: 'empty' };
+  } catch (cause) {
+    throw isLate ? new Error('poster capture did not finish in time', { cause }) : cause;
   } finally {
     clearTimeout(limit);
     await page.close();

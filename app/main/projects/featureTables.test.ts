@@ -33,7 +33,7 @@ test('a film is downloaded, checked and installed once; one that is stopped or w
       recents,
       reads: createFolderReads(),
       maker: createProjectMaker({ recents, placeForNew: async () => ({ folder: root }), filmsFolder: at('app/films') }),
-      posters: { refresh: () => {}, refreshStale: () => {}, copy: async () => {} },
+      posters: { refresh: () => {}, refreshStale: () => {}, copy: async () => {}, hold: () => () => {} },
       present: async (path) => ({ path }) as RecentProject,
     },
   });

@@ -1,21 +1,23 @@
 import { droppedVideo } from '@vantora/agent-runtime/media/droppedVideo.ts';
 import type { projectsBridge } from '@vantora/studio-contracts/bridge/areas/projects.ts';
-import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { extensionsOf, kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { PickFiles } from '@vantora/studio-contracts/projects/projectRecords.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { flagNow } from '@vantora/system/flags/flags.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
+import { openStep } from '@vantora/system/reports/openStep.ts';
 import type { CreateRequest } from '@vantora/agent-runtime/projects/createProject.ts';
 import { mediaInFolder } from '@vantora/agent-runtime/projects/mediaInFolder.ts';
 import { folderNameFrom } from '@vantora/agent-runtime/projects/projectNames.ts';
+import { type Recording, withRecordingFiles } from '@vantora/agent-runtime/projects/recordingFiles.ts';
 import type { FileFilter } from '@vantora/shell/types.ts';
 import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { basename, extname, join } from 'node:path';
+import { basename, extname, isAbsolute, join } from 'node:path';
 import type { Host } from '../start/host.ts';
-import { handOver, readHandedPaths } from './handedPaths.ts';
+import { handOver, readHandedPaths, wasHanded } from './handedPaths.ts';
 import type { launchProjects } from './launchProjects.ts';
 import type { ProjectService } from './projectService.ts';
 import { createStuckProjects } from './stuckProjects.ts';
@@ -51,9 +53,11 @@ export function buildHomeHandlers(
 
   /** `isNamed`: the name is more than a stand-in, and no first request replaces it. */
   async function create(request: CreateRequest, isNamed: boolean) {
-    const made = await projects.present((await maker.create(request)).path);
+    const made = await projects.present((await openStep('create_ms', () => maker.create(request))).path);
     if (!isNamed) projects.expectTitle(made.path);
-    if (request.media?.length) projects.transcribe(made.path);
+    if (!request.media?.length) return made;
+    projects.transcribe(made.path);
+    projects.posters.refresh(made.path);
     return made;
   }
 
@@ -86,30 +90,34 @@ export function buildHomeHandlers(
       if (details.convertFrom && !canConvert())
         throw new Refusal('Converting a Remotion project is not available yet.');
       const [convertFrom] = readHandedPaths(details.convertFrom && [details.convertFrom], event);
-      const media = await mediaAmong(readHandedPaths(details.media, event));
+      const handed = readMedia(details.media, event);
       const film = typeof details.film === 'string' ? details.film : undefined;
       const request = {
         name: folderNameFrom(String(typed ?? '')) || 'Untitled',
-        media,
-        source: film ? 'film' : convertFrom ? 'convert' : media.length ? 'media' : 'home',
+        source: film ? 'film' : convertFrom ? 'convert' : handed.length ? 'media' : 'home',
         ...(film && { film }),
         ...(convertFrom && { convertFrom }),
         ...(Array.isArray(details.inspirations) && { inspirations: details.inspirations.map(String) }),
       };
-      return create(request, details.named === true || Boolean(film ?? convertFrom));
+      const isNamed = details.named === true || Boolean(film ?? convertFrom);
+      return withRecordingFiles(handed, async (files) =>
+        create({ ...request, media: await mediaAmong(files) }, isNamed),
+      );
     },
-    'projects:createFromMedia': async (event, files) => {
-      const handed = readHandedPaths(files, event);
-      const media = await mediaAmong(handed);
-      if (!media.length) throw new Refusal('Choose a recording to begin with.');
-      const { unusable } = kindOf(handed[0]!) === 'video' ? await droppedVideo(handed[0]!) : { unusable: null };
-      if (unusable) throw new Refusal(unusable);
-      return create({ name: nameOfFile(handed[0]!), media, source: 'media' }, true);
-    },
+    'projects:createFromMedia': async (event, files) =>
+      withRecordingFiles(readMedia(files, event), async (handed) => {
+        const media = await mediaAmong(handed);
+        if (!media.length) throw new Refusal('Choose a recording to begin with.');
+        const { unusable } = kindOf(handed[0]!) === 'video' ? await droppedVideo(handed[0]!) : { unusable: null };
+        if (unusable) throw new Refusal(unusable);
+        return create({ name: nameOfFile(handed[0]!), media, source: 'media' }, true);
+      }),
     'projects:open': async ({ sender }, path) => {
-      const project = await projects.openForPage(path);
+      const isPicked = sender.kind === 'window' && typeof path === 'string' && isAbsolute(path) && wasHanded(path);
+      const listed = isPicked ? await openStep('home_path_ms', () => projects.imports.homePathOf(path)) : path;
+      const project = await projects.openForPage(listed);
       const windowId = sender.kind === 'window' ? sender.windowId : undefined;
-      const isPaused = await stuck.asksToPause(project, windowId);
+      const isPaused = await openStep('dialog_ms', () => stuck.asksToPause(project, windowId));
       if (windowId !== undefined) stuck.show(windowId, isPaused ? undefined : project);
       return { ...project, ...(isPaused && { previewPaused: true }) };
     },
@@ -151,6 +159,16 @@ function filtersFor({ folders, video, recording }: PickFiles): FileFilter[] {
     { name: 'Media', extensions: extensionsOf('video', 'audio', 'image', 'font') },
     { name: 'All files', extensions: ['*'] },
   ];
+}
+
+/** Files that the person has handed over, and what the page has recorded. */
+function readMedia(value: unknown, event: CallEvent): (string | Recording)[] {
+  if (!Array.isArray(value)) return readHandedPaths(value, event);
+  return value.map((item: Partial<Recording> | null) =>
+    item?.bytes instanceof Uint8Array
+      ? { name: String(item.name), bytes: item.bytes }
+      : readHandedPaths([item], event)[0]!,
+  );
 }
 
 /** A folder stands for the media that lie right in it. */

@@ -14,6 +14,7 @@ import { toolNeighboursOf } from '../tools/neighbours.ts';
 import { buildCaptionHandlers } from './captionHandlers.ts';
 import { buildFilmHandlers } from './filmHandlers.ts';
 import { buildFoundHandlers } from './foundHandlers.ts';
+import { gitTrustOf } from './gitTrustOf.ts';
 import { buildHomeHandlers } from './homeHandlers.ts';
 import { buildImportHandlers } from './importHandlers.ts';
 import { launchProjects } from './launchProjects.ts';
@@ -76,11 +77,16 @@ export function installProjects(host: Host): void {
     ...buildFoundHandlers(projects, host),
     ...buildStorageHandlers(projects, host, workInProgress),
     ...buildWorkspaceHandlers(projects, emit),
+    'agent:forgetGitFolders': () => gitTrustOf(host).forget(),
     ...buildPlanHandlers(projects, agents),
     ...buildOrganizeHandlers(projects, host),
     ...buildImportHandlers(projects, host),
     ...buildMediaFileHandlers({ projects, writes: studio.writes, shell: host.shell }),
     ...buildWatchHandlers({ projects, watches, emit, ownWrites: projects.ownWrites, followFolder, onLeft, onTrouble }),
+  });
+  handlers.onCall(({ channel, durationMs, fields }) => {
+    if ('open_ms' in fields || 'create_ms' in fields)
+      host.log(`[open] ${channel} ${durationMs} ms ${JSON.stringify(fields)}`);
   });
   server.knowProjects(async (id) => (await open.byId(id))?.dir);
   moves.join((from) => watches.leave(from));
@@ -94,9 +100,14 @@ export function installProjects(host: Host): void {
   studio.neighbours.endLeftover = (_project, { pid, lockedAt }) => closeHistoryPreview(pid, lockedAt);
 
   void host.mainWindow.opened.then(warmWatches);
+  void host.mainWindow.opened.then(async () => {
+    await studio.firstPicture.shown();
+    if (!quit.begun) await projects.warm.arm();
+  });
   cleanup.add(snoozes.stop);
+  quit.step('work', 'warm projects', projects.warm.discard);
   quit.step('work', 'project folders', async () => {
     await Promise.all([watches.close(), launch.done]);
-    await renames.finish();
+    host.log(`[quit] folder moves ${await renames.finish()}`);
   });
 }

@@ -32,6 +32,7 @@ export function createPosters({ projects, filmPages, whenSeen, addressOf, emit, 
   const { recents, stills } = projects;
   const waiting = new Set<Folder>();
   const tries = new Map<Folder, number>();
+  const holds = new Set<{ path: Folder }>();
   const life = new AbortController();
   let running = false;
   let capturing: { path: Folder; stop: AbortController } | undefined;
@@ -47,7 +48,7 @@ export function createPosters({ projects, filmPages, whenSeen, addressOf, emit, 
   }
 
   async function refresh(path: Folder, signal: AbortSignal) {
-    if (heldAs(path) || !(await recents.find(path))) return;
+    if (heldAs(path) || [...holds].some((hold) => hold.path === path) || !(await recents.find(path))) return;
     const project = await projects.describe(path);
     if (!isPosterStale(project) || projects.isBusy(path)) return;
     const { id, editedAt = 0, compositionWidth: width = 1920, compositionHeight: height = 1080 } = project;
@@ -110,6 +111,13 @@ export function createPosters({ projects, filmPages, whenSeen, addressOf, emit, 
     },
     refresh(path: Folder): void {
       if (shell.can('hiddenPages')) add(path);
+    },
+    hold(path: Folder): () => void {
+      const hold = { path };
+      holds.add(hold);
+      return () => {
+        if (holds.delete(hold) && shell.can('hiddenPages')) add(path);
+      };
     },
     /** The picture goes with a copy. */
     async copy(from: Folder, to: Folder): Promise<void> {

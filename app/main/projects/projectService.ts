@@ -10,7 +10,10 @@ import { createFoundPosters } from '@vantora/agent-runtime/home/search/foundPost
 import { createProjectMaker } from '@vantora/agent-runtime/projects/createProject.ts';
 import { createMoveNotes } from '@vantora/agent-runtime/projects/moveNotes.ts';
 import { openProject } from '@vantora/agent-runtime/projects/openProject.ts';
+import { repairPackageScripts } from '@vantora/agent-runtime/projects/packageScripts.ts';
 import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
+import { createWarmProjects } from '@vantora/agent-runtime/projects/warmProjects.ts';
+import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
 import type { OpenedProject } from '@vantora/studio-contracts/projects/projectRecords.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -25,8 +28,10 @@ import { createRenames } from '@vantora/agent-runtime/home/renames.ts';
 import { createSnoozes } from '@vantora/agent-runtime/home/snoozes.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { openStep } from '@vantora/system/reports/openStep.ts';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { APP_VERSION } from '../render/vantoraCli.ts';
 import type { Host } from '../start/host.ts';
 import type { CaptionMaker } from './captionHandlers.ts';
 import { createOpenProjects } from './openProjects.ts';
@@ -65,21 +70,23 @@ interface ProjectNeighbours {
     refreshStale: (list: readonly RecentProject[]) => void;
     refresh: (project: Folder) => void;
     copy: (from: Folder, to: Folder) => Promise<void>;
+    /** While a film is being built or copied its picture waits; answers what ends that. */
+    hold: (project: Folder) => () => void;
   };
 }
 
 const moveWaitMs = 3000;
 
-type ServiceHost = Pick<Host, 'paths' | 'emit'>;
+type ServiceHost = Pick<Host, 'paths' | 'emit' | 'log'>;
 
-function createProjectService({ paths, emit }: ServiceHost, env: NodeJS.ProcessEnv) {
+function createProjectService({ paths, emit, log }: ServiceHost, env: NodeJS.ProcessEnv) {
   const neighbours: ProjectNeighbours = {
     isBusy: () => false,
     isOpenElsewhere: async () => false,
     repair: async () => {},
     copyRecords: async () => {},
     ownWrites: () => [],
-    posters: { refreshStale: () => {}, refresh: () => {}, copy: async () => {} },
+    posters: { refreshStale: () => {}, refresh: () => {}, copy: async () => {}, hold: () => () => {} },
   };
   const folder = createProjectsFolder(paths.data, env);
   const recents = createRecents({ file: () => join(paths.data, 'recents.json'), projectsRoot: () => folder.path });
@@ -112,6 +119,9 @@ function createProjectService({ paths, emit }: ServiceHost, env: NodeJS.ProcessE
   const account = () => neighbours.account?.();
   const workspaces = createWorkspacePlacement({ recents, mover, projectsRoot: () => folder.path, session: account });
   const ownFolders = () => [folder.path, ...workspaces.knownFolders()];
+  const copySkills = (project: Folder, converted = false) =>
+    copySkillsIntoProject({ source: join(paths.resources, 'skills'), project, converted, env: process.env });
+  const warm = createWarmProjects({ folder: join(paths.data, 'warm'), prepare: copySkills, log });
   const maker = createProjectMaker({
     recents,
     async placeForNew() {
@@ -119,8 +129,8 @@ function createProjectService({ paths, emit }: ServiceHost, env: NodeJS.ProcessE
       return (await workspaces.forNewProject()) ?? { folder: root };
     },
     filmsFolder: join(paths.resources, 'films'),
-    copySkills: (project, converted) =>
-      copySkillsIntoProject({ source: join(paths.resources, 'skills'), project, converted, env: process.env }),
+    copySkills,
+    takeWarm: warm.take,
     copyRecords,
   });
   const imports = createImports({
@@ -162,6 +172,11 @@ function createProjectService({ paths, emit }: ServiceHost, env: NodeJS.ProcessE
     });
   }
 
+  async function repair(project: Folder) {
+    await neighbours.repair(project);
+    if (CHANNEL.cliPackage) await repairPackageScripts(project, `${CHANNEL.cliPackage}@${APP_VERSION}`);
+  }
+
   /** The project as pages know it. */
   async function describe(path: Folder): Promise<RecentProject> {
     const record = await recents.find(await open.check(path));
@@ -175,6 +190,7 @@ function createProjectService({ paths, emit }: ServiceHost, env: NodeJS.ProcessE
     open,
     home,
     maker,
+    warm,
     stills,
     moves,
     watches,
@@ -215,9 +231,9 @@ function createProjectService({ paths, emit }: ServiceHost, env: NodeJS.ProcessE
     transcribe: (project: Folder) => neighbours.transcribe?.(project),
 
     async openForPage(path: Folder): Promise<OpenedProject> {
-      const project = await afterMove(path);
-      const opening = () => openProject(project, { recents, isBusy, repair: neighbours.repair });
-      const { movedUp } = await admitWhile(project, opening);
+      const project = await openStep('where_ms', () => afterMove(path));
+      const opening = () => openProject(project, { recents, isBusy, repair });
+      const { movedUp } = await openStep('open_ms', () => admitWhile(project, opening));
       open.register(project);
       neighbours.transcribe?.(project);
       const record = (await recents.find(project))!;

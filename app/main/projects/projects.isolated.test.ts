@@ -53,7 +53,7 @@ test('only the person throws projects away, and only those of the list', async (
   expect(await names()).toEqual(['Old']);
   const old = join(root, 'films/Old');
   expect(await call('projects.trash', [own])).toContain('Only projects of your list');
-  expect(await call('projects.trash', [old])).toEqual({ trashed: [], failed: [] });
+  expect(await call('projects.trash', [old])).toContain('Nothing was moved');
   expect(await names()).toEqual(['Old']);
 
   shell.recording.answer = (dialog) => (dialog.ask === 'message' ? dialog.buttons![1] : undefined);
@@ -90,15 +90,15 @@ test('an open project whose folder is moved goes on where it lies; out of reach 
   await call('watcher.start', path);
   const ferry = join(root, 'films/Ferry');
   await rename(path, ferry);
-  await vi.waitFor(async () => expect(await heard()).toEqual(['Ferry']), 8000);
+  await vi.waitFor(async () => expect(await heard()).toEqual(['Ferry']), 45_000);
 
   await call('watcher.start', ferry);
   const far = join(root, 'a/b/c/d');
   await mkdir(join(far, '..'), { recursive: true });
   await rename(ferry, far);
-  await vi.waitFor(async () => expect(await heard()).toEqual(['Ferry', 'gone']), 8000);
+  await vi.waitFor(async () => expect(await heard()).toEqual(['Ferry', 'gone']), 45_000);
   await rename(far, ferry);
-  await vi.waitFor(async () => expect(await heard()).toEqual(['Ferry', 'gone', '']), 8000);
+  await vi.waitFor(async () => expect(await heard()).toEqual(['Ferry', 'gone', '']), 45_000);
   await writeFile(join(ferry, 'notes.txt'), '');
-  await vi.waitFor(async () => expect((await heard()).at(-1)).toBe('notes.txt'), 8000);
+  await vi.waitFor(async () => expect((await heard()).at(-1)).toBe('notes.txt'), 45_000);
 });

@@ -214,6 +214,8 @@ export interface HiddenOptions extends Size {
   signal?: AbortSignal;
   /** Each answer the page got, for those who judge whether it is whole. `from` is the server's address. */
   onAnswer?: (answer: { url: string; status: number; kind: string; from?: string }) => void;
+  /** With `onAnswer`: the requests that are under way, whenever that changes. */
+  onLoading?: (requests: { url: string; kind: string }[]) => void;
 }
 export interface HiddenPage {
   /** Waits for a promise that the script gives. */

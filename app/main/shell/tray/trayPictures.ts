@@ -1,4 +1,5 @@
 import type { Epoch } from '@vantora/studio-contracts/units.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 
 const mark =
   'M7.4 25.8Q5.0 17.0 14.2 17.0L27.7 17.0Q33.0 17.0 34.4 22.2L48.6 74.2Q51.0 83.0 41.8 83.0L28.3 83.0Q23.0 83.0 21.6 77.8ZM92.9 24.6Q95.0 17.0 87.1 17.0L72.6 17.0Q68.0 17.0 66.8 21.4L57.0 57.2Q56.6 58.8 57.0 60.4L62.0 78.6Q63.2 83.0 67.8 83.0L72.4 83.0Q77.0 83.0 78.2 78.6Z';
@@ -18,7 +19,7 @@ export function createThumbnails(
   posterTime: (id: string) => Promise<Epoch | undefined>,
   fileOf: (id: string) => string,
 ) {
-  const made = new Map<string, { time: Epoch; picture: Uint8Array }>();
+  const made = new Map<string, { time: Epoch; picture: Uint8Array | undefined }>();
   return {
     get: (id: string) => made.get(id)?.picture,
     async refresh(id: string): Promise<void> {
@@ -26,8 +27,9 @@ export function createThumbnails(
       if (time === undefined) return void made.delete(id);
       if (made.get(id)?.time === time) return;
       const { default: sharp } = await import('sharp');
-      const picture = await sharp(fileOf(id)).resize(64, 36, { fit: 'cover' }).png().toBuffer();
-      made.set(id, { time, picture });
+      const small = sharp(fileOf(id)).resize(64, 36, { fit: 'cover' }).png();
+      const picture = await small.toBuffer().catch((failure: unknown) => noteError(failure, 'trayPoster'));
+      made.set(id, { time, picture: picture || undefined });
     },
   };
 }

@@ -36,7 +36,7 @@ class InUse extends Refusal {}
 /** A project has its new name at once; its folder takes the name when nobody uses it. */
 export function createRenames({ pollMs = 5000, ...parts }: RenameParts) {
   const { recents, moves, isBusy, onNamed, onMoved, renameElsewhere } = parts;
-  const parked = new Map<string, NodeJS.Timeout>();
+  const parked = new Map<string, { path: string; timer: NodeJS.Timeout }>();
   const running = new Map<string, Promise<void>>();
 
   async function assertFree(record: RecentRecord, name: string) {
@@ -75,13 +75,13 @@ export function createRenames({ pollMs = 5000, ...parts }: RenameParts) {
   }
 
   function park(path: string) {
-    parked.set(pathKey(path), setTimeout(() => follow(path), pollMs).unref());
+    parked.set(pathKey(path), { path, timer: setTimeout(() => follow(path), pollMs).unref() });
   }
 
   /** Moves the folder of a project that owes it, now or as soon as nobody uses the project. */
   function follow(path: string): void {
     const key = pathKey(path);
-    clearTimeout(parked.get(key));
+    clearTimeout(parked.get(key)?.timer);
     parked.delete(key);
     if (running.has(key)) return;
     if (isBusy(path)) return park(path);
@@ -135,16 +135,20 @@ export function createRenames({ pollMs = 5000, ...parts }: RenameParts) {
       }
     },
 
-    /** At the end, when nobody looks any more. */
-    async finish(budgetMs = 3000): Promise<void> {
-      // A copy: `follow` parks a project again that is still in use.
-      for (const [path, timer] of [...parked]) {
-        clearTimeout(timer);
-        parked.delete(path);
-        follow(path);
+    /** At the end, when nobody looks any more: agents that are being stopped free their projects meanwhile. Answers how it went. */
+    async finish(budgetMs = 3000): Promise<string> {
+      const began = performance.now();
+      for (;;) {
+        // A copy: `follow` parks a project again that is still in use.
+        for (const { path } of [...parked.values()]) follow(path);
+        const ms = Math.round(performance.now() - began);
+        if (!running.size && !parked.size) return `done after ${ms} ms`;
+        if (ms >= budgetMs) {
+          for (const { timer } of parked.values()) clearTimeout(timer);
+          return `still waiting after ${ms} ms: ${parked.size} parked, ${running.size} moving`;
+        }
+        await wait(20);
       }
-      await Promise.race([Promise.all(running.values()), wait(budgetMs, undefined, { ref: false })]);
-      for (const timer of parked.values()) clearTimeout(timer);
     },
   };
 }

@@ -1,8 +1,9 @@
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { writeJson } from '@vantora/system/files/jsonFile.ts';
+import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
 import { COMPLETE_MARKER } from '@vantora/system/packs/unpackSafely.ts';
-import { markFailure } from '@vantora/system/reports/markFailure.ts';
+import { markFailure, marksOf } from '@vantora/system/reports/markFailure.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { readdir, realpath, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
@@ -28,6 +29,8 @@ export interface ProjectMakerParts {
   copyRecords?: (source: string, copy: string) => Promise<void>;
   /** Puts the guides for agents into a new folder, and answers a digest of each. */
   copySkills?: (project: string, converted: boolean) => Promise<Record<string, string>>;
+  /** Fills an empty folder at once with a project that has its guides already, if one is ready. */
+  takeWarm?: (project: string) => Promise<Record<string, string> | undefined>;
 }
 
 export interface CreateRequest {
@@ -62,19 +65,31 @@ export interface MadeProject {
 }
 
 /** Makes projects. Each is whole when it appears, and in the person's list. */
-export function createProjectMaker({ recents, placeForNew, filmsFolder, copyRecords, copySkills }: ProjectMakerParts) {
+export function createProjectMaker(parts: ProjectMakerParts) {
+  const { recents, placeForNew, filmsFolder, copyRecords, copySkills, takeWarm } = parts;
   const namesInHome = (root: string) => async () =>
     (await recents.read()).filter(({ path }) => dirname(path) === root).map(({ name }) => name);
 
   async function buildFilm(folder: string, name: string, { media, film, downloaded, convertFrom }: CreateRequest) {
     if (downloaded) return copyProjectFolder(downloaded.folder, folder).then(() => rm(join(folder, COMPLETE_MARKER)));
     if (film !== undefined) return copyProjectFolder(await shippedFilm(filmsFolder, film), folder);
-    const clips = media?.length ? await copyMediaInto(folder, media) : [];
+    const clips = media?.length ? await copyMediaInto(folder, media).catch(refuseMedia) : [];
     await writeBlankProject(folder, { name, ...filmOfMedia(clips) });
     if (convertFrom === undefined) return;
     await copyProjectFolder(convertFrom, join(folder, 'remotion-src'), { skipHidden: true }).catch(async (failure) => {
       throw markFailure(await sourceRefusal(convertFrom, failure), { stage: 'copy' });
     });
+  }
+
+  /** Answers what the manifest says of the build. */
+  async function build(folder: string, name: string, request: CreateRequest) {
+    const { media, film, downloaded, convertFrom } = request;
+    const isBlank = !media?.length && (film ?? downloaded ?? convertFrom) === undefined;
+    const warm = isBlank ? await takeWarm?.(folder) : undefined;
+    await buildFilm(folder, name, request);
+    const shipped = film && { film, channel: CHANNEL.id, filmDigest: await filmDigest(folder) };
+    const skillVersions = warm ?? (await copySkills?.(folder, convertFrom !== undefined).catch(refuseSkills));
+    return { ...shipped, ...(skillVersions && { skillVersions }) };
   }
 
   return {
@@ -88,16 +103,15 @@ export function createProjectMaker({ recents, placeForNew, filmsFolder, copyReco
           name: typedProjectName(request.name),
           pickFreeName: true,
           namesInHome: namesInHome(root),
-          build: (folder, name) => buildFilm(folder, name, request),
-          stamp: async (folder, name) => {
+          build: (folder, name) => build(folder, name, request),
+          stamp: async (folder, name, built) => {
             const manifest: ProjectManifest = {
               name,
               createdAt,
               createdBy: 'Vantora',
-              ...(film && { film, channel: CHANNEL.id, filmDigest: await filmDigest(folder) }),
               ...(downloaded && { archive: downloaded.archive }),
               ...(convertFrom && { convertedFrom: convertFrom }),
-              ...(copySkills && { skillVersions: await copySkills(folder, convertFrom !== undefined) }),
+              ...built,
             };
             await mark?.(folder);
             await writeJson(join(folder, 'project.json'), manifest);
@@ -157,6 +171,18 @@ export function createProjectMaker({ recents, placeForNew, filmsFolder, copyReco
       }
     },
   };
+}
+
+function refuseMedia(failure: unknown): never {
+  if (!(failure instanceof Refusal)) throw failure;
+  const refusal = new Refusal(`Could not create the project: ${failure.message}`, { cause: failure });
+  throw markFailure(refusal, marksOf(failure));
+}
+
+function refuseSkills(cause: unknown): never {
+  if (codeOf(cause) !== 'ENOENT') throw cause;
+  const sentence = 'Could not create the project: files of Vantora are missing. Install Vantora again.';
+  throw markFailure(new Refusal(sentence, { cause }), { stage: 'validate' });
 }
 
 /** Compared with the folder's own names, so that no slug leads out of it. */

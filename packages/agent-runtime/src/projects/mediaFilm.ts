@@ -2,12 +2,14 @@ import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { MediaKind } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import { MediaFailure } from '@vantora/ffmpeg/failure.ts';
 import { probe, type MediaFacts } from '@vantora/ffmpeg/probe.ts';
 import { cloneCopy } from '@vantora/system/files/cloneCopy.ts';
 import { markFailure } from '@vantora/system/reports/markFailure.ts';
-import { stat } from 'node:fs/promises';
+import { mkdir, mkdtemp, rename, rm, stat } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 
+import { copyForPages } from '../media/copyForPages.ts';
 import { folderNameFrom, freeName, takenBy } from './projectNames.ts';
 
 export interface MediaClip {
@@ -24,35 +26,44 @@ export interface MediaClip {
 /** How long a picture stands that has no length of its own. */
 const stillSeconds = 5;
 
-/** Copies media into a new project and tells what each file brings; what is no media is only copied. */
+/** Copies media into a new project, as pages can show them, and tells what each file brings; what is no media is only copied. */
 export async function copyMediaInto(project: string, files: readonly string[]): Promise<MediaClip[]> {
   const names: string[] = [];
   const clips: MediaClip[] = [];
+  const room = await mkdtemp(join(project, '.converted-'));
   for (const file of files) {
     if (!(await stat(file)).isFile()) throw new Refusal(`“${basename(file)}” is a folder. Choose the files in it.`);
-    const ending = extname(file);
-    const label = folderNameFrom(basename(file, ending)) || 'Media';
-    const name = freeName(label, takenBy(names)) + ending.toLowerCase();
-    names.push(basename(name, ending.toLowerCase()));
-    const clip = await readClip(file, `assets/${name}`, label);
-    await cloneCopy(file, join(project, 'assets', name));
-    if (clip) clips.push(clip);
+    const given = await readFacts(file);
+    const converted = await copyForPages(file, room);
+    const label = folderNameFrom(basename(file, extname(file))) || 'Media';
+    names.push(freeName(label, takenBy(names)));
+    const path = `assets/${names.at(-1)}${extname(converted ?? file).toLowerCase()}`;
+    const facts = converted ? await readFacts(converted) : given;
+    await mkdir(join(project, 'assets'), { recursive: true });
+    await (converted ? rename : cloneCopy)(converted ?? file, join(project, path));
+    const kind = kindOf(path);
+    if (kind === 'image' || kind === 'video' || kind === 'audio') clips.push(clipOf(kind, path, label, facts));
   }
+  await rm(room, { recursive: true });
   return clips;
 }
 
-async function readClip(file: string, path: string, label: string): Promise<MediaClip | undefined> {
+/** Nothing for what is no recording, and for one on a drive too slow to judge it. */
+async function readFacts(file: string): Promise<MediaFacts | undefined> {
   const kind = kindOf(file);
-  if (kind === 'image') return { kind, path, label, seconds: stillSeconds, hasSound: false };
   if (kind !== 'video' && kind !== 'audio') return undefined;
-  const facts = await probe(file, AbortSignal.timeout(15_000)).catch((failure) => {
+  const limit = AbortSignal.timeout(15_000);
+  return probe(file, limit).catch((failure: unknown) => {
+    if (limit.aborted) return undefined;
+    if (failure instanceof MediaFailure && failure.reason === 'missing')
+      throw markFailure(failure, { stage: 'validate', reason: 'spawn' });
     const sentence = `“${basename(file)}” can't be read as ${kind === 'video' ? 'a video' : 'sound'}. Choose another file, or convert it first.`;
     throw markFailure(new Refusal(sentence, { cause: failure }), { stage: 'validate', reason: 'unreadable' });
   });
-  return clipOf(kind, path, label, facts);
 }
 
-function clipOf(named: 'video' | 'audio', path: string, label: string, facts: MediaFacts): MediaClip {
+function clipOf(named: MediaKind, path: string, label: string, facts: MediaFacts | undefined): MediaClip {
+  if (!facts) return { kind: named, path, label, seconds: stillSeconds, hasSound: named !== 'image' };
   // A sound recording can come in a container for videos.
   const kind = named === 'video' && !facts.video && facts.audio ? 'audio' : named;
   const seconds = roundSeconds(facts.seconds ?? stillSeconds);

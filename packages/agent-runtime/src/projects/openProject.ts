@@ -1,4 +1,5 @@
 import { answerFrom } from '@vantora/system/files/notAnswering.ts';
+import { openStep } from '@vantora/system/reports/openStep.ts';
 import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 
@@ -30,12 +31,12 @@ export async function openProject(path: string, { recents, isBusy, repair }: Ope
   const mayMove = async () => !isBusy(path) && (await recents.find(path)) !== undefined;
   try {
     await answerFrom("project's folder", () => stat(path), wakesWithinMs);
-    const opening = await readOrMoveUp(path, mayMove);
-    await repair?.(path);
+    const opening = await openStep('manifest_ms', () => readOrMoveUp(path, mayMove));
+    await openStep('repair_ms', () => repair?.(path));
     const known = await recents.find(path);
     // A name given in Home holds; the folder follows it when it can.
     const name = known?.name ?? basename(path);
-    await recents.touch({ path, name, openedAt: new Date().toISOString() });
+    await openStep('recents_ms', () => recents.touch({ path, name, openedAt: new Date().toISOString() }));
     return opening;
   } catch (failure) {
     throw homeProjectMessage(unreadable(path, failure));

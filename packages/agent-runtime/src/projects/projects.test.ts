@@ -2,28 +2,32 @@ import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import { chmod, copyFile, cp, mkdir, mkdtemp, readFile, readdir, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, relative } from 'node:path';
+import sharp from 'sharp';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 
 import { createRecents } from '../home/recents.ts';
-import { createProjectMaker } from './createProject.ts';
+import { type ProjectMakerParts, createProjectMaker } from './createProject.ts';
 import { readFolderManifest } from './manifest.ts';
 import { moveNestedFilesUp } from './moveNestedFilesUp.ts';
+import { repairPackageScripts } from './packageScripts.ts';
 import { folderNameFrom, freeName, takenBy } from './projectNames.ts';
 import { scanProjectSource } from './scanSource.ts';
+import { withRecordingFiles } from './recordingFiles.ts';
 import { sweepStaleStaging } from './staging.ts';
+import { createWarmProjects } from './warmProjects.ts';
 
 const shipped = join(import.meta.dirname, '../../../../app/resources/films');
 let root = '';
 beforeEach(async () => void (root = await mkdtemp(join(tmpdir(), 'projects-'))));
 afterEach(() => rm(root, { recursive: true, force: true }));
 
-function maker() {
+function maker(more: Partial<ProjectMakerParts> = {}) {
   const films = join(root, 'films');
   const recents = createRecents({ file: () => join(root, 'recents.json'), projectsRoot: () => films });
   return {
     films,
     recents,
-    ...createProjectMaker({ recents, placeForNew: async () => ({ folder: films }), filmsFolder: shipped }),
+    ...createProjectMaker({ recents, placeForNew: async () => ({ folder: films }), filmsFolder: shipped, ...more }),
   };
 }
 
@@ -40,6 +44,43 @@ test('ten projects made at once are ten, whole, and in the list', async () => {
   expect(new Set(made.map(({ name }) => name)).size).toBe(10);
   expect((await readdir(films)).sort()).toEqual(made.map(({ name }) => name).sort());
   expect((await recents.read()).map(({ path }) => path).sort()).toEqual(made.map(({ path }) => path).sort());
+});
+
+test('a blank project is taken from those made ahead, and built when that one is gone', async () => {
+  const folder = join(root, 'warm');
+  const lines: string[] = [];
+  const guide = (by: string) => (project: string) => writeFile(join(project, 'guide'), by).then(() => ({ guide: by }));
+  await write({ 'warm/of an earlier launch': '' });
+  const warm = createWarmProjects({ folder, prepare: guide('ahead'), log: (line) => lines.push(line) });
+  const { create } = maker({ takeWarm: warm.take, copySkills: guide('now') });
+  await warm.arm();
+  expect([(await readdir(folder)).length, await readdir(root)]).toEqual([2, ['warm']]);
+  const { path, manifest } = await create({ name: 'Film', source: 'test' });
+  expect(manifest.skillVersions).toEqual({ guide: 'ahead' });
+  expect(await readdir(path)).toEqual(['guide', 'index.html', 'meta.json', 'project.json']);
+  await warm.discard().then(warm.arm);
+  await rm(folder, { recursive: true });
+  expect((await create({ name: 'Film', source: 'test' })).manifest.skillVersions).toEqual({ guide: 'now' });
+  expect(lines).toEqual([expect.stringContaining('a ready project was unusable')]);
+  await warm.discard();
+});
+
+test('a project begins with media as pages can show them, also from bytes', async () => {
+  const bytes = await sharp({ create: { width: 8, height: 8, channels: 3, background: 'red' } })
+    .tiff()
+    .toBuffer();
+  const make = (media: string[]) => maker().create({ name: 'Film', media, source: 'test' });
+  const { path } = await withRecordingFiles([{ name: '../Scan.TIFF', bytes }], make);
+  const [name] = await readdir(join(path, 'assets'));
+  expect(name).toMatch(/Scan\.(jpg|png)$/);
+  expect(await readFile(join(path, 'index.html'), 'utf8')).toContain(`src="assets/${encodeURIComponent(name!)}"`);
+});
+
+test('scripts that name the tool inside an app run the published one', async () => {
+  const text = (tool: string) => `{\n\t"scripts": {\n\t\t"check": "${tool} check && echo ok"\n\t}\n}\n`;
+  await write({ 'package.json': text('node \\"/An app/vantora.mjs\\"') });
+  await repairPackageScripts(root, 'tool@1');
+  expect(await readFile(join(root, 'package.json'), 'utf8')).toBe(text('npx --yes tool@1'));
 });
 
 test('a failed creation leaves nothing behind', async () => {

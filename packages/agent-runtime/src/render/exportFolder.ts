@@ -5,6 +5,9 @@ import { mkdirInside } from '@vantora/system/files/insideProject.ts';
 import { answerFrom } from '@vantora/system/files/notAnswering.ts';
 import { writeJson } from '@vantora/system/files/jsonFile.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
+import { runFile } from '@vantora/system/process/runFile.ts';
+import { system32Tool } from '@vantora/system/process/windowsTools.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { readFileSync } from 'node:fs';
 import { mkdir, readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
@@ -101,10 +104,26 @@ function readChosen(file: string): Folder[] {
 /** Linux desktops keep the folder's name, which is translated, in a file of their own. */
 async function findDownloads({ XDG_CONFIG_HOME, XDG_DOWNLOAD_DIR }: NodeJS.ProcessEnv): Promise<Folder> {
   const usual = join(homedir(), 'Downloads');
+  if (process.platform === 'win32') return (await downloadsOnWindows()) ?? usual;
   if (process.platform !== 'linux') return usual;
   if (XDG_DOWNLOAD_DIR && isAbsolute(XDG_DOWNLOAD_DIR)) return XDG_DOWNLOAD_DIR;
   const file = join(XDG_CONFIG_HOME || join(homedir(), '.config'), 'user-dirs.dirs');
   const text = await readFile(file, 'utf8').catch(() => '');
   const named = /^XDG_DOWNLOAD_DIR="(.+)"$/m.exec(text)?.[1]?.replace('$HOME', homedir());
   return named && isAbsolute(named) && named !== homedir() ? named : usual;
+}
+
+/** The person may have moved it to another drive. */
+async function downloadsOnWindows(): Promise<Folder | undefined> {
+  const key = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\Shell Folders';
+  const asked = ['query', key, '/v', '{374DE290-123F-4565-9164-39C4925E467B}'];
+  try {
+    const { stdout } = await runFile(system32Tool('reg.exe'), asked, { timeoutMs: 5000 });
+    const named = /REG_SZ\s+(.+?)\s*$/m.exec(stdout)?.[1];
+    // The answer comes in the console's code page: a name that it has garbled is no folder.
+    return named && (await stat(named)).isDirectory() ? named : undefined;
+  } catch (failure) {
+    noteError(failure, 'knownFolder');
+    return undefined;
+  }
 }

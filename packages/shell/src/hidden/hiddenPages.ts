@@ -96,7 +96,7 @@ export function createHiddenPages({ chosen, hostRule, log }: HiddenParts) {
     const abort = () => void close();
     signal?.addEventListener('abort', abort, { once: true });
     try {
-      if (options.onAnswer) await hearAnswers(page, options.onAnswer);
+      if (options.onAnswer) await hearAnswers(page, options);
       await orMemoryStop(page.go(options.url));
       signal?.throwIfAborted();
     } catch (failure) {
@@ -139,14 +139,22 @@ export function createHiddenPages({ chosen, hostRule, log }: HiddenParts) {
   return { hidden, stop };
 }
 
-async function hearAnswers({ session }: Page, hear: NonNullable<HiddenOptions['onAnswer']>) {
+async function hearAnswers({ session }: Page, { onAnswer: hear, onLoading }: HiddenOptions) {
   session.on('Network.responseReceived', ({ type, response: { url, status, remoteIPAddress: from } }) =>
-    hear({ url, status, kind: type, ...(from && { from }) }),
+    hear?.({ url, status, kind: type, ...(from && { from }) }),
   );
-  const asked = new Map<string, string>();
-  session.on('Network.requestWillBeSent', ({ requestId, request }) => void asked.set(requestId, request.url));
-  session.on('Network.loadingFailed', ({ requestId, type }) =>
-    hear({ url: asked.get(requestId) ?? '', status: 0, kind: type }),
-  );
+  const asked = new Map<string, { url: string; kind: string }>();
+  const tell = () => onLoading?.([...asked.values()]);
+  session.on('Network.requestWillBeSent', ({ requestId, request, type = 'Other' }) => {
+    asked.set(requestId, { url: request.url, kind: type });
+    tell();
+  });
+  session.on('Network.loadingFinished', ({ requestId }) => {
+    if (asked.delete(requestId)) tell();
+  });
+  session.on('Network.loadingFailed', ({ requestId, type }) => {
+    hear?.({ url: asked.get(requestId)?.url ?? '', status: 0, kind: type });
+    if (asked.delete(requestId)) tell();
+  });
   await session.send('Network.enable', {});
 }

@@ -1,10 +1,13 @@
 import type { Epoch, Folder } from '../units.ts';
 import type { RecentProject } from './recentProject.ts';
 
+/** A file by its path, or what the page has recorded. */
+export type StartingMedia = string | { name: string; bytes: Uint8Array };
+
 export interface NewProject {
   /** The name is the person's own and is kept as it stands. */
   named?: boolean;
-  media?: string[];
+  media?: StartingMedia[];
   convertFrom?: Folder;
   inspirations?: string[];
   [detail: string]: unknown;

@@ -101,6 +101,13 @@ export function createGitTrust({ isReceived, isImported, log, home = homedir() }
   return {
     stripReceivedGit,
 
+    /** Every folder is searched anew. */
+    forget() {
+      const forgotten = empty.size;
+      empty.clear();
+      return { forgotten };
+    },
+
     /** What an agent that works in the project gets beside its environment. */
     async environment(project: string): Promise<NodeJS.ProcessEnv> {
       const isAllowed = (await stripReceivedGit(project)).action !== 'kept' && (await gitAllowed(project));

@@ -1,8 +1,9 @@
 import { platformWords } from '@vantora/studio-contracts/platformWords.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
+import { existsSync } from 'node:fs';
 import { lstat, readdir } from 'node:fs/promises';
-import { join } from 'node:path';
+import { join, parse } from 'node:path';
 
 import { ProjectHeld } from '../projectHolds.ts';
 import type { FolderHolders } from './folderHolders.ts';
@@ -20,6 +21,8 @@ interface TrashFacts {
   size_mb?: number;
   entries?: number;
   network?: boolean;
+  /** Whether the folder's drive has a Recycle Bin at all. */
+  bin?: boolean;
   holder?: 'none' | 'kept' | 'ended';
   holder_kind?: string | undefined;
 }
@@ -49,6 +52,7 @@ export async function trashFailure(
   const onWindows = platform === 'win32';
   const code = codeOf(failure) ?? codeOf((failure as Error | undefined)?.cause);
   const facts: TrashFacts = { cause: 'system', refusal, code, ...(onWindows && (await folderFacts(folder))) };
+  if (onWindows && refusal === 'failed') facts.bin = existsSync(join(parse(folder).root, '$Recycle.Bin'));
   if (onWindows && isOwn && refusal === 'failed') {
     const sentence = `The ${trashName} can't take this project's folder${facts.network ? ' on a network drive' : ''}.`;
     return Object.assign(new TrashFailed(sentence, facts, failure), { forGood: true });

@@ -6,6 +6,7 @@ import type {
   NewProject,
   OpenedProject,
   PickFiles,
+  StartingMedia,
   Poster,
   ProjectFacts,
   ProjectsFolder,
@@ -33,7 +34,7 @@ export const projectsBridge = {
   // One project
   'projects:create': call<(name: string, details?: NewProject) => OpenedProject>({ tab: true }),
   /** Files and folders of media. */
-  'projects:createFromMedia': call<(media: string[]) => OpenedProject>({ tab: true }),
+  'projects:createFromMedia': call<(media: StartingMedia[]) => OpenedProject>({ tab: true }),
   'projects:open': call<(project: Folder) => OpenedProject>({ tab: true }),
   'projects:rename': call<(project: Folder, name: string) => RecentProject>({ tab: true }),
   'projects:duplicate': call<(project: Folder) => RecentProject>({ tab: true }),

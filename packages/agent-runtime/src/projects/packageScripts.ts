@@ -1,0 +1,28 @@
+import { readInside, writeInside } from '@vantora/system/files/insideProject.ts';
+
+/** The tool by its place in an installed app, which no other computer and no later version has. */
+const shippedTool = /(?:\bnode\s+)?(?:"[^"]*\bvantora\.mjs"|'[^']*\bvantora\.mjs'|[^\s"']*\bvantora\.mjs)(?=\s|$)/g;
+
+/** Makes a project's scripts run `published` (a package and its version) in place of the tool inside an app. */
+export async function repairPackageScripts(project: string, published: string): Promise<void> {
+  const text = await readInside(project, 'package.json').then(String, () => '');
+  if (!text.includes('vantora.mjs')) return;
+  let manifest: { scripts?: Record<string, unknown> } | null;
+  try {
+    manifest = JSON.parse(text) as typeof manifest;
+  } catch {
+    return;
+  }
+  const scripts = manifest?.scripts;
+  if (typeof scripts !== 'object' || !scripts) return;
+  const before = JSON.stringify(scripts);
+  for (const [name, script] of Object.entries(scripts))
+    if (typeof script === 'string') scripts[name] = script.replace(shippedTool, `npx --yes ${published}`);
+  if (JSON.stringify(scripts) === before) return;
+  const indent = /^[ \t]+(?=")/m.exec(text)?.[0] ?? 2;
+  await writeInside(
+    project,
+    'package.json',
+    JSON.stringify(manifest, null, indent) + (text.endsWith('\n') ? '\n' : ''),
+  );
+}
