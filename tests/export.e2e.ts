@@ -76,6 +76,17 @@ test('a film is exported as it was set up, here and in the cloud, which charges 
   expect(await (await fetch(`${house.address}/dev/ledger`)).json()).toMatchObject([{ asked: 2 }]);
 }, 240_000);
 
+test('the panel follows a film that gets another size while it is open', async () => {
+  const index = join(app.projects, 'Loud/index.html');
+  const page = app.page();
+  await page.getByRole('combobox', { name: 'Format' }).click();
+  await page.getByRole('option', { name: 'MP4, 180p', exact: true }).click();
+  await writeFile(index, film.replace('"320"', '"1080"').replace('"180"', '"1920"'));
+  await page.getByRole('button', { name: 'Export MP4, 1080p' }).waitFor();
+  await writeFile(index, film);
+  await page.getByRole('button', { name: 'Export MP4, 180p' }).waitFor();
+});
+
 test("the app renders for an agent's shell, and only into the project", async () => {
   const page = app.page();
   await page.getByRole('textbox').first().click();

@@ -123,8 +123,9 @@ async function readFilm(project: Folder, page: ProjectPath): Promise<RenderOrder
 
 /** What the next export of a project starts from, with the person's own changes laid over it. */
 export async function offeredChoices(service: RenderService, project: Folder): Promise<OfferedExport> {
-  const [last, html] = await Promise.all([
+  const [last, film, html] = await Promise.all([
     latestExport(project),
+    readFilm(project, 'index.html').catch(() => null),
     readInside(project, 'index.html').then(String, () => ''),
   ]);
   const picked = service.picks.get(project) ?? {};
@@ -134,6 +135,7 @@ export async function offeredChoices(service: RenderService, project: Folder): P
   const joinRate = usableRate(blendsOf(html)?.fps);
   const rate = last?.settings ? null : (joinRate ?? (await footageRate(service, project, html)));
   return {
+    film,
     choices: { ...startingChoices(last?.settings ?? null, declared, rate), ...picked },
     saved: last?.settings != null,
     declared,

@@ -9,8 +9,9 @@ import { ExportFoot } from './ExportFoot.tsx';
 import { ExportLine } from './ExportLine.tsx';
 import { ExportOptions } from './ExportOptions.tsx';
 import { FinishedVideo } from './FinishedVideo.tsx';
+import { followFilm } from './followFilm.ts';
 import { NoVideoYet } from './NoVideoYet.tsx';
-import { followFinished, readFinished, useProjectExports } from './projectExports.ts';
+import { readFinished, useProjectExports } from './projectExports.ts';
 import { RenderOn } from './RenderOn.tsx';
 import { startExport } from './startExport.ts';
 import { timeWords } from './timeWords.ts';
@@ -29,18 +30,18 @@ interface ExportPanelProps {
 /** Sets an export up, shows the ones under way, and finds the films again. Fills the column that it is put into. */
 export function ExportPanel({ project, onClose }: ExportPanelProps) {
   const exports = useProjectExports(project.path);
-  const { choices, fpsSource, joinRate, place, pick } = useExportChoices(project.path);
+  const { choices, film, fpsSource, joinRate, place, pick } = useExportChoices(project.path);
   const folder = useExportFolder();
   const works = useAgentWorks(project.path);
   const isEmpty = useNoVideoYet(project.id, works);
   const [refusal, setRefusal] = useState<string | null>(null);
   const [starting, setStarting] = useState(false);
-  const film = { width: project.compositionWidth ?? 1920, height: project.compositionHeight ?? 1080 };
   const cloud = useCloudChoice(project.path, film, choices.fps, place);
   const { failed, finished, line, unreadable } = exports;
   const newest = line.length + failed.length === 0 ? finished?.[0] : undefined;
 
-  useEffect(() => followFinished(project.path), [project.path]);
+  // After a change the last export is no longer "ready".
+  useEffect(() => followFilm(project.path, () => void readFinished(project.path)), [project.path]);
 
   async function start(wanted: ExportChoices = choices, where = cloud.where) {
     if (starting) return;
@@ -72,7 +73,7 @@ export function ExportPanel({ project, onClose }: ExportPanelProps) {
       ) : (
         <>
           <div className="min-h-0 flex-1 [scrollbar-width:none] overflow-y-auto px-3.5 pt-1">
-            <RenderOn project={project.path} cloud={cloud} hint={timeWords(exports, choices, project)} />
+            <RenderOn project={project.path} cloud={cloud} hint={timeWords(exports, choices, film)} />
             <ExportOptions
               choices={choices}
               film={film}

@@ -80,21 +80,6 @@ export async function readFinished(project: Folder): Promise<void> {
   }
 }
 
-/** Reads them now, and again when the film has changed: the last one is no longer "ready" then. Answers the way out. */
-export function followFinished(project: Folder): () => void {
-  void readFinished(project);
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const deaf = desktop.watcher.onChange(({ projectPath }) => {
-    if (projectPath !== project) return;
-    clearTimeout(timer);
-    timer = setTimeout(() => void readFinished(project), 300);
-  });
-  return () => {
-    clearTimeout(timer);
-    deaf();
-  };
-}
-
 export const loweredWords = (decibels: number) => `lowered by ${Number(decibels.toFixed(1))} dB to the usual loudness`;
 
 export async function dismissExport(project: Folder, id: string): Promise<void> {

@@ -1,17 +1,19 @@
-import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { ExportChoices } from '@vantora/studio-contracts/render/exportChoices.ts';
+import type { OfferedExport } from '@vantora/studio-contracts/render/exportRecords.ts';
 import type { ProjectExports } from './projectExports.ts';
 
 /** Frames of 1080p that an ordinary computer renders in a second. */
 const usualSpeed = 50;
 
 /** How long the next export will take, by the last one of this film where there is one. */
-export function timeWords({ finished }: ProjectExports, { fps }: ExportChoices, project: RecentProject): string {
-  const { compositionHeight = 1080, compositionSeconds, compositionWidth = 1920, durationSeconds } = project;
-  const filmSeconds = compositionSeconds ?? durationSeconds;
+export function timeWords(
+  { finished }: ProjectExports,
+  { fps }: ExportChoices,
+  film: NonNullable<OfferedExport['film']>,
+): string {
   const lastMs = finished?.find(({ cloud, durationMs }) => durationMs && !cloud)?.durationMs;
-  const pixels = (compositionWidth * compositionHeight) / (1920 * 1080);
-  const seconds = lastMs ? lastMs / 1000 : filmSeconds && (filmSeconds * fps * pixels) / usualSpeed;
+  const pixels = (film.width * film.height) / (1920 * 1080);
+  const seconds = lastMs ? lastMs / 1000 : film.seconds && (film.seconds * fps * pixels) / usualSpeed;
   return `${seconds ? `Takes about ${inWords(seconds)}. ` : ''}Keep Vantora open.`;
 }
 

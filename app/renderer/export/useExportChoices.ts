@@ -3,6 +3,7 @@ import type { OfferedExport } from '@vantora/studio-contracts/render/exportRecor
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useState } from 'react';
 import { noteError } from '../frame/reports.ts';
+import { followFilm } from './followFilm.ts';
 
 type Picks = Partial<ExportChoices>;
 
@@ -12,13 +13,17 @@ export function useExportChoices(project: Folder) {
   const [picks, setPicks] = useState<Picks>();
 
   useEffect(() => {
-    let isCurrent = true;
-    Promise.all([desktop.render.exportChoices(project), desktop.render.exportPicks(project)]).then(
-      ([offer, earlier]) => isCurrent && setKnown({ offer, picks: earlier }),
-      (failure: unknown) => noteError(failure, 'exportChoices'),
-    );
+    let newest: object | undefined;
+    const stop = followFilm(project, () => {
+      const read = (newest = {});
+      Promise.all([desktop.render.exportChoices(project), desktop.render.exportPicks(project)]).then(
+        ([offer, earlier]) => newest === read && setKnown({ offer, picks: earlier }),
+        (failure: unknown) => noteError(failure, 'exportChoices'),
+      );
+    });
     return () => {
-      isCurrent = false;
+      newest = undefined;
+      stop();
     };
   }, [project]);
 
@@ -31,6 +36,7 @@ export function useExportChoices(project: Folder) {
   return {
     choices: { ...(known?.offer.choices ?? startingChoices(null, null, null)), ...picks },
     fpsSource: (picks ?? known?.picks)?.fps === undefined ? ('inherited' as const) : ('picked' as const),
+    film: known?.offer.film ?? { width: 1920, height: 1080, seconds: null },
     joinRate: known?.offer.joinRate ?? null,
     place: known?.offer.place ?? null,
     pick,

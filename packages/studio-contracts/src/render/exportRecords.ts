@@ -25,6 +25,8 @@ export interface LastExport {
 
 /** What an export starts from, with the person's own choices laid over it. */
 export interface OfferedExport {
+  /** As its page stands now; null while that holds no film. */
+  film: { width: number; height: number; seconds: number | null } | null;
   choices: ExportChoices;
   /** An earlier export of the project has left its settings. */
   saved: boolean;
