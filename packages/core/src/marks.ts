@@ -18,6 +18,8 @@ export const HOST_COMPOSITION_ID_ATTR = 'data-vna-host-composition-id';
 export const ORIGINAL_COMPOSITION_ID_ATTR = 'data-vna-original-composition-id';
 /** The id an element has in its file, where the compiler had to give it another one; empty where the file has none. */
 export const FIRST_ID_ATTR = 'data-vna-first-id';
+/** In an authored file, on a copy or a second half: the id whose rules in linked style sheets hold for it too. */
+export const STYLED_LIKE_ATTR = 'data-styled-like';
 /** On a mounted root that kept an id for the sake of the page's own scripts; the value tells which. */
 export const OUTSIDE_SELECTED_ATTR = 'data-vna-outside-selected';
 /** Numbers the elements whose variables are written as custom properties. */

@@ -1,6 +1,7 @@
 import { compositionRefs } from '@vantora/core/facts/compositionFacts.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { listFiles } from '@vantora/studio-server/files/projectFiles.ts';
 import { type ProjectMediaFacts, whyConverted } from '@vantora/studio-server/media/mediaFacts.ts';
 import type { PlayableCopies } from '@vantora/studio-server/media/playableCopies.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
@@ -40,10 +41,11 @@ export async function prepareMedia(
 
 async function videosOf(project: Folder): Promise<Set<string>> {
   const [pages, videos] = [new Set(['index.html']), new Set<string>()];
+  const files = new Set((await listFiles(project)).map(({ path }) => path));
   for (const page of pages) {
     // The check tells of a page that is missing.
     const html = await readInside(project, page).then(String, () => '');
-    for (const { kind, path } of compositionRefs(html, page)) {
+    for (const { kind, path } of compositionRefs(html, page, (file) => files.has(file))) {
       if (kind === 'scene') pages.add(path);
       if (kind === 'video') videos.add(path);
     }

@@ -1,6 +1,7 @@
 import { compositionRefs } from '@vantora/core/facts/compositionFacts.ts';
 import { TEXT_FILE_BYTES } from '@vantora/core/limits.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { existsSync } from 'node:fs';
 import { open } from 'node:fs/promises';
 import { join } from 'node:path';
 
@@ -20,7 +21,8 @@ export async function pageReferences(project: Folder, page: ProjectPath): Promis
     if (kept?.size === size && kept.mtimeMs === mtimeMs) return kept.paths;
 
     const { buffer, bytesRead } = await file.read(Buffer.alloc(Math.min(size, TEXT_FILE_BYTES)));
-    const paths = compositionRefs(buffer.toString('utf8', 0, bytesRead), page).map(({ path }) => path);
+    const html = buffer.toString('utf8', 0, bytesRead);
+    const paths = compositionRefs(html, page, (path) => existsSync(join(project, path))).map(({ path }) => path);
     if (known.size >= mostPages) known.clear();
     known.set(key, { size, mtimeMs, paths });
     return paths;

@@ -35,7 +35,8 @@ export async function planUpload(
       missing.add(page);
       continue;
     }
-    for (const { path, kind } of compositionRefs(String(await readInside(folder, page)), page)) {
+    const html = String(await readInside(folder, page));
+    for (const { path, kind } of compositionRefs(html, page, (file) => files.includes(file))) {
       if (kind === 'scene') pages.add(path);
       if (kind === 'scene' || files.includes(path) || leftOut.some((one) => one.path === path)) continue;
       const real = await unlessMissing(realpath(join(root, path)));

@@ -32,6 +32,9 @@ export function findingLines(findings: readonly (LintFinding & { time?: number }
   return findings.map(({ severity, file, line, column, time, message, fixHint }) => {
     const place =
       time === undefined ? [file, line, column].filter((part) => part !== undefined).join(':') : `at ${time} s`;
-    return [`${severity}  ${place}`.trim(), message, fixHint].filter(Boolean).join('\n  ');
+    return [`${severity}  ${place}`.trim(), message, fixHint ?? ''].filter(Boolean).map(terminalText).join('\n  ');
   });
 }
+
+/** Findings quote the film, and a terminal takes control characters for orders. */
+const terminalText = (text: string) => text.replace(/(?![\n\t])[\p{Cc}\p{Bidi_Control}]/gu, '\uFFFD');

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { parseScript } from '../gsap/locateTweens.ts';
+import { cutElement } from '../source/cutElement.ts';
 import { createRuntimeStartTimeResolver } from '../timing/startTimeResolver.ts';
 import { compilePage } from './compilePage.ts';
 import { isolateSubComposition } from './isolateScene.ts';
@@ -218,4 +219,14 @@ test('a broken script of a scene leaves its other ones running', async () => {
   const { page } = await compile(mount('a', 0), { 'scenes/card.html': `${CARD}<script>oops(</script>` });
   const runs = page.body!.querySelectorAll('script').map(({ textContent }) => parseScript(textContent) !== null);
   expect(runs).toEqual([true, false]);
+});
+
+test('the second half of a cut has the look that a linked sheet gives the first, in a scene too', async () => {
+  const whole = '<link rel="stylesheet" href="look.css"><p id="a" data-start="0" data-duration="4"></p>';
+  const cut = (html: string) => cutElement(html, { target: { id: 'a' }, splitTime: 1, newId: 'b' })!.html;
+  const scene = cut(`<template><div data-composition-id="card">${whole}</div></template>`);
+  const files = { 'look.css': '#a { top: 1px }', 'scenes/look.css': '#a { top: 2px }', 'scenes/card.html': scene };
+
+  expect((await compile(cut(whole), files)).html).toContain(':is(#a, #b) { top: 1px }');
+  expect((await compile(mount('m', 0), files)).html).toContain(':is(#a, #b) { top: 2px }');
 });

@@ -1,6 +1,7 @@
 import type { HtmlDocument, HtmlElement } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { HOST_COMPOSITION_ID_ATTR, MOUNT_ATTR, ORIGINAL_COMPOSITION_ID_ATTR, PAGE_GLOBALS } from '../marks.ts';
+import { withSharedIds } from '../source/shareStyles.ts';
 import {
   decodePath,
   folderOf,
@@ -94,7 +95,7 @@ async function loadScene(
     const css = await readSheet(sheet, file, sheets);
     if (css === null) continue;
     sheet.removeAttribute('href');
-    sheet.textContent = css;
+    sheet.textContent = withSharedIds(css, scene.root);
   }
   return scene;
 }

@@ -1,6 +1,7 @@
 import type { HtmlDocument, HtmlElement } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { MOUNT_ATTR } from '../marks.ts';
+import { withSharedIds } from '../source/shareStyles.ts';
 import { folderOf } from './assetPaths.ts';
 import { isSheet, readSheet } from './cssImports.ts';
 import { addressProperty } from './renameIds.ts';
@@ -21,7 +22,13 @@ export async function inlinePageSheets(
     if (css === null) continue;
     budget.chargeGenerated('style sheets', css.length);
     const kept = sheet.attrs.filter(({ name }) => sheet.tagName === 'style' || name === 'id' || name === 'media');
-    sheet.before(page.createElement('style', Object.fromEntries(kept.map(({ name, value }) => [name, value])), css));
+    sheet.before(
+      page.createElement(
+        'style',
+        Object.fromEntries(kept.map(({ name, value }) => [name, value])),
+        withSharedIds(css, page.documentElement),
+      ),
+    );
     sheet.remove();
   }
 }

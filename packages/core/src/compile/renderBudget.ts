@@ -1,3 +1,4 @@
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { RENDER_BUDGET } from '../limits.ts';
 
 type BudgetKind = 'bytes' | 'mounts' | 'elements' | 'generated';
@@ -11,8 +12,7 @@ interface BudgetDetails {
   exceeded: BudgetKind;
 }
 
-class RenderBudgetError extends Error {
-  override name = 'RenderBudgetError';
+class RenderBudgetError extends Refusal {
   readonly details: BudgetDetails;
 
   constructor(message: string, details: BudgetDetails) {

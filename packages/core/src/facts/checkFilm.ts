@@ -1,6 +1,6 @@
 /** What keeps a film from playing, in one sentence each. */
 import { parse } from 'acorn';
-import { HtmlDocument } from '@vantora/parsers/html/document.ts';
+import { elementsIn, HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { inlineScripts } from '../source/timelineScript.ts';
 import { compositionRefs, type FileReference } from './compositionFacts.ts';
@@ -29,7 +29,11 @@ const WORDS: Record<FileReference['kind'], string> = {
 export function checkFilm(html: string, path: string, has: (path: string) => boolean): FilmProblem[] {
   if (html.trim() === '') return [{ code: 'empty', message: `${path} is empty.` }];
   const page = new HtmlDocument(html);
-  const root = page.querySelector(`[${ATTRIBUTE.compositionId}]`);
+  // A scene may be written inside a template; the film's own page may not.
+  const root =
+    path === 'index.html'
+      ? page.querySelector(`[${ATTRIBUTE.compositionId}]`)
+      : [...elementsIn(page.documentElement)].find((element) => element.hasAttribute(ATTRIBUTE.compositionId));
   const problems: FilmProblem[] = [];
   if (!root) {
     const message = `${path} has no element with data-composition-id, so there is no film to play.`;
@@ -37,7 +41,7 @@ export function checkFilm(html: string, path: string, has: (path: string) => boo
   }
 
   const told = new Set<string>();
-  for (const { path: file, kind, element } of compositionRefs(html, path)) {
+  for (const { path: file, kind, element } of compositionRefs(html, path, has)) {
     if (has(file) || told.has(file)) continue;
     told.add(file);
     const line = element.sourceCodeLocation?.startLine;

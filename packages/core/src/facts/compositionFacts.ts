@@ -25,9 +25,11 @@ export interface CompositionFacts {
   hasSound: boolean;
 }
 
-/** Null for a page that is no composition. `path` is the page's own, from the project's folder. */
-export function compositionFactsOf(html: string): CompositionFacts | null {
-  const page = new HtmlDocument(html);
+/** Null for a page that is no composition. */
+export function compositionFactsOf(written: string): CompositionFacts | null {
+  const whole = new HtmlDocument(written);
+  const html = whole.querySelector(`[${ATTRIBUTE.compositionId}]`) ? written : unwrap(written);
+  const page = html === written ? whole : new HtmlDocument(html);
   const facts = staticCompositionDuration(page);
   if (!facts) return null;
   const root = page.querySelector(`[${ATTRIBUTE.compositionId}]`)!;
@@ -37,7 +39,7 @@ export function compositionFactsOf(html: string): CompositionFacts | null {
     height: facts.height ?? 1080,
     duration: measureDuration(html, page, root, facts.durationSeconds),
     scenes: scenesOf(page),
-    variables: mergeVariables(readVariables(page.documentElement), readVariables(root)),
+    variables: mergeVariables(readVariables(whole.documentElement), readVariables(root)),
     hasVideo: page.querySelector('video') !== null,
     hasSound: page.querySelector('audio, video:not([muted])') !== null,
   };
@@ -131,14 +133,19 @@ export interface FileReference {
   element: HtmlElement;
 }
 
-/** The project files that a page names, in page order. `path` is the page's own. */
-export function compositionRefs(html: string, path = 'index.html'): FileReference[] {
+/**
+ * The project files that a page names, in page order. `path` is the page's own. With `has`, an address that leads to a
+ * file only from the project's folder is read from there, as it is when the page is played.
+ */
+export function compositionRefs(html: string, path = 'index.html', has?: (path: string) => boolean): FileReference[] {
   const page = new HtmlDocument(html);
   const folder = folderOf(path);
   return [...elementsIn(page.documentElement)].flatMap((element) =>
     addressesOf(element).flatMap(({ address, kind }) => {
       const from = kind === 'scene' ? '' : folder;
-      const resolved = isRelativeReference(address) ? resolveProjectPath(from, address.replace(/[?#].*$/, '')) : null;
+      if (!isRelativeReference(address)) return [];
+      const [near, fromRoot] = [from, ''].map((base) => resolveProjectPath(base, address.replace(/[?#].*$/, '')));
+      const resolved = [near, fromRoot].find((file) => near && file && has?.(decodePath(file))) ?? near;
       return resolved ? [{ path: decodePath(resolved), kind, element }] : [];
     }),
   );

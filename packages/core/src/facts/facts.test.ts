@@ -70,6 +70,14 @@ test.each([
   expect(checkFilm(html, 'index.html', (path) => path === 'here.png').map(({ message }) => message)).toEqual(messages);
 });
 
+test('a scene may be a template, and may name its files from the project’s folder', () => {
+  const body = '<video src="assets/a.mp4"></video><audio src="b.wav"></audio><p data-composition-src="c.html"></p>';
+  const scene = `<template>${film(body, 'data-duration="4"')}</template>`;
+  const problems = checkFilm(scene, 'scenes/one.html', (path) => ['assets/a.mp4', 'c.html'].includes(path));
+  expect(problems.map(({ message }) => message)).toEqual(['The sound scenes/b.wav is missing.']);
+  expect(compositionFactsOf(scene)).toMatchObject({ duration: 4, scenes: ['c.html'] });
+});
+
 test('each timeline of a page is told with its end', () => {
   const script = (name: string, at: number) =>
     `<script>const ${name} = gsap.timeline(); ${name}.to("p", { x: 1, duration: 2 }, ${at});</script>`;

@@ -33,6 +33,7 @@ export function createStage(page: Document) {
   const style = page.createElement('style');
   style.setAttribute(OFF_STAGE_ATTR, 'rule');
   style.textContent = STYLE;
+  page.head?.append(style); // before any script of the film measures the page
   let size = '';
 
   const startOf = (element: Element) =>

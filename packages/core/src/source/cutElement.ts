@@ -1,13 +1,12 @@
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
-import { idSelector } from '../contract/idSelector.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { formatStartExpression, parseStartExpression } from '../contract/startExpression.ts';
 import { splitElementAnimations } from '../gsap/cutTweens.ts';
 import { createRuntimeStartTimeResolver } from '../timing/startTimeResolver.ts';
 import { cutWhatPlaysInside, keepAfter, keepBefore } from './cutMedia.ts';
 import { openSource, type OpenSource } from './openSource.ts';
-import { shareIdStyles } from './shareStyles.ts';
+import { styleLike } from './shareStyles.ts';
 import { editTimelineScript } from './timelineScript.ts';
 import { freeInnerIds, renameInside, repeatScripts } from './twinContent.ts';
 
@@ -65,12 +64,10 @@ export function cutElement(html: string, request: CutRequest): CutResult | null 
     element,
     new Map([[originalId, newId], ...[...innerIds].filter(([id]) => goingOn.includes(id))]),
   );
-  const styled = [[originalId, newId] as const, ...innerIds].reduce((text, [id, other]) => {
-    if (!text.includes(idSelector(id))) return text;
-    const page = openSource(text);
-    shareIdStyles(page, id, other);
-    return page.text();
-  }, source.text());
+  const styled = [[originalId, newId] as const, ...innerIds].reduce(
+    (text, [id, other]) => styleLike(text, id, other),
+    source.text(),
+  );
   const repeated = repeatScripts(styled, whole, { originalId, newId, innerIds });
   let skippedSelectors: string[] = [];
   const cut = editTimelineScript(repeated.html, (script) => {

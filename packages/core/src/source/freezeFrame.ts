@@ -13,7 +13,7 @@ import { compositionAround, createRuntimeStartTimeResolver } from '../timing/sta
 import { cutElement } from './cutElement.ts';
 import { looksWithoutItsTag } from './looksOfTag.ts';
 import { openSource, type OpenSource } from './openSource.ts';
-import { shareIdStyles } from './shareStyles.ts';
+import { styleLike } from './shareStyles.ts';
 import { editTimelineScript } from './timelineScript.ts';
 
 /** Nearer than this to a clip's first or last moment there is nothing to hold. */
@@ -100,8 +100,8 @@ export function holdFrame(
   };
   const tag = Object.entries(written).map(([name, value]) => ` ${name}="${escapeAttribute(value, '"')}"`);
   source.insertAfter(left, `<img${tag.join('')}>`);
-  if (left.id) shareIdStyles(source, left.id, freezeId);
-  const retimed = editTimelineScript(source.text(), (script) => applyPositionPlans(script, plans, source.page).script);
+  const styled = left.id ? styleLike(source.text(), left.id, freezeId) : source.text();
+  const retimed = editTimelineScript(styled, (script) => applyPositionPlans(script, plans, source.page).script);
   return { html: lengthen(retimed, freezeId), freezeId };
 }
 

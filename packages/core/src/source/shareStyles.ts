@@ -1,35 +1,66 @@
+import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import postcss from 'postcss';
 import { escapePattern, idSelector, idSelectorPattern } from '../contract/idSelector.ts';
+import { STYLED_LIKE_ATTR } from '../marks.ts';
 import { openSource, type OpenSource } from './openSource.ts';
 
-/** Lets the page's rules for one id hold for another as well, at the same weight. */
+const OWN_SHEET = /(?:<link\b[^>]*\bhref=|@import\s+(?:url\()?)["']?(?![a-z]+:|\/\/)[^"'\s>()]*\.css/i;
+
+/**
+ * Lets the rules for one id hold for another as well, at the same weight. Those of the page are changed; a linked sheet
+ * may serve other pages too, so the element is marked for `withSharedIds`.
+ */
+export function styleLike(html: string, id: string, newId: string): string {
+  const linksSheet = OWN_SHEET.test(html);
+  if (id === newId || !(linksSheet || html.includes(idSelector(id)))) return html;
+  const source = openSource(html);
+  const [copy] = linksSheet ? source.select(idSelector(newId)) : [];
+  if (copy && !copy.hasAttribute(STYLED_LIKE_ATTR)) source.setAttribute(copy, STYLED_LIKE_ATTR, id);
+  shareIdStyles(source, id, newId);
+  return source.text();
+}
+
 export function shareIdStyles(source: OpenSource, id: string, newId: string): void {
+  for (const style of source.select('style')) {
+    const start = style.sourceCodeLocation?.startTag?.endOffset;
+    if (start === undefined) continue;
+    for (const { from, to, selector } of sharedSelectors(style.textContent, id, newId)) {
+      source.editRange(start + from, start + to, selector);
+    }
+  }
+}
+
+/** A linked sheet as it holds for `root` and the elements in it. */
+export function withSharedIds(css: string, root: HtmlElement): string {
+  let text = css;
+  for (const copy of root.querySelectorAll(`[id][${STYLED_LIKE_ATTR}]`)) {
+    const changes = sharedSelectors(text, copy.getAttribute(STYLED_LIKE_ATTR)!, copy.id);
+    for (const { from, to, selector } of changes.toReversed()) text = text.slice(0, from) + selector + text.slice(to);
+  }
+  return text;
+}
+
+function sharedSelectors(css: string, id: string, newId: string): { from: number; to: number; selector: string }[] {
   const own = idSelectorPattern(id, 'g');
+  if (id === '' || css.search(own) === -1) return [];
   const [first, second] = [idSelector(id), idSelector(newId)];
   /** Rules that it shares already get one more name. */
   const shared = new RegExp(`:is\\((${escapePattern(first)}(?:, #[^\\s,()]+)+)\\)`, 'g');
-  const share = (selector: string) =>
-    selector.search(shared) === -1
-      ? selector.replace(own, `:is(${first}, ${second})`)
-      : selector.replace(shared, `:is($1, ${second})`);
-  for (const style of source.page.querySelectorAll('style')) {
-    const start = style.sourceCodeLocation?.startTag?.endOffset;
-    const css = style.textContent;
-    if (start === undefined || !own.test(css)) continue;
-    own.lastIndex = 0;
-    let sheet;
-    try {
-      sheet = postcss.parse(css);
-    } catch {
-      continue;
-    }
-    sheet.walkRules((rule) => {
-      const at = rule.source?.start?.offset ?? -1;
-      const written = css.slice(at, at + rule.selector.length);
-      const now = share(rule.selector);
-      if (written === rule.selector && now !== written) source.editRange(start + at, start + at + written.length, now);
+  const changes: ReturnType<typeof sharedSelectors> = [];
+  try {
+    postcss.parse(css).walkRules(({ selector: written, source }) => {
+      const from = source?.start?.offset ?? -1;
+      const selector =
+        written.search(shared) === -1
+          ? written.replace(own, `:is(${first}, ${second})`)
+          : written.replace(shared, `:is($1, ${second})`);
+      if (css.startsWith(written, from) && selector !== written)
+        changes.push({ from, to: from + written.length, selector });
     });
+  } catch {
+    return []; // no browser reads it either
   }
+  return changes;
 }
 
 /** Takes out the rules that speak of nothing but an id that is gone. */

@@ -41,6 +41,9 @@ const NEVER_LAST = /[\p{Ps}\p{Pi}$(£¥[{‘“＄（［｛￥]$/u;
 const CLOSING_QUOTE = /^[”’»›]$/;
 const WORD = /[\p{L}\p{M}\p{N}]/u;
 
+const UNSPACED = /[\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u;
+
+const words = new Intl.Segmenter(undefined, { granularity: 'word' });
 const graphemes = new Intl.Segmenter(undefined, { granularity: 'grapheme' });
 export const graphemesOf = (text: string) => Array.from(graphemes.segment(text), ({ segment }) => segment);
 
@@ -54,24 +57,40 @@ function kindOf(letter: string, { preserveOrdinarySpaces, preserveHardBreaks }: 
   return GLUE.test(letter) ? 'glue' : 'text';
 }
 
-/** Addresses, numbers and words with marks inside stay whole; compounds part behind their hyphens, wide letters anywhere. */
+/** Where a line may end between two letters that no blank parts. Numbers and words with marks inside stay whole. */
+function mayBreak(letter: string, next: string, before: string): boolean {
+  if (GLUE.test(letter) || GLUE.test(next) || NEVER_FIRST.test(next) || NEVER_LAST.test(letter)) return false;
+  // Before a number it is a minus, unless a word leads up to it.
+  if (letter === '-') return /\d/.test(next) ? WORD.test(before) : next !== '-' || WORD.test(before);
+  if (next === '—') return letter !== '—';
+  if (/^[?–—…]$/.test(letter)) return WORD.test(next) || NEVER_LAST.test(next);
+  if (/^[)\]}]$/.test(letter) && /^[([{]$/.test(next)) return true;
+  return WIDE.test(letter) || WIDE.test(next);
+}
+
+/** Offsets at which a word begins in scripts that write no blanks, which only a dictionary can tell. */
+function hiddenWordStarts(text: string): Set<number> {
+  if (!UNSPACED.test(text)) return new Set();
+  const parts = [...words.segment(text)];
+  const isUnspaced = (at: number) => parts[at]?.isWordLike && UNSPACED.test(parts[at].segment);
+  return new Set(parts.filter((_, at) => isUnspaced(at - 1) && isUnspaced(at)).map(({ index }) => index));
+}
+
 export function segmentsOf(text: string, whiteSpace: WhiteSpace, carryCJKAfterClosingQuote: boolean): Segment[] {
   const segments: Segment[] = [];
   const letters = graphemesOf(text);
-  const mayBreak = (word: string, before = '', letter = '', next = '') => {
-    if (GLUE.test(letter) || GLUE.test(next)) return false;
-    if (/^(?:\w+:\/\/|www\.)/.test(word)) return letter === '?';
-    if (letter === '-') return WORD.test(before) && WORD.test(next);
-    if (carryCJKAfterClosingQuote && CLOSING_QUOTE.test(letter)) return false;
-    return (WIDE.test(letter) || WIDE.test(next)) && !NEVER_FIRST.test(next) && !NEVER_LAST.test(letter);
-  };
+  const wordStarts = hiddenWordStarts(text);
+  const breaksAt = (at: number, offset: number) =>
+    wordStarts.has(offset) ||
+    (mayBreak(letters[at - 1]!, letters[at]!, letters[at - 2] ?? '') &&
+      !(carryCJKAfterClosingQuote && CLOSING_QUOTE.test(letters[at - 1]!)));
   const isSolid = (kind: SegmentKind) => kind === 'text' || kind === 'glue';
   let start = 0;
   for (const [at, letter] of letters.entries()) {
     const kind = kindOf(letter, whiteSpace);
     const last = segments.at(-1);
     const goesOn = isSolid(kind)
-      ? last && isSolid(last.kind) && !mayBreak(last.text, letters[at - 2], letters[at - 1], letter)
+      ? last && isSolid(last.kind) && !breaksAt(at, start)
       : last?.kind === kind && kind.endsWith('space');
     if (last && goesOn) {
       last.text += letter;

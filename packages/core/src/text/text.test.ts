@@ -16,6 +16,8 @@ test.each([
   ['a\n\nb\n', 9, ['a', '', 'b']],
   ['a\tb cd', 9, ['a\tb', 'cd']],
   ['a\u200Bbc www.x-y.org', 2, ['a', 'bc', 'ww', 'w.', 'x-', 'y.', 'or', 'g']],
+  ['made—in 2020–2024?Yes', 6, ['made—', 'in', '2020–', '2024?', 'Yes']],
+  ['วันนี้อากาศดี', 8, ['วันนี้', 'อากาศดี']],
   ['', 9, []],
 ])('%j in lines of %s letters', (text, width, lines) => {
   expect(breakLines(prepareText(text, typewriter, { preserveHardBreaks: true }), width)).toEqual(lines);

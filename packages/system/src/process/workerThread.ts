@@ -1,9 +1,15 @@
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { MessageChannel, type MessagePort, Worker, parentPort } from 'node:worker_threads';
 
 import { noteError } from '../reports/noteError.ts';
 
 type Asked = { id: number } & ({ request: unknown } | { isOver: true });
-type Answered = { id: number } & ({ result: unknown } | { note: unknown } | { error: string; code?: string });
+type Answered = { id: number } & (
+  | { result: unknown }
+  | { note: unknown }
+  | { error: string; code?: string }
+  | { refused: string }
+);
 
 interface Waiting {
   settle: (result: unknown) => void;
@@ -71,6 +77,7 @@ export function createWorkerThread<Request, Result, Note = never>(open: () => Wo
       if ('note' in answer) return asked?.onNote?.(answer.note);
       waiting.delete(answer.id);
       if ('result' in answer) asked?.settle(answer.result);
+      else if ('refused' in answer) asked?.fail(new Refusal(answer.refused));
       else asked?.fail(Object.assign(new Error(answer.error), answer.code !== undefined && { code: answer.code }));
       if (waiting.size === 0 && worker === mine) rest(mine);
     });
@@ -124,8 +131,11 @@ export function answerRequests<Request, Result, Note = never>(
     answer(asked.request as Request, how)
       .then(
         (result) => send({ id, result }),
-        (failure: Error & { code?: string }) =>
-          send({ id, error: failure.message, ...(failure.code !== undefined && { code: failure.code }) }),
+        (failure: Error & { code?: string }) => {
+          const { message, code } = failure;
+          if (failure instanceof Refusal) send({ id, refused: message });
+          else send({ id, error: message, ...(code !== undefined && { code }) });
+        },
       )
       .finally(() => open.delete(id));
   });
