@@ -181,7 +181,8 @@ export function standsBesideTimeline(parse: GsapWriteParse, { ancestors }: Tween
   const block = timelineBlock(parse);
   const at = ancestors.findIndex((node) => block.includes(node));
   return (
-    at !== -1 && ancestors.slice(at).every(({ type }) => /^(?:ExpressionStatement|Call|Member|Variable)/.test(type))
+    at !== -1 &&
+    ancestors.slice(at).every(({ type }) => /^(?:ExpressionStatement|Assignment|Call|Member|Variable)/.test(type))
   );
 }
 

@@ -118,3 +118,10 @@ tl.to("#g", { rotation: 90, duration: 2 }, 1);</script>`;
   expect(apart).toContain('tl.set("#a", { transformOrigin: "45px 20px" }, 0);');
   expect(apart).toContain('tl.to("#g-2", { rotation: 90, duration: 2 }, 1);');
 });
+
+test('a tween that is chained to the registration of its timeline moves the second half too', () => {
+  const box = '<div id="a" data-start="0" data-duration="3"><p id="w"></p></div>';
+  const script = '<script>window.__timelines.f = gsap.timeline().to("#w", { x: 5, duration: 3 }, 0);</script>';
+  const { html } = cutElement(box + script, { target: { id: 'a' }, splitTime: 1, newId: 'b' })!;
+  expect(html).toContain('window.__timelines.f.to("#w-2", { x: 5, duration: 3 }, 0);');
+});
