@@ -49,7 +49,7 @@ interface StudioNeighbours {
 
 const tokensKept = 500;
 const terminalRun =
-  'A terminal Codex run is active in this project. Wait for it to finish before making another change.';
+  'A terminal agent run is active in this project. Wait for it to finish before making another change.';
 
 function createStudioService({ paths, emit, server, shell, log }: ServiceHost) {
   const hearers = new Set<(project: Folder) => void>();

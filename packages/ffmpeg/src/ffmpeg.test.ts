@@ -113,7 +113,7 @@ test.each([
       file,
     ]);
     const { video } = await probe(file);
-    const filters = [...(await toneMap(file, video)), 'format=yuv420p'].join(',');
+    const filters = ['scale=63:47', ...(await toneMap(file, video)), 'scale=64:48,format=yuv420p'].join(',');
     const { output } = await runFfmpeg([
       ...fileInput(file),
       '-vf',

@@ -6,7 +6,8 @@ import type { MediaFacts } from '@vantora/ffmpeg/probe.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
-import { lstat, mkdir, readFile, readdir, rm, stat, writeFile } from 'node:fs/promises';
+import { makeFolders } from '@vantora/system/files/writeWhole.ts';
+import { lstat, readFile, readdir, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fitInto } from './copyBox.ts';
 
@@ -85,7 +86,7 @@ async function pictureArguments({ file, media: { video }, variant, box }: CopyRe
 async function encodePieces(request: CopyRequest): Promise<string> {
   const { file, media, variant, pieces } = request;
   if (!(await holdsOnlyFiles(pieces))) await rm(pieces, { recursive: true, force: true });
-  await mkdir(pieces, { recursive: true });
+  await makeFolders(pieces);
   const before = await readPieces(pieces);
   const done = before.reduce((sum, { seconds }) => sum + seconds, 0);
   const whole = media.video?.seconds ?? media.seconds!;
