@@ -6,7 +6,6 @@ import { latestExport } from '@vantora/agent-runtime/render/exportMeta.ts';
 import { checkRenderOptions } from '@vantora/studio-contracts/render/checkRenderOptions.ts';
 import {
   EXPORT_FORMATS,
-  PRORES_PROFILES,
   renderRequest,
   startingChoices,
   type ExportChoices,
@@ -23,15 +22,12 @@ import type { OfferedExport } from '@vantora/studio-contracts/render/exportRecor
 import { z } from 'zod';
 import type { RenderService } from './renderService.ts';
 
-/** All of it goes to a program's arguments, so only known words and numbers pass. */
-const request = z.object({
+/** All of it goes to a program's arguments, so only known words and numbers pass. The encoder's are checked apart. */
+const request = z.looseObject({
   format: z.enum(EXPORT_FORMATS as ['mp4', 'webm', 'mov']),
   fps: z.union([z.number().min(1).max(120), z.string().regex(/^\d{1,8}\/\d{1,8}$/)]),
   quality: z.enum(['draft', 'standard', 'high']),
   resolution: z.enum(VALID_CANVAS_RESOLUTIONS as [string, ...string[]]).optional(),
-  crf: z.number().int().min(0).max(63).optional(),
-  proresProfile: z.enum(PRORES_PROFILES).optional(),
-  gpu: z.boolean().optional(),
   target: z.enum(['mac', 'cloud']).default('mac'),
   // The film itself is no clip of it, however it is named.
   composition: z
@@ -57,9 +53,12 @@ export interface ExportedProject {
 export async function readOrder(project: ExportedProject, body: unknown): Promise<RenderOrder> {
   const read = request.safeParse(body);
   if (!read.success) throw new Refusal('These export settings are not known. Choose them again, then export.');
-  const { composition, crf, entry, format, fps, gpu = false, proresProfile, quality, resolution, target } = read.data;
+  const { composition, entry, format, fps, proresProfile, quality, resolution, target } = read.data;
   const { fpsSource, rendersInLine, destination } = read.data;
-  const encoder = checkRenderOptions({ crf, gpu, ...(proresProfile !== 'default' && { proresProfile }) }, format);
+  const encoder = checkRenderOptions(
+    { ...read.data, ...(proresProfile === 'default' && { proresProfile: null }) },
+    format,
+  );
   if (!encoder.ok) throw new Refusal(`These export settings do not go together: ${encoder.error}.`);
   const rate = readRate(fps);
   const film = await readFilm(project.dir, composition ?? 'index.html');
@@ -70,8 +69,8 @@ export async function readOrder(project: ExportedProject, body: unknown): Promis
     preset: resolution ? '4k' : quality,
     format,
     fps: rate.num / rate.den,
-    prores: proresProfile ?? 'default',
-    crf: crf ?? null,
+    prores: encoder.options.proresProfile ?? 'default',
+    crf: encoder.options.crf ?? null,
   };
   return {
     options: {
@@ -79,12 +78,10 @@ export async function readOrder(project: ExportedProject, body: unknown): Promis
       format,
       fps: rate,
       quality,
-      ...(crf !== undefined && { crf }),
-      ...(proresProfile && proresProfile !== 'default' && { proresProfile }),
+      encoder: encoder.options,
       ...(resolution && { outputResolution: resolution }),
       ...(composition && { composition }),
       workers: process.env.VANTORA_RENDER_WORKERS || 'auto',
-      useGpu: gpu,
       entry,
       asked: { fpsSource, rendersInLine, destination },
     },

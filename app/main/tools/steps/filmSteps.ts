@@ -4,6 +4,7 @@ import { reportText } from '@vantora/agent-runtime/tools/check/findingText.ts';
 import { keptInside, StepRefused } from '@vantora/agent-runtime/tools/steps/stepRefusal.ts';
 import { withToolEvents } from '@vantora/agent-runtime/tools/steps/toolEvents.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { ENCODER_FLAGS } from '@vantora/studio-contracts/render/checkRenderOptions.ts';
 import type { StepAnswer } from '@vantora/studio-contracts/runs/stepFiles.ts';
 import { planSnapshots, SNAPSHOT_OPTIONS, snapshotReport } from '@vantora/studio-server/preview/planSnapshots.ts';
 import { removeInside, writeInside } from '@vantora/system/files/insideProject.ts';
@@ -26,8 +27,9 @@ const [output, composition] = [
 const options = {
   check: { json: flag, composition, 'prepare-media': flag },
   render: {
-    ...{ output, composition, json: flag, sdr: flag, gpu: flag },
-    ...{ format: text, fps: text, quality: text, resolution: text, crf: text, 'prores-profile': text, workers: text },
+    ...{ output, composition, json: flag, sdr: flag, hdr: flag, gpu: flag },
+    ...{ format: text, fps: text, quality: text, resolution: text, workers: text },
+    ...Object.fromEntries(Object.values(ENCODER_FLAGS).map((name) => [name, text])),
   },
   capture: { output, json: flag, 'max-screenshots': text, timeout: text, 'skip-assets': flag, 'skip-vision': flag },
   gate: { project: text, json: flag },

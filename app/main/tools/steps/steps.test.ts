@@ -31,7 +31,7 @@ test.each([
   { work: snapshotStep, args: ['snapshot', 'inner', '--at', '0', '-o', 'stills'], link: 'stills/frame-0s.png' },
 ])('the app does not write through a link that an agent left at $link', async ({ work, args, link }) => {
   await mkdir(dirname(join(project, link)), { recursive: true });
-  await symlink(import.meta.filename, join(project, link));
+  await symlink(process.execPath, join(project, link));
   const run = vi.fn();
   const parts = { commands: { run } } as unknown as StepParts;
   await expect(work(parts, stepOf(args[0]!, ...args.slice(1)))).rejects.toMatchObject({ why: 'outside' });

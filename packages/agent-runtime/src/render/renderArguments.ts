@@ -1,17 +1,20 @@
+import { ENCODER_FLAGS } from '@vantora/studio-contracts/render/checkRenderOptions.ts';
 import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
 import type { RenderOptions } from '@vantora/studio-contracts/render/renderRecords.ts';
 
 /** What `vantora` is started with to render a film. */
 export function buildRenderArgs(options: RenderOptions, workers: string): string[] {
-  const { project, outputPath, format, fps, quality, crf, proresProfile, outputResolution } = options;
+  const { project, outputPath, format, fps, quality, encoder, outputResolution } = options;
   const args = ['render', project.dir, '-o', outputPath, '--format', format, '--fps', fpsArg(fps)];
-  args.push('--quality', quality, '--workers', workers, '--sdr');
-  if (crf !== undefined) args.push('--crf', String(crf));
-  if (proresProfile) args.push('--prores-profile', proresProfile);
+  args.push('--quality', quality, '--workers', workers, encoder.hdrMode === 'force-hdr' ? '--hdr' : '--sdr');
+  for (const [name, flag] of Object.entries(ENCODER_FLAGS)) {
+    const value = encoder[name as keyof typeof ENCODER_FLAGS];
+    if (value !== undefined) args.push(`--${flag}`, String(value));
+  }
   if (outputResolution) args.push('--resolution', outputResolution);
   if (options.composition) args.push(`--composition=${options.composition}`);
   if (options.framesCacheDir) args.push('--frames-cache-dir', options.framesCacheDir);
-  if (options.useGpu) args.push('--gpu');
+  if (encoder.gpu) args.push('--gpu');
   return args;
 }
 

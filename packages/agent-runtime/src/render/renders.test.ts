@@ -84,7 +84,7 @@ const order = (format: RenderFormat = 'mp4'): RenderOrder => ({
     fps: { num: 30, den: 1 },
     quality: 'standard',
     workers: 'auto',
-    useGpu: true,
+    encoder: {},
     entry: 'test',
   },
   settings: { preset: 'standard', format, fps: 30, prores: 'default', crf: null },

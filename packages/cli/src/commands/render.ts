@@ -1,9 +1,11 @@
-import { CANVAS_DIMENSIONS, VALID_CANVAS_RESOLUTIONS } from '@vantora/core/facts/outputResolution.ts';
+import { VALID_CANVAS_RESOLUTIONS } from '@vantora/core/facts/outputResolution.ts';
+import { checkRenderOptions, ENCODER_FLAGS } from '@vantora/studio-contracts/render/checkRenderOptions.ts';
+import { PRORES_PROFILES } from '@vantora/studio-contracts/render/exportChoices.ts';
 import { toRational, type FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { mkdir } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
-import { FORMATS, PRORES, QUALITIES, type Format } from '../render/formats.ts';
+import { FORMATS, QUALITIES, type Format } from '../render/formats.ts';
 import { renderFilm } from '../render/renderFilm.ts';
 import { choose, type Command, type CommandCall, numberOf, textOf } from './command.ts';
 import { createProgress } from './progress.ts';
@@ -25,12 +27,20 @@ export const renderCommand: Command = {
       help: 'Another page of the project, such as scenes/intro.html',
     },
     crf: { type: 'string', value: 'NUMBER', help: "The encoder's own measure of quality; lower is better" },
-    'prores-profile': { type: 'string', value: 'NAME', help: `For mov: ${Object.keys(PRORES).join(', ')}` },
+    'prores-profile': { type: 'string', value: 'NAME', help: `For mov: ${PRORES_PROFILES.join(', ')}` },
+    'video-bitrate': { type: 'string', value: 'RATE', help: 'In place of --crf, such as 8M' },
+    'max-bitrate': { type: 'string', value: 'RATE', help: 'For mp4: the most that it may need' },
+    'buffer-size': { type: 'string', value: 'BITS', help: 'For mp4: over how much that is measured' },
+    'keyframe-interval': { type: 'string', value: 'SECONDS', help: 'For mp4: a whole picture at least this often' },
+    'chroma-subsampling': { type: 'string', value: '420|444', help: 'For mp4: 444 keeps every pixel its colour' },
+    'gif-loop': { type: 'string', value: 'NUMBER', help: 'For gif: how often it repeats; 0 for ever' },
+    hdr: { type: 'boolean', help: "For mp4: an HDR file (HEVC, HLG) with the film's colours as they are" },
     workers: { type: 'string', value: 'NUMBER', help: 'Pages that draw at the same time, or auto' },
     'frames-cache-dir': { type: 'string', value: 'FOLDER', help: 'Where pictures are kept on their way' },
     json: { type: 'boolean', help: 'Progress as one JSON event a line' },
-    sdr: { type: 'boolean' }, // the only range there is
-    gpu: { type: 'boolean' }, // a wish; the pictures are the same without
+    sdr: { type: 'boolean' }, // the usual range
+    gpu: { type: 'boolean' },
+    'video-frame-format': { type: 'string' },
     'experimental-fast-capture': { type: 'string' },
   },
   run,
@@ -48,7 +58,6 @@ async function run({ names, options, signal }: CommandCall) {
   const output = resolve(written ?? usual);
   await mkdir(dirname(output), { recursive: true });
   const resolution = text('resolution');
-  const crf = numberOf('crf', text('crf'), 0, 63);
   const workers = text('workers') === 'auto' ? undefined : numberOf('workers', text('workers'), 1, 64);
   const composition = text('composition');
   const progress = createProgress(options.json === true || process.env.VANTORA_DESKTOP_PROJECT !== undefined);
@@ -59,14 +68,9 @@ async function run({ names, options, signal }: CommandCall) {
     encoding: {
       format,
       quality: choose('quality', text('quality') ?? 'standard', QUALITIES),
-      proresProfile: choose(
-        'prores-profile',
-        text('prores-profile') ?? 'standard',
-        Object.keys(PRORES) as (keyof typeof PRORES)[],
-      ),
-      ...(crf !== undefined && { crf }),
+      ...readEncoder(options, format),
     },
-    ...(resolution && { size: CANVAS_DIMENSIONS[choose('resolution', resolution, VALID_CANVAS_RESOLUTIONS)] }),
+    ...(resolution && { resolution: choose('resolution', resolution, VALID_CANVAS_RESOLUTIONS) }),
     ...(composition && { composition }),
     ...(workers && { workers }),
     ...(text('frames-cache-dir') && { workFolder: resolve(text('frames-cache-dir')!) }),
@@ -76,6 +80,17 @@ async function run({ names, options, signal }: CommandCall) {
     warn: progress.warn,
   });
   progress.end(`${output}  ${frames} frames, ${Math.round((frames / captureMs) * 1000)} a second`);
+}
+
+function readEncoder(options: CommandCall['options'], format: Format) {
+  const asked: Record<string, unknown> = { gpu: options.gpu, hdrMode: options.hdr && 'force-hdr' };
+  for (const [name, flag] of Object.entries(ENCODER_FLAGS)) {
+    const isNumber = ['crf', 'keyframeIntervalSeconds', 'gifLoop'].includes(name);
+    if (options[flag] !== undefined) asked[name] = isNumber ? Number(options[flag]) : options[flag];
+  }
+  const checked = checkRenderOptions(asked, format);
+  if (!checked.ok) throw new Refusal(`${checked.error}. See "vantora render --help".`);
+  return checked.options;
 }
 
 function formatOf(output: string | undefined): Format {

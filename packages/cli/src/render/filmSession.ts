@@ -1,5 +1,10 @@
 import type { Page } from '@vantora/browser/page.ts';
 import { type Browser, startBrowser } from '@vantora/browser/startBrowser.ts';
+import {
+  CANVAS_DIMENSIONS,
+  type CanvasResolution,
+  checkOutputResolutionCompatibility,
+} from '@vantora/core/facts/outputResolution.ts';
 import type { VideoFacts } from '@vantora/ffmpeg/probe.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
@@ -22,7 +27,8 @@ export interface SessionRequest {
   /** A page of the project other than its film. */
   composition?: string;
   /** Of the pictures; the film's own when left out. */
-  size?: Size;
+  resolution?: CanvasResolution;
+  hdr?: boolean;
   /** For pictures on their way and the browser's own files. */
   workFolder?: string;
   signal: AbortSignal;
@@ -79,14 +85,14 @@ export async function withFilm<Result>(
   let film: OpenFilm | undefined;
   try {
     film = await openFilm(folder, { path, warn, note });
-    refuseOtherShape(film.size, request.size);
+    const size = pictureSize(film.size, request);
     tell?.({ code: 'start_browser' });
     const browser = await starting.catch((failure: unknown) => {
       request.signal.throwIfAborted();
       const sentence = `The browser that films are recorded in did not start: ${(failure as Error).message}`;
       throw new RenderFailure('browser_failed', sentence, { cause: failure });
     });
-    return await work({ film, browser, size: even(request.size ?? film.size), signal, waitsFor, note });
+    return await work({ film, browser, size, signal, waitsFor, note });
   } catch (failure) {
     request.signal.throwIfAborted();
     throw failure;
@@ -98,14 +104,13 @@ export async function withFilm<Result>(
   }
 }
 
-function refuseOtherShape({ width, height }: Size, wanted: Size | undefined) {
-  if (wanted && Math.abs((wanted.width * height) / width - wanted.height) > 2)
-    throw new Refusal(
-      `This film is ${width}x${height}, which is another shape than ${wanted.width}x${wanted.height}. Leave --resolution out.`,
-    );
+function pictureSize(own: Size, { resolution, hdr }: SessionRequest): Size {
+  const film = { compositionWidth: own.width, compositionHeight: own.height };
+  const check = checkOutputResolutionCompatibility({ ...film, outputResolution: resolution, hdrRequested: hdr });
+  if (!check.ok) throw new Refusal(check.message);
+  const { width, height } = resolution ? CANVAS_DIMENSIONS[resolution] : own;
+  return { width: width - (width % 2), height: height - (height % 2) };
 }
-
-const even = ({ width, height }: Size) => ({ width: width - (width % 2), height: height - (height % 2) });
 
 export interface Studio {
   lanes: Lane[];

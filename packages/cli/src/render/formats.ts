@@ -1,3 +1,4 @@
+import type { EncoderOptions } from '@vantora/studio-contracts/render/checkRenderOptions.ts';
 import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
 import type { Pixels } from '../page/messages.ts';
@@ -7,21 +8,18 @@ export type Format = (typeof FORMATS)[number];
 export const QUALITIES = ['draft', 'standard', 'high'] as const;
 type Quality = (typeof QUALITIES)[number];
 /** As FFmpeg counts them. */
-export const PRORES = { proxy: 0, lt: 1, standard: 2, hq: 3, '4444': 4 } as const;
-type ProresProfile = keyof typeof PRORES;
+const PRORES = { proxy: 0, lt: 1, default: 2, hq: 3, '4444': 4 } as const;
 
-export interface Encoding {
+export interface Encoding extends EncoderOptions {
   format: Format;
   quality: Quality;
-  crf?: number;
-  proresProfile: ProresProfile;
 }
 
 const colour = ['-color_range', 'tv', '-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709'];
 
 /** Encoders that keep more of the colours are given all of them. */
-export function pixelsFor(format: Format): Pixels {
-  return format === 'mp4' || format === 'webm' ? 'yuv420p' : 'bgr0';
+export function pixelsFor({ format, chromaSubsampling }: Encoding): Pixels {
+  return (format === 'mp4' || format === 'webm') && chromaSubsampling !== '444' ? 'yuv420p' : 'bgr0';
 }
 
 /** Whether what a film leaves empty can stay so. */
@@ -43,6 +41,13 @@ const toFilm = [
   'scale=out_color_matrix=bt709:out_range=tv,setparams=range=tv:colorspace=bt709:color_primaries=bt709:color_trc=bt709',
 ];
 
+/** A page's colours in an HDR file: its white is the white that HDR films keep for writing. */
+const toHdr = [
+  '-vf',
+  `${toFilm[1]},format=yuv420p10le,zscale=t=linear:npl=203,format=gbrpf32le,zscale=p=bt2020:t=arib-std-b67:m=bt2020nc:r=tv:npl=203,format=yuv420p10le`,
+  ...['-color_range', 'tv', '-colorspace', 'bt2020nc', '-color_primaries', 'bt2020', '-color_trc', 'arib-std-b67'],
+];
+
 const h264 = {
   draft: { preset: 'superfast', crf: 28 },
   standard: { preset: 'veryfast', crf: 18 },
@@ -54,16 +59,21 @@ const vp9 = { draft: 40, standard: 31, high: 22 };
 const H264_THREADS = '3';
 
 /** What the encoder makes of the pictures. */
-export function videoArguments({ format, quality, crf, proresProfile }: Encoding, transparent: boolean): string[] {
+export function videoArguments(encoding: Encoding, transparent: boolean): string[] {
+  const { format, quality, crf, videoBitrate, proresProfile = 'default' } = encoding;
+  const amount = (usual: number) => (videoBitrate ? ['-b:v', videoBitrate] : ['-crf', String(crf ?? usual)]);
   switch (format) {
     case 'mp4': {
       const { preset, crf: usual } = h264[quality];
-      const how = ['-preset', preset, '-crf', String(crf ?? usual), '-threads', H264_THREADS];
-      return ['-c:v', 'libx264', ...how, ...toFilm, '-pix_fmt', 'yuv420p', ...colour];
+      const how = ['-preset', preset, ...amount(usual), ...limits(encoding)];
+      if (encoding.hdrMode === 'force-hdr')
+        return ['-c:v', 'libx265', ...how, '-x265-params', 'log-level=error', '-tag:v', 'hvc1', ...toHdr];
+      const pixels = encoding.chromaSubsampling === '444' ? 'yuv444p' : 'yuv420p';
+      return ['-c:v', 'libx264', ...how, '-threads', H264_THREADS, ...toFilm, '-pix_fmt', pixels, ...colour];
     }
     case 'webm': {
       const speed = ['-deadline', 'realtime', '-cpu-used', quality === 'high' ? '5' : '8', '-row-mt', '1'];
-      const how = ['-crf', String(crf ?? vp9[quality]), '-b:v', '0', '-threads', '8', '-tile-columns', '2'];
+      const how = ['-b:v', '0', ...amount(vp9[quality]), '-threads', '8', '-tile-columns', '2'];
       const pixels = transparent ? ['-pix_fmt', 'yuva420p', '-auto-alt-ref', '0'] : ['-pix_fmt', 'yuv420p'];
       return ['-c:v', 'libvpx-vp9', ...toFilm, ...speed, ...how, ...pixels, ...colour];
     }
@@ -82,8 +92,17 @@ export function videoArguments({ format, quality, crf, proresProfile }: Encoding
   }
 }
 
+/** What streaming services ask for. A limit of the rate means nothing without a buffer to measure it in. */
+function limits({ keyframeIntervalSeconds: seconds, maxBitrate, bufferSize = maxBitrate }: Encoding): string[] {
+  return [
+    ...(seconds ? ['-force_key_frames', `expr:gte(t,n_forced*${seconds})`] : []),
+    ...(maxBitrate ? ['-maxrate', maxBitrate, '-bufsize', bufferSize!] : []),
+  ];
+}
+
 /** By the format that was asked for, whatever the file is called. An MP4 plays before all of it has arrived. */
-export function containerArguments(format: Format): string[] {
+export function containerArguments({ format, gifLoop = 0 }: Encoding): string[] {
+  if (format === 'gif') return ['-f', format, '-loop', String(gifLoop)];
   return format === 'png' ? [] : ['-f', format, ...(format === 'mp4' ? ['-movflags', '+faststart'] : [])];
 }
 

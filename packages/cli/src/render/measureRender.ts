@@ -21,7 +21,7 @@ interface RenderSpeed {
 }
 
 const rate = { num: 30, den: 1 };
-const encoding: Encoding = { format: 'mp4', quality: 'standard', proresProfile: 'standard' };
+const encoding: Encoding = { format: 'mp4', quality: 'standard' };
 
 /** Pictures that are held for the encoder: half a gigabyte at 1080p. */
 const HELD = 150;

@@ -72,7 +72,7 @@ function render(options: Partial<RenderRequest> = {}) {
     folder: film,
     output: join(place, 'film.mp4'),
     rate,
-    encoding: { format: 'mp4', quality: 'standard', proresProfile: 'standard' },
+    encoding: { format: 'mp4', quality: 'standard' },
     signal: new AbortController().signal,
     tell: () => {},
     warn: () => {},
@@ -132,12 +132,51 @@ test('every frame shows its moment, however many pages draw, and the sound is in
   expect(samples.findIndex((sample) => Math.abs(sample) > 1000) / 8000).toBeCloseTo(1, 2);
 }, 90_000);
 
+test.each([
+  {
+    asked: { chromaSubsampling: '444', keyframeIntervalSeconds: 0.5, maxBitrate: '2M' },
+    video: { pixelFormat: 'yuv444p' },
+    wholePictures: 4,
+  },
+  {
+    asked: { hdrMode: 'force-hdr', videoBitrate: '1M' },
+    video: { codec: 'hevc', pixelFormat: 'yuv420p10le', colour: { transfer: 'arib-std-b67' } },
+    wholePictures: 1,
+  },
+] as const)(
+  'the encoder does what is asked of it: $asked',
+  async ({ asked, video, wholePictures }) => {
+    const output = join(place, 'asked.mp4');
+    await render({ output, encoding: { format: 'mp4', quality: 'standard', ...asked } });
+    expect((await probe(output)).video).toMatchObject(video);
+    expect((await numbersIn(output)).numbers).toEqual(expected);
+    const whole = await runFfmpeg([
+      '-skip_frame',
+      'nokey',
+      '-i',
+      output,
+      '-vsync',
+      '0',
+      '-s',
+      '2x2',
+      '-f',
+      'rawvideo',
+      '-pix_fmt',
+      'gray',
+      'pipe:1',
+    ]);
+    expect(whole.output.length / 4).toBeGreaterThanOrEqual(wholePictures);
+    rmSync(output);
+  },
+  60_000,
+);
+
 test('a GIF has every frame too', async () => {
   const output = join(place, 'film.gif');
   await render({
     output,
     rate: { num: 10, den: 1 },
-    encoding: { format: 'gif', quality: 'standard', proresProfile: 'standard' },
+    encoding: { format: 'gif', quality: 'standard' },
   });
   const { numbers } = await numbersIn(output);
   expect([...new Set(numbers.map(String))]).toEqual(expected.filter((_, frame) => frame % 3 === 0).map(String));

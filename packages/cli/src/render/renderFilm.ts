@@ -39,7 +39,7 @@ export interface RenderResult {
 export async function renderFilm(request: RenderRequest): Promise<RenderResult> {
   let result!: RenderResult;
   try {
-    await withFilm(request, (session) =>
+    await withFilm({ ...request, hdr: request.encoding.hdrMode === 'force-hdr' }, (session) =>
       write(request.output, request.encoding.format, async (output) => {
         request.tell({ code: 'load_film' });
         const own = { ...request, output };
@@ -79,7 +79,7 @@ async function capture(request: RenderRequest, session: FilmSession, way: Way): 
     session.note(`The font ${family} did not load, so another stands in its place.`);
   const frames = Math.max(1, Math.ceil((facts.seconds * rate.num) / rate.den - 1e-4));
 
-  const pixels = way === 'drawn' ? pixelsFor(encoding.format) : null;
+  const pixels = way === 'drawn' ? pixelsFor(encoding) : null;
   const { transparent } = kind;
   const writer = startWriting(session, { output: request.output, encoding, rate, pixels, transparent, facts, tell });
   const studio = await openStudio(session, { rate, facts, pages, pixels, transparent, ahead: 4 * most + 8 }).catch(

@@ -48,7 +48,7 @@ export function startWriting(session: FilmSession, written: WrittenFilm) {
     tell({ code: 'mix_sound', done: 1, total: 1, ...(loweredDb >= LEAST_TOLD_DB && { loweredDb }) });
   });
   const withSound = [...fileInput(sound), '-map', '0:v', '-map', '1:a', '-c:a', 'copy'];
-  const whole = [...containerArguments(format), output];
+  const whole = [...containerArguments(encoding), output];
 
   const starting = heard.then(async ({ length: sounds }) => {
     const joinsLater = format === 'gif' || (sounds > 0 && format !== 'mov');

@@ -80,12 +80,12 @@ export function outputResolutionForSize(
   return { ok: false, message };
 }
 
-/** The smallest preset of the film's own shape. */
+/** The smallest preset of the film's own shape that is a whole multiple of it. */
 function suggestMatchingPreset(width: number, height: number): CanvasResolution | null {
   return (
     VALID_CANVAS_RESOLUTIONS.find((name) => {
       const size = CANVAS_DIMENSIONS[name];
-      return Math.abs(size.width / size.height - width / height) <= ASPECT_TOLERANCE && size.width >= width;
+      return Math.abs(size.width / size.height - width / height) <= ASPECT_TOLERANCE && size.width % width === 0;
     }) ?? null
   );
 }

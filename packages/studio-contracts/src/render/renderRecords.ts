@@ -1,3 +1,4 @@
+import type { EncoderOptions } from './checkRenderOptions.ts';
 import type { Epoch, Folder, ProjectPath } from '../units.ts';
 import type { FrameRate } from './frameRate.ts';
 
@@ -10,12 +11,10 @@ export interface RenderOptions {
   format: RenderFormat;
   fps: FrameRate;
   quality: string;
-  crf?: number;
-  proresProfile?: string;
+  encoder: EncoderOptions;
   outputResolution?: string;
   composition?: ProjectPath;
   workers: string;
-  useGpu: boolean;
   framesCacheDir?: Folder;
   entry: string;
   asked?: ExportAsked;
