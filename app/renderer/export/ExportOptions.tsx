@@ -2,11 +2,11 @@ import { classNames } from '@vantora/kit/classNames.ts';
 import { Field } from '@vantora/kit/controls/Field.tsx';
 import { Select } from '@vantora/kit/controls/Select.tsx';
 import { FoldingSection } from '@vantora/kit/inspector/FoldingSection.tsx';
+import { PRORES_PROFILES } from '@vantora/studio-contracts/render/encoderOptions.ts';
 import {
   effectiveCrf,
   HIGHEST_CRF,
   presetRender,
-  PRORES_PROFILES,
   type ExportChoices,
   type ExportPreset,
 } from '@vantora/studio-contracts/render/exportChoices.ts';

@@ -4,7 +4,7 @@ import { reportText } from '@vantora/agent-runtime/tools/check/findingText.ts';
 import { keptInside, StepRefused } from '@vantora/agent-runtime/tools/steps/stepRefusal.ts';
 import { withToolEvents } from '@vantora/agent-runtime/tools/steps/toolEvents.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import { ENCODER_FLAGS } from '@vantora/studio-contracts/render/checkRenderOptions.ts';
+import { ENCODER_FLAGS } from '@vantora/studio-contracts/render/encoderOptions.ts';
 import type { StepAnswer } from '@vantora/studio-contracts/runs/stepFiles.ts';
 import { planSnapshots, SNAPSHOT_OPTIONS, snapshotReport } from '@vantora/studio-server/preview/planSnapshots.ts';
 import { removeInside, writeInside } from '@vantora/system/files/insideProject.ts';

@@ -1,4 +1,4 @@
-import { ENCODER_FLAGS } from '@vantora/studio-contracts/render/checkRenderOptions.ts';
+import { ENCODER_FLAGS } from '@vantora/studio-contracts/render/encoderOptions.ts';
 import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
 import type { RenderOptions } from '@vantora/studio-contracts/render/renderRecords.ts';
 

@@ -1,6 +1,6 @@
 import { VALID_CANVAS_RESOLUTIONS } from '@vantora/core/facts/outputResolution.ts';
-import { checkRenderOptions, ENCODER_FLAGS } from '@vantora/studio-contracts/render/checkRenderOptions.ts';
-import { PRORES_PROFILES } from '@vantora/studio-contracts/render/exportChoices.ts';
+import { checkRenderOptions } from '@vantora/studio-contracts/render/checkRenderOptions.ts';
+import { ENCODER_FLAGS, PRORES_PROFILES } from '@vantora/studio-contracts/render/encoderOptions.ts';
 import { toRational, type FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { mkdir } from 'node:fs/promises';

@@ -1,4 +1,4 @@
-import type { EncoderOptions } from '@vantora/studio-contracts/render/checkRenderOptions.ts';
+import type { EncoderOptions } from '@vantora/studio-contracts/render/encoderOptions.ts';
 import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
 import type { Pixels } from '../page/messages.ts';

@@ -1,38 +1,8 @@
-import { PRORES_PROFILES } from './exportChoices.ts';
+import { type EncoderOptions, PRORES_PROFILES } from './encoderOptions.ts';
 
 type Asked = Readonly<Record<string, unknown>>;
 /** The options that apply, or why there are none. */
 type Group = (asked: Asked, format: string) => Record<string, unknown> | string;
-
-/** What may be asked of the encoder beside format and quality. Bitrates are written as "8M" or "500k". */
-export interface EncoderOptions {
-  crf?: number;
-  videoBitrate?: string;
-  keyframeIntervalSeconds?: number;
-  maxBitrate?: string;
-  bufferSize?: string;
-  proresProfile?: (typeof PRORES_PROFILES)[number];
-  chromaSubsampling?: '420' | '444';
-  /** How often it is repeated; 0 for ever. */
-  gifLoop?: number;
-  hdrMode?: 'auto' | 'force-hdr' | 'force-sdr';
-  /** Both are wishes that change nothing: there is one encoder, and footage reaches the pages without loss. */
-  gpu?: boolean;
-  videoFrameFormat?: 'auto' | 'jpg' | 'png';
-}
-
-/** Those that the command line takes with a value, by its names for them. */
-export const ENCODER_FLAGS = {
-  crf: 'crf',
-  proresProfile: 'prores-profile',
-  videoBitrate: 'video-bitrate',
-  keyframeIntervalSeconds: 'keyframe-interval',
-  maxBitrate: 'max-bitrate',
-  bufferSize: 'buffer-size',
-  chromaSubsampling: 'chroma-subsampling',
-  gifLoop: 'gif-loop',
-  videoFrameFormat: 'video-frame-format',
-} as const satisfies Partial<Record<keyof EncoderOptions, string>>;
 
 export type CheckedRenderOptions = { ok: true; options: EncoderOptions } | { ok: false; error: string };
 

@@ -1,11 +1,9 @@
+import type { PRORES_PROFILES } from './encoderOptions.ts';
 import type { Size } from '../units.ts';
 import { fpsOperand } from './frameRate.ts';
 import type { RenderFormat } from './renderRecords.ts';
 
 export const EXPORT_FORMATS: readonly RenderFormat[] = ['mp4', 'webm', 'mov'];
-
-/** "default" leaves the profile to the encoder, which takes plain 422. */
-export const PRORES_PROFILES = ['default', 'proxy', 'lt', 'hq', '4444'] as const;
 
 export type RenderQuality = 'draft' | 'standard' | 'high';
 

@@ -1,4 +1,4 @@
-import type { EncoderOptions } from './checkRenderOptions.ts';
+import type { EncoderOptions } from './encoderOptions.ts';
 import type { Epoch, Folder, ProjectPath } from '../units.ts';
 import type { FrameRate } from './frameRate.ts';
 
