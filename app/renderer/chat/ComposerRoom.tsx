@@ -8,8 +8,9 @@ import { createPortal } from 'react-dom';
 import { create } from 'zustand';
 import { draftOf } from '../composer/draft/draftStore.ts';
 import { giveUpEdit } from '../composer/draft/editRequest.ts';
-import { neighbour } from '../composer/neighbours.ts';
+import { neighbour, useChosenKit } from '../composer/neighbours.ts';
 import { withoutMarks } from '../composer/references/promptReference.ts';
+import { KitChip } from '../composer/tools/KitChip.tsx';
 
 declare module '../frame/hosts/hosts.ts' {
   interface ChatHost {
@@ -83,6 +84,7 @@ const waits = 'Your words wait here until the box is back';
 
 function HeldComposerInput({ height, project }: { project: Folder; height: number }) {
   const text = useHeldText((all) => all[project] ?? '');
+  const kit = useChosenKit(project);
   return (
     <ComposerBox
       className="flex flex-col justify-between"
@@ -92,6 +94,9 @@ function HeldComposerInput({ height, project }: { project: Folder; height: numbe
           <IconButton label="Add" blocked={waits}>
             <Icon name="plus" />
           </IconButton>
+          <span className="flex flex-1 text-tool">
+            {kit && <KitChip kit={kit} onPress={() => void neighbour('brandKits')?.choose(project)} />}
+          </span>
           <SendButton waits empty={text === ''} title={waits} onSubmit={() => {}} />
         </div>
       }

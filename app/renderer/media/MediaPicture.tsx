@@ -6,6 +6,7 @@ import { useState } from 'react';
 import { useFileAddress } from '../studio/frameToken.ts';
 import { SoundWave } from '../timeline/view/SoundWave.tsx';
 import { smallPicturesOf } from './mediaPicture.ts';
+import { useSteadyFile } from './steadyFile.ts';
 
 interface MediaPictureProps {
   item: ListedMedia;
@@ -24,12 +25,19 @@ export function MediaPicture({ item, projectId, chosen, className }: MediaPictur
   const pictures = smallPicturesOf(projectId, item);
   if (kind === 'image' && address) pictures.push(address);
   const [failed, setFailed] = useState<string[]>([]);
-  const picture = pictures.find((one) => !failed.includes(one));
+  // A video whose picture could not be made may still be growing: no other is asked for until that has ended.
+  const isSteady = useSteadyFile(
+    address && `${address}?v=${item.modifiedAtMs}`,
+    kind === 'video' && failed.length > 0,
+    true,
+  );
+  const isGrowing = address !== undefined && !isSteady;
+  const picture = isGrowing ? undefined : pictures.find((one) => !failed.includes(one));
   const duration = clockDuration(item.durationSeconds ?? undefined);
   const badge = missing ? 'Missing' : usedCount > 0 && 'In video';
   return (
     <PictureTile
-      state={missing ? 'missing' : 'there'}
+      state={missing ? 'missing' : isGrowing ? 'making' : 'there'}
       chosen={chosen}
       className={className}
       topLeft={

@@ -9,7 +9,7 @@ const STILL_AT = 3;
  * Addresses of a small picture of a file, the best first: made by the app for what a page could not show itself. None
  * for sounds, fonts and texts.
  */
-export function smallPicturesOf(projectId: string, media: Pictured): string[] {
+export function smallPicturesOf(projectId: string, media: Pictured, longestSide = 240): string[] {
   const { path, kind, modifiedAtMs, durationSeconds, missing } = media;
   if (missing) return [];
   const addressOf = (route: string) =>
@@ -18,5 +18,5 @@ export function smallPicturesOf(projectId: string, media: Pictured): string[] {
   if (kind !== 'video') return [];
   // Some recordings can only be read from their beginning.
   const moments = [Math.min(STILL_AT, (durationSeconds ?? 0) / 2), 0];
-  return moments.map((at) => `${addressOf('thumbnail')}&t=${at}&w=240&h=240`);
+  return moments.map((at) => `${addressOf('thumbnail')}&t=${at}&w=${longestSide}&h=${longestSide}`);
 }

@@ -1,5 +1,6 @@
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { Count } from '@vantora/kit/marks/Count.tsx';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { ChangeRow } from '@vantora/kit/pieces/ChangeRow.tsx';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
@@ -26,18 +27,15 @@ interface ChangeLineProps {
   job: AgentJob;
   change: RunChange;
   number: number;
-  /** Another row of the card unfolds: the times of all stand in one column. */
-  keepsRoom: boolean;
 }
 
-export const unfolds = ({ isPictured, lines, still }: RunChange): boolean =>
+const unfolds = ({ isPictured, lines, still }: RunChange): boolean =>
   lines.length > 1 || isPictured === true || still !== undefined;
 
-export function ChangeLine({ change, job, keepsRoom, number }: ChangeLineProps) {
+export function ChangeLine({ change, job, number }: ChangeLineProps) {
   const { at, failed, key, lines, path, still } = change;
   const [open, setOpen] = useState(false);
   const listId = useId();
-  const time = at === undefined ? undefined : clockWords(at - (job.ranAt ?? job.startedAt));
   return (
     <div
       data-run-change={number}
@@ -45,28 +43,22 @@ export function ChangeLine({ change, job, keepsRoom, number }: ChangeLineProps) 
       data-change-clips={lines.length > 0 ? key : undefined}
       data-change-failed={failed || undefined}
     >
-      <div className="flex items-center gap-1.5">
+      <div className="flex items-center gap-2">
         <div className="min-w-0 flex-1">
-          {typeOf(path) === 'video' ? (
-            <VideoChange change={change} time={time} />
-          ) : (
-            <FilmChange {...{ change, job, time }} />
-          )}
+          {typeOf(path) === 'video' ? <VideoChange change={change} /> : <FilmChange change={change} job={job} />}
         </div>
-        {unfolds(change) ? (
+        {unfolds(change) && (
           <IconButton
             size="tool"
             label={open ? 'Hide this change' : 'More of this change'}
             aria-expanded={open}
             aria-controls={listId}
-            className="-mr-1.5"
             onClick={({ currentTarget }) => unfold(currentTarget, () => setOpen(!open))}
           >
             <Icon name={open ? 'chevronDown' : 'chevronRight'} size={12} />
           </IconButton>
-        ) : (
-          keepsRoom && <span className="-mr-1.5 w-tool flex-none" />
         )}
+        {at !== undefined && <Count>{clockWords(at - (job.ranAt ?? job.startedAt))}</Count>}
       </div>
       {open && (
         <div id={listId} className="pb-1">
@@ -79,7 +71,7 @@ export function ChangeLine({ change, job, keepsRoom, number }: ChangeLineProps) 
 }
 
 /** Pressing it takes the film there, or shows the file. */
-function FilmChange({ change, job, time }: { change: RunChange; job: AgentJob; time: string | undefined }) {
+function FilmChange({ change, job }: { change: RunChange; job: AgentJob }) {
   const { failed, lines, meta, path, range, still, title, writes } = change;
   const { onSeek, project } = useChatPlace();
   const clip = useStudio(({ elements }) => elements.find((element) => isAbout(change, element)));
@@ -109,10 +101,9 @@ function FilmChange({ change, job, time }: { change: RunChange; job: AgentJob; t
             {failed && <span className="text-failed"> · failed</span>}
           </>
         }
-        time={time}
         onPress={pressOf()}
       />
-      {isPageShown && <PageDialog open file={{ path, version: writes }} onOpenChange={setPageShown} />}
+      {isPageShown && <PageDialog file={{ path, version: writes }} onClose={() => setPageShown(false)} />}
     </div>
   );
 }

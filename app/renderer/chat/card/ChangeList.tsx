@@ -5,7 +5,7 @@ import { flushSync } from 'react-dom';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { useHistorySteps } from '../history/historySteps.ts';
 import { changeSummaryLine, entriesOf, runChanges } from '../model/runChanges.ts';
-import { ChangeLine, unfolds } from './ChangeLine.tsx';
+import { ChangeLine } from './ChangeLine.tsx';
 import { RunMediaCards } from './RunMediaCards.tsx';
 
 const shownAtFirst = 3;
@@ -27,6 +27,7 @@ export function ChangeList({ job }: { job: AgentJob }) {
   }, [hasClips, job, step]);
   const more = changes.length - shownAtFirst;
   const shown = all || more <= 1 ? changes : changes.slice(0, shownAtFirst);
+  const isOut = job.undoEntryId !== undefined && !job.partlyUndone;
   const summary = changeSummaryLine(changes, entriesOf(job.log, 'picture').length);
 
   function showAll() {
@@ -35,12 +36,16 @@ export function ChangeList({ job }: { job: AgentJob }) {
   }
 
   return (
-    <div ref={list} role="group" aria-label={summary} className="empty:hidden">
+    <div
+      ref={list}
+      role="group"
+      aria-label={summary}
+      className={`empty:hidden ${isOut ? 'text-ink-3 [&_img]:opacity-45' : ''}`}
+    >
       {shown.map((change, place) => (
-        <ChangeLine key={change.key} job={job} change={change} number={place + 1} keepsRoom={shown.some(unfolds)} />
+        <ChangeLine key={change.key} job={job} change={change} number={place + 1} />
       ))}
-      <RunMediaCards log={job.log} />
-      {changes.length > 1 && (more > 1 || changes.some(({ lines }) => lines.length > 0)) && (
+      {changes.length > 1 && (more > 1 || changes.some(({ lines }) => lines.length > 1)) && (
         <p className="flex items-baseline gap-2 pt-0.5 text-tool text-ink-3">
           <span data-change-count>{summary}</span>
           {shown.length < changes.length && (
@@ -50,6 +55,7 @@ export function ChangeList({ job }: { job: AgentJob }) {
           )}
         </p>
       )}
+      <RunMediaCards log={job.log} />
     </div>
   );
 }

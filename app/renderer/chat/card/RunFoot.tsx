@@ -25,6 +25,7 @@ export function RunFoot({ isOpen, job }: { job: AgentJob; isOpen: boolean }) {
   const state = jobState(job);
   const isStopped = state === 'stopped';
   const isUndone = state === 'done' && undoEntryId !== undefined;
+  const stands = state === 'done' && !isUndone;
   const ask = (words: string) => () => press(() => sendFromCard({ ...job, target: null }, words));
   const action = (icon: IconName, label: string, onClick: () => void) => (
     <Button size="tool" icon={<Icon name={icon} size={13} />} onClick={onClick} className="px-2! text-ink-2">
@@ -37,7 +38,7 @@ export function RunFoot({ isOpen, job }: { job: AgentJob; isOpen: boolean }) {
       <div
         data-reply-strip
         data-stopped={isStopped || undefined}
-        className="-mx-2 flex flex-wrap items-center justify-end gap-x-0.5 empty:hidden [&_button]:-outline-offset-2!"
+        className="-mx-2 flex flex-wrap items-center justify-end gap-x-0.5 has-[>:only-child:empty]:hidden [&_button]:-outline-offset-2!"
       >
         {isStopped && (
           <span className="mr-auto pl-2 text-tool text-ink-3">
@@ -50,14 +51,14 @@ export function RunFoot({ isOpen, job }: { job: AgentJob; isOpen: boolean }) {
           </div>
         )}
         <CreditsLine job={job} part="line" />
-        {state === 'done' && !isUndone && moment !== undefined && action('eye', 'Show', () => onSeek(moment))}
-        {state === 'done' &&
-          !isUndone &&
-          isSilent &&
-          action('wave', 'Add music', ask('Add music that fits this video.'))}
-        {isOpen && (isStopped || isUndone) && action('rerun', 'Run again', () => void resend(job))}
-        {isOpen && isStopped && action('play', 'Continue', () => void continueRun(job))}
-        <RunUndo job={job} />
+        {/* Where the line is too short, they go to the next one together. */}
+        <div className="flex max-w-full flex-wrap items-center justify-end gap-x-0.5 empty:hidden">
+          {stands && moment !== undefined && action('eye', 'Show', () => onSeek(moment))}
+          {stands && isSilent && action('wave', 'Add music', ask('Add music that fits this video.'))}
+          {isOpen && (isStopped || isUndone) && action('rerun', 'Run again', () => void resend(job))}
+          {isOpen && isStopped && action('play', 'Continue', () => void continueRun(job))}
+          <RunUndo job={job} />
+        </div>
       </div>
     </>
   );

@@ -16,19 +16,18 @@ const freshMs = 10_000;
 const stateWords = { making: 'Still being written', missing: 'File not found' };
 
 /** A video file that a run has written: a press plays it, or helps to find it once it is gone. */
-export function VideoChange({ change, time }: { change: RunChange; time: string | undefined }) {
+export function VideoChange({ change }: { change: RunChange }) {
   const { at = 0, meta, path, title } = change;
-  const { fileAddress, project } = useChatPlace();
+  const { project } = useChatPlace();
   const [isFresh] = useState(() => Date.now() - at < freshMs);
-  const { onError, src, state } = useVideoStill(path, at, isFresh);
-  const length = useVideoLength(state === 'there' ? fileAddress(path) : undefined);
+  const { address, onError, src, state } = useVideoStill(path, at, isFresh);
+  const length = useVideoLength(address);
   const isMissing = state === 'missing';
   const row = (
     <ChangeRow
       picture={<VideoPicture src={src} isMissing={isMissing} onError={onError} />}
       title={title}
       detail={state === 'there' ? [clockDuration(length), meta].filter(Boolean).join(' · ') : stateWords[state]}
-      time={time}
       onPress={state === 'there' ? () => void showFile(project.path, { path }) : undefined}
     />
   );

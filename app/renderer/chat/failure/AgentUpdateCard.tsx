@@ -19,7 +19,8 @@ interface AgentUpdateCardProps {
   settled: boolean;
 }
 
-type Attempt = { at: 'need' | 'still' } | { at: 'failed'; why: string } | { at: 'sent'; already: boolean };
+type Mended = 'was updated' | 'is up to date' | 'is new enough';
+type Attempt = { at: 'need' | 'still' } | { at: 'failed'; why: string } | { at: 'sent'; how: Mended };
 
 /** The agent's program is too old: one press renews it, and the request goes again. */
 export function AgentUpdateCard({ actions, failure, job, row, settled }: AgentUpdateCardProps) {
@@ -31,16 +32,16 @@ export function AgentUpdateCard({ actions, failure, job, row, settled }: AgentUp
 
   const isNewest = useIsNewest(engine, !settled && fixesFailure(row?.version, failure));
 
-  async function goOn(version: string | undefined, already: boolean) {
+  async function goOn(version: string | undefined, how: Mended) {
     if (!fixesFailure(version, failure)) return setAttempt({ at: 'still' });
-    setAttempt({ at: 'sent', already });
+    setAttempt({ at: 'sent', how });
     await resend(job, engine);
   }
 
   async function renew() {
     const answer = await desktop.agent.updateAgent(engine);
     await checkAgents();
-    if (answer.ok) return goOn(answer.version, answer.already === true);
+    if (answer.ok) return goOn(answer.version, answer.already ? 'is up to date' : 'was updated');
     setCommand(answer.kind === 'no_space' ? undefined : (answer.command ?? command));
     setAttempt({ at: 'failed', why: answer.message ?? `${label} could not be updated.` });
   }
@@ -49,13 +50,13 @@ export function AgentUpdateCard({ actions, failure, job, row, settled }: AgentUp
   async function tryAgain() {
     await checkAgents();
     const version = useAgentChoice.getState().engines.find(({ id }) => id === engine)?.version;
-    await (fixesFailure(version, failure) ? goOn(version, true) : renew());
+    await (fixesFailure(version, failure) ? goOn(version, 'is new enough') : renew());
   }
 
   if (attempt.at === 'sent') {
     return (
       <p role="status" data-up-to-date="done" className="text-ink-2">
-        {label} {attempt.already ? 'is new enough' : 'was updated'}. Your message went again.
+        {label} {attempt.how}. Your message went again.
       </p>
     );
   }

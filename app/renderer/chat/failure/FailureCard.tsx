@@ -26,7 +26,9 @@ export function FailureCard({ job, failure, settled }: FailureCardProps) {
   const { actions, command, sentence } = copy;
   useRetryAfterSignIn(job, !settled);
   if (copy.tooOld) return <AgentUpdateCard {...{ actions, failure, job, row, settled }} />;
-  if (settled) return <FailureFrame data-failure={failure.kind} mark="over" line={sentence} />;
+  // A message that will go again by itself can be called off, whatever came after it.
+  if (settled && job.heldUntil === undefined)
+    return <FailureFrame data-failure={failure.kind} mark="over" line={sentence} />;
   if (copy.limit) return <UsageLimitCard job={job} row={row} copy={copy} />;
   return (
     <FailureFrame data-failure={failure.kind} line={sentence} buttons={<FailureButtons job={job} actions={actions} />}>

@@ -14,7 +14,12 @@ interface FailureFrameProps extends Omit<ComponentPropsWithRef<'div'>, 'title'> 
 export function FailureFrame({ buttons, children, line, mark, title, ...rest }: FailureFrameProps) {
   const colour = mark === undefined ? 'text-failed' : mark === 'waits' ? 'text-waiting' : 'text-ink-3';
   return (
-    <div role="group" aria-label={title ?? 'What went wrong'} {...rest} className="chat-failure @container flex gap-2">
+    <div
+      role="group"
+      aria-label={title ?? 'What went wrong'}
+      {...rest}
+      className="chat-failure @container flex gap-2 not-first:pt-1 not-last:pb-1"
+    >
       <span className={`mt-[3px] w-[15px] flex-none ${colour}`}>
         {mark === 'busy' ? <Spinner /> : <Icon name={mark === 'waits' ? 'clock' : 'warn'} size={15} />}
       </span>
@@ -24,7 +29,13 @@ export function FailureFrame({ buttons, children, line, mark, title, ...rest }: 
           {line && <p className={title || mark === 'over' ? 'text-ink-2' : ''}>{line}</p>}
         </div>
         {children}
-        <div className="flex flex-wrap gap-1.5 empty:hidden">{buttons}</div>
+        {/* A press puts other buttons in the place of these, which the second half of a double click would hit. */}
+        <div
+          className="flex flex-wrap gap-1.5 empty:hidden"
+          onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
+        >
+          {buttons}
+        </div>
       </div>
     </div>
   );

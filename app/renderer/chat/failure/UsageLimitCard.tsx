@@ -107,9 +107,8 @@ export function UsageLimitCard({ copy: { actions, limit }, job, row }: UsageLimi
       mark="waits"
       buttons={
         <>
-          {other
-            ? button(`Use ${other.label}`, () => press(() => switchTo(other.id)))
-            : row?.canAddAccount && button('Add an account', () => press(addAccount))}
+          {other && button(`Use ${other.label}`, () => press(() => switchTo(other.id)))}
+          {row?.canAddAccount && button('Add an account', () => press(addAccount))}
           <FailureButtons job={job} actions={actions} />
         </>
       }
@@ -122,10 +121,11 @@ export function UsageLimitCard({ copy: { actions, limit }, job, row }: UsageLimi
 /** For a browser that did not open, and for a page that ends with a code to bring back. */
 function SignInWays({ engine, takesCode }: { engine: string; takesCode: boolean }) {
   const [link, setLink] = useState<string | null>(null);
-  useEffect(
-    () => desktop.agent.onSetupConfirmed(() => void desktop.agent.signInLink().then(setLink, console.warn)),
-    [],
-  );
+  useEffect(() => {
+    const read = () => void desktop.agent.signInLink().then((now) => now && setLink(now), console.warn);
+    read();
+    return desktop.agent.onSetupConfirmed(read);
+  }, []);
   return (
     <>
       {link && <CommandLine command={link} label="Copy the sign-in link" />}

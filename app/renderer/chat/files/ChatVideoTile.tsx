@@ -86,7 +86,7 @@ export function ChatVideoTile({ file }: { file: ChatFile }) {
               className="absolute inset-0 size-full object-cover"
             />
           )}
-          <span className="absolute inset-0 grid place-items-center">
+          <span hidden={state === 'making'} className="absolute inset-0 grid place-items-center">
             {over ? (
               <Badge tone="picture">Open both in one tab</Badge>
             ) : (

@@ -31,7 +31,7 @@ export function MediaTiles({ files }: { files: readonly ChatFile[] }) {
             {(type === 'image' || type === 'video') && (
               <MediaMenu path={file.path}>
                 {type === 'video' ? <ChatVideoTile file={file} /> : <ImagePreviewTile file={file} set={files} />}
-                <CutName name={labelOf(file)} className="pt-0.5 text-micro text-ink-2" />
+                <CutName name={labelOf(file)} className="pt-1 text-micro text-ink-2" />
               </MediaMenu>
             )}
           </div>

@@ -56,21 +56,39 @@ export function PageTile({ file }: { file: ChatFile }) {
   );
 }
 
-export function PageDialog({
-  file,
-  trigger,
-  ...state
-}: {
+interface PageDialogProps {
   file: ChatFile;
+  /** Without one it is open from the start. */
   trigger?: ReactElement;
-  open?: boolean;
-  onOpenChange?: (open: boolean) => void;
-}) {
+  onClose?: () => void;
+}
+
+export function PageDialog({ file, onClose, trigger }: PageDialogProps) {
+  const [open, setOpen] = useState(!trigger);
+  const close = useRef<HTMLButtonElement>(null);
   return (
-    <Dialog {...state} trigger={trigger} title={labelOf(file)} className="w-[960px]">
+    <Dialog
+      open={open}
+      onOpenChange={setOpen}
+      onOpenChangeComplete={(isOpen) => isOpen || onClose?.()}
+      trigger={trigger}
+      title={labelOf(file)}
+      // Keys that are pressed in the page never come out of it, Escape among them.
+      initialFocus={close}
+      className="relative w-[960px]"
+    >
       <div className="mt-3">
         <PageFrame file={file} whole />
       </div>
+      <IconButton
+        ref={close}
+        label="Close"
+        hint={false}
+        className="absolute top-4 right-4"
+        onClick={() => setOpen(false)}
+      >
+        <Icon name="close" />
+      </IconButton>
     </Dialog>
   );
 }

@@ -13,21 +13,17 @@ export function useVideoStill(path: ProjectPath, version = 0, wait = false) {
   const [tried, setTried] = useState({ version, failures: 0, gone: false });
   const { failures, gone } = tried.version === version ? tried : { failures: 0, gone: false };
   const address = fileAddress(path);
-  const isSteady = useSteadyFile(
-    address && `${address}?v=${version}.${failures}`,
-    wait || failures === 1,
-    failures === 1 || wait,
-  );
-  const [later, first] = smallPicturesOf(project.id, {
-    path,
-    kind: 'video',
-    modifiedAtMs: version,
-    durationSeconds: 1,
-  });
+  const attempt = address && `${address}?v=${version}.${failures}`;
+  const waits = wait || failures === 1;
+  const isSteady = useSteadyFile(attempt, waits, waits);
+  const video = { path, kind: 'video', modifiedAtMs: version, durationSeconds: 1 } as const;
+  const [later, first] = smallPicturesOf(project.id, video, 480);
   const state = gone ? 'missing' : isSteady ? 'there' : 'making';
   return {
     state: state as 'missing' | 'there' | 'making',
     src: state === 'there' ? [later, `${first}&again`][failures] : undefined,
+    /** Of the file itself, once it is whole. */
+    address: state === 'there' ? attempt : undefined,
     onError() {
       setTried({ version, failures: failures + 1, gone });
       desktop.media.check(project.path, path).then((found) => {

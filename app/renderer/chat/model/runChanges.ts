@@ -141,8 +141,12 @@ function changesOf(path: ProjectPath, { created = [], fileEdits = {}, log }: Cha
   ];
 }
 
-const told = (lines: readonly EditLine[], where: string) =>
-  lines.length === 1 ? { title: lines[0]!.title, meta: lines[0]!.meta } : { title: groupTitle(lines), meta: where };
+function told(lines: readonly EditLine[], where: string): Pick<RunChange, 'meta' | 'title'> {
+  if (lines.length === 1) return { title: lines[0]!.title, meta: lines[0]!.meta };
+  const title = groupTitle(lines);
+  // A mere count says less than the name of what it counts.
+  return title === countOf(lines.length, 'change') ? { title: where, meta: title } : { title, meta: where };
+}
 
 /** "5 changes in 2 sections", "Changed 3 files"; nothing for a run that has changed nothing. */
 export function changeSummaryLine(changes: readonly RunChange[], pictures = 0): string | undefined {

@@ -44,7 +44,7 @@ export function ReplyFileLink({ path, label }: { path: ProjectPath; label: strin
           Couldn’t open that file. It may have moved.
         </span>
       )}
-      {isPageShown && <PageDialog open file={{ path, label }} onOpenChange={setPageShown} />}
+      {isPageShown && <PageDialog file={{ path, label }} onClose={() => setPageShown(false)} />}
     </>
   );
 }

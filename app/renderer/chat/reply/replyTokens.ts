@@ -23,7 +23,7 @@ export function createBlockReader(): (text: string) => Token[] {
 export function splitFollowUps(reply: string): { answer: string; followUps: string[] } {
   const lines = reply.trimEnd().split('\n');
   const from = lines.findLastIndex((line) => !/^Next: \S/.test(line)) + 1;
-  if (from === 0) return { answer: reply, followUps: [] };
+  if (from === 0) return { answer: reply.trimEnd(), followUps: [] };
   const followUps = new Set(lines.slice(from).map((line) => line.slice('Next: '.length).trim()));
   return { answer: lines.slice(0, from).join('\n').trimEnd(), followUps: [...followUps].slice(0, 3) };
 }

@@ -1,5 +1,6 @@
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { Notice } from '@vantora/kit/panels/Notice.tsx';
+import { topmostDialog } from '@vantora/kit/surfaces/openSurfaces.ts';
 import { useCallback, useLayoutEffect, useRef, useState, type CSSProperties } from 'react';
 import { createPortal } from 'react-dom';
 import { dismissByPerson, holdNotices, leaveNotice, useNoticeStack, type PostedNotice } from './noticeStore.ts';
@@ -91,7 +92,9 @@ function NoticeCard({ notice, onMeasure, folded, style }: NoticeCardProps) {
     return () => {
       observer.disconnect();
       if (!element.contains(document.activeElement)) return;
-      (cameFrom.current?.isConnected ? cameFrom.current : document.querySelector<HTMLElement>('.chat-input'))?.focus();
+      const dialog = topmostDialog();
+      const isThere = cameFrom.current && (dialog ?? document).contains(cameFrom.current);
+      (isThere ? cameFrom.current : (dialog ?? document.querySelector<HTMLElement>('.chat-input')))?.focus();
       if (!element.parentElement?.matches(':hover')) queueMicrotask(() => holdNotices(false));
     };
   }, [notice.id, onMeasure]);

@@ -36,8 +36,8 @@ export function dialogOpen(): boolean {
   return document.querySelector(openDialog) !== null;
 }
 
-export function topmostDialog(): Element | undefined {
-  return [...document.querySelectorAll(openDialog)].at(-1);
+export function topmostDialog(): HTMLElement | undefined {
+  return [...document.querySelectorAll<HTMLElement>(openDialog)].at(-1);
 }
 
 /** Whether the node is a dialog that is open, or holds one. */
