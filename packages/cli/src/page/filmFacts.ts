@@ -6,7 +6,7 @@ import { laneAfter, sourceTimeAt } from '@vantora/core/lanes/rateLane.ts';
 import { RUNTIME_BOOTSTRAP_ATTR } from '@vantora/core/marks.ts';
 import { groupOf, lanesOf } from '@vantora/core/runtime/mediaClips.ts';
 import { writtenVolume } from '@vantora/core/runtime/scriptedVolume.ts';
-import { readElementPlaybackRate, readMediaStart } from '@vantora/core/timing/mediaTiming.ts';
+import { readElementPlaybackRate, readLoopOffset, readMediaStart } from '@vantora/core/timing/mediaTiming.ts';
 import { createRuntimeStartTimeResolver, withinSlots } from '@vantora/core/timing/startTimeResolver.ts';
 import {
   CAPTURE_ID,
@@ -40,13 +40,16 @@ export async function readFilm(player: FilmPlayer): Promise<FilmFacts> {
     const { start, end, missed } = windowOf(element);
     const lane = lanesOf(element).find(({ target, points }) => target === 'rate' && points.length > 0);
     const rate = lane ?? readElementPlaybackRate(element);
+    const loops = element.hasAttribute('loop');
+    const passed = readLoopOffset(element) + sourceTimeAt(rate, missed);
     return {
       source: new URL(element.getAttribute(SOURCE_ATTR)!, document.baseURI).href,
       start,
       end,
-      mediaStart: readMediaStart(element) + sourceTimeAt(rate, missed),
+      mediaStart: readMediaStart(element) + (loops ? 0 : passed),
       rate: lane && missed > 0 ? laneAfter(lane, missed) : rate,
-      loops: element.hasAttribute('loop'),
+      loops,
+      ...(loops && { looped: passed }),
     };
   };
   /** `missed`: what has played of it before its scene is entered. */

@@ -21,6 +21,8 @@ export interface Clip {
   mediaStart: number;
   rate: Rate;
   loops: boolean;
+  /** Of a loop: the seconds of its file that it has behind it when it begins. It turns round to `mediaStart`. */
+  looped?: number;
 }
 
 export interface FootageClip extends Clip {

@@ -46,8 +46,8 @@ function stretchesOf(clip: FootageClip, from: number, seconds: number, rate: Fra
 }
 
 /** Seconds of the file that a clip has played when a frame is shown. */
-function passedAt({ rate: speed, start }: FootageClip, frame: number, rate: FrameRate): number {
-  return sourceTimeAt(speed, Math.max(0, (frame * rate.den) / rate.num - start));
+function passedAt({ rate: speed, start, looped = 0 }: FootageClip, frame: number, rate: FrameRate): number {
+  return looped + sourceTimeAt(speed, Math.max(0, (frame * rate.den) / rate.num - start));
 }
 
 export interface DecodeOptions {

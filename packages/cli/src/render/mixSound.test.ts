@@ -85,6 +85,14 @@ test.each([
   60_000,
 );
 
+test('a loop turns round to its media start, also where it is entered further on', async () => {
+  // Of the last one and a half seconds, those from 0.5 to 0.6 sound.
+  const loop = clip({ source: 'beeps.m4a', mediaStart: 58.5, loops: true, looped: 1.7, end: 4 });
+  const samples = await listen([loop], 4);
+  const sounds = (second: number) => Math.max(...samples.subarray(second * rate, (second + 0.01) * rate)) > 3000;
+  expect([0.2, 0.35, 1.35, 1.87, 2.35, 3.39].map(sounds)).toEqual([false, true, false, true, false, true]);
+}, 60_000);
+
 test('a sweep takes the same time for every octave', () => {
   const effects = JSON.stringify({ version: 1, nodes: [{ type: 'lowpass', id: 'a', params: {} }] });
   const points = [

@@ -49,7 +49,7 @@ export async function mixSound(
     return fileInput(
       fileOf(clip),
       '-vn',
-      ...(clip.loops ? ['-stream_loop', '-1'] : []),
+      ...(clip.loops && clip.mediaStart === 0 ? ['-stream_loop', '-1'] : []),
       ...(from ? ['-ss', String(from)] : []),
     );
   });

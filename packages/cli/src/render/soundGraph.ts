@@ -80,10 +80,17 @@ export function limiter(seconds: number, limitDb: number): string {
 /** Without `normalize` each sound would be divided by their number. */
 const together = (count: number) => `amix=inputs=${count}:duration=longest:normalize=0`;
 
+/** An input can only be looped whole. The rest of a file is looped here, and is kept in memory for it. */
+function loopOfRest({ loops, mediaStart, looped = 0, rate, start, end }: HeardClip): string {
+  if (!loops || mediaStart === 0) return '';
+  const longest = samplesOf(looped + sourceTimeAt(rate, end - start)) + 1;
+  return `,atrim=start=${time(mediaStart)},asetpts=N/SR/TB,aloop=loop=-1:size=${longest},asetpts=N/SR/TB`;
+}
+
 /** Exactly as many samples as the clip lasts, after `gap` samples of silence. */
 function clipChains(clip: HeardClip, input: number, gap: number): string[] {
   const label = `[clip${input}]`;
-  const mediaStart = clip.mediaStart - readsFrom(clip);
+  const mediaStart = clip.loops ? (clip.looped ?? 0) : clip.mediaStart - readsFrom(clip);
   const { start, end, fadeIn, fadeOut } = clip;
   const length = end - start;
   const filters = [`atrim=duration=${time(length)}`, ...levelFilters(clip, `c${input}`)];
@@ -93,7 +100,7 @@ function clipChains(clip: HeardClip, input: number, gap: number): string[] {
   if (gap > 0) filters.push(`adelay=delays=${gap}S:all=1`);
   filters.push('apad', 'asetpts=N/SR/TB', `atrim=end_sample=${gap + samplesOf(end) - samplesOf(start)}`);
 
-  const source = `[${input}:a:${clip.stream}]aresample=${SOUND_RATE}:first_pts=0,aformat=sample_fmts=fltp:channel_layouts=stereo`;
+  const source = `[${input}:a:${clip.stream}]aresample=${SOUND_RATE}:first_pts=0,aformat=sample_fmts=fltp:channel_layouts=stereo${loopOfRest(clip)}`;
   const part = (from: number, to: number, rate: number) =>
     [`atrim=start=${time(from)}:end=${time(to)}`, 'asetpts=PTS-STARTPTS', ...tempo(rate)].join();
   if (typeof clip.rate === 'number') {

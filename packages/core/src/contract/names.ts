@@ -31,6 +31,7 @@ export const COMPOSITION_ATTRIBUTES = {
 
   mediaStart: 'data-media-start',
   playbackStart: 'data-playback-start',
+  loopOffset: 'data-loop-offset',
   playbackRate: 'data-playback-rate',
   sourceDuration: 'data-source-duration',
   lottieSource: 'data-lottie-src',

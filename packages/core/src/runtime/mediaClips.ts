@@ -2,7 +2,7 @@ import { AUDIO_GROUP_TAG, COMPOSITION_ATTRIBUTES as names } from '../contract/na
 import { parseNumeric } from '../contract/startExpression.ts';
 import { laneValueAt, readLanes, type Lane } from '../lanes/automation.ts';
 import { sourceTimeAt, type Rate } from '../lanes/rateLane.ts';
-import { readElementPlaybackRate, readMediaStart } from '../timing/mediaTiming.ts';
+import { readElementPlaybackRate, readLoopOffset, readMediaStart } from '../timing/mediaTiming.ts';
 import { scriptedVolume, writtenVolume } from './scriptedVolume.ts';
 
 /** One piece of video or sound on the film's clock. Seconds. */
@@ -33,6 +33,7 @@ export function readMediaClip(element: HTMLMediaElement, begun: number, start: n
   const silenced =
     element.defaultMuted || element.closest(`[${names.hidden}]`) !== null || group?.hasAttribute(names.hidden) === true;
   const loops = element.loop;
+  const loopOffset = readLoopOffset(element);
   const own = gainOf(element);
   const shared = group ? gainOf(group) : () => 1;
   return {
@@ -47,7 +48,7 @@ export function readMediaClip(element: HTMLMediaElement, begun: number, start: n
     loops,
     gainAt: (time) => own(time - begun) * shared(time),
     sourceTimeAt(time) {
-      const passed = sourceTimeAt(rate, Math.max(0, time - begun));
+      const passed = loopOffset + sourceTimeAt(rate, Math.max(0, time - begun));
       const turn = element.duration - sourceStart;
       return sourceStart + (loops && turn > 0 && Number.isFinite(turn) ? passed % turn : passed);
     },

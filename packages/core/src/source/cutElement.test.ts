@@ -125,3 +125,11 @@ test('a tween that is chained to the registration of its timeline moves the seco
   const { html } = cutElement(box + script, { target: { id: 'a' }, splitTime: 1, newId: 'b' })!;
   expect(html).toContain('window.__timelines.f.to("#w-2", { x: 5, duration: 3 }, 0);');
 });
+
+test('the second half of a loop goes on in its turn, and turns round to where the first did', () => {
+  const clip =
+    '<video id="a" loop data-start="0" data-duration="9" data-media-start="1" data-playback-rate="2"></video>';
+  const { html } = cutElement(clip, { target: { id: 'a' }, splitTime: 4, newId: 'b' })!;
+  const half = new HtmlDocument(html).getElementById('b')!;
+  expect(['data-media-start', 'data-loop-offset'].map((name) => half.getAttribute(name))).toEqual(['1', '8']);
+});

@@ -4,7 +4,13 @@ import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { readLanes } from '../lanes/automation.ts';
 import { laneAfter, sourceTimeAt } from '../lanes/rateLane.ts';
 import { writeClipTiming } from '../timing/clipTiming.ts';
-import { isMediaElement, mediaStartAttribute, readElementPlaybackRate, readMediaStart } from '../timing/mediaTiming.ts';
+import {
+  isMediaElement,
+  mediaStartAttribute,
+  readElementPlaybackRate,
+  readLoopOffset,
+  readMediaStart,
+} from '../timing/mediaTiming.ts';
 import { compositionAround, isHost, type StartTimeResolver } from '../timing/startTimeResolver.ts';
 import type { OpenSource } from './openSource.ts';
 
@@ -34,8 +40,10 @@ export function keepAfter(source: OpenSource, clip: HtmlElement, { start, durati
   const lanes = readLanes(clip.getAttribute(ATTRIBUTE.automation));
   if (isMediaElement(clip)) {
     const rate = lanes.find(({ target, points }) => target === 'rate' && points.length > 0);
-    const mediaStart = readMediaStart(clip) + sourceTimeAt(rate ?? readElementPlaybackRate(clip), played);
-    source.setAttribute(clip, mediaStartAttribute(clip), String(round(mediaStart)));
+    const passed = sourceTimeAt(rate ?? readElementPlaybackRate(clip), played);
+    if (clip.hasAttribute('loop'))
+      source.setAttribute(clip, ATTRIBUTE.loopOffset, String(round(readLoopOffset(clip) + passed)));
+    else source.setAttribute(clip, mediaStartAttribute(clip), String(round(readMediaStart(clip) + passed)));
   } else if (isHost(clip)) {
     source.setAttribute(clip, ATTRIBUTE.playbackStart, String(round(readMediaStart(clip) + played)));
   }
@@ -71,10 +79,8 @@ export function cutWhatPlaysInside(
     return [{ clip, copy: copies[at]!, span: { start, duration: times.resolveDurationForElement(clip) ?? shown } }];
   });
   return clips.flatMap(({ clip, copy, span }) => {
-    // A loop that is entered further on would turn round to there.
-    const staysWhole = clip.hasAttribute('loop') || span.start + (span.duration ?? Infinity) <= time;
     if (span.start >= time) silence(first.source, clip);
-    else if (staysWhole) {
+    else if (span.start + (span.duration ?? Infinity) <= time) {
       silence(second.source, copy);
       return [];
     } else {

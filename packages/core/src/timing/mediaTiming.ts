@@ -20,6 +20,11 @@ export function readMediaStart(element: ElementView): number {
   return Math.max(0, parseNumeric(element.getAttribute(mediaStartAttribute(element))) ?? 0);
 }
 
+/** Source seconds that a loop has behind it when its clip begins. It still turns round to its media start. */
+export function readLoopOffset(element: ElementView): number {
+  return element.hasAttribute('loop') ? Math.max(0, parseNumeric(element.getAttribute(ATTRIBUTE.loopOffset)) ?? 0) : 0;
+}
+
 export function normalizePlaybackRate(rate: number | null | undefined): number {
   return rate !== null && rate !== undefined && Number.isFinite(rate) && rate > 0 ? rate : 1;
 }
