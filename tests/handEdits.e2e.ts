@@ -1,5 +1,6 @@
 import { copyFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { Route } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
 import { openFilmByHand, type Hands } from './handEdits.testkit.ts';
@@ -121,9 +122,12 @@ const kinds: Kind[] = [
   {
     label: 'Rotate layer',
     on: 'first-boat',
-    act: () => hands.run('edits.handleDomRotationCommit(chosen(), 30)'),
-    written: /rotate: 30deg/,
-    shows: `${title}.getBoundingClientRect().height > 500`,
+    async act() {
+      const { x, y, width, height } = (await hands.page.locator('[data-stage-turn]').last().boundingBox())!;
+      await hands.drag([x + width - 4, y + height - 4], [-40, 110]);
+    },
+    written: /gsap\.set\("#first-boat", \{ rotation: [1-9]\d/,
+    shows: `${title}.getBoundingClientRect().height > 400`,
     inPlace: true,
   },
   {
@@ -266,6 +270,37 @@ test('edits in quick succession are a step each, and what another program writes
   expect(await hands.labels()).toHaveLength(steps + 20);
   await writeFile(join(project, 'index.html'), (await hands.read()).replace('>First boat</h1>', '>Theirs</h1>'));
   await expect.poll(() => shows(`${title}.textContent`), PATIENT).toBe('Theirs');
+});
+
+test('an edit that is made while the film is loaded anew is in the new picture', async () => {
+  let release = () => {};
+  const edited = new Promise<void>((settle) => (release = settle));
+  const built = new Promise<void>((settle) => {
+    const holdBack = async (route: Route) => {
+      const response = await route.fetch();
+      settle();
+      await edited;
+      await route.fulfill({ response }).catch(() => undefined); // a newer load may have taken its place
+    };
+    void hands.page
+      .route(/\/preview\/[^.]*(?:index\.html)?(?:\?.*)?$/, holdBack, { times: 1 })
+      .then(() => hands.run('film.picture.reload()'));
+  });
+  await built;
+  await hands.run(`edits.quickEdit.saveFade(clip('music'), 'out', 1.25)`);
+  release();
+  await hands.rest();
+  await expect.poll(() => shows(has('[data-fade-out="1.25"]')), PATIENT).toBe(true);
+});
+
+test('a declared motion runs in the preview, and goes with its declaration', async () => {
+  const value = JSON.stringify({ start: 2, duration: 2, from: { x: 0 }, to: { x: 200 } });
+  const change = JSON.stringify({ type: 'attribute', property: 'vna-studio-motion', value });
+  const left = () => shows('document.querySelector("#harbour").getBoundingClientRect().x');
+  await hands.run(`edits.handleDomAttributesCommit({ id: 'harbour', label: 'Harbour' }, [${change}])`);
+  await expect.poll(left, PATIENT).toBe(100);
+  await hands.run('film.history.step("undo")');
+  await expect.poll(left, PATIENT).toBe(0);
 });
 
 test('a dropped video gives up its sound, which is moved, brought back in sync and merged', async () => {

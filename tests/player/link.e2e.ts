@@ -52,7 +52,7 @@ test('a changed animation script takes over at the same moment, and leaves nothi
   const place = await tab.evaluate(async (text) => {
     const link = player.link()!;
     player.seek(1);
-    const change = { script: text, time: 1, sets: {}, authored: {}, timing: {}, restore: [] };
+    const change = { script: text, time: 1, sets: {}, authored: {}, inside: {} };
     const answer = await link.request('soft-reload', change);
     await link.request('presented');
     const mover = (await link.request('query', '#mover'))!.matches[0]!.handle;

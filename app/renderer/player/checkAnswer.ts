@@ -42,7 +42,6 @@ const change = z.object({
 });
 
 const shapes: { [Name in keyof PreviewRequests]: z.ZodType } = {
-  load: yes,
   'assets-loading': z.boolean(),
   presented: yes,
   'soft-reload': z.object({ status: z.string() }),
@@ -70,6 +69,8 @@ const shapes: { [Name in keyof PreviewRequests]: z.ZodType } = {
       z.object({
         start: z.number(),
         duration: z.number(),
+        end: z.number(),
+        ease: z.string().nullable(),
         at: z.number().nullable(),
         properties: z.array(z.string()),
         from: numbers,
@@ -77,6 +78,8 @@ const shapes: { [Name in keyof PreviewRequests]: z.ZodType } = {
       }),
     ),
     values: numbers,
+    size: place.shape.layout,
+    ownsTransform: z.boolean(),
   }),
   'path-frame': z.object({ a: z.number(), b: z.number(), c: z.number(), d: z.number(), e: z.number(), f: z.number() }),
   'stage-elements': z.array(record),
@@ -85,13 +88,14 @@ const shapes: { [Name in keyof PreviewRequests]: z.ZodType } = {
     token: z.string(),
     elements: z.array(z.object({ layout: record, move: record, gsap: z.boolean(), gsapRotation: z.boolean() })),
     snap: z.array(box),
+    refusal: z.string().max(200).optional(),
   }),
   'gesture-move': yes,
   'gesture-end': z.array(
     z.object({
       handle,
       changes: z.array(change),
-      by: z.object({ x: z.number(), y: z.number(), angle: z.number() }),
+      by: box.extend({ angle: z.number() }),
     }),
   ),
   'text-begin': yes,

@@ -12,7 +12,7 @@ type Answer<N extends Name> = Awaited<ReturnType<PreviewRequests[N]>> | null;
 
 /** Milliseconds. A frame that computes for longer counts as one that could not. */
 const LONGEST_ANSWER = 5_000;
-const LONGER: Partial<Record<Name, number>> = { 'soft-reload': 15_000, capture: 15_000, load: 15_000 };
+const LONGER: Partial<Record<Name, number>> = { 'soft-reload': 15_000, capture: 15_000 };
 
 interface Lane {
   busy: boolean;

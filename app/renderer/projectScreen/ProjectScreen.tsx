@@ -11,7 +11,6 @@ import { ChatSlot } from './ChatSlot.tsx';
 import { Edge } from './Edge.tsx';
 import { BuildStrip } from './firstVideo/BuildStrip.tsx';
 import { useFirstVideo } from './firstVideo/buildState.ts';
-import { ExternalSessionBanner } from './ExternalSessionBanner.tsx';
 import { followFilm } from './followFilm.ts';
 import { GoneStrip } from './GoneStrip.tsx';
 import { useColumns } from './layout.ts';
@@ -45,12 +44,7 @@ export function ProjectScreen({ project, onBack }: ProjectScreenProps) {
         <ConflictBanner />
         <BuildStrip />
         <main className="flex min-h-0 flex-1">
-          {ChatColumn && (
-            <ChatSlot>
-              <ExternalSessionBanner />
-              {hasPanels && <ChatColumn project={project} />}
-            </ChatSlot>
-          )}
+          {ChatColumn && <ChatSlot>{hasPanels && <ChatColumn project={project} />}</ChatSlot>}
           <div className={`flex min-w-0 flex-1 flex-col ${ChatColumn ? '' : 'pl-1'}`}>
             <div className="relative flex min-h-0 flex-1 gap-1">
               <PanelBoundary name="stage">

@@ -4,7 +4,7 @@ import type { Film } from '../studio/film.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 
 /** Tells the app what the person has chosen, so that an agent who is asked about "this" can look it up. */
-export function publishSelection({ id, player }: Film): () => void {
+export function publishSelection({ id, player, store }: Film): () => void {
   const address = `/api/projects/${encodeURIComponent(id)}/selection`;
   let sending = new AbortController();
 
@@ -25,7 +25,12 @@ export function publishSelection({ id, player }: Film): () => void {
     if (stageSelection === before.stageSelection) return;
     send(stageSelection && describe(id, stageSelection, player.playhead.time()));
   });
+  // While the film is loaded anew nobody knows what is chosen; it is told again when it has been found there.
+  const stopLoads = store.subscribe((now, before) => {
+    if (now.version !== before.version && useStudio.getState().stageSelection) send(null);
+  });
   return () => {
+    stopLoads();
     stop();
     send(null);
   };

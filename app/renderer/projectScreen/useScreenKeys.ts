@@ -2,6 +2,7 @@ import { actionOfPress, pressMatches } from '@vantora/kit/keys/pressMatches.ts';
 import type { KeyActionId } from '@vantora/kit/keys/keyActions.data.ts';
 import { studioKeyMap } from '@vantora/kit/keys/studioKeyMap.ts';
 import { keyboardTaken } from '@vantora/kit/surfaces/openSurfaces.ts';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { useEffect } from 'react';
 import { commentOnChosen, dropEmptyDraft } from '../comments/pointAt.ts';
 import { pasteIntoFilm } from '../media/pasteIntoFilm.ts';
@@ -49,9 +50,7 @@ function runPress(event: KeyboardEvent, film: Film): boolean {
   if (pressMatches(event, 'mod+z')) return step('undo');
   if (pressMatches(event, 'mod+shift+z')) return step('redo');
   if (event.key === 'Backspace' || event.key === 'Delete')
-    return event.altKey
-      ? runAction(event, film)
-      : !film.store.getState().locks.writeLocked && film.edits.onDeleteSelection();
+    return event.altKey ? runAction(event, film) : !film.store.getState().locks.writeLocked && deleteMeant(film);
   if ((event.key === 'ArrowLeft' || event.key === 'ArrowRight') && !event.altKey && !event.ctrlKey && !event.metaKey) {
     const { player } = film;
     const { duration } = player.store.getState();
@@ -93,12 +92,25 @@ const WRITING = new Set<KeyActionId>([
   'deleteLinked',
 ]);
 
+/** The chosen clip; where none is, the one that the keys have reached. No clip gets the focus by the loss of another. */
+function clipMeant(): TimelineElement | undefined {
+  const { elements, selectedElementId } = useStudio.getState();
+  const focused = document.activeElement?.closest<HTMLElement>('[data-clip]')?.dataset.timelineFocusId;
+  return elements.find((element) => keyOf(element) === (selectedElementId ?? focused));
+}
+
+function deleteMeant({ edits }: Film): boolean {
+  if (edits.onDeleteSelection()) return true;
+  const clip = clipMeant();
+  if (clip) void edits.onDeleteElement(clip);
+  return clip !== undefined;
+}
+
 const hasChosenText = () => getSelection()?.isCollapsed === false;
 
 function runLinkOffer({ edits }: Film, key: KeyActionId) {
-  const { elements, selectedElementId } = useStudio.getState();
-  const clip = elements.find((element) => keyOf(element) === selectedElementId);
-  const offer = clip && linkOffers(clip, chosenClips(), elements).find((one) => one.key === key);
+  const clip = clipMeant();
+  const offer = clip && linkOffers(clip, chosenClips(), useStudio.getState().elements).find((one) => one.key === key);
   if (offer) void edits.onLinkEdit(offer.wish);
 }
 
@@ -145,13 +157,11 @@ const actions: Partial<Record<KeyActionId, (film: Film) => unknown>> = {
   detachAudio: (film) => runLinkOffer(film, 'detachAudio'),
   linkToggle: (film) => runLinkOffer(film, 'linkToggle'),
   deleteLinked({ edits }) {
-    const { elements, selectedElementId } = useStudio.getState();
-    const clip = elements.find((element) => keyOf(element) === selectedElementId);
+    const clip = clipMeant();
     if (clip) void edits.onDeleteElementOnly(clip);
   },
   split({ edits, player }) {
-    const { elements, selectedElementId } = useStudio.getState();
-    const clip = elements.find((element) => keyOf(element) === selectedElementId);
+    const clip = clipMeant();
     if (clip) void edits.onSplitElement(clip, player.playhead.time());
     else edits.onNotice('Choose a clip to split.');
   },

@@ -3,7 +3,7 @@ import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection
 import type { Box } from '@vantora/studio-contracts/units.ts';
 import { useRef, useState, type MouseEvent, type PointerEvent } from 'react';
 import { keyOf } from '../studio/clipKey.ts';
-import type { GestureKind } from '../studio/animation/handEditText.ts';
+import type { GestureKind } from '../studio/animation/planHandEdit.ts';
 import { useFilm, usePlayer } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { CropBox, CropPresets } from './CropBox.tsx';
@@ -100,10 +100,21 @@ export function StageOverlay() {
     return { selection: chosen, others, box: own?.rect ?? chosen.boundingBox, angle: own?.angle ?? 0 };
   }
 
+  /** A path runs through the middle of its layer; there a press means the layer. */
+  function meansWholePath(event: PointerEvent): boolean {
+    const { x, y } = pointOf(event);
+    const box = place?.rect;
+    const isOnLayer = box && x >= box.x && y >= box.y && x <= box.x + box.width && y <= box.y + box.height;
+    return !isOnLayer && (event.target as Element).closest('[data-motion-path]') !== null;
+  }
+
   function press(event: PointerEvent<HTMLDivElement>) {
     if (event.button !== 0) return;
     film.player.pause();
-    const target = choose(event);
+    const target =
+      selection && meansWholePath(event)
+        ? targetOf(selection).then((held) => ({ ...held, whole: true }))
+        : choose(event);
     choosing.current = target;
     follow('move', event, target);
   }

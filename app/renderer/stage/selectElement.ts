@@ -18,6 +18,9 @@ const STYLES = (
   'font-family font-size font-weight font-style line-height letter-spacing text-align'
 ).split(' ');
 
+/** Of so many texts in one element the looks are asked for. */
+const MOST_TEXTS = 24;
+
 /** An element of the film, and the clip that it is or lies in. */
 export interface Found {
   selection: DomEditSelection;
@@ -82,6 +85,9 @@ export async function readElement(
   const source = (await link.request('query', own.selector))?.matches.find((match) => match.handle === handle)?.source;
   const parts = own.children.flatMap((child) => ('handle' in child ? [child.handle] : []));
   const inside = parts.length && own.text.trim() ? ((await link.request('describe', parts)) ?? []) : [];
+  const worded = inside.filter(({ text }) => text.trim() !== '').slice(0, MOST_TEXTS);
+  const looks = await Promise.all(worded.map((part) => link.request('computed-styles', part.handle, STYLES)));
+  const stylesOf = (part: ElementDescription) => (part === own ? matches : looks[worded.indexOf(part)]) ?? {};
   const holdsWords = own.text.trim() !== '' && inside.every((part) => TEXT_MARKUP.has(part.tag) && !isBuilt(part));
   const clip = [own, ...around]
     .map((element) => elements.find(({ vnaId }) => vnaId !== undefined && vnaId === attribute(element, names.editId)))
@@ -94,7 +100,7 @@ export async function readElement(
       computedStyles: matches ?? {},
       locked,
       holdsWords,
-      inside,
+      textFields: readTextFields(own, inside, stylesOf),
     }),
   };
 }
@@ -104,17 +110,16 @@ const isBuilt = (element: ElementDescription): boolean =>
   attribute(element, names.editId) === null &&
   (attribute(element, 'class') !== null || /transform|opacity/.test(attribute(element, 'style') ?? ''));
 
-interface SelectionFacts extends Pick<DomEditSelection, 'computedStyles'> {
+interface SelectionFacts extends Pick<DomEditSelection, 'computedStyles' | 'textFields'> {
   sourceFile: ProjectPath;
   locked: boolean;
   /** Nothing but words and their looks stands in it. */
   holdsWords: boolean;
-  inside: readonly ElementDescription[];
 }
 
 function describeSelection(
   element: ElementDescription,
-  { sourceFile, computedStyles, locked, holdsWords, inside }: SelectionFacts,
+  { sourceFile, computedStyles, locked, holdsWords, textFields }: SelectionFacts,
 ): DomEditSelection {
   const id = attribute(element, 'id');
   const vnaId = attribute(element, names.editId);
@@ -139,7 +144,7 @@ function describeSelection(
     tagName: element.tag,
     boundingBox: element.rect,
     textContent: holdsWords ? element.text : null,
-    textFields: readTextFields(element, inside, computedStyles),
+    textFields,
     dataAttributes: Object.fromEntries(
       element.attributes.filter(([name]) => name.startsWith('data-')).map(([name, value]) => [name.slice(5), value]),
     ),

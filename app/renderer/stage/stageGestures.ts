@@ -5,8 +5,9 @@ import type { GestureChange, GestureStart } from '@vantora/studio-contracts/prev
 import type { Box, Point, Size } from '@vantora/studio-contracts/units.ts';
 import type { PointerEvent as ReactPointerEvent } from 'react';
 import type { HeldLayers } from '../studio/animation/handEdits.ts';
-import { GESTURES, type GestureKind } from '../studio/animation/handEditText.ts';
+import { GESTURES, type GestureKind } from '../studio/animation/planHandEdit.ts';
 import type { Film } from '../studio/film.ts';
+import { whyImmovable } from '../studio/layers/dragVerdict.ts';
 import { snapBox, type SnapLine } from './snapBox.ts';
 import { sizeFromCorner, turn } from './turnedBox.ts';
 
@@ -28,6 +29,8 @@ export interface GestureTarget {
   /** Where it is now, in composition pixels and degrees. */
   box: Box;
   angle: number;
+  /** Its whole animation is meant, as with Alt held. */
+  whole?: boolean;
   /** For a crop: what is cut off now, of a box of this size. */
   crop?: { insets: Insets; layout: Size };
 }
@@ -77,28 +80,30 @@ export function beginGesture({ kind, grip, press, film, target, scale, draw, onD
     follow();
   });
 
+  const isWhole = () => held?.whole === true || (latest?.event.altKey ?? false);
+
   const begin = async (wanted: GestureTarget) => {
     const all = allOf(wanted);
-    const fixed = all.find(({ capabilities }) => !capabilities.canApplyManualOffset);
-    const refusal = blocked ?? (fixed && (fixed.capabilities.reasonIfDisabled ?? `${fixed.label} can't be moved.`));
-    if (refusal !== undefined) film.edits.onNotice(refusal);
-    else {
+    let reason = blocked ?? whyImmovable(all);
+    if (reason === null && link) {
       const handles = all.map(({ handle }) => handle);
-      start = (await link?.request('gesture-begin', handles, mode)) ?? null;
-      const holding = start && link ? film.hold(link, all, kind) : undefined;
+      start = await link.request('gesture-begin', handles, mode);
+      reason = start?.refusal ?? null;
+    }
+    if (start && reason === null) {
+      const holding = film.hold(link!, all, kind);
       // The hand does not wait for what the animations say to it.
       follow();
       layers = await holding;
-      const reason = layers?.refusal(latest?.event.altKey ?? false) ?? null;
-      if (start && reason !== null) {
-        film.edits.onNotice(reason);
-        const { token } = start;
-        start = null;
-        await link?.request('gesture-end', token, false);
-        onDone();
-      }
+      reason = layers.refusal(isWhole());
     }
-    return start;
+    if (reason === null) return start;
+    film.edits.onNotice(reason);
+    const token = start?.token;
+    start = null;
+    if (token) await link!.request('gesture-end', token, false);
+    onDone();
+    return null;
   };
 
   const follow = () => {
@@ -124,12 +129,12 @@ export function beginGesture({ kind, grip, press, film, target, scale, draw, onD
   async function finish(kept: boolean) {
     const token = (await begun)?.token;
     if (token === undefined || !held) return;
-    const alt = latest?.event.altKey ?? false;
+    const alt = isWhole();
     latest = undefined;
     // The last place may still wait behind another one.
     if (kept && change) await link!.request('gesture-move', token, change);
     const ended = await link!.request('gesture-end', token, kept);
-    const changed = (ended ?? []).filter(({ changes }) => changes.length > 0);
+    const changed = (ended ?? []).filter(({ changes, by }) => changes.length > 0 || by.angle !== 0);
     if (kept && changed.length) void layers?.commit(changed, alt);
     onDone();
   }

@@ -8,6 +8,7 @@ import { elementOfClip, elementWithId, readElement } from './selectElement.ts';
 export function useClipOnStage(): void {
   const { player, picture } = useFilm();
   const selected = useStudio((studio) => studio.selectedElementId);
+  const isFollowed = useStudio((studio) => studio.stageClip === studio.selectedElementId);
   const [page, setPage] = useState(0);
   const followed = useRef(0);
   useEffect(() => player.on('ready', () => setPage((count) => count + 1)), [player]);
@@ -46,5 +47,5 @@ export function useClipOnStage(): void {
     return () => {
       late = true;
     };
-  }, [player, selected, page]);
+  }, [player, selected, isFollowed, page]);
 }

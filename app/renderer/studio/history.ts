@@ -47,7 +47,7 @@ export function createHistorySteps({ path, picture, queue, store, tell }: Histor
     const texts = Object.entries(answer.texts ?? {});
     const changes = texts.map(([file, { previous, restored }]) => ({ path: file, before: previous, after: restored }));
     const whole = changes.length > 0 && changes.length === (answer.files?.length ?? changes.length);
-    if (!whole || !(await picture.show(changes))) picture.reload(changes);
+    if (!whole || picture.isLoading() || !(await picture.show(changes))) picture.reload(changes);
   }
 
   return {

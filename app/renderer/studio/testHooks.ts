@@ -1,9 +1,16 @@
 import { elementWithSelector } from '../stage/selectElement.ts';
+import { useScale } from '../timeline/view/timelineScale.ts';
 import { keyOf } from './clipKey.ts';
 import type { Film } from './film.ts';
 import { collectLayerTargets } from './layers/layerList.ts';
+import { followOffCanvas } from './layers/offCanvas.ts';
+import { BUDGETS } from './media/assetLoader.ts';
+import { mediaAssets } from './media/mediaAssets.ts';
 import { resetStudio, useStudio } from './store/studioStore.ts';
 import { buildTimelineFixture, type FixtureOptions } from './timelineFixture.ts';
+
+/** Times as close as the whole film. */
+const FIXTURE_ZOOM = 20;
 
 function createTestHooks(film: Film) {
   return {
@@ -22,9 +29,12 @@ function createTestHooks(film: Film) {
       resetStudio();
       useStudio.getState().setElements(elements);
       film.player.store.setState({ duration: summary.duration });
+      useScale.setState(({ width }) => ({ zoom: (FIXTURE_ZOOM * width) / summary.duration }));
       return summary;
     },
     resetTimelinePerformanceFixture: resetStudio,
+    timelineViewportBudgets: BUDGETS,
+    followOffCanvas: (tell: (layers: unknown[]) => void) => followOffCanvas(film, tell),
     readTimelinePerformanceDiagnostics: () => collectTimelineDiagnostics(document),
   };
 }
@@ -43,6 +53,7 @@ function collectTimelineDiagnostics(page: Document) {
   const count = (selector: string, within: readonly Element[] = roots) =>
     within.reduce((sum, one) => sum + one.querySelectorAll(selector).length, 0);
   const rows = roots.flatMap((root) => [...root.querySelectorAll('[data-timeline-row]')]);
+  const { queued, active, failed, cacheEntries, cacheBytes } = mediaAssets.getDiagnostics();
   return Object.freeze({
     timelineRoots: roots.length,
     mountedRows: rows.length,
@@ -50,5 +61,9 @@ function collectTimelineDiagnostics(page: Document) {
     maxMountedClipRootsInOneRow: Math.max(0, ...rows.map((row) => count('[data-clip="true"]', [row]))),
     mountedTimeGridCells: count('[data-timeline-grid-cell]'),
     mountedTimelineDescendants: count('*'),
+    schedulerQueued: queued,
+    schedulerActive: active,
+    cacheBytes,
+    posterStates: { queued, loading: active, ready: cacheEntries, error: failed },
   });
 }

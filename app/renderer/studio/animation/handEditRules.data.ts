@@ -5,56 +5,68 @@
 
 export type Motion = 'position' | 'rotation' | 'size';
 
-/** What each of them is called in an animation script. */
-export const MOTION_VALUES = {
-  position: ['x', 'y'],
-  rotation: ['rotation'],
+/** What each of them may be called in an animation script. */
+export const MOTION_VALUES: Record<Motion, readonly string[]> = {
+  position: ['x', 'y', 'xPercent', 'yPercent', 'left', 'top', 'right', 'bottom', 'motionPath'],
+  rotation: ['rotation', 'rotate', 'rotationZ'],
   size: ['width', 'height'],
-} as const satisfies Record<Motion, readonly string[]>;
+};
 
-/** What the script does to it at the playhead. */
+/** What decides it at the playhead. */
 export type LayerState =
   /** Nothing, at any time. */
   | 'still'
-  /** It was put somewhere, at one instant. */
-  | 'placed'
-  /** A tween is under way. */
+  /** A tween that is under way. */
   | 'moving'
-  /** It runs along a drawn path, whose points have handles of their own. */
-  | 'on-path'
-  /** It moves at other times. */
-  | 'resting';
+  /** The end of a tween that has brought it here. */
+  | 'arrived'
+  /** The start of a tween, which it shows before that begins. */
+  | 'waiting'
+  /** A `set`; or nothing yet, and it is about to travel. */
+  | 'placed'
+  /** Its own styles: it has made its entrance, or has nothing before it but its exit. */
+  | 'at-home';
 
 export type Road =
-  /** Into the element's own place, angle or size, which lies beneath all that the script does: it holds at every time. */
+  /** Into the element's own place, angle or size, and all its tweens go along: it holds at every time. */
   | 'beneath'
-  /** Into the values that put it there. */
-  | 'set'
-  /** Into a keyframe at the playhead: before and after the tween all is as it was. */
-  | 'keyframe';
+  /** Into what decides this moment. At all other keyframes the layer stays where it was. */
+  | 'moment';
 
 /** `now`: keyframes are on. `whole`: they are off, Alt is held, or several layers go together. */
 export const ROADS: Record<LayerState, Record<'now' | 'whole', Road>> = {
   still: { now: 'beneath', whole: 'beneath' },
-  placed: { now: 'set', whole: 'beneath' },
-  moving: { now: 'keyframe', whole: 'beneath' },
-  'on-path': { now: 'beneath', whole: 'beneath' },
-  resting: { now: 'beneath', whole: 'beneath' },
+  moving: { now: 'moment', whole: 'beneath' },
+  arrived: { now: 'moment', whole: 'beneath' },
+  waiting: { now: 'moment', whole: 'beneath' },
+  placed: { now: 'moment', whole: 'beneath' },
+  'at-home': { now: 'beneath', whole: 'beneath' },
 };
 
-/** Why a tween cannot take a value for one layer at one moment; the first that applies is told. */
-export type Reason = 'source-uneditable' | 'unroll-required' | 'shared-tween' | 'implicit-end-unknown';
-
-export const REASONS: Record<Reason, string> = {
-  'source-uneditable': 'is animated by values that the film’s script works out',
-  'unroll-required': 'is animated in a loop of the film’s script',
-  'shared-tween': 'shares its animation with other things',
-  'implicit-end-unknown': 'changes in its animation in a way that takes no keyframes',
+/** What the history calls it: where no tween is concerned, at one moment of a tween, and with all of them. */
+export const LABELS: Record<Motion, Record<'layer' | Road, string>> = {
+  position: { layer: 'Move layer', moment: 'Move layer', beneath: 'Move animation path' },
+  rotation: { layer: 'Rotate layer', moment: 'Rotate', beneath: 'Rotate animation' },
+  size: { layer: 'Resize layer', moment: 'Resize', beneath: 'Resize layer' },
 };
 
-/** What the person can do instead. */
-export const REMEDIES: Record<Motion, string> = {
-  position: 'Hold Alt to move it with its whole animation, or ask the agent.',
-  rotation: 'Ask the agent to change it.',
-  size: 'Ask the agent to change it.',
-};
+const COMPUTED = 'is animated by values that the film’s script works out';
+const UNREAD = 'is animated by a part of the film’s script that cannot be edited by hand';
+const NO_KEYFRAMES = 'changes in its animation in a way that takes no keyframes';
+
+/** Why a tween cannot take a value for one layer: the kind of reason, and what is told after the layer's name. */
+export const REFUSALS = {
+  'unroll-required': ['unroll-required', 'is animated in a loop of the film’s script'],
+  'provenance-runtime-dynamic': ['source-uneditable', COMPUTED],
+  'unresolved-keyframes': ['source-uneditable', COMPUTED],
+  'live-position-no-source-tween': ['source-uneditable', UNREAD],
+  'live-resize-no-source-tween': ['source-uneditable', UNREAD],
+  'unresolved-selector': ['source-uneditable', UNREAD],
+  'shared-tween': ['keyframes-uneditable', 'shares its animation with other things'],
+  'unknown-ease': ['keyframes-uneditable', 'is animated along a curve of the film’s own, which takes no keyframes'],
+  'implicit-end-unknown': ['keyframes-uneditable', NO_KEYFRAMES],
+  'relative-values': ['keyframes-uneditable', NO_KEYFRAMES],
+  'drawn-path': ['keyframes-uneditable', 'runs along a drawn path'],
+} as const;
+
+export type RefusalDetail = keyof typeof REFUSALS;

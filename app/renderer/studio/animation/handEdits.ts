@@ -1,23 +1,18 @@
-import type { GsapMutation } from '@vantora/core/gsap/mutations.ts';
 import type { Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { GestureEnd, LayerMotion } from '@vantora/studio-contracts/preview/requests.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { track } from '../../frame/reports.ts';
 import type { PreviewLink } from '../../player/previewLink.ts';
 import { fileOf } from '../clipKey.ts';
 import type { EditRoad } from '../edits/editRoad.ts';
 import { editOfLayers } from '../edits/layerSteps.ts';
 import type { FilmPicture } from '../preview/filmPicture.ts';
 import { useStudio } from '../store/studioStore.ts';
-import {
-  GESTURES,
-  planLayers,
-  writeHandEdit,
-  type GestureKind,
-  type HandEditChanges,
-  type HandledLayer,
-} from './handEditText.ts';
+import { styleNameOf } from './animatedStyle.ts';
+import { GESTURES, planHandEdit, type GestureKind, type HandEditPlan } from './planHandEdit.ts';
+import { PlanRefusal } from './planRefusal.ts';
+import { NO_MOTION, readScriptedLayer, writePlans } from './scriptedLayer.ts';
 
 interface HandEditParts {
   edit: EditRoad;
@@ -25,15 +20,22 @@ interface HandEditParts {
   tell: (sentence: string) => void;
 }
 
-/** What a hand has hold of, with its animations. */
+/** What a hand has hold of, with its animations. `alt`: the key that takes the whole animation along. */
 export interface HeldLayers {
-  /** Why it cannot be done, in a sentence. `alt`: the key that takes the whole animation along. */
+  /** Why it cannot be done, in a sentence. */
   refusal: (alt: boolean) => string | null;
-  /** The film shows the gesture's end already. */
-  commit: (ends: readonly GestureEnd[], alt: boolean) => Saved;
+  /** The film shows the gesture's end already. Steps with one `coalesceKey` that follow each other closely are one. */
+  commit: (ends: readonly GestureEnd[], alt: boolean, coalesceKey?: string) => Saved;
 }
 
-const STILL: LayerMotion = { time: 0, tweens: [], values: {} };
+/** A first step in each direction tells whether there is a way. */
+const FIRST_STEPS: Record<GestureKind, Partial<GestureEnd['by']>> = {
+  move: { x: 1, y: 1 },
+  size: { width: 1, height: 1 },
+  turn: { angle: 1 },
+  crop: {},
+};
+const NO_STEP = { x: 0, y: 0, angle: 0, width: 0, height: 0 };
 
 /** Movements of the hand on the picture, written where the animations of the moved things leave room for them. */
 export function createHandEdits({ edit, picture, tell }: HandEditParts) {
@@ -50,56 +52,78 @@ export function createHandEdits({ edit, picture, tell }: HandEditParts) {
     kind: GestureKind,
   ): Promise<HeldLayers> {
     const lives = await Promise.all(selections.map(({ handle }) => link.request('layer-motion', handle)));
-    const layers = selections.map((of, at) => ({ of, live: lives[at] ?? STILL }));
-    const paths = [...new Set(selections.map(fileOf))];
-    const texts = new Map(await Promise.all(paths.map(async (path) => [path, await picture.read(path)] as const)));
-    const isWhole = (alt: boolean) => alt || selections.length > 1 || !useStudio.getState().autoKeyframeEnabled;
-    const inFile = (path: ProjectPath, ends: ReadonlyMap<string, HandledLayer['end']>) =>
-      layers.flatMap(({ of, live }): HandledLayer[] => {
-        const end = ends.get(of.handle);
-        return end && fileOf(of) === path ? [{ of, live, end }] : [];
+    const layers = selections.map((of, at) => ({ ...of, live: lives[at] ?? NO_MOTION }));
+    const texts = await Promise.all(layers.map((of) => picture.read(fileOf(of))));
+    const { autoKeyframeEnabled, activeKeyframePct: selected } = useStudio.getState();
+
+    function plan(html: string, of: (typeof layers)[number], end: Omit<GestureEnd, 'handle'>, alt: boolean) {
+      const whole = alt || layers.length > 1 || !autoKeyframeEnabled;
+      return planHandEdit(readScriptedLayer(html, of, of.live), { ...end, kind, whole, selected });
+    }
+    const planAll = (endOf: (handle: string) => Omit<GestureEnd, 'handle'> | undefined, alt: boolean) =>
+      layers.flatMap((of, at) => {
+        const end = endOf(of.handle);
+        return end ? [plan(texts[at]!, of, end, alt)] : [];
       });
 
     return {
       refusal(alt) {
-        // A first step in each direction tells whether there is a way.
-        const end = { changes: [], by: { x: 1, y: 1, angle: 1 } };
-        const ends = new Map(selections.map(({ handle }) => [handle, end]));
-        try {
-          for (const path of paths) planLayers(texts.get(path)!, inFile(path, ends), kind, isWhole(alt));
-          return null;
-        } catch (failure) {
-          if (failure instanceof Refusal) return failure.message;
-          throw failure;
-        }
+        const planned = orRefusal(() =>
+          planAll(() => ({ changes: [], by: { ...NO_STEP, ...FIRST_STEPS[kind] } }), alt),
+        );
+        if (planned instanceof PlanRefusal) track(`stage_edit_blocked:${kind}:${planned.reason}:${planned.detail}`);
+        return planned instanceof Refusal ? planned.message : null;
       },
 
-      commit(all, alt) {
-        const ends = new Map(all.map(({ handle, ...end }) => [handle, end]));
-        const plan = (path: ProjectPath, html: string) => planLayers(html, inFile(path, ends), kind, isWhole(alt));
-        const mutations = paths.flatMap((path) => mutationsOf(() => plan(path, texts.get(path)!)));
-        const isScripted = mutations.length > 0;
-        if (kind === 'move' && mutations.some((mutation) => mutation?.type === 'convert-to-keyframes'))
-          tellOfKeyframes();
-        const label = `${GESTURES[kind].verb} ${selections.length > 1 ? `${selections.length} layers` : 'layer'}`;
+      commit(ends, alt, coalesceKey) {
+        const endOf = (handle: string) => ends.find((end) => end.handle === handle);
+        // What is refused is refused on the road of every edit, which tells the person.
+        const planned = orRefusal(() => planAll(endOf, alt));
+        const plans = planned instanceof Refusal ? [] : planned;
+        if (plans.some(({ isKeyframe }) => isKeyframe)) {
+          track('keyframe_edit:stage:add');
+          if (kind === 'move') tellOfKeyframes();
+        }
+        const { verb } = GESTURES[kind];
+        const label = layers.length > 1 ? `${verb} ${layers.length} layers` : (plans[0]?.label ?? `${verb} layer`);
+        const write = (html: string, own: readonly (typeof layers)[number][]) =>
+          writeHandEdit(
+            html,
+            own.flatMap((of) => (endOf(of.handle) ? [plan(html, of, endOf(of.handle)!, alt)] : [])),
+          );
+        const isShown = plans.length > 0 && plans.every((one) => liesBeneath(one, layers));
         return edit({
-          ...editOfLayers(label, selections, (html, [first]) => writeHandEdit(html, plan(fileOf(first!), html))),
+          ...editOfLayers(label, layers, write),
+          ...(coalesceKey && { coalesceKey }),
           // A new script is shown as it will run; what lies beneath it is where the hand has left it.
-          ...(isScripted ? { revert: picture.reload } : { shown: true }),
+          ...(isShown ? { shown: true } : { revert: picture.reload }),
         });
       },
     };
   };
 }
 
-/** What is refused is refused on the road of every edit, which tells the person; null stands for it. */
-function mutationsOf(plan: () => HandEditChanges): (GsapMutation | null)[] {
+export type HoldLayers = ReturnType<typeof createHandEdits>;
+
+/** A script that has no timeline of the usual form takes nothing, and the picture would show what no file holds. */
+function writeHandEdit(html: string, plans: readonly HandEditPlan[]): string {
+  const written = writePlans(html, plans);
+  const [scripted] = plans.filter(({ mutations }) => mutations.length > 0);
+  if (scripted && written === html) throw new PlanRefusal(scripted.layer.of.label, 'unresolved-selector');
+  return written;
+}
+
+/** No tween has taken what was changed for one of its ends. */
+function liesBeneath({ changes = [], mutations }: HandEditPlan, layers: readonly { live: LayerMotion }[]): boolean {
+  const animated = layers.flatMap(({ live }) => live.tweens.flatMap(({ properties }) => properties.map(styleNameOf)));
+  return mutations.length === 0 && !changes.some(({ property }) => animated.includes(property));
+}
+
+function orRefusal<Result>(work: () => Result): Result | Refusal {
   try {
-    return plan().mutations;
+    return work();
   } catch (failure) {
-    if (failure instanceof Refusal) return [null];
+    if (failure instanceof Refusal) return failure;
     throw failure;
   }
 }
-
-export type HoldLayers = ReturnType<typeof createHandEdits>;

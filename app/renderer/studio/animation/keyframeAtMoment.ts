@@ -1,69 +1,119 @@
+/** Values for one place of one tween, written so that the rest of it stays as it was. */
+import { isRelativeValue } from '@vantora/core/gsap/keyframes.ts';
 import type { GsapMutation } from '@vantora/core/gsap/mutations.ts';
-import { KEYFRAME_TOLERANCE, type TweenValues } from '@vantora/core/gsap/types.ts';
+import { DEFAULT_TWEEN_EASE, KEYFRAME_TOLERANCE, type TweenValues } from '@vantora/core/gsap/types.ts';
 import { unknownValues } from '@vantora/core/gsap/writeKeyframes.ts';
-import type { LiveTween } from '@vantora/studio-contracts/preview/requests.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
-import type { Reason } from './handEditRules.data.ts';
+import type { RefusalDetail } from './handEditRules.data.ts';
 import { valuesNamedBy, type LayerTween } from './layerTweens.ts';
+import { computedIn, type RunningTween } from './scriptedLayer.ts';
 
-/** Why a tween takes no keyframe with these values; null if it does. */
-export function whyNoKeyframe(
-  tween: LayerTween | undefined,
-  names: readonly string[],
-  live?: LiveTween,
-): Reason | null {
-  if (!tween) return 'source-uneditable';
-  if (tween.provenance) return 'unroll-required';
-  if (tween.isShared) return 'shared-tween';
-  const { properties, fromProperties = {}, keyframes } = tween;
-  const named = valuesNamedBy(tween);
-  const written = [properties, fromProperties, ...(keyframes?.keyframes.map((frame) => frame.properties) ?? [])];
-  const isComputed = names.some(
-    (name) => !named.has(name) || written.some((values) => name in values && typeof values[name] !== 'number'),
-  );
-  if (tween.hasUnresolvedKeyframes || isComputed) return 'source-uneditable';
-  const isOpen = !keyframes && tween.method === 'from' && unknownValues(tween, baseOf(tween, live)).length > 0;
+export type Numbers = Readonly<Record<string, number>>;
+export type WrittenTween = RunningTween & { source: LayerTween };
+
+export const isNear = (one: number, other: number): boolean => Math.abs(one - other) < KEYFRAME_TOLERANCE;
+
+/** Whether a plain tween says its values at this end itself. */
+const writesEnd = ({ method, keyframes }: LayerTween, at: number) =>
+  !keyframes && ((isNear(at, 0) && method !== 'to') || (isNear(at, 100) && method !== 'from'));
+
+/** Why a tween would move otherwise with a keyframe at this place, in per cent; null where it would not. */
+export function whyNoKeyframe(tween: WrittenTween, at: number): RefusalDetail | null {
+  const { source, properties, ease, to } = tween;
+  if (source.arcPath) return 'drawn-path';
+  if (writesEnd(source, at)) return null;
+  const isRelative = (values: TweenValues) => Object.keys(values).filter((name) => isRelativeValue(values[name]!));
+  if (source.keyframes)
+    return source.keyframes.keyframes.some((frame) => isRelative(frame.properties).length > 0)
+      ? 'relative-values'
+      : null;
+  if (ease === null) return 'unknown-ease';
+  if (computedIn(source, properties).length > 0) return 'provenance-runtime-dynamic';
+  // The running tween tells where a "+=" leads.
+  const first = source.method === 'from' ? source.properties : (source.fromProperties ?? {});
+  if (isRelative(first).length > 0 || isRelative(source.properties).some((name) => valueIn(to, name) === undefined))
+    return 'relative-values';
+  const isOpen = source.method === 'from' && unknownValues(source, baseOf(tween, {})).length > 0;
   return isOpen ? 'implicit-end-unknown' : null;
 }
 
-/** What the element is without the tween: where a "to" began, where a "from" leads. */
-export function baseOf({ method, properties }: LayerTween, live: LiveTween | undefined): TweenValues {
-  const known = method === 'to' ? live?.from : method === 'from' ? live?.to : undefined;
-  const valueOf = (name: string) => known?.[name] ?? (name === 'scale' ? known?.scaleX : undefined);
+/** What the element is without the tween: where a "to" begins, where a "from" leads. */
+function baseOf({ source: { method, properties }, from, to }: WrittenTween, now: Numbers): TweenValues {
+  // One that has never run has not looked yet.
+  const known = method === 'from' ? to : method === 'to' ? from : undefined;
   return Object.fromEntries(
-    Object.keys(properties).flatMap((name) => {
-      const value = valueOf(name);
-      return value === undefined ? [] : [[name, roundForSource(value)]];
+    Object.entries(known ? properties : {}).flatMap(([name, written]) => {
+      const value = valueIn(known!, name);
+      if (value === undefined) return method === 'to' && name in now ? [[name, roundForSource(now[name]!)]] : [];
+      // The library counts in the unit that is written.
+      const unit = /^[+-]?=?[\d.]+([a-z%]+)$/.exec(String(written))?.[1];
+      return [[name, unit ? `${roundForSource(value)}${unit}` : roundForSource(value)]];
     }),
   );
 }
 
-/**
- * Gives a running tween values for this moment. What it has not changed so far keeps its value of now at both ends, so that
- * nothing else of the motion is lost.
- */
-export function setAtMoment(
-  tween: LayerTween,
-  live: LiveTween,
-  values: Readonly<Record<string, number>>,
-  now: Readonly<Record<string, number>>,
-): GsapMutation[] {
-  const animationId = tween.id;
-  const percentage = roundForSource(live.at ?? 0);
-  const properties = Object.fromEntries(Object.entries(values).map(([name, value]) => [name, roundForSource(value)]));
-  const isAt = (place: number) => Math.abs(place - percentage) < KEYFRAME_TOLERANCE;
-  // An end of a plain tween is written where it stands already.
-  const writtenEnd = tween.method === 'from' ? 0 : 100;
-  if (!tween.keyframes && isAt(writtenEnd)) return [{ type: 'update-properties', animationId, properties }];
+const valueIn = (known: Numbers, name: string) => known[name] ?? known[ALIASES[name] ?? name];
 
-  const named = valuesNamedBy(tween);
-  const added = Object.keys(values).filter((name) => !named.has(name));
-  const kept = Object.fromEntries(added.map((name) => [name, roundForSource(now[name] ?? 0)]));
-  const places = tween.keyframes?.keyframes.map((frame) => frame.percentage) ?? [0, 100];
-  const ends = added.length > 0 ? [...new Set([places[0]!, places.at(-1)!])].filter((place) => !isAt(place)) : [];
+/** What the library makes of a name. */
+const ALIASES: Partial<Record<string, string>> = {
+  scale: 'scaleX',
+  autoAlpha: 'opacity',
+  alpha: 'opacity',
+  rotate: 'rotation',
+  rotationZ: 'rotation',
+};
+
+/** Gives a plain tween a keyframe at each end. It moves as before. */
+export function withKeyframes(tween: WrittenTween, now: Numbers): GsapMutation[] {
+  const { source, ease, to } = tween;
+  if (source.keyframes) return [];
+  const animationId = source.id;
+  const reached = Object.entries(source.properties).flatMap(([name, value]) =>
+    isRelativeValue(value) ? [[name, roundForSource(valueIn(to, name)!)]] : [],
+  );
+  const isEasedElsewhere = ease !== null && ease !== (source.ease ?? DEFAULT_TWEEN_EASE);
   return [
-    ...(tween.keyframes ? [] : [{ type: 'convert-to-keyframes', animationId, base: baseOf(tween, live) } as const]),
-    ...ends.map((place) => ({ type: 'update-keyframe', animationId, percentage: place, properties: kept }) as const),
-    { type: 'add-keyframe', animationId, percentage, properties },
+    ...(isEasedElsewhere ? [{ type: 'update-meta', animationId, updates: { ease } } as const] : []),
+    ...(reached.length > 0
+      ? [{ type: 'update-properties', animationId, properties: Object.fromEntries(reached) } as const]
+      : []),
+    { type: 'convert-to-keyframes', animationId, base: baseOf(tween, now) },
   ];
 }
+
+/** Gives a tween values at a place, in per cent. What it has not changed so far keeps its value of `now` everywhere else. */
+export function setAtMoment(tween: WrittenTween, at: number, values: Numbers, now: Numbers): GsapMutation[] {
+  const { source } = tween;
+  const { id: animationId, method, keyframes } = source;
+  const properties = rounded(values);
+  const kept = keptBeside(source, values, now);
+  if (writesEnd(source, at)) {
+    const isStart = method === 'fromTo' && isNear(at, 0);
+    const ends = isStart ? { fromProperties: properties, properties: kept } : { properties };
+    return [{ type: 'update-properties', animationId, ...ends }];
+  }
+  const others = (keyframes?.keyframes.map((frame) => frame.percentage) ?? [0, 100]).filter(
+    (place) => !isNear(place, at),
+  );
+  return [
+    ...withKeyframes(tween, now),
+    ...(Object.keys(kept).length > 0 ? others : []).map(
+      (percentage) => ({ type: 'update-keyframe', animationId, percentage, properties: kept }) as const,
+    ),
+    { type: 'add-keyframe', animationId, percentage: roundForSource(at), properties },
+  ];
+}
+
+/** Those of `values` that a tween does not change, as they are now. */
+export function keptBeside(source: LayerTween, values: Numbers, now: Numbers): Numbers {
+  const named = valuesNamedBy(source);
+  return rounded(
+    Object.fromEntries(Object.keys(values).flatMap((name) => (named.has(name) ? [] : [[name, now[name] ?? 0]]))),
+  );
+}
+
+export const rounded = (values: Numbers): Record<string, number> =>
+  Object.fromEntries(Object.entries(values).map(([name, value]) => [name, roundForSource(value)]));
+
+/** As a tween says that it goes so far from wherever it is. */
+export const relative = (amount: number): string => `${amount < 0 ? '-' : '+'}=${roundForSource(Math.abs(amount))}`;

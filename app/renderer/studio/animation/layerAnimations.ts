@@ -3,10 +3,10 @@ import { DEFAULT_TWEEN_SECONDS, type ArcPath, type GsapKeyframe, type TweenMetho
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
-import { REASONS } from './handEditRules.data.ts';
-import { whyNoKeyframe } from './keyframeAtMoment.ts';
+import { REFUSALS } from './handEditRules.data.ts';
 import { readLayerTweens, valuesNamedBy, type LayerTween } from './layerTweens.ts';
 import { readRunEase } from './runEase.ts';
+import { whyFixed } from './scriptedLayer.ts';
 
 interface AnimationKeyframe extends GsapKeyframe {
   /** On the clock of the file that the animation is written in. */
@@ -42,7 +42,7 @@ export function describeTween(tween: LayerTween): LayerAnimation {
   const duration = method === 'set' ? 0 : (tween.duration ?? DEFAULT_TWEEN_SECONDS);
   const run = readRunEase(keyframes && !keyframes.fromMotionPath ? (keyframes.ease ?? ease) : undefined);
   const start = resolvedStart ?? null;
-  const reason = whyNoKeyframe(tween, []);
+  const reason = whyFixed(tween);
   return {
     id,
     method,
@@ -56,7 +56,7 @@ export function describeTween(tween: LayerTween): LayerAnimation {
     })),
     isKeyframed: keyframes !== undefined,
     ...(arcPath && { path: arcPath }),
-    fixed: reason && REASONS[reason],
+    fixed: reason && REFUSALS[reason][1],
   };
 }
 

@@ -2,13 +2,15 @@ import type { EditCallbacks, Saved } from '@vantora/studio-contracts/edits/callb
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { GestureChange, GestureEnd } from '@vantora/studio-contracts/preview/requests.ts';
 import type { Player } from '../../player/player.ts';
+import { refuse, type EditParts } from '../edits/editParts.ts';
 import { chosenLayer } from '../edits/layerSteps.ts';
+import { whyImmovable } from '../layers/dragVerdict.ts';
 import { restyleLive, type Restyle } from '../preview/restyleLive.ts';
 import { styleNameOf } from './animatedStyle.ts';
 import type { AnimationEdits } from './animationEdits.ts';
 import type { HoldLayers } from './handEdits.ts';
-import { GESTURES, type GestureKind } from './handEditText.ts';
 import { newAnimations, type NewAnimation } from './newAnimations.data.ts';
+import { GESTURES, type GestureKind } from './planHandEdit.ts';
 import type { AnimatedValues } from './planValues.ts';
 
 type LayerCallbacks = Pick<
@@ -28,34 +30,45 @@ type LayerCallbacks = Pick<
   handleDomCropCommit(of: DomEditSelection, insets: NonNullable<GestureChange['insets']>): Saved;
 };
 
-interface LayerCallbackParts {
+interface LayerCallbackParts extends Pick<EditParts, 'blockReason' | 'tell'> {
   animation: AnimationEdits;
   hold: HoldLayers;
   player: Pick<Player, 'link'>;
-  tell: (sentence: string) => void;
 }
 
 /** What fields and keys do to layers: the same as a hand on the picture. */
-export function createLayerCallbacks({ animation, hold, player, tell }: LayerCallbackParts): LayerCallbacks {
+export function createLayerCallbacks({
+  animation,
+  hold,
+  player,
+  blockReason,
+  tell,
+}: LayerCallbackParts): LayerCallbacks {
   async function change(kind: GestureKind, parts: readonly { of: DomEditSelection; to: GestureChange }[]): Saved {
     const link = player.link();
+    if (!link) return refuse(tell, 'The film is still loading. Try again in a moment.');
     const layers = parts.map(({ of }) => of);
-    const held = link && (await hold(link, layers, kind));
-    const fixed = layers.find(({ capabilities }) => !capabilities.canApplyManualOffset);
-    const locked = fixed && (fixed.capabilities.reasonIfDisabled ?? `${fixed.label} can't be moved.`);
-    const reason = held ? (locked ?? held.refusal(false)) : 'The film is still loading. Try again in a moment.';
-    if (!link || !held || reason !== null) {
-      tell(reason!);
-      return { status: 'refused', reason: reason! };
-    }
+    const held = await hold(link, layers, kind);
+    const reason = blockReason() ?? whyImmovable(layers) ?? held.refusal(false);
+    if (reason !== null) return refuse(tell, reason);
+
+    const begun = await Promise.all(
+      layers.map(({ handle }) => link.request('gesture-begin', [handle], GESTURES[kind].mode)),
+    );
+    // All of them, or none.
+    const failed = begun.find((start) => !start || start.refusal !== undefined);
     const ends: GestureEnd[] = [];
-    for (const { of, to } of parts) {
-      const begun = await link.request('gesture-begin', [of.handle], GESTURES[kind].mode);
-      if (!begun) continue;
-      await link.request('gesture-move', begun.token, to);
-      ends.push(...((await link.request('gesture-end', begun.token, true)) ?? []));
+    for (const [at, start] of begun.entries()) {
+      if (!start) continue;
+      if (failed === undefined) await link.request('gesture-move', start.token, parts[at]!.to);
+      ends.push(...((await link.request('gesture-end', start.token, true)) ?? []));
     }
-    return held.commit(ends, false);
+    if (failed !== undefined) return refuse(tell, failed?.refusal ?? 'That is not in the picture any more.');
+    return held.commit(
+      ends,
+      false,
+      kind === 'move' ? `element-offset:${layers.map(({ vnaId }) => vnaId).join()}` : undefined,
+    );
   }
 
   let preview: Restyle | undefined;
@@ -70,7 +83,9 @@ export function createLayerCallbacks({ animation, hold, player, tell }: LayerCal
     handleDomGroupPathOffsetCommit: (moves) =>
       change(
         'move',
-        moves.map(({ selection, offset }) => ({ of: selection, to: offset })),
+        moves
+          .filter(({ offset }) => offset.x !== 0 || offset.y !== 0)
+          .map(({ selection, offset }) => ({ of: selection, to: offset })),
       ),
     handleDomBoxSizeCommit: (of, { width, height }) => change('size', [{ of, to: { width, height } }]),
     handleDomRotationCommit: (of, angle) => change('turn', [{ of, to: { angle } }]),
@@ -87,7 +102,8 @@ export function createLayerCallbacks({ animation, hold, player, tell }: LayerCal
     },
     onCommitAnimatedProperty: (of, property, value) => setValues(of, { [property]: value }),
     onCommitAnimatedProperties: (of, values) => setValues(of, values),
-    onAddAnimation: (method) => animation.add(chosenLayer(), method in newAnimations ? (method as NewAnimation) : 'to'),
+    onAddAnimation: (method) =>
+      animation.add(chosenLayer(), Object.hasOwn(newAnimations, method) ? (method as NewAnimation) : 'to'),
     onRemoveKeyframe: (id, percentage) => animation.removeKeyframe(chosenLayer(), id, percentage),
     onConvertToKeyframes: (id) => animation.convert(chosenLayer(), id),
   };

@@ -1,5 +1,5 @@
 import { parseGsapScriptAcorn } from '@vantora/core/gsap/parseScript.ts';
-import type { GsapAnimation } from '@vantora/core/gsap/types.ts';
+import { FOLLOWS, isTweenSetting, type GsapAnimation, type TweenValue } from '@vantora/core/gsap/types.ts';
 import { openSource, type OpenSource } from '@vantora/core/source/openSource.ts';
 import { findTimelineScript } from '@vantora/core/source/timelineScript.ts';
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
@@ -55,8 +55,11 @@ function search({ page }: OpenSource, selector: string): HtmlElement[] {
   }
 }
 
-/** Names of all that a tween gives values to. */
-export function valuesNamedBy({ properties, fromProperties, keyframes }: GsapAnimation): Set<string> {
+/** Every value that a tween says, with its name. */
+export function valuesWrittenIn({ properties, fromProperties = {}, keyframes }: GsapAnimation): [string, TweenValue][] {
   const frames = keyframes?.keyframes.map((frame) => frame.properties) ?? [];
-  return new Set([properties, fromProperties ?? {}, ...frames].flatMap((values) => Object.keys(values)));
+  return [properties, fromProperties, ...frames].flatMap((values) => Object.entries(values));
 }
+
+export const valuesNamedBy = (tween: GsapAnimation): Set<string> =>
+  new Set(valuesWrittenIn(tween).flatMap(([name]) => (name === FOLLOWS || isTweenSetting(name) ? [] : [name])));

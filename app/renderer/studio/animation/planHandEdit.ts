@@ -1,135 +1,141 @@
+/** What a hand has done to a layer, as changes of its file. The rules are the tables of `handEditRules.data.ts`. */
+import { isRelativeValue } from '@vantora/core/gsap/keyframes.ts';
 import type { GsapMutation } from '@vantora/core/gsap/mutations.ts';
-import type { LayerMotion, LiveTween } from '@vantora/studio-contracts/preview/requests.ts';
-import { MOTION_VALUES, ROADS, type LayerState, type Motion, type Reason, type Road } from './handEditRules.data.ts';
-import { setAtMoment, whyNoKeyframe } from './keyframeAtMoment.ts';
-import { valuesNamedBy, type LayerTween } from './layerTweens.ts';
+import type { GestureEnd, GestureMode } from '@vantora/studio-contracts/preview/requests.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
+import { LABELS, MOTION_VALUES, ROADS, type Motion, type RefusalDetail } from './handEditRules.data.ts';
+import { relative, type Numbers } from './keyframeAtMoment.ts';
+import { valuesNamedBy, valuesWrittenIn } from './layerTweens.ts';
+import { planMoment, type Wish } from './planMoment.ts';
+import { PlanRefusal } from './planRefusal.ts';
+import { readMoment } from './readMoment.ts';
+import { whyFixed, whyNotEditable, type LayerPlan, type ScriptedLayer } from './scriptedLayer.ts';
 
-/** Values by their names in the script, as the hand has left them at the playhead. */
-export type HandValues = Readonly<Record<string, number>>;
+export type GestureKind = 'move' | 'size' | 'turn' | 'crop';
 
-export interface HandEdit {
-  motion: Motion;
-  values: HandValues;
+export const GESTURES: Record<GestureKind, { mode: GestureMode; verb: string; motion?: Motion }> = {
+  move: { mode: 'path-offset', verb: 'Move', motion: 'position' },
+  size: { mode: 'box-size', verb: 'Resize', motion: 'size' },
+  turn: { mode: 'rotation', verb: 'Rotate', motion: 'rotation' },
+  crop: { mode: 'crop', verb: 'Crop' },
+};
+
+export interface HandEdit extends Omit<GestureEnd, 'handle'> {
+  kind: GestureKind;
   /** The whole animation goes along, rather than a moment of it. */
   whole: boolean;
+  /** A keyframe that is meant rather than the playhead, in per cent of its tween. */
+  selected?: number | null;
 }
 
-export type HandEditPlan = { road: Road; mutations: GsapMutation[] } | { road: 'refused'; reason: Reason };
-
-/** How a movement of the hand is written, given what the script says and what runs. */
-export function planHandEdit(tweens: readonly LayerTween[], live: LayerMotion, edit: HandEdit): HandEditPlan {
-  const road = ROADS[stateOf(tweens, live, edit.motion)][edit.whole ? 'whole' : 'now'];
-  switch (road) {
-    case 'beneath':
-      return edit.motion === 'position' ? { road, mutations: [] } : shiftAll(tweens, live, edit);
-    case 'set':
-      return {
-        road,
-        mutations: [
-          {
-            type: 'update-properties',
-            animationId: setInForce(tweens, live, edit.motion)!.id,
-            properties: edit.values,
-          },
-        ],
-      };
-    case 'keyframe':
-      return addKeyframes(tweens, live, edit);
-  }
+export interface HandEditPlan extends LayerPlan {
+  label: string;
+  /** It holds for one moment of an animation. */
+  isKeyframe: boolean;
 }
 
-function stateOf(tweens: readonly LayerTween[], live: LayerMotion, motion: Motion): LayerState {
-  const moves = live.tweens.filter((tween) => tween.duration > 0 && changes(tween, motion));
-  const underWay = moves.filter((tween) => tween.at !== null && !stands(tween, live, motion));
-  if (underWay.some(({ properties }) => properties.includes('motionPath'))) return 'on-path';
-  if (underWay.length > 0) return 'moving';
-  if (moves.length > 0) return 'resting';
-  return setInForce(tweens, live, motion) ? 'placed' : 'still';
-}
+/** Under which name a script is given each part of a motion that it has not changed so far. */
+const OWN_VALUES: Record<Motion, readonly string[]> = {
+  position: ['x', 'y'],
+  rotation: MOTION_VALUES.rotation,
+  size: MOTION_VALUES.size,
+};
+const SIZE_STYLES = /^(?:(?:m(?:in|ax)-)?(?:width|height)|box-sizing|flex-.*)$/;
 
-/** A tween that has only just begun, or has all but ended, shows a layer that stands still: nobody means a moment of it. */
-function stands({ from, to }: LiveTween, { values }: LayerMotion, motion: Motion): boolean {
-  const names = MOTION_VALUES[motion].filter((name) => name in from && name in to);
-  const isAt = (end: Record<string, number>) => names.every((name) => Math.abs(end[name]! - (values[name] ?? 0)) < 1);
-  return names.length > 0 && (isAt(from) || isAt(to));
-}
-
-function changes({ properties }: LiveTween, motion: Motion): boolean {
-  const names: readonly string[] = MOTION_VALUES[motion];
-  return properties.some((name) => names.includes(name) || (motion === 'position' && name === 'motionPath'));
-}
-
-/** The last one before the playhead that speaks of this element alone. */
-function setInForce(tweens: readonly LayerTween[], { time }: LayerMotion, motion: Motion): LayerTween | undefined {
-  return tweens
-    .filter(
-      (tween) => tween.method === 'set' && !tween.isShared && !tween.provenance && namesOf(tween, motion).length > 0,
-    )
-    .filter(({ resolvedStart = 0 }) => resolvedStart <= time + 1e-3)
-    .toSorted((one, other) => (one.resolvedStart ?? 0) - (other.resolvedStart ?? 0))
-    .at(-1);
-}
-
-function namesOf(tween: LayerTween, motion: Motion): string[] {
-  const named = valuesNamedBy(tween);
-  return MOTION_VALUES[motion].filter((name) => named.has(name));
-}
-
-/** A tween overrules the element's own angle and size, so its values go along. */
-function shiftAll(tweens: readonly LayerTween[], live: LayerMotion, { motion, values }: HandEdit): HandEditPlan {
-  const by = Object.fromEntries(
-    Object.entries(values).flatMap(([name, value]) =>
-      name in live.values ? [[name, value - live.values[name]!]] : [],
-    ),
+/** Throws a refusal where the text has no room for it. */
+export function planHandEdit(layer: ScriptedLayer, edit: HandEdit): HandEditPlan {
+  const { kind, changes, by, whole, selected } = edit;
+  const { motion } = GESTURES[kind];
+  if (!motion) return planCrop(layer, edit);
+  const moment = readMoment(layer, MOTION_VALUES[motion], OWN_VALUES[motion]);
+  const road = ROADS[moment.state][whole ? 'whole' : 'now'];
+  const hasTweens = layer.running.some(({ properties }) =>
+    properties.some((name) => MOTION_VALUES[motion].includes(name)),
   );
-  const concerned = tweens.filter((tween) => namesOf(tween, motion).length > 0);
-  if (concerned.length === 0 && live.tweens.some((tween) => changes(tween, motion)))
-    return { road: 'refused', reason: 'source-uneditable' };
-  for (const tween of concerned) {
-    const reason = whyNoKeyframe(tween, namesOf(tween, motion));
-    if (reason) return { road: 'refused', reason };
+  const isOfTweens = road === 'moment' ? moment.holders.length > 0 : whole && hasTweens;
+  const plan = {
+    layer,
+    label: LABELS[motion][isOfTweens ? road : 'layer'],
+    isKeyframe: road === 'moment' && hasTweens,
+  };
+  const or = (planned: GsapMutation[] | RefusalDetail) => {
+    if (typeof planned !== 'string') return planned;
+    const remedy =
+      motion === 'position' ? 'Hold Alt to move it with its whole animation, or ask the agent.' : undefined;
+    throw new PlanRefusal(layer.of.label, planned, remedy);
+  };
+
+  if (road === 'moment') {
+    // A crop has grown with its element; all else that the hand has left is the script's to say.
+    const crop = changes.filter(({ property }) => property === 'clip-path');
+    return { ...plan, changes: crop, mutations: or(planMoment(layer, moment, wishesOf(layer, by), selected)) };
   }
-  return { road: 'beneath', mutations: concerned.map(({ id }) => ({ type: 'shift-values', animationId: id, by })) };
+  // A place in the layout lies beneath every tween. An angle and a size do not, once the library has a say in them.
+  const isOwn = motion === 'position' || (motion === 'rotation' ? !layer.ownsTransform : moment.state === 'still');
+  const comesToIt = motion === 'size' && !whole && layer.written.every(({ method }) => method === 'from');
+  if (isOwn || comesToIt) return { ...plan, changes, mutations: [] };
+  const amounts: Numbers = motion === 'size' ? { width: by.width, height: by.height } : { rotation: by.angle };
+  return {
+    ...plan,
+    changes: changes.filter(({ property }) => !SIZE_STYLES.test(property)),
+    mutations: or(shiftAll(layer, MOTION_VALUES[motion], amounts)),
+  };
 }
 
-/** Each value goes into the tween that changes it now; one that nothing changes goes along with the others. */
-function addKeyframes(tweens: readonly LayerTween[], live: LayerMotion, { motion, values }: HandEdit): HandEditPlan {
-  const moved = Object.entries(values).filter(([name, value]) => Math.abs(value - (live.values[name] ?? 0)) >= 0.01);
-  const running = (name: string) => underWay(live, (tween) => tween.properties.includes(name));
-  const any = underWay(live, (tween) => changes(tween, motion));
-  const parts = new Map<LiveTween, Record<string, number>>();
-  for (const [name, value] of moved) {
-    const tween = running(name) ?? any!;
-    parts.set(tween, { ...parts.get(tween), [name]: value });
-  }
-  const mutations: GsapMutation[] = [];
-  for (const [tween, part] of parts) {
-    const source = sourceOf(tween, tweens);
-    const reason = whyNoKeyframe(
-      source,
-      tween.properties.filter((name) => name in live.values && name in values),
-      tween,
-    );
-    if (!source || reason) return { road: 'refused', reason: reason ?? 'source-uneditable' };
-    mutations.push(...setAtMoment(source, tween, part, live.values));
-  }
-  return { road: 'keyframe', mutations };
+function planCrop(layer: ScriptedLayer, { changes }: HandEdit): HandEditPlan {
+  if (layer.running.some(({ properties }) => properties.includes('clipPath')))
+    throw new Refusal(`${layer.of.label}'s crop changes with an animation, so the agent changes it.`);
+  return { layer, label: 'Crop layer', isKeyframe: false, changes, mutations: [] };
 }
 
-/** In the midst of a tween rather than at the end of one, and there rather than at the start of the next. */
-function underWay({ tweens }: LayerMotion, wanted: (tween: LiveTween) => boolean): LiveTween | undefined {
-  const rank = ({ at }: LiveTween) => (at === 100 ? 1 : at === 0 ? 2 : 0);
-  return tweens
-    .filter((tween) => tween.at !== null && tween.duration > 0 && wanted(tween))
-    .toSorted((one, other) => rank(one) - rank(other))[0];
+function wishesOf(
+  { values: now, size }: Pick<ScriptedLayer, 'values' | 'size'>,
+  by: Partial<GestureEnd['by']>,
+): Wish[] {
+  const { x = 0, y = 0, angle = 0, width = 0, height = 0 } = by;
+  const wish = (amount: number, perPixel: Numbers, spare?: string): Wish[] => {
+    const values = Object.entries(perPixel).map(([name, factor]) => [name, (now[name] ?? 0) + amount * factor]);
+    return Math.abs(amount) < 0.01 ? [] : [{ values: Object.fromEntries(values), ...(spare && { spare }) }];
+  };
+  const percent = (pixels: number) => 100 / Math.max(1, pixels);
+  return [
+    ...wish(width, { width: 1 }),
+    ...wish(height, { height: 1 }),
+    ...wish(angle, { rotation: 1, rotate: 1, rotationZ: 1 }),
+    ...wish(x, { x: 1, xPercent: percent(size.width + width), left: 1, right: -1 }, 'xPercent'),
+    ...wish(y, { y: 1, yPercent: percent(size.height + height), top: 1, bottom: -1 }, 'yPercent'),
+  ];
 }
 
-/** The call that a running tween comes from. */
-export function sourceOf(live: LiveTween, tweens: readonly LayerTween[]): LayerTween | undefined {
-  return tweens.find((tween) => {
-    const names = [...valuesNamedBy(tween), ...(tween.arcPath ? ['motionPath'] : [])];
-    if (tween.method === 'set' || !names.some((name) => live.properties.includes(name))) return false;
-    const { resolvedStart, inspectionTiming } = tween;
-    return resolvedStart === undefined || Math.abs(resolvedStart + (inspectionTiming?.delay ?? 0) - live.start) < 2e-3;
+/** Every value that the script writes changes by as much, and so does what the layer is before the first of them. */
+function shiftAll(layer: ScriptedLayer, wanted: readonly string[], amounts: Numbers): GsapMutation[] | RefusalDetail {
+  const { written, running, values, selector } = layer;
+  const isConcerned = (names: Iterable<string>) => [...names].some((name) => wanted.includes(name));
+  const tweens = written.filter((tween) => isConcerned(valuesNamedBy(tween)));
+  const moves = running.filter(({ properties }) => isConcerned(properties));
+  const fixed = [...tweens.map(whyFixed), ...moves.map((tween) => whyNotEditable(tween, wanted))].find(Boolean);
+  if (fixed) return fixed;
+  const hasUnit = (value: number | string) => typeof value === 'string' && !isRelativeValue(value);
+  if (tweens.flatMap(valuesWrittenIn).some(([name, value]) => wanted.includes(name) && hasUnit(value)))
+    return 'provenance-runtime-dynamic';
+
+  const by = Object.fromEntries(wanted.map((name) => [name, amounts[name] ?? amounts.rotation!]));
+  const base = tweens.findLast(({ global }) => global);
+  const first = Object.entries(amounts).flatMap(([name, amount]): [string, number | string][] => {
+    const was = base?.properties[name];
+    if (typeof was === 'number' || Math.abs(amount) < 0.01) return [];
+    // Nobody but the library knows what the element's styles make it, once a tween has taken over.
+    const before = was === undefined ? 0 : Number(was.replace('=', ''));
+    const isKnown = tweens.length === 0;
+    return [[name, isKnown ? roundForSource((values[name] ?? 0) + amount) : relative(before + amount)]];
   });
+  const properties = Object.fromEntries(first);
+  const placing: GsapMutation = base
+    ? { type: 'update-properties', animationId: base.id, properties }
+    : { type: 'add', targetSelector: selector, method: 'set', position: 0, properties, global: true };
+  return [
+    ...tweens.map(({ id }) => ({ type: 'shift-values', animationId: id, by }) as const),
+    ...(first.length > 0 ? [placing] : []),
+  ];
 }

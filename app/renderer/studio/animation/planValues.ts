@@ -1,68 +1,49 @@
 import type { GsapMutation } from '@vantora/core/gsap/mutations.ts';
 import type { DomEditChange } from '@vantora/studio-contracts/edits/domEditChange.ts';
-import type { LayerMotion, LiveTween } from '@vantora/studio-contracts/preview/requests.ts';
-import type { Reason } from './handEditRules.data.ts';
-import { setAtMoment, whyNoKeyframe } from './keyframeAtMoment.ts';
-import { valuesNamedBy, type LayerTween } from './layerTweens.ts';
-import { sourceOf } from './planHandEdit.ts';
+import { planMoment } from './planMoment.ts';
+import { PlanRefusal } from './planRefusal.ts';
+import { readMoment, type Moment } from './readMoment.ts';
+import { whyFixed, whyNotEditable, type LayerPlan, type ScriptedLayer } from './scriptedLayer.ts';
 
 export type AnimatedValues = Readonly<Record<string, number | string>>;
 
 /** Values that a style says as well, while no script does. */
-const STYLES: Readonly<Record<string, string>> = { opacity: 'opacity', scale: 'scale' };
-
-export interface ValuesPlan {
-  mutations: GsapMutation[];
-  changes: DomEditChange[];
-}
+const STYLES = new Set(['opacity', 'scale']);
 
 /**
- * Where typed values go: into the tween that changes them now, as a keyframe; else into the nearest end of the one that
- * decides them, or the `set` that does; else into the element's own style, or a `set` before the timeline.
+ * Where a typed value goes: into what decides it at the playhead; else into the element's own style, or a `set` before the
+ * timeline. One value at a time, since each may change the names of the tweens for the next.
  */
-export function planValues(
-  tweens: readonly LayerTween[],
-  live: LayerMotion,
-  values: AnimatedValues,
-  selector: string,
-): ValuesPlan | Reason {
-  const plan: ValuesPlan = { mutations: [], changes: [] };
-  const free: Record<string, number | string> = {};
-  for (const [name, value] of Object.entries(values)) {
-    const running = decides(live, name);
-    const source = running && sourceOf(running, tweens);
-    if (running && running.duration > 0) {
-      const reason = whyNoKeyframe(source, [name], running);
-      if (reason) return reason;
-      const at = running.at ?? (running.start > live.time ? 0 : 100);
-      if (typeof value === 'number')
-        plan.mutations.push(...setAtMoment(source!, { ...running, at }, { [name]: value }, live.values));
-      else plan.mutations.push({ type: 'update-property', animationId: source!.id, property: name, value });
-      continue;
-    }
-    const set = tweens.findLast((tween) => tween.method === 'set' && valuesNamedBy(tween).has(name));
-    if (set && (set.isShared || set.provenance)) return set.isShared ? 'shared-tween' : 'unroll-required';
-    if (set) plan.mutations.push({ type: 'update-property', animationId: set.id, property: name, value });
-    else if (Object.hasOwn(STYLES, name))
-      plan.changes.push({ type: 'inline-style', property: STYLES[name]!, value: String(value) });
-    else free[name] = value;
+export function planValue(layer: ScriptedLayer, name: string, value: number | string): LayerPlan {
+  const moment = readMoment(layer, [name]);
+  const { state, holders, set } = moment;
+  const isOwn = holders.length === 0 ? !set : state === 'at-home' && holders[0]!.source?.method === 'from';
+  if (isOwn && STYLES.has(name) && (name !== 'scale' || !layer.ownsTransform)) {
+    const changes: DomEditChange[] = [{ type: 'inline-style', property: name, value: String(value) }];
+    return { layer, changes, mutations: [] };
   }
-  if (Object.keys(free).length > 0) {
-    plan.mutations.push({
-      type: 'add',
-      targetSelector: selector,
-      method: 'set',
-      position: 0,
-      properties: free,
-      global: true,
-    });
-  }
-  return plan;
+  const planned =
+    typeof value === 'number'
+      ? planMoment(layer, moment, [{ values: { [name]: value } }])
+      : planText(layer, moment, name, value);
+  if (typeof planned === 'string') throw new PlanRefusal(layer.of.label, planned);
+  return { layer, mutations: planned };
 }
 
-/** Of all tweens that change a value: the one under way, else the last that has ended, else the first to come. */
-function decides({ tweens, time }: LayerMotion, name: string): LiveTween | undefined {
-  const all = tweens.filter((tween) => tween.duration > 0 && tween.properties.includes(name));
-  const ended = all.filter((tween) => tween.start <= time).toSorted((one, other) => one.start - other.start);
-  return all.find(({ at }) => at !== null) ?? ended.at(-1) ?? all.toSorted((one, other) => one.start - other.start)[0];
+/** What is no number has no value between two keyframes that could be read, so it goes to the nearest that says it. */
+function planText({ selector }: ScriptedLayer, { state, holders: [tween], set }: Moment, name: string, value: string) {
+  const properties = { [name]: value };
+  const fixed = tween ? whyNotEditable(tween, [name]) : set && whyFixed(set);
+  const source = tween?.source ?? set;
+  if (fixed) return fixed;
+  if (!source)
+    return [
+      { type: 'add', targetSelector: selector, method: 'set', position: 0, properties, global: true },
+    ] satisfies GsapMutation[];
+  const at = state === 'waiting' ? 0 : (tween?.at ?? 100);
+  const [nearest] = (source.keyframes?.keyframes ?? [])
+    .filter((frame) => name in frame.properties)
+    .toSorted((one, other) => Math.abs(one.percentage - at) - Math.abs(other.percentage - at));
+  const percentage = nearest?.percentage ?? (source.method === 'from' || at === 0 ? 0 : 100);
+  return [{ type: 'update-keyframe', animationId: source.id, percentage, properties }] satisfies GsapMutation[];
 }

@@ -1,23 +1,26 @@
 import { findTimelineScript } from '@vantora/core/source/timelineScript.ts';
-import { editComposition } from '@vantora/sdk/session/compositionSession.ts';
 import type { LiveTween } from '@vantora/studio-contracts/preview/requests.ts';
 import { expect, test } from 'vitest';
-import { readLayerTweens } from './layerTweens.ts';
+import { NO_MOTION, readScriptedLayer, writePlans } from './scriptedLayer.ts';
 import { toggleKeyframe } from './toggleKeyframe.ts';
 
-const running: LiveTween = { start: 1, duration: 2, at: 50, properties: ['x'], from: { x: 0 }, to: { x: 100 } };
+const running: LiveTween = {
+  start: 1,
+  duration: 2,
+  end: 3,
+  ease: 'none',
+  at: 50,
+  properties: ['x'],
+  from: { x: 0 },
+  to: { x: 100 },
+};
 
 /** Presses the command with the playhead at `time`; answers the script's line and the name of the step. */
 function press(call: string, time: number, tweens: LiveTween[]): [string, string] {
   const html = `<i id="a"></i><i class="b"></i><script>const tl = gsap.timeline();\n${call}</script>`;
-  const { label, mutations } = toggleKeyframe({
-    label: 'Boat',
-    selector: '#a',
-    tweens: readLayerTweens(html, { id: 'a' }),
-    live: { time, tweens, values: { x: 70 } },
-    time,
-  });
-  const after = editComposition(html, (session) => session.dispatch({ type: 'changeAnimations', mutations }));
+  const layer = readScriptedLayer(html, { id: 'a', label: 'Boat' }, { ...NO_MOTION, time, tweens, values: { x: 70 } });
+  const { label, mutations } = toggleKeyframe(layer);
+  const after = writePlans(html, [{ layer, mutations }]);
   return [findTimelineScript(after)!.text.split('\n').slice(1).join('\n'), label];
 }
 
@@ -57,10 +60,12 @@ test.each([
     call: 'tl.set("#a", { x: 70 }, 1);',
     at: 3,
     becomes: 'tl.to("#a", { keyframes: { "0%": { x: 70 }, "100%": { x: 70 } }, duration: 2 }, 1);',
-    label: 'Enable keyframes',
+    label: 'Add keyframe',
   },
 ])('$why', ({ call, at, becomes, label }) => {
-  const tweens = call.includes('set') ? [] : [{ ...running, at: at > 3 ? null : 50 }];
+  const tweens = call.includes('set')
+    ? []
+    : [{ ...running, ease: /ease: "(.+?)"/.exec(call)![1]!, at: at > 3 ? null : 50 }];
   expect(press(call, at, tweens)).toEqual([becomes, label]);
 });
 

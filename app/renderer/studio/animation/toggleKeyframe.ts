@@ -1,15 +1,12 @@
 import type { GsapMutation } from '@vantora/core/gsap/mutations.ts';
-import { KEYFRAME_TOLERANCE } from '@vantora/core/gsap/types.ts';
-import type { LayerMotion, LiveTween } from '@vantora/studio-contracts/preview/requests.ts';
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
-import type { Point, Seconds } from '@vantora/studio-contracts/units.ts';
-import { REASONS } from './handEditRules.data.ts';
-import { baseOf, whyNoKeyframe } from './keyframeAtMoment.ts';
+import type { Point, Seconds, Span } from '@vantora/studio-contracts/units.ts';
+import { isNear, rounded, whyNoKeyframe, withKeyframes, type Numbers, type WrittenTween } from './keyframeAtMoment.ts';
 import { stretchTo } from './keyframeDrop.ts';
 import { describeTween } from './layerAnimations.ts';
 import { valuesNamedBy, type LayerTween } from './layerTweens.ts';
-import { sourceOf } from './planHandEdit.ts';
+import { PlanRefusal } from './planRefusal.ts';
+import { repeats, whyFixed, whyNotEditable, type ScriptedLayer } from './scriptedLayer.ts';
 
 /** Pixels. */
 const NEAR_WAYPOINT = 6;
@@ -21,128 +18,112 @@ export interface KeyframeToggle {
   mutations: GsapMutation[];
 }
 
-interface Layer {
-  label: string;
-  /** Names it in the script. */
-  selector: string;
-  tweens: readonly LayerTween[];
-  live: LayerMotion;
-  time: Seconds;
+/**
+ * Adds a keyframe at the playhead, or takes the one away that is there, whatever kind of animation the layer has. `span`:
+ * when the layer is on, where it has times of its own.
+ */
+export function toggleKeyframe(layer: ScriptedLayer, span?: Span): KeyframeToggle {
+  const { of, written, running, time, values } = layer;
+  const free = running.filter((tween): tween is WrittenTween => whyNotEditable(tween, []) === null);
+  const distance = ({ start, end }: WrittenTween) => Math.max(0, start - time - 1e-3, time - end - 1e-3);
+  const kindOf = ({ source }: WrittenTween) => (source.arcPath ? 0 : source.keyframes ? 1 : 2);
+  // The nearest: a tween that reached across another one would take its motion away.
+  const [tween] = free.toSorted((one, other) => distance(one) - distance(other) || kindOf(one) - kindOf(other));
+  // A path would change its pace, and a repetition its period, if they reached to the playhead: the layer goes on from their end.
+  if (tween?.at === null && (tween.source.arcPath || repeats(tween))) {
+    const mutations = time > tween.end ? [standing(layer, tween.end, time - tween.end, placeIn(values))] : [];
+    return { label: 'Add keyframe', mutations };
+  }
+  if (tween) return tween.source.arcPath ? toggleWaypoint(layer, tween) : toggleInTween(layer, tween);
+
+  const fixed = running.map((one) => whyNotEditable(one, [])).find(Boolean);
+  if (fixed) throw new PlanRefusal(of.label, fixed);
+  const set = written.find((one) => one.method === 'set' && whyFixed(one) === null);
+  if (set) return stretchSet(set, time, span);
+  return { label: 'Enable keyframes', mutations: [standing(layer, time, FIRST_SECONDS, placeIn(values))] };
 }
 
-/** Adds a keyframe at the playhead, or takes the one away that is there, whatever kind of animation the layer has. */
-export function toggleKeyframe(layer: Layer): KeyframeToggle {
-  const { tweens, live, time, selector } = layer;
-  const running = (tween: LayerTween) => live.tweens.find((one) => sourceOf(one, [tween]) !== undefined);
-  const isOn = (tween: LayerTween) => (running(tween)?.at ?? null) !== null;
-  const free = tweens.filter((tween) => whyNoKeyframe(tween, []) === null);
-  const wanted = [
-    (tween: LayerTween) => tween.arcPath !== undefined,
-    (tween: LayerTween) => tween.keyframes !== undefined,
-    (tween: LayerTween) => tween.method === 'set',
-    () => true,
-  ];
-  const found = wanted.flatMap((fits) => [...free.filter(isOn), ...free].filter(fits))[0];
-  if (found?.arcPath) return toggleWaypoint(found, running(found), live);
-  if (found?.method === 'set') return stretchSet(found, time);
-  if (found) return toggleInTween(layer, found, running(found));
+const placeIn = ({ x = 0, y = 0 }: Numbers) => ({ x: roundForSource(x), y: roundForSource(y) });
 
-  const reason = tweens.map((tween) => whyNoKeyframe(tween, [])).find((one) => one !== null);
-  if (reason) throw new Refusal(`“${layer.label}” ${REASONS[reason]}. Ask the agent to change it.`);
-  const values = { x: roundForSource(live.values.x ?? 0), y: roundForSource(live.values.y ?? 0) };
+/** A new animation that has the same values at both its ends, until one of them is changed. */
+export function standing(
+  { selector }: Pick<ScriptedLayer, 'selector'>,
+  start: Seconds,
+  duration: Seconds,
+  properties: Numbers,
+): GsapMutation {
   return {
-    label: 'Enable keyframes',
-    mutations: [
-      {
-        type: 'add-with-keyframes',
-        targetSelector: selector,
-        position: roundForSource(time),
-        duration: FIRST_SECONDS,
-        keyframes: [0, 100].map((percentage) => ({ percentage, properties: values })),
-      },
-    ],
+    type: 'add-with-keyframes',
+    targetSelector: selector,
+    position: roundForSource(start),
+    duration: roundForSource(duration),
+    keyframes: [0, 100].map((percentage) => ({ percentage, properties })),
   };
 }
 
-function toggleInTween(
-  { live, time, label }: Layer,
-  tween: LayerTween,
-  running: LiveTween | undefined,
-): KeyframeToggle {
-  const animationId = tween.id;
-  const animation = describeTween(tween);
-  const convert: GsapMutation[] = tween.keyframes
-    ? []
-    : [{ type: 'convert-to-keyframes', animationId, base: baseOf(tween, running) }];
-  const properties = Object.fromEntries(
-    [...valuesNamedBy(tween)].flatMap((name) =>
-      name in live.values ? [[name, roundForSource(live.values[name]!)]] : [],
-    ),
-  );
-  if (Object.keys(properties).length === 0) throw new Refusal(`“${label}” ${REASONS['implicit-end-unknown']}.`);
-
-  // A plain tween's ease goes between its keyframes, and it runs through them evenly.
-  const stretched = stretchTo(tween.keyframes ? animation : { ...animation, ease: 'none' }, time);
-  const { percentage, remap } = stretched
-    ? {
-        percentage: stretched.placeOf(time),
-        remap: [
-          {
-            type: 'remap-keyframes',
-            animationId,
-            position: stretched.position,
-            duration: stretched.duration,
-            remaps: stretched.remaps,
-          },
-        ] satisfies GsapMutation[],
-      }
-    : { percentage: roundForSource(running?.at ?? 0), remap: [] };
-  const there = stretched
-    ? undefined
-    : animation.keyframes.find((frame) => Math.abs(frame.percentage - percentage) < KEYFRAME_TOLERANCE);
-  if (there && tween.keyframes)
+function toggleInTween({ of, time, values }: ScriptedLayer, tween: WrittenTween): KeyframeToggle {
+  const { source } = tween;
+  const animationId = source.id;
+  // Where its start is counted from other tweens, or its length worked out, the running one knows.
+  const animation = describeTween({ ...source, resolvedStart: tween.start, duration: tween.duration });
+  const there = animation.keyframes.find(({ percentage }) => tween.at !== null && isNear(percentage, tween.at));
+  if (there && source.keyframes)
     return {
       label: 'Remove keyframe',
       mutations: [{ type: 'remove-keyframe', animationId, percentage: there.percentage }],
     };
-  return {
-    label: tween.keyframes ? 'Add keyframe' : 'Enable keyframes',
-    mutations: [
-      ...convert,
-      ...remap,
-      ...(there ? [] : [{ type: 'add-keyframe', animationId, percentage, properties } as const]),
-    ],
-  };
+
+  const named = [...valuesNamedBy(source)].filter((name) => name in values && !/olor|filter|Path|Origin/.test(name));
+  const properties = rounded(Object.fromEntries(named.map((name) => [name, values[name]!])));
+  const obstacle = whyNoKeyframe(tween, 50) ?? (named.length === 0 ? 'implicit-end-unknown' : null);
+  if (obstacle) throw new PlanRefusal(of.label, obstacle);
+
+  const mutations = withKeyframes(tween, values);
+  // A plain tween's ease goes between its keyframes, and it runs through them evenly.
+  const stretched = tween.at === null && stretchTo(source.keyframes ? animation : { ...animation, ease: 'none' }, time);
+  if (stretched) {
+    const { duration, remaps } = stretched;
+    const position = roundForSource(stretched.position - (source.inspectionTiming?.delay ?? 0));
+    mutations.push({ type: 'remap-keyframes', animationId, position, duration, remaps });
+  }
+  const percentage = stretched ? stretched.placeOf(time) : roundForSource(tween.at ?? (time < tween.start ? 0 : 100));
+  if (!there) mutations.push({ type: 'add-keyframe', animationId, percentage, properties });
+  return { label: source.keyframes ? 'Add keyframe' : 'Enable keyframes', mutations };
 }
 
-/** What was put there at one instant may move from then until now. */
-function stretchSet({ id: animationId, resolvedStart = 0 }: LayerTween, time: Seconds): KeyframeToggle {
-  const duration = roundForSource(time - resolvedStart);
+/** What was put there at one instant may move from then until now; before that instant, for as long as the layer is on. */
+function stretchSet({ id: animationId, resolvedStart = 0 }: LayerTween, time: Seconds, span?: Span): KeyframeToggle {
+  const since = roundForSource(time - resolvedStart);
+  const own = span ? { position: span.start, duration: span.end - span.start } : { duration: FIRST_SECONDS };
   return {
-    label: 'Enable keyframes',
+    label: since > 0 ? 'Add keyframe' : 'Enable keyframes',
     mutations: [
       { type: 'convert-to-keyframes', animationId },
-      { type: 'update-meta', animationId, updates: { duration: duration > 0 ? duration : FIRST_SECONDS } },
+      { type: 'update-meta', animationId, updates: since > 0 ? { duration: since } : own },
     ],
   };
 }
 
-/** A drawn path says where, not when: its point is meant where the layer is. */
-function toggleWaypoint(tween: LayerTween, running: LiveTween | undefined, { values }: LayerMotion): KeyframeToggle {
-  const animationId = tween.id;
-  const points = (tween.keyframes?.keyframes ?? []).map(({ properties }) => ({
-    x: Number(properties.x),
-    y: Number(properties.y),
+/** A drawn path says where, not when: its point is meant where the layer is. Its ends stay. */
+function toggleWaypoint({ values }: ScriptedLayer, { source }: WrittenTween): KeyframeToggle {
+  const here = placeIn(values);
+  const animationId = source.id;
+  const points = (source.keyframes?.keyframes ?? []).map(({ properties: { x, y } }) => ({
+    x: Number(x),
+    y: Number(y),
   }));
-  const here = { x: roundForSource(values.x ?? 0), y: roundForSource(values.y ?? 0) };
   const far = (one: Point, other: Point) => Math.hypot(one.x - other.x, one.y - other.y);
   const near = points.findIndex((point) => far(point, here) < NEAR_WAYPOINT);
-  const isEnd = near === 0 || near === points.length - 1;
-  if ((running?.at ?? null) === null || isEnd) return { label: 'Remove keyframe', mutations: [] };
-  if (near > 0)
-    return { label: 'Remove keyframe', mutations: [{ type: 'remove-arc-waypoint', animationId, index: near }] };
-
-  const detours = points.slice(1).map((end, at) => far(points[at]!, here) + far(here, end) - far(points[at]!, end));
+  if (near !== -1) {
+    const isEnd = near === 0 || near === points.length - 1;
+    return {
+      label: 'Remove keyframe',
+      mutations: isEnd ? [] : [{ type: 'remove-arc-waypoint', animationId, index: near }],
+    };
+  }
+  const detours = points
+    .slice(1)
+    .map((to, index) => far(points[index]!, here) + far(here, to) - far(points[index]!, to));
   const index = detours.indexOf(Math.min(...detours)) + 1;
   return { label: 'Add keyframe', mutations: [{ type: 'add-arc-waypoint', animationId, index, ...here }] };
 }

@@ -52,6 +52,7 @@ export function createArrangeEdits({ edit, link, tell }: Pick<EditParts, 'edit' 
     const changesOf = ({ zIndex, isStatic }: (typeof moved)[number]) =>
       styleChanges({ ...(isStatic && { position: 'relative' }), 'z-index': String(zIndex) });
     const step = editOfLayers(label, moved, (html, own) => changeLayers(html, own, changesOf));
+    useStudio.setState(({ zEditVersion }) => ({ zEditVersion: zEditVersion + 1 }));
     return { saved: await edit({ ...step, ...(coalesceKey && { coalesceKey }) }), changed: moved.length > 0 };
   }
   const gone = () => refuse(tell, 'That is not in the picture any more.');

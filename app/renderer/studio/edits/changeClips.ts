@@ -1,4 +1,3 @@
-import { idSelector } from '@vantora/core/contract/idSelector.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { applyPositionPlans, type PositionPlan } from '@vantora/core/gsap/retimeTweens.ts';
 import { lengthenFilm } from '@vantora/core/source/filmSize.ts';
@@ -6,6 +5,7 @@ import { openSource } from '@vantora/core/source/openSource.ts';
 import { editTimelineScript } from '@vantora/core/source/timelineScript.ts';
 import { writeClipTiming } from '@vantora/core/timing/clipTiming.ts';
 import { createRuntimeStartTimeResolver } from '@vantora/core/timing/startTimeResolver.ts';
+import { ownSelectors } from '@vantora/sdk/session/elementOperations.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
@@ -61,7 +61,8 @@ export function changeClips(html: string, changes: readonly ClipChange[]): strin
     // What the film's end has cut off so far stays cut off.
     const end = now.start + (duration ?? clip.duration);
     if (end > was.start + clip.duration) lengthenFilm(source, end);
-    if (element.id) plans.push(planTweens(idSelector(element.id), was, now));
+    const [selector] = ownSelectors(element);
+    if (selector) plans.push(planTweens(selector, was, now));
   }
   return editTimelineScript(source.text(), (script) => applyPositionPlans(script, plans, source.page).script);
 }

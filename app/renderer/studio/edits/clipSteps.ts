@@ -69,3 +69,15 @@ export function showOnTimeline(
   updateElements(after);
   return () => updateElements(new Map(clips.map((clip) => [keyOf(clip), before(clip)])));
 }
+
+/** Shows clips on the timeline until the film has told of them. No edit finds them before. Answers the way back. */
+export function showComing(clips: Clips): () => void {
+  const { elements, setElements } = useStudio.getState();
+  const coming = clips.map(({ domId: _id, vnaId: _vnaId, selector: _selector, linkId: _link, ...clip }) => ({
+    ...clip,
+    key: crypto.randomUUID(),
+    track: clip.authoredTrack ?? clip.track,
+  }));
+  setElements([...elements, ...coming]);
+  return () => setElements(useStudio.getState().elements.filter((clip) => !coming.some(({ key }) => key === clip.key)));
+}

@@ -43,6 +43,7 @@ function openRoad() {
       show: async (changes) => note(changes),
       follow: async (paths) => paths.forEach((path) => shown.set(path, disk.get(path)!)),
       reload() {},
+      isLoading: () => false,
     },
     async save({ label }, changes) {
       if (said.failure) throw said.failure;

@@ -29,7 +29,7 @@ export interface Edit extends StepInfo {
 
 interface EditRoadParts {
   save: (step: StepInfo, changes: readonly TextChange[]) => Promise<unknown>;
-  picture: Pick<FilmPicture, 'read' | 'show' | 'showAhead' | 'note' | 'follow' | 'reload'>;
+  picture: Pick<FilmPicture, 'read' | 'show' | 'showAhead' | 'note' | 'follow' | 'reload' | 'isLoading'>;
   queue: Pick<SaveQueue, 'run'>;
   /** The file that is shown. */
   page: () => ProjectPath;
@@ -70,6 +70,7 @@ export function createEditRoad({ save, picture, queue, page, blockReason, onConf
     about: _about,
     ...step
   }: Omit<Edit, 'ahead'>): Promise<boolean> {
+    const isOvertaken = picture.isLoading();
     await checkTargets(step);
     const changes = await plan(files);
     if (changes.length === 0) return false;
@@ -90,7 +91,7 @@ export function createEditRoad({ save, picture, queue, page, blockReason, onConf
         );
       throw failure instanceof StudioFileConflictError && isStamped(failure) ? new Stamped() : failure;
     }
-    if ((await showing) === false) picture.reload(changes);
+    if ((await showing) === false || isOvertaken) picture.reload(changes);
     return true;
   }
 
@@ -129,7 +130,7 @@ export function createEditRoad({ save, picture, queue, page, blockReason, onConf
       const isWorded = isRefused || (failure instanceof StudioRequestError && !change.failing);
       const told = `${isWorded ? '' : `${change.failing ?? 'Could not save it'}: `}${failureSentence(failure)}`;
       reportEditFailure(told, change.about);
-      if (!(failure instanceof Refusal)) reportSaveFailure(failure, [...change.files.keys()], change.about);
+      if (!(failure instanceof Refusal)) reportSaveFailure(failure, [...change.files.keys()], change);
       if (failure instanceof StudioFileConflictError) onConflict(failure);
       else tell(told);
       return { status: isRefused ? 'refused' : 'failed', reason: told };

@@ -3,6 +3,8 @@ import { familyFromFileName } from '@vantora/parsers/fonts/fontFacts.ts';
 import type { EditCallbacks, Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
+import type { Handle } from '@vantora/studio-contracts/preview/handle.ts';
+import { createStore, type StoreApi } from 'zustand/vanilla';
 import { fileOf } from '../clipKey.ts';
 import { addressFrom } from '../saves/filmFiles.ts';
 import { importFiles } from '../saves/importFiles.ts';
@@ -12,17 +14,22 @@ import { changeLayers, editOfLayers, styleChanges } from './layerSteps.ts';
 type FontEdits = Pick<EditCallbacks, 'importFonts'> & {
   /** Brings a typeface into the project, and sets it on an element. A newer wish ends an older one without a word. */
   installElementFont(of: DomEditSelection, family: string): Saved;
+  /** The typeface that is being fetched, and for which element. */
+  installingFont: StoreApi<{ wish: { of: Handle; family: string } | null }>;
 };
 
 export function createFontEdits(
   parts: Pick<EditParts, 'projectId' | 'projectPath' | 'edit' | 'page' | 'blockReason' | 'tell'>,
 ): FontEdits {
   const { projectId, projectPath, edit, page, blockReason, tell } = parts;
-  let wishes = 0;
+  const installingFont: FontEdits['installingFont'] = createStore(() => ({ wish: null }));
 
   return {
+    installingFont,
     async installElementFont(of, family) {
-      const wish = (wishes += 1);
+      const wish = { of: of.handle, family };
+      const isCurrent = () => installingFont.getState().wish === wish;
+      installingFont.setState({ wish });
       const overtaken = { status: 'refused', reason: 'Another typeface was chosen meanwhile.' } as const;
       const { 'font-weight': weight, 'font-style': style } = of.computedStyles;
       try {
@@ -32,13 +39,15 @@ export function createFontEdits(
           Number(weight) || 400,
           style === 'italic',
         );
-        if (wish !== wishes) return overtaken;
+        if (!isCurrent()) return overtaken;
         const faces = [{ ...face, family, address: addressFrom(fileOf(of), path) }];
         const set = (html: string) =>
           changeLayers(addFontFaces(html, faces), [of], () => styleChanges({ 'font-family': cssText(family) }));
         return await edit(editOfLayers(`Restyle ${of.label}`, [of], set));
       } catch (failure) {
-        return wish === wishes ? fail(tell, failure) : overtaken;
+        return isCurrent() ? fail(tell, failure) : overtaken;
+      } finally {
+        if (isCurrent()) installingFont.setState({ wish: null });
       }
     },
 

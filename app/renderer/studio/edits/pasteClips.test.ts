@@ -11,11 +11,12 @@ const page = `<style>#title { top: 4px }</style>
 <script>
 const tl = gsap.timeline({ paused: true });
 tl.from("#title", { y: 40, duration: 1 }, 1);
+tl.to("#title", { keyframes: { x: [0, 9] }, repeat: 2 }, 2);
 window.__timelines = { film: tl };
 </script>`;
 const [title] = clips(['title', 1, 1, 3]);
 const copied = { page: 'index.html', html: page, clips: [title!] };
-const place = { shift: 4, trackOf: () => 2 };
+const place = { page: 'index.html', shift: 4, trackOf: () => 2 };
 
 test('a copy has an id, looks and tweens of its own, and none of its parts stands twice', () => {
   const after = pasteClips(page, copied, place);
@@ -35,6 +36,17 @@ test('what was cut comes back as it was, its tweens too', () => {
   );
   expect(after).toMatch(/<h1 id="title" data-start="1"/);
   expect(after).toMatch(/tl\.from\("#title", \{.*y: 40.*\}, 1\)/);
+  expect(after).toContain('tl.to("#title", { keyframes: { x: [0, 9] }, repeat: 2 }, 2);');
+});
+
+test('a part is copied beside itself, a scene in a folder finds the same files, and code is not doubled', () => {
+  const part = { ...copied, clips: [], parts: [{ id: 'part', label: 'Part' }] };
+  expect(pasteClips(page, part, place)).toMatch(/you<\/b>\s*<b id="part-2"[^>]*>you<\/b>\s*<\/h1>/);
+  const holding = (inside: string) => ({ ...copied, html: page.replace('Hi', inside) });
+  expect(pasteClips(page, holding('<img src="a.png">'), { ...place, page: 'scenes/one.html' })).toContain(
+    'src="../a.png"',
+  );
+  expect(() => pasteClips(page, holding('<i onclick="go()"></i>'), place)).toThrow('runs code');
 });
 
 test.each([

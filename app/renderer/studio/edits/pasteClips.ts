@@ -1,113 +1,150 @@
+import { folderOf, rebaseCssUrls, rebaseReference } from '@vantora/core/compile/assetPaths.ts';
+import { idSelector } from '@vantora/core/contract/idSelector.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { copyTweensToSelector } from '@vantora/core/gsap/cutTweens.ts';
-import { applyGsapMutation } from '@vantora/core/gsap/mutations.ts';
 import { parseForWrite } from '@vantora/core/gsap/scriptPatch.ts';
+import { hasOnlyFixedValues } from '@vantora/core/gsap/tweenValues.ts';
+import { insertTween, insertTweenStatement } from '@vantora/core/gsap/writeTweens.ts';
 import { assignEditIds } from '@vantora/core/source/editIds.ts';
 import { lengthenFilm } from '@vantora/core/source/filmSize.ts';
-import { openSource } from '@vantora/core/source/openSource.ts';
-import { shareIdStyles } from '@vantora/core/source/shareStyles.ts';
-import { editTimelineScript, findTimelineScript } from '@vantora/core/source/timelineScript.ts';
+import { openSource, type OpenSource } from '@vantora/core/source/openSource.ts';
+import { styleLike } from '@vantora/core/source/shareStyles.ts';
+import { editTimelineScript, ensureTimelineScript, findTimelineScript } from '@vantora/core/source/timelineScript.ts';
 import { writeClipTiming } from '@vantora/core/timing/clipTiming.ts';
-import { elementsIn } from '@vantora/parsers/html/document.ts';
+import { elementsIn, type HtmlElement } from '@vantora/parsers/html/document.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { targetOf } from '../clipKey.ts';
 import { notInItsFile } from './clipSteps.ts';
+import type { Layer } from './layerSteps.ts';
 
-/** Clips as they were when they were copied; the page they came from may have changed since, or lost them. */
+/** Things as they were when they were copied; the page they came from may have changed since, or lost them. */
 export interface CopiedClips {
   page: ProjectPath;
   html: string;
   clips: readonly TimelineElement[];
+  /** Things of the picture that have no times of their own. */
+  parts?: readonly Layer[];
 }
 
 export interface PastePlace {
+  page: ProjectPath;
   /** Seconds by which the copies begin later than their originals did. */
   shift: Seconds;
   trackOf: (clip: TimelineElement) => number;
 }
 
 /** Puts copies into a page, each under an id of its own, with the looks and tweens that it had. */
-export function pasteClips(html: string, copied: CopiedClips, { shift, trackOf }: PastePlace): string {
+export function pasteClips(html: string, copied: CopiedClips, { page, shift, trackOf }: PastePlace): string {
   const [from, source] = [openSource(copied.html), openSource(html)];
   const root = source.page.querySelector(`[${names.compositionId}]`);
-  if (!root?.sourceCodeLocation) throw new Refusal('This page has no place for clips.');
-  const taken = new Set<string>();
-  const renamed: [string, string][] = [];
+  if (!root?.sourceCodeLocation) throw new Refusal('No composition root found in target source');
+  const isSamePage = page === copied.page;
+  const renamed: [old: string, id: string][] = [];
   const links = new Map<string, string>();
-  const rename = (old: string) => {
-    const id = freeId(old, (other) => taken.has(other) || source.page.getElementById(other) !== null);
-    taken.add(id);
-    return id;
-  };
+  const taken = new Set<string>();
 
-  for (const clip of copied.clips) {
-    const element = from.find(targetOf(clip) ?? {});
-    if (!element) throw notInItsFile(clip);
+  function copyOf(original: Layer, place?: (copy: OpenSource, top: HtmlElement, id: string) => void): string {
+    const element = from.find(original);
+    if (!element) throw notInItsFile(original);
     const copy = openSource(from.outer(element));
-    const top = copy.page.querySelector('body > *, head > *')!;
+    const parts = [...elementsIn(copy.page.documentElement)].filter((part) => part.sourceCodeLocation);
+    if (parts.some(runsCode))
+      throw new Refusal("Couldn't paste: the copied element runs code (a script, an event handler or a script link)");
     const ids = new Map<string, string>();
-    for (const part of elementsIn(copy.page.documentElement)) {
-      if (!part.sourceCodeLocation) continue;
+    for (const part of parts) {
       copy.setAttribute(part, names.editId, null);
-      if (part.id === '' && part !== top) continue;
-      const [old, id] = [part.id, rename(part.id || 'clip')];
+      rebase(copy, part, { from: folderOf(copied.page), to: folderOf(page) });
+      const old = part.id;
+      if (old === '' && part !== parts[0]) continue;
+      const id = freeId(old || 'clip', (other) => taken.has(other) || source.page.getElementById(other) !== null);
+      taken.add(id);
       copy.setAttribute(part, 'id', id);
       if (old !== '') ids.set(old, id);
+      if (part === parts[0]) place?.(copy, part, id);
     }
-    // Copies go together as their originals did, and not with those.
-    for (const name of [names.link, names.syncOrigin]) {
-      const old = top.getAttribute(name);
-      if (old !== null && !links.has(old)) links.set(old, `link-${top.id}`);
-      if (old !== null) copy.setAttribute(top, name, links.get(old)!);
-    }
-    const start = roundForSource(clip.start - (clip.parentCompositionStart ?? 0) + shift);
-    writeClipTiming(copy.writable(top), { start, trackIndex: trackOf(clip) });
-    lengthenFilm(source, start + clip.duration);
+    renamed.push(...ids);
     // Parts of a drawing name each other.
-    const markup = copy
+    return copy
       .text()
       .replaceAll(/(url\(["']?#|href=["']#)([\w-]+)/g, (all, before, old: string) =>
         ids.has(old) ? `${before}${ids.get(old)}` : all,
       );
-    source.insertInside(root, `  ${markup}\n    `);
-    renamed.push(...ids);
   }
-  const styled = renamed.reduce((text, [old, id]) => shareStyles(text, old, id), source.text());
-  return editTimelineScript(assignEditIds(styled), (script) =>
-    renamed.reduce((text, [old, id]) => copyTweens(text, copied.html, `#${old}`, `#${id}`, shift), script),
+
+  for (const clip of copied.clips) {
+    const start = roundForSource(clip.start - (clip.parentCompositionStart ?? 0) + shift);
+    const markup = copyOf({ ...targetOf(clip), label: clip.label }, (copy, top, id) => {
+      // Copies go together as their originals did, and not with those.
+      for (const name of [names.link, names.syncOrigin]) {
+        const old = top.getAttribute(name);
+        if (old !== null && !links.has(old)) links.set(old, `link-${id}`);
+        if (old !== null) copy.setAttribute(top, name, links.get(old)!);
+      }
+      writeClipTiming(copy.writable(top), { start, trackIndex: trackOf(clip) });
+    });
+    lengthenFilm(source, start + clip.duration);
+    source.insertInside(root, `  ${markup}\n    `);
+  }
+  for (const part of copied.parts ?? []) {
+    const original = isSamePage && source.find(part);
+    if (original) source.insertAfter(original, copyOf(part));
+    else source.insertInside(root, `  ${copyOf(part)}\n    `);
+  }
+
+  const styled = renamed.reduce((text, [old, id]) => styleLike(text, old, id), source.text());
+  const script = findTimelineScript(copied.html)?.text ?? '';
+  return renamed.reduce(
+    (text, [old, id]) => addTweens(text, copiedTweens(script, idSelector(old), idSelector(id), shift, isSamePage)),
+    assignEditIds(styled),
   );
 }
 
-/** A text is opened for each: two of them may share one rule. */
-function shareStyles(html: string, old: string, id: string): string {
-  if (old === id || !html.includes(`#${old}`)) return html;
-  const source = openSource(html);
-  shareIdStyles(source, old, id);
-  return source.text();
+/** A second copy of it would run a second time, and declare all that it declares again. */
+function runsCode({ localName, attrs }: HtmlElement): boolean {
+  const isScriptLink = (value: string) => /^(?:java|vb)script:/i.test(value.replaceAll(/[^!-~]/g, ''));
+  return (
+    /^(?:script|object|embed|base|meta)$/.test(localName) ||
+    attrs.some(
+      ({ name, value }) => /^(?:on|srcdoc$)/.test(name) || (/href$|^src$|action$/.test(name) && isScriptLink(value)),
+    )
+  );
 }
 
-function copyTweens(script: string, page: string, old: string, selector: string, shift: Seconds): string {
-  const copied = old === selector ? script : copyTweensToSelector(script, old, selector, shift);
-  if (copied !== script) return copied;
-  // The original went with its tweens: they are written anew as they were read.
-  const tweens = parseForWrite(findTimelineScript(page)?.text ?? '')?.located ?? [];
-  return tweens.reduce((text, { animation }) => {
-    const { targetSelector, method, position, duration, ease, properties, fromProperties, keyframes } = animation;
-    if (targetSelector !== old || typeof position !== 'number' || keyframes) return text;
-    return applyGsapMutation(text, {
-      type: 'add',
-      targetSelector: selector,
-      method,
-      position: roundForSource(position + shift),
-      properties,
-      ...(duration !== undefined && { duration }),
-      ...(ease && { ease }),
-      ...(fromProperties && { fromProperties }),
-    });
-  }, script);
+/** A page in another folder names the same files otherwise. */
+function rebase(copy: OpenSource, part: HtmlElement, folders: { from: string; to: string }): void {
+  for (const { name, value } of [...part.attrs]) {
+    const isAddress = ['src', 'href', 'poster', 'data-lottie-src', names.compositionSrc].includes(name);
+    const now = name === 'style' ? rebaseCssUrls(value, folders) : isAddress ? rebaseReference(value, folders) : value;
+    if (now !== value) copy.setAttribute(part, name, now);
+  }
+}
+
+type AddTween = (script: string) => { script: string };
+
+/** They are copied within the script that they came from, which may have lost them since, and lifted out of it. */
+function copiedTweens(script: string, old: string, selector: string, shift: Seconds, isSamePage: boolean): AddTween[] {
+  const mark = '#vna-copy';
+  const doubled = copyTweensToSelector(script, old, mark, shift);
+  const copies = (parseForWrite(doubled)?.located ?? []).filter(({ animation }) => animation.targetSelector === mark);
+  // Another page's script does not know this one's names.
+  const known = copies.filter((tween) => isSamePage || tween.animation.keyframes || hasOnlyFixedValues(tween));
+  return known.map(({ call, animation: { properties } }): AddTween => {
+    if (call.global)
+      return (text) => insertTween(text, { targetSelector: selector, method: 'set', properties, global: true });
+    const rest = doubled.slice(call.node.arguments[0]!.end, call.node.end);
+    return (text) =>
+      insertTweenStatement(text, (timeline) => `${timeline}.${call.method}(${JSON.stringify(selector)}${rest};`);
+  });
+}
+
+function addTweens(html: string, tweens: readonly AddTween[]): string {
+  if (tweens.length === 0) return html;
+  return editTimelineScript(ensureTimelineScript(html), (script) =>
+    tweens.reduce((text, add) => add(text).script, script),
+  );
 }
 
 function freeId(wanted: string, isTaken: (id: string) => boolean): string {

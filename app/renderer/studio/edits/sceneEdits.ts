@@ -31,7 +31,11 @@ export function createSceneEdits(parts: SceneParts): Pick<EditCallbacks, 'onComp
       if (!inserted) throw new Refusal('Failed to add composition to timeline: both files must hold a composition.');
       ({ hostId } = inserted);
       const source = openSource(inserted.html);
-      lengthenFilm(source, scene.start + Number(source.find({ id: hostId })?.getAttribute(names.duration)));
+      const host = source.find({ id: hostId })!;
+      // A project's own page has no name but that of its folder.
+      const folder = /([^/]+)\/index\.html$/.exec(path)?.[1];
+      if (folder && !host.hasAttribute(names.label)) source.setAttribute(host, names.label, folder);
+      lengthenFilm(source, scene.start + Number(host.getAttribute(names.duration)));
       return assignEditIds(source.text());
     };
     const saved = await edit({ ...step, files: new Map([[target, change]]) });

@@ -1,7 +1,6 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
-import { openSource } from '@vantora/core/source/openSource.ts';
+import { assignEditIds } from '@vantora/core/source/editIds.ts';
 import { sanitizeHtmlFragment } from '@vantora/core/source/sanitizeMarkup.ts';
-import { isText, parseHtmlFragment, type HtmlElement } from '@vantora/parsers/html/document.ts';
 import { setCompositionLook } from '@vantora/sdk/session/look.ts';
 import type { EditCallbacks, Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { DomEditChange } from '@vantora/studio-contracts/edits/domEditChange.ts';
@@ -10,7 +9,8 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { animatedStyle } from '../animation/animatedStyle.ts';
 import { readPage } from '../animation/layerTweens.ts';
 import type { EditParts } from './editParts.ts';
-import { changeLayers, chosenLayer, editOfLayers, madeByScript, styleChanges, type Layer } from './layerSteps.ts';
+import { changeLayers, chosenLayer, editOfLayers, styleChanges, type Layer } from './layerSteps.ts';
+import { setTextFields, setWords } from './setTexts.ts';
 
 type StageEdits = Pick<
   EditCallbacks,
@@ -26,6 +26,8 @@ type StageEdits = Pick<
   handleDomAttributesCommit(of: Layer, changes: DomEditChange[]): Saved;
   /** Words that were typed into the picture. The film shows them already. */
   commitWords(of: Layer, html: string): Saved;
+  /** Its texts as they are to be: changed, restyled, left out or new. */
+  commitTextFields(of: DomEditSelection, fields: readonly TextField[]): Saved;
   /** One of the looks that the shown page offers. */
   onSetLook(look: string): Saved;
 };
@@ -77,6 +79,12 @@ export function createStageEdits({ edit, page }: Pick<EditParts, 'edit' | 'page'
     },
 
     commitWords: (of, html) => edit({ ...retype(of, html), shown: true }),
+    commitTextFields: (of, fields) =>
+      edit(
+        editOfLayers(`Retype ${of.label}`, [of], (html) =>
+          assignEditIds(setTextFields(html, of, of.textFields, fields)),
+        ),
+      ),
     async handleDomRichTextCommit(html, key) {
       const of = chosenLayer();
       return edit(
@@ -90,29 +98,4 @@ export function createStageEdits({ edit, page }: Pick<EditParts, 'edit' | 'page'
     onSetLook: (look) =>
       edit({ label: 'Change the look', files: new Map([[page(), (html) => setCompositionLook(html, look)]]) }),
   };
-}
-
-/** All that stands in an element, or one of its fields alone. */
-function setWords(html: string, of: Layer, inner: string, field: TextField | undefined): string {
-  const source = openSource(html);
-  const element = source.find(of);
-  if (!element) throw madeByScript(of);
-  if (field?.source === 'text-node') {
-    const node = element.childNodes.filter(isText).find(({ value }) => value === field.value);
-    if (!node) throw madeByScript(of);
-    source.replaceText(node, inner);
-    return source.text();
-  }
-  const holder: HtmlElement | undefined =
-    field?.source === 'child' ? element.children[field.sourceChildIndex ?? -1] : element;
-  if (!holder) throw madeByScript(of);
-  const words = (text: string) => text.replaceAll(/\s+/g, ' ').trim();
-  const named = holder.getAttribute(names.label);
-  source.setInner(holder, inner);
-  // A clip that was named after its words still is.
-  if (named !== null && words(named) === words(holder.textContent)) {
-    const typed = parseHtmlFragment(`<p>${inner.replaceAll(/<br[^>]*>/g, ' ')}</p>`)[0]?.textContent;
-    if (typed) source.setAttribute(holder, names.label, words(typed));
-  }
-  return source.text();
 }

@@ -1,4 +1,4 @@
-import type { DragVerdict, EditCapabilities } from '@vantora/studio-contracts/edits/selection.ts';
+import type { DomEditSelection, DragVerdict, EditCapabilities } from '@vantora/studio-contracts/edits/selection.ts';
 
 export interface DragFacts {
   label: string;
@@ -42,4 +42,10 @@ export function capabilitiesOf(facts: DragFacts): EditCapabilities {
     canCrop: moves,
     ...(verdict.movable === false && { reasonIfDisabled: verdict.reason }),
   };
+}
+
+/** Why one of them cannot be taken in hand; null where all can. */
+export function whyImmovable(layers: readonly DomEditSelection[]): string | null {
+  const fixed = layers.find(({ capabilities }) => !capabilities.canApplyManualOffset);
+  return fixed ? (fixed.capabilities.reasonIfDisabled ?? `${fixed.label} can't be moved.`) : null;
 }

@@ -2,7 +2,6 @@ import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import type { Handle } from '@vantora/studio-contracts/preview/handle.ts';
 import type { Place } from '@vantora/studio-contracts/preview/requests.ts';
-import type { Size } from '@vantora/studio-contracts/units.ts';
 import type { PreviewLink } from '../../player/previewLink.ts';
 import { FILM_PAGE } from '../clipKey.ts';
 import { attributeOf, layerLabelOf } from './layerLabel.ts';
@@ -16,12 +15,12 @@ export interface LayerTarget extends PatchTarget, Place {
   childCount: number;
 }
 
-/** Everything of the film that can be chosen, in the page's order. Empty where the frame does not answer. */
+/** Everything of the film that can be chosen, in the page's order. Empty where the frame does not answer. `within`: a group that was entered. */
 export async function collectLayerTargets(
   link: Pick<PreviewLink, 'request'>,
-  limit = Infinity,
+  { limit = Infinity, within }: { limit?: number; within?: Handle } = {},
 ): Promise<LayerTarget[]> {
-  const handles = ((await link.request('layers')) ?? []).slice(0, limit);
+  const handles = ((await link.request('layers', within)) ?? []).slice(0, limit);
   const [described, chains, probed, found] = await Promise.all([
     link.request('describe', handles),
     link.request('ancestors', handles),
@@ -55,12 +54,4 @@ export async function collectLayerTargets(
       childCount: [...above.values()].filter(([parent]) => parent === handle).length,
     };
   });
-}
-
-/** Those that are on now and reach over an edge of the film: what the picture does not show of them can be outlined. */
-export function offCanvasLayers(layers: readonly LayerTarget[], film: Size): LayerTarget[] {
-  return layers.filter(
-    ({ visible, rect: { x, y, width, height } }) =>
-      visible && width > 2 && height > 2 && Math.max(-x, -y, x + width - film.width, y + height - film.height) > 1,
-  );
 }

@@ -27,5 +27,5 @@ test.each([
     fields: ['Text 1: 6:40', 'Paragraph 2: first'],
   },
 ])('texts of an element: $why', ({ element, inside, fields }) => {
-  expect(readTextFields(element, inside, {}).map(({ label, value }) => `${label}: ${value}`)).toEqual(fields);
+  expect(readTextFields(element, inside, () => ({})).map(({ label, value }) => `${label}: ${value}`)).toEqual(fields);
 });

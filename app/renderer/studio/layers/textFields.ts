@@ -18,15 +18,17 @@ const LEFT_OUT = new Set(['style', 'class', 'id']);
 export function readTextFields(
   element: ElementDescription,
   inside: readonly ElementDescription[],
-  computedStyles: Record<string, string>,
+  stylesOf: (part: ElementDescription) => Record<string, string>,
 ): TextField[] {
+  // Half a text would be written back as the whole of it.
+  if ([element, ...inside].some(({ truncated }) => truncated)) return [];
   const parts = inside.filter(isText);
-  if (parts.length === 0) return isText(element) ? [fieldOf(element, 0, 1, 'self', computedStyles)] : [];
+  if (parts.length === 0) return isText(element) ? [fieldOf(element, 0, 1, 'self', stylesOf(element))] : [];
 
   const isMixed = element.children.some((child) => 'text' in child && child.text.trim() !== '');
   if (!isMixed)
     return parts.map((part, at) => ({
-      ...fieldOf(part, at, parts.length, 'child'),
+      ...fieldOf(part, at, parts.length, 'child', stylesOf(part)),
       sourceChildIndex: inside.indexOf(part),
     }));
   let count = 0;
@@ -46,7 +48,12 @@ export function readTextFields(
     const part = parts.find(({ handle }) => handle === child.handle);
     if (!part) return [];
     count += 1;
-    return [{ ...fieldOf(part, count - 1, element.children.length, 'child'), sourceChildIndex: inside.indexOf(part) }];
+    return [
+      {
+        ...fieldOf(part, count - 1, element.children.length, 'child', stylesOf(part)),
+        sourceChildIndex: inside.indexOf(part),
+      },
+    ];
   });
 }
 
@@ -57,7 +64,7 @@ function fieldOf(
   at: number,
   count: number,
   source: 'self' | 'child',
-  computedStyles: Record<string, string> = {},
+  computedStyles: Record<string, string>,
 ): TextField {
   const key = attributes.find(([name]) => name === 'data-vna-text-key')?.[1] ?? `${source}:${at}:${tag}`;
   return {

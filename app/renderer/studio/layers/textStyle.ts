@@ -15,6 +15,7 @@ export function readTextStyle(styles: Styles, page = '') {
   return {
     family,
     size: Math.round(pixels('font-size')),
+    sizeUnit: 'px',
     color,
     colorHex: cssColorToHex(color) ?? '#000000',
     weight: WEIGHTS[weight] ?? (weight || '400'),

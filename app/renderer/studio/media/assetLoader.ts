@@ -40,7 +40,7 @@ interface Entry {
 const RANKS: Record<AssetPriority, number> = { overscan: 0, visible: 1, interaction: 2 };
 export const QUEUED: AssetSnapshot<never> = { status: 'queued' };
 
-const BUDGETS = {
+export const BUDGETS = {
   /** Loads at a time. A dozen decoders would take the film's own time. */
   running: { video: 1, composition: 1, waveform: 3, beats: 1 } satisfies Record<AssetKind, number>,
   metadataFailureTtlMs: 15_000,

@@ -2,6 +2,7 @@ import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts
 import { findTimelineScript } from '@vantora/core/source/timelineScript.ts';
 import { elementsIn, HtmlDocument, isElement, isText, type HtmlElement } from '@vantora/parsers/html/document.ts';
 import { splitStyleDeclarations } from '@vantora/parsers/html/styleDeclarations.ts';
+import { animatedStyle } from '../animation/animatedStyle.ts';
 
 /** What one element of a running film must become to be as its new text says. */
 export interface ElementChange {
@@ -17,7 +18,7 @@ export interface PageDifference {
   script?: {
     before: string;
     after: string;
-    /** By "vna:" and edit id: a new script begins from what the file says. */
+    /** By edit id: a new script begins from what the file says. */
     authored: Authored;
   };
 }
@@ -31,7 +32,12 @@ interface Authored {
 
 const TEXT_MARKUP = new Set('a b br em i mark small span strong sub sup u wbr'.split(' '));
 
-const TAKEN_IN = new Set(['translate', 'rotate', 'scale']);
+/** The library takes these into a transform of its own as a script begins. */
+const TAKEN_IN = new Set(['translate', 'rotate', 'scale', 'transform']);
+
+/** They are read as a page is built or loaded, and never again. */
+const READ_ONCE =
+  /^data-(?:composition-(?:id|src|variables)|variable-values|var-(?:src|text)|width|height|lottie-src)$/;
 
 const MEDIA = new Set(['video', 'audio', 'source']);
 
@@ -50,9 +56,13 @@ export function diffTexts(before: string, after: string): PageDifference | null 
   const page = new HtmlDocument(after);
   lastRead = { text: after, page };
   if (!compare(was.documentElement, page.documentElement)) return null;
-  // Scripts have taken these into a transform of their own, and must begin from the new ones.
-  const isTurned = elements.some(({ styles }) => styles.some(([name]) => TAKEN_IN.has(name)));
-  const runsAnew = script.after !== script.before || (script.after !== '' && isTurned);
+  // Tweens have taken their first or last values from the old styles, and must begin from the new ones.
+  const isTaken = ({ vnaId, styles }: ElementChange) => {
+    const changed = styles.map(([name]) => name);
+    const mayBeNamed = changed.some((name) => script.after.toLowerCase().includes(name.replaceAll('-', '')));
+    return changed.some((name) => TAKEN_IN.has(name)) || (mayBeNamed && animatedStyle(after, { vnaId }, changed));
+  };
+  const runsAnew = script.after !== script.before || (script.after !== '' && elements.some(isTaken));
   // A module runs only as its page loads.
   if (runsAnew && timeline?.isModule) return null;
   return { elements, ...(runsAnew && { script: { ...script, authored: authoredIn(page) } }) };
@@ -66,6 +76,7 @@ export function diffTexts(before: string, after: string): PageDifference | null 
     const change = changeOf(was, now);
     // How another recording is played, itself or from a copy, a page is told as it loads.
     if (MEDIA.has(now.tagName) && change?.attributes.some(([name]) => name === 'src')) return false;
+    if (change?.attributes.some(([name]) => READ_ONCE.test(name))) return false;
     if (was.tagName === 'script' || was.tagName === 'style') return !change && now.textContent === script.after;
     const own: ElementChange = { vnaId: now.getAttribute(names.editId) ?? '', styles: [], attributes: [], ...change };
     const place = elements.length;
@@ -95,9 +106,8 @@ function authoredIn(page: HtmlDocument): Authored {
   for (const element of elementsIn(page.documentElement)) {
     const id = element.getAttribute(names.editId);
     if (id === null) continue;
-    authored.styles[`vna:${id}`] = element.getAttribute('style') ?? '';
-    if (!element.children.some((child) => child.hasAttribute(names.editId)))
-      authored.inside[`vna:${id}`] = element.innerHTML;
+    authored.styles[id] = element.getAttribute('style') ?? '';
+    if (!element.children.some((child) => child.hasAttribute(names.editId))) authored.inside[id] = element.innerHTML;
   }
   return authored;
 }

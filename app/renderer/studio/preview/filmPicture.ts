@@ -23,6 +23,9 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
   /** What the running film shows of each file. */
   let shown = new Map<ProjectPath, Promise<string | null>>();
   let page: ProjectPath = FILM_PAGE;
+  /** Another page is on its way, and may be built before the next change is written. */
+  let isLoading = false;
+  player.on('ready', () => (isLoading = false));
   let last: Promise<unknown> = Promise.resolve();
   const listeners = new Set<() => void>();
   const readOrNull = (path: ProjectPath) => readProjectFile(projectId, path).catch(() => null);
@@ -33,6 +36,7 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
    */
   function begin(path: ProjectPath) {
     page = path;
+    isLoading = true;
     const text = readOrNull(path);
     shown = new Map([[path, text]]);
     void text.then((html) => html !== null && requestIdleCallback(() => readAhead(html)));
@@ -61,6 +65,7 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
   return {
     begin,
     reload,
+    isLoading: () => isLoading,
     /** What the film shows of a file now; from the disk where nobody has read it. */
     read(path: ProjectPath): Promise<string> {
       const known = shown.get(path) ?? Promise.resolve(null);
@@ -101,7 +106,7 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
           if (after !== before) changes.push({ path, before, after });
         }
         if (changes.length === 0) return;
-        if (await showChanges(player.link(), changes, player.playhead.time())) note(changes);
+        if (!isLoading && (await showChanges(player.link(), changes, player.playhead.time()))) note(changes);
         else reload();
       }),
   };

@@ -6,7 +6,7 @@ import { fileOf } from '../clipKey.ts';
 type Link = Pick<PreviewLink, 'request'>;
 /** Null removes. */
 type Values = Readonly<Record<string, string | null>>;
-const KINDS = ['styles', 'attributes'] as const;
+const KINDS = ['styles', 'attributes', 'html'] as const;
 
 /** One property of one element that restyles hold. */
 interface Held {
@@ -22,11 +22,17 @@ const holdings = new WeakMap<Link, Map<string, Held>>();
  * Changes an element of the running film for a while. Restyles of one property lie on top of each other: taking one back
  * shows the next below it, and the last one what the element was before the first.
  */
-export function restyleLive(link: Link, handle: Handle, change: { styles?: Values; attributes?: Values }) {
+export function restyleLive(
+  link: Link,
+  handle: Handle,
+  { html, ...values }: { styles?: Values; attributes?: Values; html?: string },
+) {
+  // What stands in it is one more property, without a name.
+  const change = { ...values, html: (html === undefined ? {} : { '': html }) as Values };
   const held = holdings.get(link) ?? new Map<string, Held>();
   holdings.set(link, held);
   const [styles, attributes] = [Object.entries(change.styles ?? {}), Object.entries(change.attributes ?? {})];
-  const answer = link.request('edit-element', { handle, styles, attributes });
+  const answer = link.request('edit-element', { handle, styles, attributes, ...(html !== undefined && { html }) });
 
   const parts = KINDS.flatMap((kind) =>
     Object.entries(change[kind] ?? {}).map(([name, value]) => {
@@ -50,7 +56,7 @@ export function restyleLive(link: Link, handle: Handle, change: { styles?: Value
     const value = holding.values.length > 0 ? holding.values.at(-1)!.value : own;
     if (holding.values.length === 0 && held.get(key) === holding) held.delete(key);
     if (wasShown && !stays && value !== undefined)
-      await link.request('edit-element', { handle, [kind]: [[name, value]] });
+      await link.request('edit-element', { handle, [kind]: kind === 'html' ? value : [[name, value]] });
   }
 
   return {
@@ -71,7 +77,7 @@ export type Restyle = ReturnType<typeof restyleLive>;
 function valueIn(pairs: unknown, name: string): string | null | undefined {
   const value: unknown = Array.isArray(pairs)
     ? pairs.find((pair) => Array.isArray(pair) && pair[0] === name)?.[1]
-    : undefined;
+    : pairs;
   return typeof value === 'string' || value === null ? value : undefined;
 }
 

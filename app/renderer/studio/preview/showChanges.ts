@@ -17,7 +17,7 @@ export async function showChanges(
   const differences: { path: ProjectPath; elements: ElementChange[]; script: PageDifference['script'] }[] = [];
   for (const { path, before, after } of changes) {
     const difference = diffTexts(before, after);
-    if (!difference) return false;
+    if (!difference || (path.includes('/') && difference.elements.some(namesFile))) return false;
     differences.push({ path, elements: difference.elements, script: difference.script });
   }
   const edits = differences.flatMap(({ path, elements }) => elements.map((change) => editElement(link, path, change)));
@@ -29,6 +29,11 @@ export async function showChanges(
   });
   return (await Promise.all([...edits, ...scripts])).every(Boolean);
 }
+
+/** What a scene in a folder calls a file is put into the film's own words as that is built. */
+const namesFile = ({ styles, attributes, html = '' }: ElementChange) =>
+  attributes.some(([name]) => /^(?:src|srcset|href|poster)$/.test(name)) ||
+  /url\(|\b(?:src|href)=/.test([html, ...styles.map(([, value]) => value)].join());
 
 /** Attributes of one element of a file. */
 export type AttributesAhead = { path: ProjectPath } & Pick<ElementChange, 'vnaId' | 'attributes'>;
@@ -83,8 +88,6 @@ async function runAnew(
     sets: setsOf(before),
     authored: authored.styles,
     inside: authored.inside,
-    timing: {},
-    restore: [],
     // Pages are read with plain line ends.
     ...(!isFilm && { scene: { file, was: before.replaceAll(/\r\n?/g, '\n') } }),
   };

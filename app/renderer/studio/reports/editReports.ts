@@ -1,9 +1,11 @@
 /** Usage records of edits that went wrong. They hold kinds and shapes alone. */
+import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { failureSentence, track } from '../../frame/reports.ts';
 import { StudioFileConflictError, StudioRequestError } from '../saves/saveErrors.ts';
 import type { SavePause } from '../saves/saveQueue.ts';
+import { attemptOf } from '../saves/withSaveRetry.ts';
 import { errorShapeFields, pathFields, type UsageFields } from './usageFields.ts';
 
 export interface EditAbout {
@@ -60,11 +62,19 @@ function trackFields(event: string, fields: UsageFields): void {
 
 const statusOf = (error: unknown) => (error instanceof StudioRequestError ? error.status : 'none');
 
-export function reportSaveFailure(error: unknown, paths: readonly ProjectPath[], about?: EditAbout): void {
+export function reportSaveFailure(
+  error: unknown,
+  paths: readonly ProjectPath[],
+  { about, label, targets: [target] = [] }: StepInfo & { about?: EditAbout },
+): void {
   trackFields('save_failure', {
     source: 'dom_edit',
     status_code: statusOf(error),
+    attempt: attemptOf(error) ?? 'none',
     mutation_type: about?.kind ?? 'unknown',
+    // The rest of a label, and what an element is called, are the person's own words.
+    label: label.split(' ')[0]!,
+    target_kind: target ? (target.id ? 'id' : target.vnaId ? 'edit-id' : 'selector') : 'none',
     ...pathFields('file', paths.join(',')),
     ...errorShapeFields('error', failureSentence(error)),
   });

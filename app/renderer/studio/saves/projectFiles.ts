@@ -7,6 +7,7 @@ import {
   type Written,
 } from '@vantora/studio-contracts/history/write.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { track } from '../../frame/reports.ts';
 import { StudioFileConflictError, StudioRequestError } from './saveErrors.ts';
 import { withSaveRetry } from './withSaveRetry.ts';
 
@@ -29,13 +30,21 @@ const LONGEST_WAIT = 15_000;
 const addressOf = (projectId: string, route: string) => `/api/projects/${encodeURIComponent(projectId)}/${route}`;
 
 export async function readProjectFile(projectId: string, path: ProjectPath): Promise<string> {
-  if (/\0|(?:^|[\\/])\.\.(?:[\\/]|$)/.test(path)) throw new Error(`Unsafe path: ${path}`);
+  const began = performance.now();
+  const unread = (failure: unknown, ...reason: (string | number)[]): never => {
+    track(['sdk_session_unavailable:read', ...reason].join(':'));
+    throw failure;
+  };
+  if (/\0|(?:^|[\\/])\.\.(?:[\\/]|$)/.test(path)) unread(new Error(`Unsafe path: ${path}`), 'unsafe_path');
   const signal = AbortSignal.timeout(LONGEST_WAIT);
-  const answer = await fetch(addressOf(projectId, `files/${encodeURIComponent(path)}`), { signal });
-  if (!answer.ok) throw await requestError(answer, `Failed to read ${path}`);
-  const { content } = (await answer.json()) as { content?: unknown };
-  if (typeof content !== 'string') throw new Error(`Missing file contents for ${path}`);
-  return content;
+  const answer = await fetch(addressOf(projectId, `files/${encodeURIComponent(path)}`), { signal }).catch(
+    (failure: unknown) => unread(failure, 'network', Math.round(performance.now() - began), document.visibilityState),
+  );
+  if (!answer.ok) unread(await requestError(answer, `Failed to read ${path}`), 'http_error', answer.status);
+  const { content } = (await answer.json().catch((failure: unknown) => unread(failure, 'invalid_json'))) as {
+    content?: unknown;
+  };
+  return typeof content === 'string' ? content : unread(new Error(`Missing file contents for ${path}`), 'no_content');
 }
 
 /** All files or none, as one step of the project's history. */

@@ -14,6 +14,11 @@ interface RetryOptions {
   signal?: AbortSignal;
 }
 
+const attempts = new WeakMap<object, number>();
+
+/** At which attempt a failure came. */
+export const attemptOf = (failure: unknown): number | undefined => attempts.get(failure as object);
+
 /** Tries again with growing pauses. Whatever is sent must do no harm when it arrives twice. */
 export async function withSaveRetry<Result>(
   attempt: (number: number) => Promise<Result>,
@@ -25,6 +30,7 @@ export async function withSaveRetry<Result>(
     try {
       return await attempt(number);
     } catch (failure) {
+      if (failure instanceof Error) attempts.set(failure, number);
       if (number > retries || !shouldRetry(failure, number)) throw failure;
     }
     await sleep(delayAfter(number, options), signal);

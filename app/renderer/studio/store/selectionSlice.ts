@@ -37,7 +37,13 @@ export const selectionAtRest = {
 
 export const createSelectionSlice = (set: SetSlice<SelectionSlice>): SelectionSlice => ({
   ...selectionAtRest,
-  select: (keys, primary) => set({ ...chooseClips(new Set(keys), primary), rangeSelection: null }),
+  select: (keys, primary) =>
+    set(({ stageClip }) => {
+      const chosen = chooseClips(new Set(keys), primary);
+      // Now the clip itself is meant, and no longer a part of it that was chosen on the picture.
+      const isSame = stageClip === chosen.selectedElementId;
+      return { ...chosen, rangeSelection: null, stageClip: isSame ? null : stageClip };
+    }),
   // One write: whoever follows one of both must never see them apart.
   selectOnStage: (stageSelection, stageClip, stageOthers = [], otherClips = []) =>
     set({

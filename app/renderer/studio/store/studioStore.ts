@@ -2,12 +2,14 @@ import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelin
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
 import { keyOf } from '../clipKey.ts';
-import { createAnimationSlice, type AnimationSlice } from './animationSlice.ts';
+import { animationAtRest, createAnimationSlice, type AnimationSlice } from './animationSlice.ts';
+import { beatsAtRest, createBeatsSlice, type BeatsSlice } from './beatsSlice.ts';
 import { clipsAtRest, createClipsSlice, type ClipsSlice } from './clipsSlice.ts';
+import { createLanesSlice, lanesAtRest, type LanesSlice } from './lanesSlice.ts';
 import { createSelectionSlice, selectionAtRest, type SelectionSlice } from './selectionSlice.ts';
 import { createToolsSlice, type ToolsSlice } from './toolsSlice.ts';
 
-type StudioState = ClipsSlice & SelectionSlice & ToolsSlice & AnimationSlice;
+type StudioState = ClipsSlice & SelectionSlice & ToolsSlice & AnimationSlice & LanesSlice & BeatsSlice;
 
 /** The person's own, for all films and launches. */
 const PREFERENCES = ['snapping', 'rippleEditEnabled', 'linkedSelection', 'autoKeyframeEnabled'] as const;
@@ -22,6 +24,8 @@ export const useStudio = create<StudioState>((set) => ({
   ...createSelectionSlice(set),
   ...createToolsSlice(set),
   ...createAnimationSlice(set),
+  ...createLanesSlice(set),
+  ...createBeatsSlice(set),
   ...readPreferences(),
 }));
 
@@ -32,6 +36,16 @@ useStudio.subscribe((now, before) => {
   } catch (failure) {
     console.warn('[preferences]', failure);
   }
+});
+
+// A keyframe that was chosen is one of what was chosen then.
+useStudio.subscribe(({ selectedElementId, activeKeyframePct, selectKeyframes }, before) => {
+  if (
+    selectedElementId !== before.selectedElementId &&
+    before.activeKeyframePct !== null &&
+    activeKeyframePct === before.activeKeyframePct
+  )
+    selectKeyframes([]);
 });
 
 function readPreferences(): Partial<StudioState> {
@@ -53,5 +67,12 @@ export function selectAtPlayhead(time: Seconds, passes: (clip: TimelineElement) 
 
 /** For another film. The person's tools stay. */
 export function resetStudio(): void {
-  useStudio.setState({ ...clipsAtRest, ...selectionAtRest, activeTool: 'select' });
+  useStudio.setState({
+    ...clipsAtRest,
+    ...selectionAtRest,
+    ...animationAtRest,
+    ...lanesAtRest,
+    ...beatsAtRest,
+    activeTool: 'select',
+  });
 }

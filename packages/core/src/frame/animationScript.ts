@@ -1,75 +1,18 @@
+/** The film's tweens as they run: what they do and when, and new times for them. */
 import type { RetimedTween } from '@vantora/studio-contracts/preview/requests.ts';
-import { PAGE_GLOBALS } from '../marks.ts';
 import type { Handles } from './handles.ts';
+import {
+  animatedProperties,
+  isSetting,
+  libraryOf,
+  partsOf,
+  propertiesOf,
+  timelinesOf,
+  valuesOf,
+  type Timeline,
+  type Tween,
+} from './library.ts';
 import type { Answers } from './reading.ts';
-
-/**
- * The only place that looks into the animation library: the editor shows and moves what its tweens say. Another library
- * would answer the same questions here.
- */
-interface Tween {
-  vars: Record<string, unknown>;
-  targets?: () => unknown[];
-  startTime: (seconds?: number) => number;
-  duration: (seconds?: number) => number;
-  delay: () => number;
-  totalDuration?: () => number;
-  timeScale?: () => number;
-  timeline?: Timeline;
-  parent?: Timeline;
-  _initted?: number;
-  _pt?: PropertyTween;
-}
-interface PropertyTween {
-  p?: string;
-  s?: number;
-  c?: number;
-  _next?: PropertyTween;
-}
-interface Timeline extends Tween {
-  getChildren?: (nested?: boolean, tweens?: boolean, timelines?: boolean) => Tween[];
-  time: () => number;
-  seek: (seconds: number, suppressEvents?: boolean) => unknown;
-}
-interface Library {
-  getTweensOf: (target: Element) => Tween[];
-  getProperty: (target: Element, property: string) => unknown;
-}
-
-const libraryOf = (page: Document) => (page.defaultView as unknown as { gsap?: Library } | null)?.gsap;
-const timelinesOf = (page: Document) =>
-  Object.entries(
-    (page.defaultView as unknown as Record<string, Record<string, Timeline>>)[PAGE_GLOBALS.timelines] ?? {},
-  );
-
-const SETTINGS = new Set([
-  'duration',
-  'delay',
-  'ease',
-  'stagger',
-  'repeat',
-  'yoyo',
-  'overwrite',
-  'parent',
-  'runBackwards',
-  'startAt',
-  'immediateRender',
-  'lazy',
-  'data',
-  'id',
-  'stringFilter',
-]);
-
-/** Names of all that a timeline changes on the element at some time. */
-export function animatedProperties(page: Document, element: Element): Set<string> {
-  const found = new Set<string>();
-  for (const { vars } of libraryOf(page)?.getTweensOf(element) ?? []) {
-    const steps = Array.isArray(vars.keyframes) ? vars.keyframes : [vars.keyframes ?? {}];
-    for (const name of [vars, ...steps].flatMap((part) => Object.keys(part as object)))
-      if (!SETTINGS.has(name)) found.add(name);
-  }
-  return found;
-}
 
 /** Elements whose looks a timeline changes. */
 export function animatedElements(timeline: unknown): Set<HTMLElement> {
@@ -79,8 +22,8 @@ export function animatedElements(timeline: unknown): Set<HTMLElement> {
 
 /**
  * Gives tweens of a running timeline other times, without running its script again. False, and nothing changed, where one
- * cannot be told from its neighbours, or where tweens of one element would change their order: each took its first values
- * from what the one before had left.
+ * cannot be told from its neighbours, or where tweens that change the same thing overlap or would change their order: each
+ * took its first values from what the one before had left.
  */
 export function retimeTweens(page: Document, timeline: unknown, changes: readonly RetimedTween[]): boolean {
   const own = timeline as Timeline;
@@ -101,18 +44,19 @@ export function retimeTweens(page: Document, timeline: unknown, changes: readonl
     found.set(tween, change);
   }
 
-  const startAfter = (tween: Tween) => found.get(tween)?.start ?? placeOf(tween);
-  const inOrder = (tweens: Tween[], start: (tween: Tween) => number) =>
-    tweens.every((tween, at) => at === 0 || start(tweens[at - 1]!) <= start(tween));
-  const touched = new Set([...found.keys()].flatMap((tween) => tween.targets?.() ?? []));
-  for (const target of touched) {
-    const row = all.filter((tween) => tween.targets?.().includes(target));
-    if (
-      !inOrder(
-        row.toSorted((one, other) => placeOf(one) - placeOf(other)),
-        startAfter,
-      )
-    )
+  const spanOf = (tween: Tween, change?: RetimedTween) => {
+    const start = change ? change.start + tween.delay() : tween.startTime();
+    return { start, end: start + tween.totalDuration() * (change ? change.duration / tween.duration() || 1 : 1) };
+  };
+  const isBefore = (one: Tween, other: Tween) =>
+    spanOf(one).end <= spanOf(other).start + 1e-3 &&
+    spanOf(one, found.get(one)).end <= spanOf(other, found.get(other)).start + 1e-3;
+  for (const tween of found.keys()) {
+    const changed = propertiesOf(tween);
+    const rivals = (tween.targets?.() ?? [])
+      .flatMap((target) => libraryOf(page)?.getTweensOf(target as Element) ?? [])
+      .filter((other) => other !== tween && propertiesOf(other).some((name) => changed.includes(name)));
+    if (rivals.some((other) => other.parent !== own || !(isBefore(tween, other) || isBefore(other, tween))))
       return false;
   }
 
@@ -153,7 +97,7 @@ export function tweensOf(
     const inFilm = (tween: Tween, seconds: number) => {
       let at = seconds;
       for (let one: Tween | undefined = tween; one && one !== timeline; one = one.parent)
-        at = one.startTime() + at / (one.timeScale?.() || 1);
+        at = one.startTime() + at / (one.timeScale() || 1);
       return root + at;
     };
     return (timeline.getChildren?.(true, true, false) ?? []).flatMap((tween, place) => {
@@ -167,19 +111,17 @@ export function tweensOf(
       const shown = {
         tween: `${composition}:${place}`,
         composition,
-        values: Object.fromEntries(
-          Object.entries(values).filter(([name]) => !SETTINGS.has(name) && !/^on[A-Z]|^repeat/.test(name)),
-        ),
+        values: Object.fromEntries(Object.entries(values).filter(([name]) => !isSetting(name))),
         ...(vars.runBackwards === true && { from: true as const }),
         ...(typeof vars.ease === 'string' && { ease: vars.ease }),
         ...(repeat !== 0 && { repeat }),
       };
-      const parts = tween.timeline?.getChildren?.(false, true, false) ?? [];
+      const parts = partsOf(tween);
       const hasOwnTimes = parts.length > 1 && parts.every((part) => part.targets?.().length === 1);
       return (hasOwnTimes ? parts : [tween]).flatMap((part) => {
         const elements = (part.targets?.() ?? []).filter((target) => target instanceof Element);
         const offset = part === tween ? 0 : part.startTime();
-        const seconds = part === tween ? (tween.totalDuration?.() ?? tween.duration()) : part.duration();
+        const seconds = part === tween ? tween.totalDuration() : part.duration();
         const [start, end] = [inFilm(tween, offset), inFilm(tween, offset + seconds)];
         return elements.length ? [{ ...shown, start, end, elements }] : [];
       });
@@ -203,9 +145,7 @@ export function animationRequests({ page, handles }: { page: Document; handles: 
       parsed,
       start: tween.startTime(),
       duration: tween.duration(),
-      ...(tween.timeline && {
-        parts: (tween.timeline.getChildren?.(false, true, true) ?? []).map((part) => snapshotOf(part, targets)),
-      }),
+      parts: partsOf(tween).map((part) => snapshotOf(part, targets)),
     };
   };
 
@@ -225,7 +165,7 @@ export function animationRequests({ page, handles }: { page: Document; handles: 
           handle: handles.of(target),
           id: target.id,
           className: target.getAttribute('class') ?? '',
-          values: valuesOf(page, target, [...animatedProperties(page, target)]),
+          values: valuesOf(page, target, animatedProperties(page, target)),
         })),
         timelines,
       };
@@ -240,14 +180,6 @@ export function animationRequests({ page, handles }: { page: Document; handles: 
 function easeOf(timeline: Timeline): string | null {
   const ease = (timeline.vars?.defaults as { ease?: unknown } | undefined)?.ease;
   return typeof ease === 'string' ? ease : null;
-}
-
-function valuesOf(page: Document, element: Element, properties: string[]): Record<string, number> {
-  const library = libraryOf(page);
-  const styles = getComputedStyle(element);
-  const read = (name: string) =>
-    Number.parseFloat(String(library ? library.getProperty(element, name) : styles.getPropertyValue(name)));
-  return Object.fromEntries(properties.map((name) => [name, read(name)]).filter(([, value]) => Number.isFinite(value)));
 }
 
 /** What a message can carry: functions, elements and the library's own objects stay behind. */

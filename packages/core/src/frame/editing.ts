@@ -13,7 +13,7 @@ interface Parts {
 /** Above whatever a film may use. */
 const LIFTED = '2147483000';
 
-const [FLASH, FLASH_STYLES] = ['__vna-flash', '__vna-flash-styles'];
+const [FLASH, FLASH_STYLES, FLASH_LENGTH] = ['__vna-flash', '__vna-flash-styles', '--vna-flash-duration'];
 /** It stands still: the runtime would hold an animation at the film's time. */
 const FLASH_LOOK = 'outline: 4px solid #3ce6ac !important; outline-offset: 4px !important';
 
@@ -78,14 +78,7 @@ export function editingRequests({ page, runtime, handles }: Parts) {
         );
       for (const selector of selectors) {
         try {
-          for (const element of page.querySelectorAll(selector)) {
-            const hadClass = element.hasAttribute('class');
-            element.classList.add(FLASH);
-            setTimeout(
-              () => (hadClass ? element.classList.remove(FLASH) : element.removeAttribute('class')),
-              milliseconds,
-            );
-          }
+          for (const element of page.querySelectorAll<HTMLElement>(selector)) flashFor(element, milliseconds);
         } catch (failure) {
           console.warn('[bridge.flashElements.querySelector]', failure);
         }
@@ -118,4 +111,15 @@ export function editingRequests({ page, runtime, handles }: Parts) {
       return { previous, changed };
     },
   } satisfies Partial<Answers>;
+}
+
+function flashFor(element: HTMLElement, milliseconds: number): void {
+  const lacked = ['class', 'style'].filter((name) => !element.hasAttribute(name));
+  element.classList.add(FLASH);
+  element.style.setProperty(FLASH_LENGTH, `${milliseconds}ms`);
+  setTimeout(() => {
+    element.classList.remove(FLASH);
+    element.style.removeProperty(FLASH_LENGTH);
+    for (const name of lacked) if (element.getAttribute(name) === '') element.removeAttribute(name);
+  }, milliseconds);
 }

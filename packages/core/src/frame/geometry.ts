@@ -1,4 +1,4 @@
-import type { Box } from '@vantora/studio-contracts/units.ts';
+import type { Box, Point, Size } from '@vantora/studio-contracts/units.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 
 /** Below this an element counts as not seen. */
@@ -7,15 +7,23 @@ const FAINTEST = 0.01;
 /** Measures in pixels of the composition, whose corner need not be the page's. */
 export function createGeometry(page: Document) {
   const corner = () => page.querySelector(`[${names.compositionId}]`)?.getBoundingClientRect() ?? { left: 0, top: 0 };
-  return {
-    corner,
-    boxOf(element: Element | Range): Box {
-      const { left, top, width, height } = element.getBoundingClientRect();
-      const from = corner();
-      return { x: left - from.left, y: top - from.top, width, height };
-    },
+  const boxOf = (element: Element | Range): Box => {
+    const { left, top, width, height } = element.getBoundingClientRect();
+    const from = corner();
+    return { x: left - from.left, y: top - from.top, width, height };
   };
+  const middleOf = (element: Element): Point => {
+    const { x, y, width, height } = boxOf(element);
+    return { x: x + width / 2, y: y + height / 2 };
+  };
+  return { corner, boxOf, middleOf };
 }
+
+/** Its size before anything scales or turns it. A drawing tells it by another name. */
+export const layoutOf = (element: Element): Size =>
+  element instanceof HTMLElement
+    ? { width: element.offsetWidth, height: element.offsetHeight }
+    : { width: element.clientWidth, height: element.clientHeight };
 
 export type Geometry = ReturnType<typeof createGeometry>;
 

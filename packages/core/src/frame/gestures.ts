@@ -3,11 +3,10 @@ import type { GestureChange, GestureEnd } from '@vantora/studio-contracts/previe
 import type { Box, Point, Size } from '@vantora/studio-contracts/units.ts';
 import { insetClipPath, parseInsetClipPath } from '../contract/crop.ts';
 import type { Runtime } from '../runtime/runtime.ts';
-import { animatedProperties } from './animationScript.ts';
-import { angleOf, isVisible, ownMatrix, readRotateDegrees, type Geometry } from './geometry.ts';
+import { angleOf, isVisible, layoutOf, ownMatrix, readRotateDegrees, type Geometry } from './geometry.ts';
 import type { Handles } from './handles.ts';
 import { readInline, writeInline } from './inlineStyle.ts';
-import { ownsTransform, setTurn, turnOf } from './layerMotion.ts';
+import { animatedProperties, libraryOf, ownsTransform, valuesOf } from './library.ts';
 import { measureMovement, readTranslate, round, translateText, type Translate } from './movement.ts';
 import type { Answers } from './reading.ts';
 
@@ -20,7 +19,7 @@ interface Parts {
 
 /** All that a gesture may touch, in the order in which it is written. */
 const TOUCHED = [
-  'position', 'left', 'top', 'right', 'bottom', 'translate', 'rotate', 'scale', 'display', 'box-sizing', 'width', 'height', 'min-width', 'min-height', 'max-width', 'max-height',
+  'position', 'left', 'top', 'right', 'bottom', 'margin-left', 'margin-top', 'margin-right', 'margin-bottom', 'translate', 'rotate', 'scale', 'display', 'box-sizing', 'width', 'height', 'min-width', 'min-height', 'max-width', 'max-height',
   'flex-basis', 'flex-grow', 'flex-shrink', 'clip-path',
 ]; // prettier-ignore
 const MOVED_BY = ['x', 'y', 'xPercent', 'yPercent', 'left', 'top', 'translate', 'transform', 'motionPath'];
@@ -34,7 +33,7 @@ interface Held {
   perPixel: DOMMatrix;
   translate: Translate;
   /** Pixels of the sides that place it, where its transform is the animation's own. */
-  sides?: Partial<Record<Side, number>>;
+  sides?: { side: Side; property: string; pixels: number }[];
   /** Degrees by which the animation's own transform turns it, where it has one. */
   turn?: number;
   scale: number;
@@ -65,23 +64,27 @@ export function gestureRequests({ page, runtime, handles, geometry }: Parts) {
   const gestures = new Map<string, Held[]>();
   let count = 0;
 
-  const middleOf = (element: HTMLElement): Point => {
-    const { x, y, width, height } = geometry.boxOf(element);
-    return { x: x + width / 2, y: y + height / 2 };
-  };
+  const { middleOf } = geometry;
+  const setTurn = (element: Element, rotation: number) => libraryOf(page)?.set(element, { rotation, overwrite: false });
 
-  const hold = (element: HTMLElement): Held => {
+  /** A sentence where it would be written with numbers that mean nothing. */
+  const hold = (element: HTMLElement): Held | string => {
+    if (element.getClientRects().length === 0) return 'Element has no measurable box.';
     const styles = getComputedStyle(element);
     const translate = readTranslate(styles.translate);
     const perPixel = measureMovement(element, geometry, translate);
+    if (!perPixel) return 'Element movement response is too small to measure.';
     const { a, b, c, d } = perPixel.multiply(ownMatrix(element));
-    const { offsetWidth: width, offsetHeight: height } = element;
+    const { width, height } = layoutOf(element);
     return {
       element,
       inline: readInline(element, TOUCHED),
       perPixel,
       translate,
-      ...(ownsTransform(page, element) && { sides: sidesOf(element, styles), turn: turnOf(page, element) }),
+      ...(ownsTransform(page, element) && {
+        sides: sidesOf(element, styles, animatedProperties(page, element)),
+        turn: valuesOf(page, element, ['rotation']).rotation ?? 0,
+      }),
       middle: middleOf(element),
       layout: { width, height },
       size: { width: width * Math.hypot(a, b), height: height * Math.hypot(c, d) },
@@ -91,11 +94,11 @@ export function gestureRequests({ page, runtime, handles, geometry }: Parts) {
       crop: parseInsetClipPath(styles.clipPath, { width, height }),
       isInline: styles.display === 'inline',
       isFlexItem: element.parentElement !== null && getComputedStyle(element.parentElement).display.endsWith('flex'),
-      by: { x: 0, y: 0, angle: 0 },
+      by: { x: 0, y: 0, angle: 0, width: 0, height: 0 },
     };
   };
 
-  /** What grows elsewhere than to its lower right, by its layout or by its scale, is put where the hand wants it. */
+  /** What grows elsewhere than to its lower right, or turns about another point than its middle, is put where the hand wants it. */
   const settle = (held: Held, { x = 0, y = 0, width, height }: GestureChange) => {
     const { middle, size, by, perPixel, element } = held;
     const now = middleOf(element);
@@ -109,19 +112,21 @@ export function gestureRequests({ page, runtime, handles, geometry }: Parts) {
   return {
     'gesture-begin'(given) {
       const elements = given.flatMap((handle) => handles.element(handle) ?? []);
-      // What has no box cannot be measured, and would be written with numbers that mean nothing.
-      if (elements.length === 0 || elements.some((element) => element.getClientRects().length === 0)) return null;
+      if (elements.length === 0) return null;
       runtime.pause();
-      const held = elements.map(hold);
+      const tried = elements.map(hold);
+      const refusal = tried.find((one) => typeof one === 'string');
+      if (refusal !== undefined) return { token: '', elements: [], snap: [], refusal };
+      const held = tried as Held[];
       count += 1;
       const token = `gesture-${count}`;
       gestures.set(token, held);
       return {
         token,
-        elements: held.map(({ element, translate, angle, scale }) => {
+        elements: held.map(({ element, layout, translate, angle, scale }) => {
           const animated = animatedProperties(page, element);
           return {
-            layout: { width: element.offsetWidth, height: element.offsetHeight, angle, scale },
+            layout: { ...layout, angle, scale },
             move: { x: translate.x.pixels, y: translate.y.pixels },
             gsap: MOVED_BY.some((name) => animated.has(name)),
             gsapRotation: TURNED_BY.some((name) => animated.has(name)),
@@ -136,8 +141,9 @@ export function gestureRequests({ page, runtime, handles, geometry }: Parts) {
       if (!held) return null;
       for (const one of held) {
         follow(one, to);
-        if (to.width !== undefined || to.height !== undefined) settle(one, to);
-        if (one.turn !== undefined && to.angle !== undefined) setTurn(page, one.element, one.turn + one.by.angle);
+        // The library turns it about the point that its script names.
+        if (one.turn !== undefined && to.angle !== undefined) setTurn(one.element, one.turn + one.by.angle);
+        else if ((to.width ?? to.height ?? to.angle) !== undefined) settle(one, to);
       }
       return true as const;
     },
@@ -148,14 +154,11 @@ export function gestureRequests({ page, runtime, handles, geometry }: Parts) {
       if (!held) return null;
       return held.map(({ element, inline, by, turn }) => {
         if (!keep) writeInline(element, inline);
-        if (!keep && turn !== undefined && by.angle !== 0) setTurn(page, element, turn);
+        if (!keep && turn !== undefined && by.angle !== 0) setTurn(element, turn);
         const now = readInline(element, TOUCHED);
         const changes = now
           .filter(([, value], index) => value !== inline[index]![1])
           .map(([property, value]): DomEditChange => ({ type: 'inline-style', property, value }));
-        // The library has taken the angle in; the file still says it as a style.
-        if (keep && turn !== undefined && by.angle !== 0)
-          changes.push({ type: 'inline-style', property: 'rotate', value: `${round(by.angle)}deg` });
         return { handle: handles.of(element), changes, by };
       });
     },
@@ -176,8 +179,12 @@ function follow(held: Held, to: GestureChange) {
   if (to.scale !== undefined) styles.push(['scale', String(round(held.scale * Math.max(0.01, to.scale)))]);
   if (held.isInline && styles.some(([name]) => name === 'translate' || name === 'rotate' || name === 'scale'))
     styles.push(['display', 'inline-block']); // inline boxes do not transform
-  if (to.width !== undefined) styles.push(...sized(held, 'width', (layout.width * to.width) / size.width));
-  if (to.height !== undefined) styles.push(...sized(held, 'height', (layout.height * to.height) / size.height));
+  for (const side of ['width', 'height'] as const) {
+    if (to[side] === undefined) continue;
+    const pixels = Math.max(1, size[side] > 0 ? (layout[side] * to[side]) / size[side] : to[side]);
+    held.by = { ...held.by, [side]: pixels - layout[side] };
+    styles.push(...sized(held, side, pixels));
+  }
   styles.push(...cropped(held, to));
   writeInline(element, styles);
 }
@@ -213,30 +220,34 @@ function movedBy(held: Held, { x, y }: Point): [string, string][] {
   held.by = { ...held.by, x, y };
   if (!sides) return [['translate', translateText(translate, { x, y })]];
   const by = { left: x, top: y, right: -x, bottom: -y };
-  const moved = SIDES.flatMap((side): [string, string][] =>
-    sides[side] === undefined ? [] : [[side, `${round(sides[side] + by[side])}px`]],
-  );
+  const moved = sides.map(({ side, property, pixels }): [string, string] => [
+    property,
+    `${round(pixels + by[side])}px`,
+  ]);
   return getComputedStyle(element).position === 'static' ? [['position', 'relative'], ...moved] : moved;
 }
 
-function sidesOf(element: HTMLElement, styles: CSSStyleDeclaration): Partial<Record<Side, number>> {
-  const pixels = (side: Side) => Number.parseFloat(styles[side]) || 0;
-  if (styles.position !== 'absolute' && styles.position !== 'fixed')
-    return { left: pixels('left'), top: pixels('top') };
+function sidesOf(element: HTMLElement, styles: CSSStyleDeclaration, animated: ReadonlySet<string>): Held['sides'] & {} {
+  const isFree = styles.position === 'absolute' || styles.position === 'fixed';
   const written = element.computedStyleMap();
-  const isSet = (side: Side) => String(written.get(side)) !== 'auto';
+  const isSet = (side: Side) => isFree && String(written.get(side)) !== 'auto';
   // What hangs on its right or lower side goes on doing so.
   const kept = SIDES.filter(
     (side) => isSet(side) || (side === 'left' && !isSet('right')) || (side === 'top' && !isSet('bottom')),
   );
-  return Object.fromEntries(kept.map((side) => [side, pixels(side)]));
+  return kept.map((side) => {
+    // Where a tween writes the side itself, the margin lies beneath it.
+    const property = animated.has(side) ? `margin-${side}` : side;
+    const isIgnored = styles.position === 'static' && property === side;
+    return { side, property, pixels: (!isIgnored && Number.parseFloat(styles.getPropertyValue(property))) || 0 };
+  });
 }
 
 /** Whatever in the layout would keep the element from having exactly this size is set aside. */
 function sized({ isInline, isFlexItem }: Held, side: 'width' | 'height', pixels: number): [string, string | null][] {
   return [
     ['box-sizing', 'border-box'],
-    [side, `${round(Math.max(1, pixels))}px`],
+    [side, `${round(pixels)}px`],
     [`min-${side}`, '0px'],
     [`max-${side}`, 'none'],
     ...(isFlexItem

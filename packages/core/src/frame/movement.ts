@@ -33,22 +33,26 @@ export function translateText(translate: Translate, by: { x: number; y: number }
 /** Hundredths of a pixel are as fine as a hand can mean. */
 export const round = (value: number) => Math.round(value * 100) / 100;
 
-/** Parents may be scaled, turned or mirrored, so the way is measured, not computed. */
-export function measureMovement(element: HTMLElement, geometry: Geometry, translate: Translate): DOMMatrix {
-  const before = readInline(element, ['translate', 'transition']);
+/** Pixels by which an element is moved to see where it goes. */
+const PROBE = 100;
+
+/**
+ * Pixels of the composition that one pixel of `translate` moves the element by. Parents may be scaled, turned or mirrored,
+ * so it is measured, not computed. Null where one of them is squeezed flat.
+ */
+export function measureMovement(element: HTMLElement, geometry: Geometry, translate: Translate): DOMMatrix | null {
+  const before = readInline(element, ['translate', 'transition', 'display']);
+  // An inline box does not move by `translate`.
+  if (getComputedStyle(element).display === 'inline') writeInline(element, [['display', 'inline-block']]);
   const middle = (x: number, y: number) => {
     writeInline(element, [
       ['translate', translateText(translate, { x, y })],
       ['transition', 'none'],
     ]);
-    const box = geometry.boxOf(element);
-    return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+    return geometry.middleOf(element);
   };
-  const [from, right, down] = [middle(0, 0), middle(100, 0), middle(0, 100)];
+  const [from, ...probes] = [middle(0, 0), middle(PROBE, 0), middle(0, PROBE)];
   writeInline(element, before);
-  const matrix = new DOMMatrix([
-    (right.x - from.x) / 100, (right.y - from.y) / 100, (down.x - from.x) / 100, (down.y - from.y) / 100, 0, 0,
-  ]); // prettier-ignore
-  // An inline box does not move by `translate`, nor one that is squeezed flat.
-  return Math.abs(matrix.a * matrix.d - matrix.b * matrix.c) > 1e-6 ? matrix : new DOMMatrix();
+  const matrix = new DOMMatrix([...probes.flatMap(({ x, y }) => [(x - from.x) / PROBE, (y - from.y) / PROBE]), 0, 0]);
+  return Math.abs(matrix.a * matrix.d - matrix.b * matrix.c) > 1e-6 ? matrix : null;
 }

@@ -8,7 +8,7 @@ import {
 } from '@vantora/studio-contracts/preview/requests.ts';
 import { HOST_ATTRIBUTES, COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import type { Runtime } from '../runtime/runtime.ts';
-import { angleOf, isVisible, paintsItself, type Geometry } from './geometry.ts';
+import { angleOf, isVisible, layoutOf, paintsItself, type Geometry } from './geometry.ts';
 import type { Handles } from './handles.ts';
 import { zIndexOf } from './zIndex.ts';
 import { authoredAttributes, createTargetFinder, fileScope, sourceOf } from './sources.ts';
@@ -57,8 +57,7 @@ export function readingRequests({ page, runtime, handles, geometry }: Parts) {
     return {
       handle: handles.of(element),
       rect,
-      // A drawing has no box in the layout.
-      layout: { width: element.offsetWidth ?? rect.width, height: element.offsetHeight ?? rect.height },
+      layout: layoutOf(element),
       visible: isVisible(element),
       ...(clipPath !== 'none' && { clipPath }),
       ...(Math.abs(angle) > 0.01 && { angle }),
@@ -70,7 +69,6 @@ export function readingRequests({ page, runtime, handles, geometry }: Parts) {
     !element.matches(NO_LAYER) &&
     !PART_OF_TEXT.has(element.tagName) &&
     !element.parentElement?.closest('svg');
-  const layers = () => [...(runtime.stage.root()?.querySelectorAll('*') ?? [])].filter(isLayer);
 
   /** A large holder that shows nothing itself, as that of captions: a press means what is seen through it. */
   const isGlass = (element: Element) => {
@@ -106,7 +104,10 @@ export function readingRequests({ page, runtime, handles, geometry }: Parts) {
           chain.push(handles.of(around));
         return chain;
       }),
-    layers: () => layers().slice(0, MOST_HANDLES).map(handles.of),
+    layers(within) {
+      const around = within === undefined ? runtime.stage.root() : handles.element(within);
+      return [...(around?.querySelectorAll('*') ?? [])].filter(isLayer).slice(0, MOST_HANDLES).map(handles.of);
+    },
     at(points) {
       makeTouchable();
       const { left, top } = geometry.corner();

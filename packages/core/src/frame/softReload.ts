@@ -5,67 +5,32 @@ import type { CompositionPage, Runtime } from '../runtime/runtime.ts';
 import type { TimelineRegistry } from '../runtime/timelines.ts';
 import { animatedElements, retimeTweens } from './animationScript.ts';
 import type { Answers } from './reading.ts';
-import { authoredId, fileScope } from './sources.ts';
+import { fileScope } from './sources.ts';
 
 interface Revertible {
   revert?: () => unknown;
   kill?: () => unknown;
 }
 
-/**
- * Puts a changed animation script in the place of the running one, at the same moment of the film, without a new load.
- *
- * Elements are named as "vna:" with their edit id or "id:" with the id of their file. `sets`: selector to the inline
- * properties that the old script had set for good. `authored`: element to its `style` attribute, for all that a script may
- * have touched. `timing`: element to its attributes, null removing one. `restore`: elements given back their inside, as
- * `{ element, html }`. `inside`: what elements hold that hold no others with an edit id. `scene`: a mounted file whose script it is, in all its mounts at once.
- */
+/** Puts a changed animation script in the place of the running one, at the same moment of the film, without a new load. */
 export function softReloadRequest(
   page: CompositionPage,
   runtime: Runtime,
 ): Pick<Answers, 'soft-reload' | 'retime-tweens'> {
   const { document } = page;
 
-  const elementsByName = () => {
-    const found = new Map<string, HTMLElement>();
-    const add = (name: string, element: HTMLElement) => found.has(name) || found.set(name, element);
-    for (const element of document.querySelectorAll<HTMLElement>(`[id], [${names.editId}]`)) {
-      if (element.hasAttribute(names.editId)) add(`vna:${element.getAttribute(names.editId)}`, element);
-      if (element.id) add(`id:${authoredId(element)}`, element);
-    }
-    return found;
-  };
-
-  const apply = ({ script, time, sets, authored, inside = {}, timing, restore, scene }: SoftReload) => {
-    const elements = elementsByName();
+  const apply = ({ script, time, sets, authored, inside, scene }: SoftReload) => {
     const registry = runtime.registry();
     const running = scene ? findSceneScript(document, scene, script) : findOwnScripts(document, script);
-    if (
-      script &&
-      (running.keys.length === 0 || running.olds.length === 0 || running.keys.some((key) => !registry[key]))
-    )
-      return false;
+    const isRegistered = () => running.keys.length > 0 && running.keys.every((key) => registry[key]);
+    if (running.olds.length === 0 || !isRegistered()) return false;
 
-    for (const { element, html } of restore as { element?: string; html?: string }[]) {
-      const inside = element === undefined ? undefined : elements.get(element);
-      if (inside && html !== undefined) inside.innerHTML = html;
-    }
-    for (const [name, attributes] of Object.entries(timing as Record<string, Record<string, string | null>>)) {
-      for (const [attribute, value] of Object.entries(attributes)) {
-        if (value === null) elements.get(name)?.removeAttribute(attribute);
-        else elements.get(name)?.setAttribute(attribute, value);
-      }
-    }
-    if (script) {
-      const touched = dropTimelines(registry, running, sets as Record<string, string[]>);
-      for (const element of touched) writeAuthored(element, authored as Record<string, string>);
-      const count = countElements();
-      for (const part of running.within) takeBack(part, inside);
-      if (!run(running, count)) return false;
-      if (running.keys.some((key) => !registry[key])) return false;
-    }
+    for (const element of dropTimelines(registry, running, sets)) writeAuthored(element, authored);
+    const count = countElements();
+    for (const part of running.within) takeBack(part, inside);
+    if (!run(running, count) || !isRegistered()) return false;
     runtime.redraw();
-    void runtime.seek(time);
+    if (!runtime.state.isPlaying) void runtime.seek(time);
     return true;
   };
 
@@ -121,10 +86,9 @@ export function softReloadRequest(
 
 /** The looks that its file gives an element: what the library took into its own transform comes back. */
 function writeAuthored(element: HTMLElement, authored: Record<string, string>) {
-  const known = [`vna:${element.getAttribute(names.editId) ?? ''}`, `id:${authoredId(element)}`];
-  const name = known.find((one) => Object.hasOwn(authored, one));
-  if (name === undefined) return;
-  if (authored[name]) element.setAttribute('style', authored[name]);
+  const id = element.getAttribute(names.editId) ?? '';
+  if (!Object.hasOwn(authored, id)) return;
+  if (authored[id]) element.setAttribute('style', authored[id]);
   else element.removeAttribute('style');
 }
 
@@ -134,7 +98,7 @@ function takeBack(part: ParentNode, inside: Record<string, string>) {
   for (const built of stage?.querySelectorAll(`[${names.editId}] > :not([${names.editId}])`) ?? []) {
     const around = built.parentElement;
     if (!around || built.matches(PART_OF_OTHERS) || isOurs(built) || fileScope(built) !== fileScope(stage!)) continue;
-    const words = inside[`vna:${around.getAttribute(names.editId)}`];
+    const words = inside[around.getAttribute(names.editId)!];
     if (words === undefined) built.remove();
     else around.innerHTML = words;
   }

@@ -8,6 +8,7 @@ import { createGeometry } from './geometry.ts';
 import { gestureRequests } from './gestures.ts';
 import { createHandles } from './handles.ts';
 import { layerMotionRequests } from './layerMotion.ts';
+import { followMotionDeclarations } from './motionPreview.ts';
 import { pictureRequests } from './pictures.ts';
 import { tellPressesAndKeys } from './pointing.ts';
 import { readingRequests, type Answers } from './reading.ts';
@@ -27,7 +28,7 @@ export function startFrame(page: CompositionPage, runtime: Runtime) {
   const { document } = page;
   const parts = { page: document, runtime, handles: createHandles(), geometry: createGeometry(document) };
   const text = createTextEditing(parts);
-  const answers: Partial<Answers> = {
+  const answers: Answers = {
     ...readingRequests(parts),
     ...editingRequests(parts),
     ...gestureRequests(parts),
@@ -39,6 +40,7 @@ export function startFrame(page: CompositionPage, runtime: Runtime) {
     ...text.answers,
   };
   tellPressesAndKeys({ ...parts, page, isEditingText: text.isEditing });
+  followMotionDeclarations(document, runtime);
 
   let told = '';
   let telling = 0;

@@ -16,6 +16,8 @@ interface SessionOptions extends HistoryOptions {
   /** Changes of an earlier session, laid over the text. Whoever keeps these has no use for a history or a writer. */
   overrides?: Overrides | null;
   history?: boolean;
+  /** False for whoever wants the new text alone: to tell what an operation has done, the page is read twice more. */
+  patches?: boolean;
   persist?: PersistAdapter;
   persistPath?: string;
 }
@@ -96,11 +98,11 @@ export function createCompositionSession(html: string, options: SessionOptions =
 
   const dispatch = (operation: SessionOperation): OperationResult =>
     batch(() => {
-      const [before, was, used] = [now, state(now), page()];
+      const [before, was, used] = [now, options.patches !== false && state(now), page()];
       before.page = undefined;
       const { html: text, meta } = runOperation(used, operation);
       now = next(text);
-      if (now === before) return { forward: [], inverse: [] };
+      if (now === before || !was) return { forward: [], inverse: [], ...(meta && { meta }) };
       const change = describeChange(was, state(now));
       remember(change.forward);
       open!.forward.push(...change.forward);
@@ -201,7 +203,7 @@ export type CompositionSession = ReturnType<typeof createCompositionSession>;
 
 /** A text with several operations applied: all of them, or none. */
 export function editComposition(html: string, work: (session: CompositionSession) => unknown): string {
-  const session = createCompositionSession(html, { history: false });
+  const session = createCompositionSession(html, { history: false, patches: false });
   work(session);
   return session.serialize();
 }

@@ -5,6 +5,7 @@ export interface PageWorld {
   history: { replaceState(data: unknown, title: string, address: string): void };
   WebSocket: typeof WebSocket;
   open: (address?: string | URL) => null;
+  removeEventListener(type: string, hear: (event: PageEvent) => void): void;
   addEventListener(
     type: string,
     hear: (event: PageEvent) => void,

@@ -97,7 +97,12 @@ export function watchPage(
     if (/^Key[A-Z]$/.test(code) && !/^[a-z]$/i.test(key)) return code.slice(3); // a keyboard of other letters
     return key === ' ' ? 'Space' : key === '+' || key === '=' ? 'Plus' : key.length === 1 ? key.toUpperCase() : key;
   }
-  world.addEventListener('keydown', keepKey);
+  // This script runs before the page's, whose listeners on the window would else come after it.
+  function goLast() {
+    world.removeEventListener('keydown', keepKey);
+    world.addEventListener('keydown', keepKey);
+  }
+  world.addEventListener('keydown', goLast, { capture: true });
 
   function keepLink(event: PageEvent) {
     const link = elementOf(event)?.closest?.('a[href], area[href]');

@@ -49,33 +49,39 @@ export interface GestureStart {
     gsapRotation: boolean;
   }[];
   snap: Box[];
+  /** Why the hand cannot be followed, in a sentence; then nothing is held. */
+  refusal?: string;
 }
 
 export interface LayerMotion {
   /** On the clock of the element's composition. */
   time: Seconds;
   tweens: LiveTween[];
-  /** Its values now, by the script's names, where the script has a say in them. */
+  /** Its place, angle and size now, and all else that tweens change, by the script's names. Lengths are pixels. */
   values: Record<string, number>;
+  /** As the layout has it. */
+  size: Size;
+  /** The animation library writes its `transform`, now or at some time. */
+  ownsTransform: boolean;
 }
 
 /** What a gesture has left on one element. */
 export interface GestureEnd {
   handle: Handle;
   changes: DomEditChange[];
-  /** How far it was moved, in pixels of what it lies in, and turned, in degrees. */
-  by: { x: number; y: number; angle: number };
+  /** How far it was moved, in pixels of what it lies in, turned, in degrees, and grown, in pixels of its own. */
+  by: Record<'x' | 'y' | 'angle' | 'width' | 'height', number>;
 }
 
 export interface SoftReload {
-  /** Empty: restore the scopes alone. */
   script: string;
   time: Seconds;
-  sets: Record<string, unknown>;
-  authored: Record<string, unknown>;
-  inside?: Record<string, string>;
-  timing: Record<string, unknown>;
-  restore: Record<string, unknown>[];
+  /** Inline properties that the old script has set for good, by selector. */
+  sets: Record<string, string[]>;
+  /** Every element's `style` as its file has it, by edit id. */
+  authored: Record<string, string>;
+  /** What stands in elements that hold no others with an edit id, by theirs. */
+  inside: Record<string, string>;
   /** The file of a mounted scene, and its script as it runs now. */
   scene?: { file: ProjectPath; was: string };
 }
@@ -94,6 +100,10 @@ export interface LiveTween {
   /** Seconds on the clock of the timeline that it stands on. */
   start: Seconds;
   duration: Seconds;
+  /** With all its repetitions. */
+  end: Seconds;
+  /** Null: a curve without a name. */
+  ease: string | null;
   /** How much of its way is behind it now, in per cent of its keyframes; null before its start and after its end. */
   at: number | null;
   /** What it changes, with the values at its ends where they are known numbers. */
@@ -107,7 +117,6 @@ export interface LiveTween {
  * points are pixels of the composition's declared size. Answers are outside input: check them before use.
  */
 export interface PreviewRequests {
-  load(html: string): true;
   'assets-loading'(): boolean;
   presented(): true;
   'soft-reload'(change: SoftReload): { status: string };
@@ -118,7 +127,8 @@ export interface PreviewRequests {
   describe(handles: Handle[]): ElementDescription[];
   /** Nearest first, one list for each handle. */
   ancestors(handles: Handle[]): Handle[][];
-  layers(): Handle[];
+  /** Of the film, or of one element of it. */
+  layers(within?: Handle): Handle[];
   /** Topmost first, one list for each point. */
   at(points: Points): Handle[][];
   probe(handles: Handle[], selection?: Handle): { elements: Place[]; children: Place[] };
