@@ -111,6 +111,25 @@ const runsByItself = (audio: Locator) =>
     });
   });
 
+test('reports that were on their way do not undo what the page has asked since', async () => {
+  // Every seek keeps the film busy for longer than the page waits for it.
+  const busy = `addEventListener('message', ({ data }) => {
+    for (const until = performance.now() + 400; data.action === 'seek' && performance.now() < until; );
+  }, true);`;
+  const { tab } = (opened = await openPlayer(await film('', busy)));
+  const stops = await tab.evaluate(async () => {
+    let count = 0;
+    player.setLoop(true);
+    player.seek(1);
+    player.seek(2);
+    player.play();
+    player.store.subscribe(({ playing }) => playing || (count += 1));
+    await new Promise<void>((moved) => player.playhead.follow((time) => time > 2.2 && moved()));
+    return count;
+  });
+  expect(stops).toBe(0);
+});
+
 test('a composition that takes the focus does not keep it', async () => {
   const { tab } = (opened = await openPlayer(await film('<input id="thief">')));
   await tab.evaluate(() => document.body.appendChild(document.createElement('textarea')).focus());

@@ -1,7 +1,7 @@
 import { ScrubPin } from '@vantora/kit/pieces/ScrubPin.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
-import { useState } from 'react';
+import { useRef, useState, type KeyboardEvent } from 'react';
 import { useStore } from 'zustand';
 import { useFilm, useFilmState, usePlayer } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
@@ -74,6 +74,7 @@ function Group({ at, marks }: { at: number; marks: CommentMark[] }) {
   const film = useFilm();
   const open = useComments((comments) => comments.open);
   const [listed, setListed] = useState(false);
+  const pin = useRef<HTMLButtonElement>(null);
   const [first] = marks;
   const shown = marks.find(({ key }) => key === open);
   const isAlone = marks.length === 1;
@@ -89,6 +90,14 @@ function Group({ at, marks }: { at: number; marks: CommentMark[] }) {
     if (!next) useComments.setState({ open: null, hovered: null });
   }
 
+  /** The list and its pin are one round for the Tab key. */
+  function keepTab(event: KeyboardEvent<HTMLElement>) {
+    const end = event.shiftKey ? event.currentTarget.firstElementChild : event.currentTarget.lastElementChild;
+    if (event.key !== 'Tab' || !end!.contains(event.target as Node)) return;
+    event.preventDefault();
+    pin.current!.focus();
+  }
+
   const numbers = marks.map(({ number }) => number).join(', ');
   return (
     <Popover
@@ -100,6 +109,7 @@ function Group({ at, marks }: { at: number; marks: CommentMark[] }) {
       className="max-h-(--available-height) w-72 overflow-y-auto p-2!"
       trigger={
         <ScrubPin
+          ref={pin}
           at={at}
           live={marks.some(({ live }) => live)}
           data-scrubber-marker={isAlone ? first!.number : undefined}
@@ -116,7 +126,7 @@ function Group({ at, marks }: { at: number; marks: CommentMark[] }) {
       {shown ? (
         <ThreadCard key={shown.key} mark={shown} onDone={() => change(false)} />
       ) : (
-        <ul className="flex flex-col">
+        <ul onKeyDown={keepTab} className="flex flex-col">
           {marks.map((mark) => (
             <li key={mark.key}>
               <button

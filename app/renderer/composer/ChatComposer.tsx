@@ -16,6 +16,7 @@ import { useRuns } from '../chat/runs/runList.ts';
 import { useFlag } from '../frame/flags.ts';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
 import { failureSentence } from '../frame/reports.ts';
+import { useFirstVideo } from '../projectScreen/firstVideo/buildState.ts';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { engineInUse, useAgentChoice } from './agents/agentChoice.ts';
@@ -48,6 +49,7 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
   const film = useFilm();
   const place = useChatPlace();
   const gone = useFilmState((state) => state.gone !== null);
+  const locked = useFirstVideo(({ phase }) => phase === 'building') || gone;
   const store = draftOf(path);
   const draft = useStore(store);
   const { asked, editing, words } = draft;
@@ -66,7 +68,7 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
     }),
   );
   const steers = atWork !== undefined && canSteer(draft, { abilities: tools?.split(',') });
-  const commands = chatCommands(path, engine?.id, isBusy || gone);
+  const commands = chatCommands(path, engine?.id, isBusy || locked);
 
   useEffect(() => settleBeforeRuns(path, () => film.saves.settle({ onlyCurrent: true })), [film, path]);
 
@@ -78,7 +80,7 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
 
   function send(steer = steers) {
     if (parked) return void sendAskFeedback(parked, plainWords(parked.heard).trim());
-    if (empty || gone || asksForPick()) return;
+    if (empty || locked || asksForPick()) return;
     const command = commands.find(({ name }) => words.trim() === `/${name}`);
     const isTaken =
       !command && rows.length === 0 && !editing && (takeTypedWords(path, words) || openRecipeFor(words, path));
@@ -102,7 +104,7 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
       : atWork
         ? 'Add to what it is doing'
         : 'Ask for a change',
-    locked: gone,
+    locked,
     value: words,
     onChange: (next) => store.setState({ words: next, ...(next === '' && { asked: undefined }) }),
     onKeyDown({ key, shiftKey }) {
@@ -175,7 +177,7 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
               <ComposerEnd
                 edits={rows.length > 0 && about ? rows.length + 1 : rows.length}
                 empty={empty}
-                locked={gone}
+                locked={locked}
                 hasAgent={engine !== undefined}
                 isBusy={isBusy}
                 steers={steers}

@@ -5,7 +5,9 @@ import { parkFilm, tagOfPage, takeParked } from './parkedFilm.ts';
 import { createPreviewLink, type PreviewLink } from './previewLink.ts';
 import { createVideoLink, VIDEO_FAILED } from './videoLink.ts';
 
-/** A film that answers and is not whole by then is shown as it is. Milliseconds. */
+/** For the app to put a large film's page together, on a busy computer. Milliseconds. */
+const LONGEST_ARRIVAL = 45_000;
+/** From then on. A film that answers and is not whole by then is shown as it is. */
 const LONGEST_PREPARATION = 10_000;
 
 /** What a film says once and that stays true, in the order in which it says it. */
@@ -18,6 +20,7 @@ interface Film {
   link: PreviewLink;
   /** What it has said so far while another film was still on the screen. */
   said: PreviewEvent[];
+  hasArrived: boolean;
   answers: boolean;
   timer: ReturnType<typeof setTimeout>;
 }
@@ -78,9 +81,12 @@ export function createFilmFrames({ on, heard, prepare, silent, outdated }: Parts
       frame,
       link,
       said: [],
+      hasArrived: false,
       answers: false,
-      timer: setTimeout(() => void late(film), LONGEST_PREPARATION),
+      timer: setTimeout(() => void late(film), LONGEST_ARRIVAL),
     };
+    // A page that is no film says nothing.
+    frame.addEventListener('load', () => noteArrival(film), { once: true });
     if (parked) {
       queueMicrotask(() => parked.told.forEach(tell));
       void Promise.all([parked.tag, tagOfPage(parked.src)]).then(([then, now]) => {
@@ -88,6 +94,13 @@ export function createFilmFrames({ on, heard, prepare, silent, outdated }: Parts
       });
     }
     return film;
+  };
+
+  const noteArrival = (film: Film) => {
+    if (film.hasArrived || (film !== shown && film !== next)) return;
+    film.hasArrived = true;
+    clearTimeout(film.timer);
+    film.timer = setTimeout(() => void late(film), LONGEST_PREPARATION);
   };
 
   const late = async (film: Film) => {
@@ -110,6 +123,7 @@ export function createFilmFrames({ on, heard, prepare, silent, outdated }: Parts
   };
 
   const hear = (film: Film, event: PreviewEvent) => {
+    noteArrival(film);
     film.answers ||= event.type === 'ready';
     if (LASTING.some((type) => type === event.type)) film.lasting.set(event.type, event);
     // A file that cannot be read has said all it will.

@@ -62,13 +62,24 @@ test('a report that crosses a seek does not take the playhead back', () => {
 
 test('a film that did not answer does not take away the sound one after it', async () => {
   const { player, load } = open();
-  load();
+  load().say('arrived');
   await vi.advanceTimersByTimeAsync(10_000);
   const mended = load();
   mended.say('ready', { fps: 30 });
   paint(mended);
   await vi.advanceTimersByTimeAsync(1);
   expect(player.store.getState()).toMatchObject({ at: 'painted', failures: [] });
+});
+
+test('the time in which a film must answer runs only once its page is there', async () => {
+  const { player, load } = open();
+  const slow = load();
+  await vi.advanceTimersByTimeAsync(25_000);
+  slow.say('arrived');
+  await vi.advanceTimersByTimeAsync(9_000);
+  slow.say('ready', { fps: 30 });
+  paint(slow);
+  expect([player.store.getState().failures, slow.seeks]).toEqual([[], [0, 0]]);
 });
 
 test('another film begins where it is cued, and the one before it is left as it stands', () => {

@@ -28,7 +28,7 @@ export function createPlayer() {
     ...atRest,
     ...(chosen && { quality: chosen, qualityBy: 'person' }),
   }));
-  const stepDown = createStepDown();
+  let stepDown = createStepDown();
   const playhead = createPlayhead();
   const runtimeData = createRuntimeData();
   const ended = createListeners();
@@ -306,6 +306,13 @@ export function createPlayer() {
     },
     setMuted,
     setQuality,
+    /** Takes the person's choice back: the film begins in full, and is made lighter if it must. */
+    leaveQualityToApp() {
+      storeQuality(null);
+      stepDown = createStepDown();
+      store.setState({ qualityBy: null });
+      setQuality(1, 'app');
+    },
     setVolume(volume: number) {
       store.setState({ volume });
       send('set-volume', { volume });

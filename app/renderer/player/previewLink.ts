@@ -14,6 +14,8 @@ type Answer<N extends Name> = Awaited<ReturnType<PreviewRequests[N]>> | null;
 const LONGEST_ANSWER = 5_000;
 const LONGER: Partial<Record<Name, number>> = { 'soft-reload': 15_000, capture: 15_000 };
 
+const TRANSPORT: readonly (keyof PreviewCommands)[] = ['play', 'pause', 'seek'];
+
 interface Lane {
   busy: boolean;
   next?: { run: () => void; drop: () => void };
@@ -28,6 +30,8 @@ export function createPreviewLink(frame: HTMLIFrameElement, tell: (event: Previe
   const newest = new Map<string, Lane>();
   const focus = guardFocus(frame);
   let count = 0;
+  /** Of the last command that started, stopped or moved the film in this document. */
+  let order: number | undefined;
 
   const heard = (message: MessageEvent<unknown>) => {
     if (!frame.contentWindow || message.source !== frame.contentWindow) return;
@@ -41,6 +45,9 @@ export function createPreviewLink(frame: HTMLIFrameElement, tell: (event: Previe
     const event = readEvent(data);
     if (!event) return;
     focus.check();
+    if (event.type === 'arrived') order = undefined;
+    // A report that has crossed a command would undo it for a moment.
+    if (event.type === 'state' && order !== undefined && (event.order ?? order) !== order) return;
     if (event.type === 'ready') forget(); // a new document: nobody will answer for the one before
     tell(event);
   };
@@ -101,7 +108,8 @@ export function createPreviewLink(frame: HTMLIFrameElement, tell: (event: Previe
       fields: PreviewCommands[Action],
       framesPerSecond = 30,
     ): boolean {
-      return post({ ...(fields as object), type: 'control', action, fps: framesPerSecond });
+      if (TRANSPORT.includes(action)) order = ++count;
+      return post({ ...(fields as object), type: 'control', action, fps: framesPerSecond, order });
     },
 
     /** Keys reach the composition only while the focus is lent to it. */

@@ -17,8 +17,10 @@ export function storedQuality(): QualityLevel | null {
   return PREVIEW_QUALITY_LEVELS.find((one) => one.level === level)?.level ?? null;
 }
 
-export function storeQuality(level: QualityLevel): void {
-  localStorage.setItem(place, String(level));
+/** Null: the person leaves it to the app. */
+export function storeQuality(level: QualityLevel | null): void {
+  if (level) localStorage.setItem(place, String(level));
+  else localStorage.removeItem(place);
 }
 
 /** A single choppy stretch may have come from another program. */

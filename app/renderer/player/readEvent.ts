@@ -106,8 +106,9 @@ const clip = z.object({
 
 /** What a frame may say. It runs a stranger's page, so every field is looked at before it is believed. */
 const shapes: { [Type in keyof PreviewEvents]: z.ZodType } = {
+  arrived: z.object({}),
   ready: z.object({ protocolVersion: z.literal(PREVIEW_PROTOCOL), fps: z.number().positive(), capabilities: record }),
-  state: z.object({ isPlaying: z.boolean(), time: seconds, duration: seconds }),
+  state: z.object({ isPlaying: z.boolean(), time: seconds, duration: seconds, order: z.number().optional() }),
   timeline: z.object({ clips: wellFormed(clip) }),
   'preview-copies': z.object({ copies: z.object({ making: z.number(), ready: z.number(), failed: z.number() }) }),
   'preview-health': z.object({ health }),

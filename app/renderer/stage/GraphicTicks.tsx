@@ -56,7 +56,9 @@ export function GraphicTicks() {
             data-state={kind}
             aria-label={name}
             title={name}
-            onClick={() => player.seek(clip.start)}
+            data-seeks-to={clip.start}
+            // A pointer's press is the bar's.
+            onClick={({ detail: clicks }) => clicks === 0 && player.seek(clip.start)}
             className={`pointer-events-auto absolute top-1.5 h-1.5 w-[3px] -translate-x-1/2 rounded-[1px] after:absolute after:-inset-x-[5px] after:-inset-y-0.5 ${colours[kind]}`}
             style={{ left: `${(clip.start / duration) * 100}%` }}
           />

@@ -28,8 +28,9 @@ export function PreviewScrubber({ covered }: { covered: boolean }) {
           if (isCommenting) drawStretch(press, film, timeAt);
           return isCommenting;
         }}
-      />
-      <GraphicTicks />
+      >
+        <GraphicTicks />
+      </SeekBar>
       {!covered && <BarPins width={width} />}
       <BarHint bar={bar} />
     </div>

@@ -72,7 +72,8 @@ export function PreviewStage({ top, cover, offers }: { top: ReactNode; cover: Re
                 src={src}
                 version={version}
                 assets-loading-ui="none"
-                className="size-full rounded-[2px]"
+                // Not rounded: without a graphics card that leaves steps along the picture’s edges.
+                className="size-full"
               />
             )}
             {!paused && <PosterCover />}

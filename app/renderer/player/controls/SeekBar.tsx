@@ -2,22 +2,26 @@ import { followPointer } from '@vantora/kit/controls/followPointer.ts';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { ScrubBar } from '@vantora/kit/pieces/ScrubBar.tsx';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
-import { useEffect, useRef, type KeyboardEvent, type PointerEvent, type RefObject } from 'react';
+import { useEffect, useRef, type KeyboardEvent, type PointerEvent, type ReactNode, type Ref } from 'react';
 import { useStore } from 'zustand';
 import type { Player } from '../player.ts';
 import { stepTimeForKey } from './stepTime.ts';
 
+/** Screen pixels by which a hand that only presses may move. */
+const TREMBLE = 2;
+
 interface SeekBarProps {
   player: Player;
-  ref?: RefObject<HTMLDivElement | null>;
+  ref?: Ref<HTMLDivElement>;
+  /** Marks on it. A press on one with `data-seeks-to` begins exactly at that time, and can be drawn on like any other. */
+  children?: ReactNode;
   /** Answers whether it has another use for the press than to seek. */
   takesPress?: (press: PointerEvent<HTMLDivElement>, timeAt: (clientX: number) => Seconds) => boolean;
 }
 
 /** The film's length with its playhead, which follows the film past React. */
-export function SeekBar({ player, ref, takesPress }: SeekBarProps) {
-  const own = useRef<HTMLDivElement>(null);
-  const bar = ref ?? own;
+export function SeekBar({ player, ref, takesPress, children }: SeekBarProps) {
+  const bar = useRef<HTMLDivElement>(null);
   const duration = useStore(player.store, (state) => state.duration);
   const locked = useStore(player.store, (state) => state.locked) || !(duration > 0);
 
@@ -29,7 +33,7 @@ export function SeekBar({ player, ref, takesPress }: SeekBarProps) {
         element.setAttribute('aria-valuenow', time.toFixed(2));
         element.setAttribute('aria-valuetext', `${filmTime(time)} / ${filmTime(duration)}`);
       }),
-    [player, duration, bar],
+    [player, duration],
   );
 
   function step(event: KeyboardEvent) {
@@ -45,26 +49,30 @@ export function SeekBar({ player, ref, takesPress }: SeekBarProps) {
     const { left, width } = event.currentTarget.getBoundingClientRect();
     const timeAt = (clientX: number) => Math.min(Math.max((clientX - left) / width, 0), 1) * duration;
     if (takesPress?.(event, timeAt)) return;
-    player.seek(timeAt(event.clientX));
+    const mark = (event.target as Element).closest<HTMLElement>('[data-seeks-to]');
+    player.seek(mark ? Number(mark.dataset.seeksTo) : timeAt(event.clientX));
     followPointer(event, {
-      onMove: (_, moved) => player.seek(timeAt(moved.clientX)),
-      onEnd: () => bar.current?.blur(),
+      onMove: ({ x }, moved) => (!mark || Math.abs(x) > TREMBLE) && player.seek(timeAt(moved.clientX)),
+      // The keys are the film's again.
+      onEnd: () => (mark ?? bar.current)?.blur(),
     });
   }
 
   return (
-    <ScrubBar
-      ref={bar}
-      role="slider"
-      tabIndex={locked ? -1 : 0}
-      aria-label="Seek playhead"
-      aria-valuemin={0}
-      aria-valuemax={duration}
-      aria-disabled={locked}
-      data-scrubber-seek
-      onKeyDown={step}
-      onPointerDown={press}
-      className="aria-disabled:opacity-40"
-    />
+    <div ref={ref} onPointerDown={press} className="relative touch-none">
+      <ScrubBar
+        ref={bar}
+        role="slider"
+        tabIndex={locked ? -1 : 0}
+        aria-label="Seek playhead"
+        aria-valuemin={0}
+        aria-valuemax={duration}
+        aria-disabled={locked}
+        data-scrubber-seek
+        onKeyDown={step}
+        className="aria-disabled:opacity-40"
+      />
+      {children}
+    </div>
   );
 }

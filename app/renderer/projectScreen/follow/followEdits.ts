@@ -17,7 +17,7 @@ const QUIET = 1_500;
 /** What an agent wrote last is heard of after its run has ended. Milliseconds. */
 const LATE = 3_000;
 /** For the film to tell its clips anew: after a change in place, and after a load. Milliseconds. */
-const SETTLING = { inPlace: 1_500, loaded: 12_000 };
+const SETTLING = { inPlace: 1_500, loaded: 60_000 };
 
 /** Shows what an agent writes, and takes the person there, unless they are busy with the film themselves. */
 export function createEditFollower({ path, picture, player, store }: Film) {

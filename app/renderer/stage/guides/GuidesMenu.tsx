@@ -6,6 +6,7 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import { useEffect, useState, type ReactNode } from 'react';
 import { failureSentence } from '../../frame/reports.ts';
+import { PREVIEW_QUALITY_LEVELS, type QualityLevel } from '../../player/previewQuality.ts';
 import { FILM_PAGE } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState, usePlayer } from '../../studio/FilmContext.ts';
 import { FormatSelect } from './FormatSelect.tsx';
@@ -32,6 +33,7 @@ export function GuidesMenu() {
       }
     >
       <GuideRows />
+      <QualityRow />
       <i className="h-px bg-line" />
       <BlurRow />
       <Row name="Format">
@@ -76,6 +78,24 @@ function GuideRows() {
       </Row>
       {tall && <p className="text-micro text-ink-3">Keep key content clear of shaded areas. Platform UI may vary.</p>}
     </>
+  );
+}
+
+const qualities = [
+  { value: 'app', label: 'Automatic' },
+  ...PREVIEW_QUALITY_LEVELS.map(({ level, label }) => ({ value: String(level), label })),
+];
+
+/** Of the preview alone, and kept for all films. */
+function QualityRow() {
+  const { player } = useFilm();
+  const chosen = usePlayer(({ quality, qualityBy }) => (qualityBy === 'person' ? String(quality) : 'app'));
+  const choose = (value: string) =>
+    value === 'app' ? player.leaveQualityToApp() : player.setQuality(Number(value) as QualityLevel);
+  return (
+    <Row name="Preview quality">
+      <Select label="Preview quality" value={chosen} options={qualities} onChange={choose} />
+    </Row>
   );
 }
 

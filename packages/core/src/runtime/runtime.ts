@@ -46,6 +46,7 @@ export function createRuntime(page: CompositionPage) {
   const { document } = page;
   const state = createRuntimeState();
   const post = createPost(page);
+  post('arrived', {});
   const clock = createTransportClock();
   const stage = createStage(document);
   const health = createHealth();
@@ -112,6 +113,7 @@ export function createRuntime(page: CompositionPage) {
   let duration = 0;
   let stale = true;
   let frameRequest = 0;
+  let order = 0;
   const changeListeners = new Set<() => void>();
 
   const isCapture = () =>
@@ -150,7 +152,7 @@ export function createRuntime(page: CompositionPage) {
 
   const postState = () => {
     state.bridgeLastPostedAt = performance.now();
-    post('state', { isPlaying: state.isPlaying, time: state.currentTime, duration });
+    post('state', { isPlaying: state.isPlaying, time: state.currentTime, duration, order });
   };
 
   const tick = (now: number) => {
@@ -317,6 +319,7 @@ export function createRuntime(page: CompositionPage) {
   const stops = [
     hearCommands(page, (command) => {
       if (command.fps > 0) state.canonicalFps = command.fps;
+      order = command.order ?? order;
       (commands[command.action] as ((command: PreviewCommand) => void) | undefined)?.(command);
     }),
     watchPage(document, markStale, (element) => {

@@ -34,14 +34,19 @@ export type PreviewCommand = {
     type: 'control';
     action: Action;
     fps: number;
+    /** Names a command that starts, stops or moves the film. */
+    order?: number;
   } & PreviewCommands[Action];
 }[keyof PreviewCommands];
 
 /** Frame to page: `{ source: 'vna-preview', type, … }`. */
 export interface PreviewEvents {
   /** After each, the page asks for its handles again and sends runtime data, quality, mute and scale again. */
+  /** Its page has arrived, and none of the film's scripts has run yet. */
+  arrived: unknown;
   ready: { protocolVersion: typeof PREVIEW_PROTOCOL; fps: number; capabilities: Record<string, unknown> };
-  state: { isPlaying: boolean; time: Seconds; duration: Seconds };
+  /** `order`: the last one that was carried out. */
+  state: { isPlaying: boolean; time: Seconds; duration: Seconds; order?: number };
   timeline: { clips: TimelineElement[] };
   'preview-copies': { copies: PreviewCopies };
   'preview-health': { health: PlaybackHealth };
