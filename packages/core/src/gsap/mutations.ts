@@ -45,6 +45,14 @@ const segment = z.object({ curviness: z.number().optional(), cp1: point.optional
 /** A clip without a selector has no tweens to take along; that does not fail the edit it is moved in. */
 const clipSelector = z.string().default('');
 const shift = z.object({ targetSelector: clipSelector, delta: z.number() });
+const keyframed = z.object({
+  targetSelector: text,
+  position,
+  duration: z.number().min(0),
+  keyframes: z.array(keyframe).min(1),
+  ease: z.string().optional(),
+  easeEach: z.string().optional(),
+});
 
 const gsapMutation = z.discriminatedUnion('type', [
   z.object({
@@ -59,15 +67,7 @@ const gsapMutation = z.discriminatedUnion('type', [
     extras: extras.optional(),
     global: z.boolean().optional(),
   }),
-  z.object({
-    type: z.literal('add-with-keyframes'),
-    targetSelector: text,
-    position,
-    duration: z.number().min(0),
-    keyframes: z.array(keyframe).min(1),
-    ease: z.string().optional(),
-    easeEach: z.string().optional(),
-  }),
+  z.object({ type: z.literal('add-with-keyframes'), ...keyframed.shape }),
   z.object({ type: z.literal('shift-positions'), ...shift.shape }),
   z.object({ type: z.literal('shift-positions-batch'), shifts: z.array(shift) }),
   z.object({
@@ -131,16 +131,7 @@ const gsapMutation = z.discriminatedUnion('type', [
     base: values.optional(),
     duration: z.number().optional(),
   }),
-  z.object({
-    type: z.literal('replace-with-keyframes'),
-    animationId,
-    targetSelector: text,
-    position,
-    duration: z.number().min(0),
-    keyframes: z.array(keyframe).min(1),
-    ease: z.string().optional(),
-    easeEach: z.string().optional(),
-  }),
+  z.object({ type: z.literal('replace-with-keyframes'), animationId, ...keyframed.shape }),
   z.object({ type: z.literal('freeze-at-keyframe'), animationId }),
   z.object({
     type: z.literal('set-arc-path'),

@@ -64,7 +64,8 @@ export function createMotionBlur({ page, root, targets, seek, framesPerSecond, i
         const filter = page.createElementNS(SVG, 'filter');
         const id = `vna-motion-${movers.length}`;
         // What an element holds may lie far outside its own box.
-        const region = { id, filterUnits: 'userSpaceOnUse', x: -4000, y: -4000, width: 12000, height: 12000 };
+        const reach = { width: 12000 + element.scrollWidth, height: 12000 + element.scrollHeight };
+        const region = { id, filterUnits: 'userSpaceOnUse', x: -4000, y: -4000, ...reach };
         for (const [name, value] of Object.entries(region)) filter.setAttribute(name, String(value));
         filter.setAttribute('color-interpolation-filters', 'sRGB');
         drawing.append(filter);
