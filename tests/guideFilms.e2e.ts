@@ -32,6 +32,8 @@ beforeAll(async () => {
   project = await mkdtemp(join(tmpdir(), 'vna-guides-'));
   await cp(join(root, 'dev/films/launch'), project, { recursive: true });
   await cp(join(root, 'dev/films/talk/assets'), join(project, 'assets'), { recursive: true });
+  await cp(join(project, 'assets/talk.mp4'), join(project, 'assets/take.mp4'));
+  await cp(join(root, 'dev/films/frames/assets/numbered.mp4'), join(project, 'assets/screen.mp4'));
 });
 afterAll(() => rm(project, { recursive: true, force: true }));
 
