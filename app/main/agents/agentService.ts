@@ -182,6 +182,7 @@ function createAgentService({ emit, paths }: Pick<Host, 'emit' | 'paths'>, env: 
       environment,
       account: terms.accounts.apply,
       refuse: claude.refuse,
+      versionOf: async (engine) => (await engines.row(engine))?.version,
       env: paths.packaged ? {} : env,
       tellConfirmed: (step) => emit('agent:setup-confirmed', { step }),
       tellSlow: (step, slow) => emit('agent:setup-slow', { step, slow }),

@@ -58,7 +58,8 @@ export function createOwnAgent({ account, env, paths, ...parts }: OwnAgentParts)
     harness,
     async prefetchAfter(quiet: Promise<unknown>): Promise<void> {
       await pack.startAfter(quiet);
-      const ready = isOffered() && launcher();
+      // A package that could not be fetched has been told of; its first run tries again.
+      const ready = isOffered() && (await harness.launcher(new AbortController().signal).catch(() => undefined));
       if (!ready) return;
       const warmUp = {
         build: APP_VERSION,

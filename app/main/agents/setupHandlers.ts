@@ -85,10 +85,12 @@ export function buildSetupHandlers(
     async 'agent:openSignInPage'() {
       const address = await setup.signInLink();
       if (!address) return false;
-      return openExternal(address).then(
+      const isOpen = await openExternal(address).then(
         () => true,
         () => false,
       );
+      setup.noteOpened(isOpen);
+      return isOpen;
     },
     'agent:openTerminal': () => openTerminal(),
     'agent:updateAgent': (_event, engine) => updates.update(engine),

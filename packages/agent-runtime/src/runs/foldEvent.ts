@@ -10,6 +10,7 @@ import { cleanAnswer, cleanLine, projectPathOf, shortenPaths } from './cleanWord
 import type { JobRecord } from './jobRecord.ts';
 
 const keptOutput = 4000;
+const longProse = 10_000;
 
 type Events = { [Type in RunEvent['type']]: Extract<RunEvent, { type: Type }> };
 type Call = Extract<LogEntry, { kind: 'step' | 'command' }>;
@@ -32,6 +33,7 @@ export function applyLineEvent(job: JobRecord, event: RunEvent, at: Epoch): bool
 }
 
 function fold(job: JobRecord, event: RunEvent, at: Epoch): boolean {
+  if (event.type !== 'prose') showProse(job);
   switch (event.type) {
     case 'prose':
       return foldProse(job, event, at);
@@ -106,11 +108,22 @@ function foldCommand(job: JobRecord, { command, description, id }: Events['comma
 /** The times of pieces of prose are their keys, so no two are equal. */
 function foldProse(job: JobRecord, { kind, text, starts }: Events['prose'], now: Epoch): boolean {
   if (starts || job._prose?.kind !== kind) {
+    showProse(job);
     const at = job._prose ? Math.max(now, job._prose.at + 1) : now;
-    job._prose = { kind, at, raw: '' };
+    job._prose = { kind, at, raw: '', shown: 0 };
   }
   const piece = job._prose!;
   piece.raw += text;
+  // Cleaning reads the whole piece, so a very long one is shown anew only when it has grown by a share.
+  const isDue = piece.raw.length < longProse || piece.raw.length > piece.shown * 1.01;
+  return isDue && showProse(job);
+}
+
+function showProse(job: JobRecord): boolean {
+  const piece = job._prose;
+  if (!piece || piece.shown === piece.raw.length) return false;
+  const { kind } = piece;
+  piece.shown = piece.raw.length;
   const words = kind === 'text' ? cleanAnswer(piece.raw) : piece.raw.trim();
   if (!words) return false;
   const entry: LogEntry = { kind, text: words, at: piece.at };
@@ -210,6 +223,7 @@ export function markEnded(job: JobRecord, at: Epoch): void {
   for (const { requestId } of job._asks ?? []) endAsk(job, requestId, 'stopped');
   job.endedAt ??= at;
   job.activity = '';
+  showProse(job);
   job._prose = undefined;
   job.log = job.log.map((entry) => (isOpenCall(entry) ? { ...entry, endedAt: at } : entry));
 }

@@ -9,7 +9,7 @@ import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 
-import { type Fields, fieldsOf, numberOf, parseObject } from '../agents/parsers/parser.ts';
+import { type Fields, fieldsOf, numberOf } from '../agents/parsers/parser.ts';
 import { type JobRecord, publicJob } from './jobRecord.ts';
 import { proofOf } from './ownProof.ts';
 import { restoreJob } from './restoreJob.ts';
@@ -50,8 +50,20 @@ function readEntry(entry: Fields): Read {
   return damaged ? 'invalid-job' : { job: entry };
 }
 
-/** The last word on each job; a damaged line costs itself alone. Read line by line, since the file only grows. */
-async function readJobLog(project: Folder): Promise<{ jobs: Fields[]; issues: LogIssue[] }> {
+function readLine(text: string): Read {
+  try {
+    const entry = fieldsOf(JSON.parse(text));
+    return entry ? readEntry(entry) : 'invalid-record';
+  } catch {
+    return 'malformed-line';
+  }
+}
+
+/**
+ * The last word on each job; a damaged line costs itself alone. Read line by line, since the file only grows.
+ * `includeCleared`: also those that were taken back.
+ */
+export async function readJobLog(project: Folder, { includeCleared = false } = {}) {
   const jobs = new Map<unknown, Fields>();
   const issues: LogIssue[] = [];
   let line = 0;
@@ -59,15 +71,15 @@ async function readJobLog(project: Folder): Promise<{ jobs: Fields[]; issues: Lo
     for await (const text of createInterface({ input: createReadStream(jobLogFile(project)), crlfDelay: Infinity })) {
       line += 1;
       if (!text.trim()) continue;
-      const entry = parseObject(text);
-      const read = entry ? readEntry(entry) : /^\s*(?:\{|[^[\dntf"-])/.test(text) ? 'malformed-line' : 'invalid-record';
+      const read = readLine(text);
       if (typeof read === 'string') issues.push({ code: read, line });
-      else if ('cleared' in read) jobs.delete(read.cleared.id);
-      else jobs.set(read.job.id, read.job);
+      else if ('job' in read) jobs.set(read.job.id, read.job);
+      else if (!includeCleared) jobs.delete(read.cleared.id);
     }
   } catch (cause) {
     if ((cause as NodeJS.ErrnoException).code !== 'ENOENT') issues.push({ code: 'read-failed', cause });
   }
+  jobs.delete(undefined);
   return { jobs: [...jobs.values()], issues };
 }
 

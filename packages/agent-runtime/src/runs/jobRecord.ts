@@ -100,7 +100,8 @@ export interface JobRecord extends AgentJob {
   // What the agent said
   /** The first is shown; further ones wait until it is answered. */
   _asks?: Ask[];
-  _prose?: { kind: 'text' | 'thinking'; at: Epoch; raw: string };
+  /** `shown`: how much of `raw` the log holds. */
+  _prose?: { kind: 'text' | 'thinking'; at: Epoch; raw: string; shown: number };
 
   // Restored from the project's log
   /** The project's folder at that time: some agents find a conversation by it. */

@@ -7,7 +7,9 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { codexSessionHas } from '../agents/codex/threadFacts.ts';
 import { createChatProcesses } from '../agents/processes/chatProcesses.ts';
 import { runUnderProject } from './appWork.ts';
+import { applyLineEvent, markEnded } from './foldEvent.ts';
 import { createJobControls } from './jobControls.ts';
+import { readJobLog } from './jobLog.ts';
 import { createJobTable } from './jobTable.ts';
 import { openJobs } from './jobs.testkit.ts';
 import { restoreJob } from './restoreJob.ts';
@@ -60,6 +62,15 @@ test('a run keeps its undo when the step of another film cannot be written', asy
   const windows = createRunWindows({ begin: async (folder) => ({ end: () => end(folder) }) }, String);
   const { leave } = await windows.join(job, ['/other']);
   expect(await leave()).toMatchObject([{ historyEntryId: 'step', unpinned: ['index.html'] }]);
+});
+
+test('an endless answer is cleaned a few thousand times, not for each of its words, and ends whole', async () => {
+  const job = (await openJobs()).send();
+  const word = { type: 'prose', kind: 'text', text: 'x ', starts: false } as const;
+  const shown = Array.from({ length: 100_000 }, () => applyLineEvent(job, word, 1)).filter(Boolean);
+  markEnded(job, 2);
+  expect(shown.length).toBeLessThan(6000);
+  expect(job.log).toEqual([{ kind: 'text', text: 'x '.repeat(100_000).trim(), at: 1 }]);
 });
 
 test('an agent that has answered and then hangs is ended', async () => {
@@ -136,6 +147,21 @@ test('a chat whose agent is gone ends its turn though its files cannot be remove
   await chats.close();
   await chats.warm(asked);
   expect(plan).toHaveBeenCalledOnce();
+});
+
+test('each damaged line of a log is told by its number, and what was taken back is there for those who ask', async () => {
+  const { project } = await openJobs();
+  const job = (id: string) => JSON.stringify({ id, projectPath: project, status: 'done' });
+  const cleared = JSON.stringify({ type: 'tombstone', id: 'a', projectPath: project });
+  const lines = [job('a'), 'nonsense', '[]', '{"type":"erase"}', '{"id":5}', '{"note":"x"}', cleared, job('b')];
+  await mkdir(join(project, '.vantora'));
+  await writeFile(join(project, '.vantora/agent-runs.jsonl'), lines.join('\n'));
+  const codes = ['malformed-line', 'invalid-record', 'unknown-event', 'invalid-job'];
+  expect(await readJobLog(project)).toMatchObject({
+    jobs: [{ id: 'b' }],
+    issues: codes.map((code, place) => ({ code, line: place + 2 })),
+  });
+  expect((await readJobLog(project, { includeCleared: true })).jobs).toHaveLength(2);
 });
 
 test('a project whose runs could not be read is read again', async () => {

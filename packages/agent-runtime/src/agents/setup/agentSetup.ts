@@ -32,6 +32,8 @@ interface SetupParts {
   env: NodeJS.ProcessEnv;
   /** Keeps a program from ever being run. */
   refuse?: (program: string) => Promise<void>;
+  /** Of what is installed before the step. */
+  versionOf?: (engine: EngineId) => Promise<string | undefined>;
   tellSlow: (step: string, slow: boolean) => void;
   tellConfirmed: (step: string) => void;
 }
@@ -54,7 +56,8 @@ const slowMs = 90_000;
 const neededBytes = 1e9;
 
 /** Installs an agent's program, or signs the person in to it: one at a time, and never without their yes. */
-export function createAgentSetup({ account, env, environment, refuse, tellConfirmed, tellSlow }: SetupParts) {
+export function createAgentSetup(parts: SetupParts) {
+  const { account, env, environment, refuse, tellConfirmed, tellSlow, versionOf } = parts;
   let running: Running | undefined;
   const retried = new Set<string>();
 
@@ -76,6 +79,7 @@ export function createAgentSetup({ account, env, environment, refuse, tellConfir
     tellConfirmed(step);
     track('desktop_agent_setup_started', about);
     const startedAt = Date.now();
+    const before = versionOf?.(engine).catch(() => undefined);
     const slow = setTimeout(() => kind === 'install' && tellSlow(step, true), slowMs);
     let lines: readonly string[] = [];
     let attempts = 0;
@@ -117,7 +121,11 @@ export function createAgentSetup({ account, env, environment, refuse, tellConfir
         ...(kind === 'sign-in' && reader.trail()),
         ...facts,
       };
-      track('desktop_agent_setup_ended', { ...trail, outcome: how });
+      track('desktop_agent_setup_ended', {
+        ...trail,
+        outcome: how,
+        cli_before: /^\d+\.\d+/.exec((await before) ?? '')?.[0],
+      });
       if (how === 'failed' || (how === 'timed-out' && kind === 'install')) {
         // The lines of a sign-in hold its address and its codes.
         noteError(new Error('Agent setup failed'), 'agentSetup', {
@@ -188,6 +196,7 @@ export function createAgentSetup({ account, env, environment, refuse, tellConfir
     },
     signInCode: async (): Promise<SignInCode | null> => (await running?.reader.code()) ?? null,
     signInLink: async (): Promise<string | null> => (await running?.reader.link()) ?? null,
+    noteOpened: (isOpen: boolean) => running?.reader.noteOpened(isOpen),
     paste(text: string): 'taken' | 'earlier' | 'none' {
       const code = text.trim();
       if (running?.kind !== 'sign-in' || !running.child?.stdin.writable || !code) return 'none';

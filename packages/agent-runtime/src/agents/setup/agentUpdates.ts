@@ -42,8 +42,8 @@ export function createAgentUpdates({ beforeUpdate, engines, environment, useNati
   /** How many runs each program works for; it is not replaced under them. */
   const users = new Map<string, number>();
   const changes = new EventTarget();
-  /** What would fail again in the same way: the version, and the folder that the person has to mend first. */
-  const denied = new Map<EngineId, { version: string; folder: string; answer: UpdateAnswer }>();
+  /** What would fail again in the same way: the version, and the folder whose mending would help. */
+  const denied = new Map<EngineId, { version: string; folder?: string; answer: UpdateAnswer }>();
   const latestOf = createLatestVersions();
   const stop = new AbortController();
 
@@ -81,7 +81,7 @@ export function createAgentUpdates({ beforeUpdate, engines, environment, useNati
     const native = { ...installed, program: nativeClaude(homeOf(env)) };
     const answer = await runUpdate({ program, args: ['install', channel] }, native);
     if (answer.ok) await useNativeClaude?.();
-    return answer.ok || answer.kind === 'offline' ? answer : undefined;
+    return answer.ok || answer.kind === 'offline' || answer.timedOut ? answer : undefined;
   }
 
   /** The channel that the person follows may be behind what they have; an update never takes a version away. */
@@ -113,6 +113,7 @@ export function createAgentUpdates({ beforeUpdate, engines, environment, useNati
     }
     if (!answer.ok && answer.kind === 'denied')
       denied.set(engine, { version: before, folder: dirname(installed.realPath), answer });
+    else if (!answer.ok && native && answer.timedOut) denied.set(engine, { version: before, answer });
     else void engines.recheck(native ? undefined : engine);
     const outcome = answer.ok ? { to: answer.version } : { reason: answer.kind };
     const channel = engine === 'claude' && via !== 'brew' && { dist_tag: installed.channel };
@@ -131,6 +132,7 @@ export function createAgentUpdates({ beforeUpdate, engines, environment, useNati
   async function knownRefusal(engine: EngineId, version: string): Promise<UpdateAnswer | undefined> {
     const known = denied.get(engine);
     if (known?.version !== version) return undefined;
+    if (!known.folder) return known.answer;
     const isMended = await access(known.folder, constants.W_OK).then(
       () => true,
       () => false,

@@ -104,17 +104,36 @@ test("an agent's shell finds the app's command by every habit, also where the co
   const entry = join(home, 'entry.mjs');
   await writeWhole(entry, 'console.log(process.env.WHO, process.argv.slice(2).join("|"))');
   const env = { PATH: join(home, 'empty') };
-  const add = await prepareAgentCli({ folder: join(home, 'tools'), entry, entryEnv: { WHO: 'app' }, env });
-  const script = 'vantora lint "a b"; npx -y vantora@latest check; npx skills add x 2>&1; node -p 1+1';
+  const add = await prepareAgentCli({
+    folder: join(home, 'tools'),
+    entry,
+    entryEnv: { WHO: 'app' },
+    env,
+    programs: { ffprobe: '/bin/echo' },
+  });
+  const script = 'vantora lint "a b"; npx -y vantora@latest check; npx skills add x 2>&1; node -p 1+1; ffprobe own';
   const { stdout } = await runFile('/bin/sh', ['-c', script], { env: add(env) });
   expect(stdout.split('\n')).toEqual([
     'app lint|a b',
     'app check',
     expect.stringMatching(/^skills: nothing installed/),
     '2',
+    'own',
     '',
   ]);
   expect(await readFile(join(home, 'tools/zsh/.zshrc'), 'utf8')).toContain('path=(');
+});
+
+test('a command that has come to a halt says what it waits for, and none of its variables', async () => {
+  const [entry, folder] = [join(home, 'entry.mjs'), join(home, 'tools')];
+  const halt =
+    "setInterval(() => {}, 1000); process.on('SIGUSR2', () => process.exit()); process.kill(process.pid, 'SIGUSR2')";
+  await writeWhole(entry, halt);
+  const add = await prepareAgentCli({ folder, entry, entryEnv: { TOKEN: 'sesame' }, env: {} });
+  const { stdout } = await runFile('/bin/sh', ['-c', 'vantora; /bin/cat "$0"/hang-reports/*', folder], {
+    env: add({}),
+  });
+  expect([stdout.includes('"timer"'), stdout.includes('sesame')]).toEqual([true, false]);
 });
 
 test('a sign-in that the keychain keeps closed is not taken for none', async () => {

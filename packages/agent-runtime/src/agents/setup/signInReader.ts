@@ -12,6 +12,7 @@ const deviceCode = /(?<![\w/=&?-])[A-Z\d]{4,5}-[A-Z\d]{4,5}(?![\w-])/;
 export function createSignInReader() {
   let [link, code] = [later<string | null>(), later<SignInCode | null>()];
   let paste: string | undefined;
+  let page: 'opened' | 'open-failed' | undefined;
   let url: string | undefined;
   let word: string | undefined;
   return {
@@ -34,8 +35,9 @@ export function createSignInReader() {
     code: () => code.promise,
     notePaste: (text: string) =>
       void (paste = address.test(text) ? 'page' : text.includes('#') ? 'code-state' : 'code-only'),
+    noteOpened: (isOpen: boolean) => void (page = isOpen ? 'opened' : 'open-failed'),
     /** How far the person got. */
-    trail: () => ({ reached: paste ? 'pasted' : url ? 'link' : 'none', ...(paste && { paste }) }),
+    trail: () => ({ reached: paste ? 'pasted' : (page ?? (url ? 'link' : 'none')), ...(paste && { paste }) }),
     /** A code from the browser carries the mark of the sign-in it was made for. */
     isEarlier(pasted: string): boolean {
       const [, mark] = pasted.split('#');

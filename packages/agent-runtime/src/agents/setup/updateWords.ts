@@ -8,7 +8,7 @@ type UpdateProblem = 'offline' | 'no_space' | 'denied' | 'stopped' | 'silent' | 
 
 export type UpdateAnswer =
   | { ok: true; version: string; already?: boolean }
-  | { ok: false; kind: UpdateProblem; message: string; command?: string };
+  | { ok: false; kind: UpdateProblem; message: string; command?: string; timedOut?: true };
 
 const words = platformWords(process.platform);
 
@@ -65,5 +65,6 @@ export function updateFailure(
     const reason = `${label} updates with an installer that needs Git for Windows, which isn't installed.`;
     return tell('stopped', reason, undefined, fix);
   }
-  return tell('stopped', `The ${label} update stopped before it finished.`, line);
+  const failure = tell('stopped', `The ${label} update stopped before it finished.`, line);
+  return stopped ? { ...failure, timedOut: true } : failure;
 }
