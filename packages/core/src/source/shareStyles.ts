@@ -20,7 +20,7 @@ export function styleLike(html: string, id: string, newId: string): string {
   return source.text();
 }
 
-export function shareIdStyles(source: OpenSource, id: string, newId: string): void {
+function shareIdStyles(source: OpenSource, id: string, newId: string): void {
   for (const style of source.select('style')) {
     const start = style.sourceCodeLocation?.startTag?.endOffset;
     if (start === undefined) continue;
