@@ -89,6 +89,7 @@ export async function withFilm<Result>(
     tell?.({ code: 'start_browser' });
     const browser = await starting.catch((failure: unknown) => {
       request.signal.throwIfAborted();
+      if (failure instanceof RenderFailure) throw failure;
       const sentence = `The browser that films are recorded in did not start: ${(failure as Error).message}`;
       throw new RenderFailure('browser_failed', sentence, { cause: failure });
     });
