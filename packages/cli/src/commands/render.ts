@@ -1,4 +1,4 @@
-import { VALID_CANVAS_RESOLUTIONS } from '@vantora/core/facts/outputResolution.ts';
+import { RESOLUTION_WORDS } from '@vantora/core/facts/outputResolution.ts';
 import { checkRenderOptions } from '@vantora/studio-contracts/render/checkRenderOptions.ts';
 import { ENCODER_FLAGS, PRORES_PROFILES } from '@vantora/studio-contracts/render/encoderOptions.ts';
 import { toRational, type FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
@@ -19,7 +19,7 @@ export const renderCommand: Command = {
     format: { type: 'string', value: 'NAME', help: `${FORMATS.join(', ')}; png is a folder of pictures` },
     fps: { type: 'string', value: 'RATE', help: 'Frames a second: 30, 29.97 or 30000/1001' },
     quality: { type: 'string', value: 'WORD', help: `${QUALITIES.join(', ')}` },
-    resolution: { type: 'string', value: 'NAME', help: `${VALID_CANVAS_RESOLUTIONS.join(', ')}` },
+    resolution: { type: 'string', value: 'NAME', help: `${RESOLUTION_WORDS.join(', ')}` },
     composition: {
       type: 'string',
       short: 'c',
@@ -70,7 +70,7 @@ async function run({ names, options, signal }: CommandCall) {
       quality: choose('quality', text('quality') ?? 'standard', QUALITIES),
       ...readEncoder(options, format),
     },
-    ...(resolution && { resolution: choose('resolution', resolution, VALID_CANVAS_RESOLUTIONS) }),
+    ...(resolution && { resolution: choose('resolution', resolution.toLowerCase(), RESOLUTION_WORDS) }),
     ...(composition && { composition }),
     ...(workers && { workers }),
     ...(text('frames-cache-dir') && { workFolder: resolve(text('frames-cache-dir')!) }),

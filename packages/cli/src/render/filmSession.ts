@@ -2,7 +2,8 @@ import type { Page } from '@vantora/browser/page.ts';
 import { type Browser, startBrowser } from '@vantora/browser/startBrowser.ts';
 import {
   CANVAS_DIMENSIONS,
-  type CanvasResolution,
+  presetNamed,
+  type ResolutionWord,
   checkOutputResolutionCompatibility,
 } from '@vantora/core/facts/outputResolution.ts';
 import type { VideoFacts } from '@vantora/ffmpeg/probe.ts';
@@ -27,7 +28,7 @@ export interface SessionRequest {
   /** A page of the project other than its film. */
   composition?: string;
   /** Of the pictures; the film's own when left out. */
-  resolution?: CanvasResolution;
+  resolution?: ResolutionWord;
   hdr?: boolean;
   /** For pictures on their way and the browser's own files. */
   workFolder?: string;
@@ -105,7 +106,8 @@ export async function withFilm<Result>(
   }
 }
 
-function pictureSize(own: Size, { resolution, hdr }: SessionRequest): Size {
+function pictureSize(own: Size, { resolution: word, hdr }: SessionRequest): Size {
+  const resolution = word && presetNamed(word, own);
   const film = { compositionWidth: own.width, compositionHeight: own.height };
   const check = checkOutputResolutionCompatibility({ ...film, outputResolution: resolution, hdrRequested: hdr });
   if (!check.ok) throw new Refusal(check.message);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { checkOutputResolutionCompatibility, outputResolutionForSize } from './outputResolution.ts';
+import { checkOutputResolutionCompatibility, outputResolutionForSize, presetNamed } from './outputResolution.ts';
 
 const film = (compositionWidth: number, compositionHeight: number) => ({ compositionWidth, compositionHeight });
 
@@ -19,4 +19,13 @@ test('a size is answered with its preset, or with what to ask for', () => {
   expect(ask(3840, 2160)).toEqual({ ok: true, outputResolution: 'landscape-4k' });
   expect(ask(5760, 3240)).toMatchObject({ ok: false, message: expect.stringContaining('such as 3840×2160 when') });
   expect(ask(1280, 720)).toMatchObject({ ok: false, message: expect.stringContaining('smaller than the composition') });
+});
+
+test('a size without a shape takes the shape of the film, and a preset stays as it is', () => {
+  const upright = { width: 1080, height: 1920 };
+  expect((['4k', 'hd', 'square'] as const).map((word) => presetNamed(word, upright))).toEqual([
+    'portrait-4k',
+    'portrait',
+    'square',
+  ]);
 });

@@ -13,6 +13,18 @@ export type CanvasResolution = keyof typeof CANVAS_DIMENSIONS;
 
 export const VALID_CANVAS_RESOLUTIONS = Object.keys(CANVAS_DIMENSIONS) as CanvasResolution[];
 
+/** Sizes that say nothing of the shape, each with the ending of its presets. */
+const ALIASES = { '1080p': '', hd: '', '4k': '-4k', uhd: '-4k' } as const;
+
+export type ResolutionWord = CanvasResolution | keyof typeof ALIASES;
+export const RESOLUTION_WORDS = [...VALID_CANVAS_RESOLUTIONS, ...Object.keys(ALIASES)] as ResolutionWord[];
+
+/** The preset that a word of the command line means for a film: "4k" is "portrait-4k" for an upright one. */
+export function presetNamed(word: ResolutionWord, film: { width: number; height: number }): CanvasResolution {
+  if (!Object.hasOwn(ALIASES, word)) return word as CanvasResolution;
+  return `${orientationOf(film.width, film.height)}${ALIASES[word as keyof typeof ALIASES]}`;
+}
+
 const ASPECT_TOLERANCE = 0.01;
 
 export interface FilmSize {
