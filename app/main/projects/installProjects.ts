@@ -1,6 +1,7 @@
 import { inHomeTurn } from '@vantora/agent-runtime/home/homeTurn.ts';
 import { recordMove } from '@vantora/agent-runtime/home/projectMover.ts';
 import { findMovedFolder } from '@vantora/agent-runtime/projects/findMovedFolder.ts';
+import { sweepHalfWritten } from '@vantora/agent-runtime/projects/halfWritten.ts';
 import { closeHistoryPreview } from '@vantora/agent-runtime/projects/previewProcesses.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { warmWatches } from '@vantora/system/files/watch/watchFolder.ts';
@@ -46,6 +47,7 @@ export function installProjects(host: Host): void {
 
   async function onLeft(project: Folder) {
     const record = await recents.find(project);
+    if (record) void sweepHalfWritten(project);
     if (record?.folderFollows) renames.follow(project);
     else if (record) projects.posters.refresh(project);
   }

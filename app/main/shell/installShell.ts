@@ -13,6 +13,9 @@ export async function installShell(host: Host) {
   handlers.add({
     'appearance:setChrome': (_event, chrome) => look.choose(chrome),
   } satisfies Handlers<typeof appearanceBridge>);
+  // Pages tell the guide's overlay of themselves whether there is one or not. Where there is none, that is no failure.
+  const unheard = ['presence:setEnabled', 'presence:reportLook', 'presence:report', 'presence:answer'];
+  handlers.add(Object.fromEntries(unheard.map((channel) => [channel, () => {}])));
   await look.apply();
   // All that a page may do unasked.
   await shell.windows.permit('clipboard-write', true);

@@ -7,6 +7,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 
 import { createRecents } from '../home/recents.ts';
 import { type ProjectMakerParts, createProjectMaker } from './createProject.ts';
+import { sweepHalfWritten } from './halfWritten.ts';
 import { readFolderManifest } from './manifest.ts';
 import { moveNestedFilesUp } from './moveNestedFilesUp.ts';
 import { repairPackageScripts } from './packageScripts.ts';
@@ -81,6 +82,15 @@ test('scripts that name the tool inside an app run the published one', async () 
   await write({ 'package.json': text('node \\"/An app/vantora.mjs\\"') });
   await repairPackageScripts(root, 'tool@1');
   expect(await readFile(join(root, 'package.json'), 'utf8')).toBe(text('npx --yes tool@1'));
+});
+
+test('of a write that was cut short nothing stays, once nobody can be at it', async () => {
+  const half = '.b75c627c-0271-426c-9940-7b97bf061b99.tmp.html';
+  await write({ [`scenes/${half}`]: '', 'scenes/.own.tmp': '' });
+  await sweepHalfWritten(root);
+  expect(await readdir(join(root, 'scenes'))).toEqual([half, '.own.tmp']);
+  await sweepHalfWritten(root, Date.now() + 86_400_000);
+  expect(await readdir(join(root, 'scenes'))).toEqual(['.own.tmp']);
 });
 
 test('a failed creation leaves nothing behind', async () => {

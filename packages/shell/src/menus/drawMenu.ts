@@ -84,6 +84,8 @@ export function drawMenu(page: MenuPage, items: DrawnItem[], at: { x: number; y:
       const now = items.findIndex((item) => item.matches(':focus'));
       if (event.key === 'Escape') return leave(-1);
       if (event.key === 'Enter' || event.key === ' ') return pick(items[now]);
+      if (event.key === 'ArrowRight') return items.find((item) => item.matches('.item:focus > .menu > *'))?.focus();
+      if (event.key === 'ArrowLeft') return items[now]?.closest('.menu')?.closest('.item')?.focus();
       const step = event.key === 'ArrowDown' ? 1 : event.key === 'ArrowUp' ? -1 : 0;
       if (!step) return;
       event.preventDefault();
