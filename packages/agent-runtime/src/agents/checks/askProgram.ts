@@ -9,6 +9,7 @@ export interface ProgramAnswer {
   /** Both. */
   text: string;
   stalled: boolean;
+  signal: NodeJS.Signals | null;
 }
 
 /** Asks an agent's program something. However that ends is an answer; it is never asked inside a project. */
@@ -18,15 +19,15 @@ export async function askProgram(
   env: NodeJS.ProcessEnv,
   { cwd = homedir(), timeoutMs = 10_000 } = {},
 ): Promise<ProgramAnswer> {
-  const { code, reason, stderr, stdout } = await runFile(program, args, { env, cwd, timeoutMs }).then(
-    (said) => ({ ...said, code: 0, reason: undefined }),
+  const { code, reason, signal, stderr, stdout } = await runFile(program, args, { env, cwd, timeoutMs }).then(
+    (said) => ({ ...said, code: 0, reason: undefined, signal: null }),
     (failure: unknown) => {
       if (failure instanceof RunFailure) return failure;
       throw failure;
     },
   );
   const stalled = reason === 'timeout';
-  return { code: stalled ? null : code, stdout, stderr, text: `${stdout}\n${stderr}`, stalled };
+  return { code: stalled ? null : code, stdout, stderr, text: `${stdout}\n${stderr}`, stalled, signal };
 }
 
 export function versionIn(text: string): string | undefined {

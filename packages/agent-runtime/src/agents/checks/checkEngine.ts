@@ -24,6 +24,8 @@ export interface EngineCheck extends Started, SignInCheck {}
 const limits = { versionMs: 15_000, signInMs: 10_000, signInBeforeSendMs: 4000 };
 /** By which a shell and the command processor say that what a launcher names is not there. */
 const notFound = new Set([127, 9009]);
+/** What a program gets from outside, as when memory runs short; its next start may well work. */
+const stops = new Set(['SIGHUP', 'SIGINT', 'SIGKILL', 'SIGTERM']);
 
 export const unsignedClaude = 'Claude Code installed, but it is not signed by Anthropic, so Vantora will not use it.';
 
@@ -31,12 +33,13 @@ async function start(program: string, env: NodeJS.ProcessEnv, send: boolean): Pr
   const ask = () => askProgram(program, ['--version'], env, { timeoutMs: limits.versionMs });
   const first = await ask();
   // The first start after an installation may wait for a virus scanner.
-  const { code, stalled, stderr, stdout } = first.stalled && !first.text.trim() && !send ? await ask() : first;
+  const { code, signal, stalled, stderr, stdout } = first.stalled && !first.text.trim() && !send ? await ask() : first;
   const version = versionIn(stalled ? stdout : stdout || stderr);
   if (code === 0 || (stalled && version)) return { installed: true, ...(version && { version }) };
   if (stalled) return { installed: true, stalled };
   if (code !== null && notFound.has(code)) return { installed: false };
   const words = (stderr || stdout).trim().split('\n').at(-1);
+  if (signal && stops.has(signal)) return { installed: true, startError: words || 'It was stopped as it started.' };
   // Ended by a signal, as a shell tells it too, or by one of Windows' exceptions.
   if (code !== null && code <= 128) return { installed: true, startError: words || `It exited with code ${code}.` };
   const name = basename(program).replace(/\.(?:exe|cmd|bat)$/i, '');

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 
 import { createAgentEnvironment } from '../environment/agentEnvironment.ts';
+import { createEngineChecks } from './checkEngine.ts';
 import { createEngineList, pickEngine } from './engineList.ts';
 
 let home: string;
@@ -66,3 +67,12 @@ test.skipIf(process.platform === 'win32')(
     expect(again.find(({ id }) => id === 'opencode')).toMatchObject({ version: '3.0.0', runnable: true });
   },
 );
+
+test.skipIf(process.platform === 'win32')('a program that was stopped from outside is tried again', async () => {
+  await install('opencode', 'kill -KILL $$');
+  const check = createEngineChecks();
+  const env = { PATH: join(home, 'tools') };
+  expect(await check('opencode', env)).toMatchObject({ startError: 'It was stopped as it started.' });
+  await check('opencode', env);
+  expect(await readFile(join(home, 'opencode.starts'), 'utf8')).toBe('--version\n--version\n');
+});
