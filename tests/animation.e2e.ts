@@ -119,3 +119,22 @@ test('what moves is dragged to another place at the playhead, or with Alt at eve
   await hands.rest();
   expect(await placesAtAllTimes()).toEqual(before);
 });
+
+test('a point of a drawn path is dragged alone', async () => {
+  const { page } = hands;
+  const before = await placesAtAllTimes();
+  await hands.seek(1);
+  await hands.choose('path');
+  const points = page.locator('[data-motion-path] rect');
+  await expect.poll(() => points.count(), PATIENT).toBe(3);
+  const last = (await points.last().boundingBox())!;
+  const scale = (await page.locator('[data-film-box]').boundingBox())!.width / 1280;
+  await hands.drag([last.x + last.width / 2, last.y + last.height / 2], [40 * scale, 20 * scale]);
+  await expect.poll(readFilms, PATIENT).not.toContain('{ x: 200, y: 0 }]');
+  await hands.rest();
+
+  const after = await placesAtAllTimes();
+  const [endX, endY] = before[3]!.path!;
+  expect(after[1]).toEqual(before[1]);
+  expect(after[3]).toEqual({ ...before[3], path: [expect.closeTo(endX + 40, -0.5), expect.closeTo(endY + 20, -0.5)] });
+});

@@ -60,15 +60,11 @@ const pick = (values: Record<string, number>) =>
 export function planNodeMove(layer: ScriptedLayer, animationId: string, node: PathNode, to: Point): GsapMutation[] {
   const tween = layer.running.find(({ source }) => source?.id === animationId) as WrittenTween | undefined;
   if (!tween) return [];
-  if (tween.source.arcPath)
-    return [
-      {
-        type: 'move-arc-waypoint',
-        animationId,
-        index: node.index,
-        ...(rounded({ ...to }) as { x: number; y: number }),
-      },
-    ];
+  if (tween.source.arcPath) {
+    // Named one by one: a point of the browser's has nothing of its own to spread.
+    const point = rounded({ x: to.x, y: to.y }) as { x: number; y: number };
+    return [{ type: 'move-arc-waypoint', animationId, index: node.index, ...point }];
+  }
   const moved = AXES.filter((axis) => Math.abs(to[axis] - node[axis]) >= 0.5);
   const [values, there] = [
     Object.fromEntries(moved.map((axis) => [axis, to[axis]])),
