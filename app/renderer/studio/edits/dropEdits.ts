@@ -116,10 +116,17 @@ async function readSeconds(projectId: string, path: ProjectPath): Promise<Second
     previewBase(projectId, await frameToken(projectId)) + path.split('/').map(encodeURIComponent).join('/');
   const medium = document.createElement(kind === 'video' ? 'video' : 'audio');
   medium.preload = 'metadata';
-  return new Promise((resolve) => {
-    const settle = () => resolve(Number.isFinite(medium.duration) ? medium.duration : STILL_SECONDS);
+  await new Promise((settle) => {
     medium.addEventListener('loadedmetadata', settle, { once: true });
     medium.addEventListener('error', settle, { once: true });
     medium.src = address;
   });
+  if (Number.isFinite(medium.duration)) return medium.duration;
+  // Footage that plays only as a copy: the server can read it.
+  const facts = await fetch(
+    `/api/projects/${encodeURIComponent(projectId)}/media/metadata?${new URLSearchParams({ path })}`,
+  )
+    .then((answer) => answer.json() as Promise<{ metadata?: { durationSeconds?: Seconds } }>)
+    .catch(() => undefined);
+  return facts?.metadata?.durationSeconds ?? STILL_SECONDS;
 }

@@ -145,8 +145,9 @@ export function createPlayableCopies({ factsOf, onError }: PlayableCopiesParts) 
     if (isThere) return wish.copy;
     const isNew = !copies.has(join(project, wish.copy));
     const { job, done } = joinJob(wish, quit.signal, options);
-    done.catch((failure: unknown) => {
-      if (isNew && !quit.signal.aborted) onError(failure);
+    done.catch(async (failure: unknown) => {
+      // A clip whose import was undone meanwhile is no fault.
+      if (isNew && !quit.signal.aborted && (await readFacts(project, path).catch(() => undefined))) onError(failure);
     });
     return { doneSeconds: job.doneSeconds, totalSeconds: job.totalSeconds };
   }
