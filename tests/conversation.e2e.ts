@@ -102,6 +102,19 @@ test('a reply’s time seeks, its file shows, and its page cannot reach the app'
   await page.locator('[data-shelf-preview=image]').waitFor();
 });
 
+test('a change is named, and its frames are taken only when it is looked at', async () => {
+  await say('title "Last boat"', 'done');
+  const card = cards().last();
+  await card.getByRole('button', { name: /Now says “Last boat”/ }).waitFor(patient);
+  const taken = async () =>
+    (await readdir(join(film, '.vantora'), { recursive: true })).filter((name) => /after-\d/.test(name));
+  expect(await taken()).toEqual([]);
+  await card.getByRole('button', { name: 'More of this change' }).click();
+  await card.getByRole('button', { name: 'Play this change' }).click({ timeout: 240_000 });
+  await card.locator('[data-strip-frame]').waitFor();
+  expect(await taken()).toHaveLength(12);
+}, 300_000);
+
 test('a file of the film gets a Hindi name, on disk and in the film', async () => {
   await page.getByRole('button', { name: 'More for harbour.webp' }).click();
   await page.getByRole('menuitem', { name: 'Rename' }).click();

@@ -6,16 +6,24 @@ import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { useRef, type ReactNode } from 'react';
+import { useRef, type ComponentType, type ReactNode } from 'react';
 import { draftOf } from '../composer/draft/draftStore.ts';
 import { focusComposer } from '../composer/draft/inlineComposer.ts';
 import { withTokens, writePillToken } from '../composer/references/promptReference.ts';
 import { copyText } from '../frame/copyText.ts';
+import { chatHost } from '../frame/hosts/hosts.ts';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
 import { systemWords } from '../frame/platform.ts';
 import { failureSentence } from '../frame/reports.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useFileAddress } from '../studio/frameToken.ts';
+
+declare module '../frame/hosts/hosts.ts' {
+  interface ChatHost {
+    /** Rows of a file's menu for what can be made from it, and for what can be done to it. */
+    MediaActions: ComponentType<{ path: ProjectPath; group: 'create' | 'edit' }>;
+  }
+}
 
 interface MediaMenuProps {
   path: ProjectPath;
@@ -74,6 +82,9 @@ function Entries({ afterwards, folder, name, onRename, path, removal }: EntriesP
   // A browser tab shows no folders and starts no programs.
   const hasWindow = 'reveal' in desktop.media;
 
+  const actions = (group: 'create' | 'edit') =>
+    !folder && 'MediaActions' in chatHost && <chatHost.MediaActions path={path} group={group} />;
+
   function putIntoChat() {
     const token = writePillToken({ t: 'file', path, name, kind });
     draftOf(project).setState(({ words }) => ({ words: withTokens(words, [token]) }));
@@ -83,6 +94,7 @@ function Entries({ afterwards, folder, name, onRename, path, removal }: EntriesP
   return (
     <>
       {onNewFolder && <MenuItem onClick={() => afterwards(onNewFolder)}>New folder</MenuItem>}
+      {actions('create')}
       {!folder && <MenuItem onClick={putIntoChat}>Use in chat</MenuItem>}
       {isClip && (
         <MenuItem
@@ -95,6 +107,7 @@ function Entries({ afterwards, folder, name, onRename, path, removal }: EntriesP
       {isClip && hasWindow && (
         <MenuItem onClick={() => void desktop.media.open(project, path).catch(tell)}>Open</MenuItem>
       )}
+      {actions('edit')}
       {onRename && (
         <MenuItem className="media-rename" onClick={() => afterwards(onRename)}>
           Rename

@@ -40,14 +40,19 @@ export function createRequestFrames({ table, studio, signal }: FrameParts) {
   const inTurn = <Result>(work: () => Promise<Result>) => (last = last.then(work, work)) as Promise<Result>;
 
   /** The film before or after a run; as it is now, where that is the same or the run is not over. */
-  async function withFilm<Result>(job: JobRecord, side: Side, work: (film: Film) => Promise<Result>) {
+  async function withFilm<Result>(
+    job: JobRecord,
+    side: Side,
+    work: (film: Film) => Promise<Result>,
+    lane: 'background' | 'person' = 'background',
+  ) {
     const { projectPath: project, historyEntryId } = job;
     const steps = (await studio.histories.historyFor(project)).list();
     const point = side === 'before' ? job.ranAt && pointBeforeTurn(steps, job) : historyEntryId;
     const open = async ({ id, dir }: { id: string; dir: Folder }) => {
       const size = await studio.pictures.sizeOf({ dir }, 'index.html');
       if (!size) return undefined;
-      const page = await studio.filmPages.open({ address: studio.addressOf(id), size, lane: 'background', signal });
+      const page = await studio.filmPages.open({ address: studio.addressOf(id), size, lane, signal });
       return work({ page, size }).finally(() => page.close());
     };
     const isNow = !point || (side === 'after' && point === steps.at(-1)?.id);
@@ -118,7 +123,7 @@ export function createRequestFrames({ table, studio, signal }: FrameParts) {
     const still = pictured('still');
     if (still?.kind !== 'still') return false;
     if (pictured('strip')) return true;
-    const strip = await withFilm(job, 'after', (film) => takeStrip(plan, still.rect, film, placeOf(job)));
+    const strip = await withFilm(job, 'after', (film) => takeStrip(plan, still.rect, film, placeOf(job)), 'person');
     if (strip) note(job, [strip]);
     return true;
   }

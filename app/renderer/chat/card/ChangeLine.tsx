@@ -43,7 +43,7 @@ export function ChangeLine({ change, job, number }: ChangeLineProps) {
       data-change-clips={lines.length > 0 ? key : undefined}
       data-change-failed={failed || undefined}
     >
-      <div className="flex items-center gap-2">
+      <div className="flex items-center gap-3">
         <div className="min-w-0 flex-1">
           {typeOf(path) === 'video' ? <VideoChange change={change} /> : <FilmChange change={change} job={job} />}
         </div>
@@ -53,6 +53,7 @@ export function ChangeLine({ change, job, number }: ChangeLineProps) {
             label={open ? 'Hide this change' : 'More of this change'}
             aria-expanded={open}
             aria-controls={listId}
+            className="-mx-1"
             onClick={({ currentTarget }) => unfold(currentTarget, () => setOpen(!open))}
           >
             <Icon name={open ? 'chevronDown' : 'chevronRight'} size={12} />

@@ -5,6 +5,7 @@ import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { ReactNode } from 'react';
 import type { FeedItem } from '../model/runFeed.ts';
 import { ReplyText } from '../reply/ReplyText.tsx';
+import { splitFollowUps } from '../reply/replyTokens.ts';
 import { SteerBubbles } from '../sent/SteerBubbles.tsx';
 import { FeedStep } from './FeedStep.tsx';
 
@@ -31,7 +32,7 @@ export function RunFeedList({ items, job, now }: RunFeedListProps) {
         return (
           <li key={item.key} className={item.kind === 'note' ? 'py-1 text-tool text-ink-3' : 'py-[2.5px] text-ink-2'}>
             {item.kind === 'steer' && <SteerBubbles job={job} only={(place) => place === item.place} />}
-            {item.kind === 'words' && <ReplyText text={item.text} />}
+            {item.kind === 'words' && <ReplyText text={splitFollowUps(item.text).answer} />}
             {item.kind === 'note' && item.text}
           </li>
         );

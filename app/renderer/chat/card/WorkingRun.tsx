@@ -16,10 +16,14 @@ import { RunFeedList } from './RunFeedList.tsx';
 import { RunMediaCards } from './RunMediaCards.tsx';
 import { RunNote } from './RunNote.tsx';
 
-/** What the agent does, as it happens; its last words stand below the thread, where its answer will be. */
+/** What the agent does and says, as it happens. Words that stream stand where they will stay when the next step comes. */
 export function WorkingRun({ job }: { job: AgentJob }) {
   const { activity, heldBy, log, notice, question, queuePlace, ranAt, startedAt } = job;
-  const { closing, items, thought } = useMemo(() => runFeed(job), [job]);
+  const feed = useMemo(() => runFeed(job), [job]);
+  const { closing, thought } = feed;
+  // Messages and answers stand below the thread, and what is said after them below those.
+  const hasTalk = Boolean(job.messages?.length || job.asked?.length);
+  const items = hasTalk ? feed.items : feed.whole;
   const state = jobState(job);
   const unplaced = (
     <SteerBubbles job={job} only={(place) => !items.some((item) => item.kind === 'steer' && item.place === place)} />
@@ -53,7 +57,7 @@ export function WorkingRun({ job }: { job: AgentJob }) {
       <NeedCards job={job} isReminded={false} />
       <Answers job={job} after={0} />
       <AgentMessages job={job} />
-      {closing && <ReplyText text={splitFollowUps(closing).answer} />}
+      {closing && hasTalk && <ReplyText text={splitFollowUps(closing).answer} />}
       {question && <p className="text-tool text-waiting">Waits for your answer</p>}
       {unplaced}
     </div>

@@ -1,7 +1,7 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Field } from '@vantora/kit/controls/Field.tsx';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { use, useState } from 'react';
+import { use, useRef, useState } from 'react';
 import { useAgentChoice } from '../../composer/agents/agentChoice.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { RunContext } from '../card/RunContext.ts';
@@ -18,12 +18,14 @@ export function SaveAsSkill({ path }: { path: ProjectPath }) {
   );
   const [name, setName] = useState<string>();
   const [told, setTold] = useState('');
+  const opener = useRef<HTMLButtonElement>(null);
   const { busy, press } = usePress();
   if (!keepsSkills || !('savePageSkill' in desktop.agent)) return null;
 
   async function save() {
     try {
       await desktop.agent.savePageSkill(project.path, path, name!, engine);
+      opener.current?.focus();
       setName(undefined);
       setTold('Saved to your skills.');
     } catch (failure) {
@@ -34,6 +36,7 @@ export function SaveAsSkill({ path }: { path: ProjectPath }) {
   return (
     <>
       <Button
+        ref={opener}
         size="tool"
         aria-expanded={name !== undefined}
         className="-mr-2 text-ink-2"

@@ -17,8 +17,8 @@ export function useStepStill(
 
   useEffect(() => {
     if (!isKnown) return;
-    const observer = new IntersectionObserver(([entry]) => {
-      if (!entry!.isIntersecting) return;
+    const observer = new IntersectionObserver((entries) => {
+      if (!entries.some(({ isIntersecting }) => isIntersecting)) return;
       observer.disconnect();
       void askStill(projectPath, historyEntryId, 'after', wanted.current!).then(setStill);
     });

@@ -12,12 +12,12 @@ export function useWorkingHold(card: RefObject<HTMLElement | null>, isLive: bool
     const list = element?.closest('[data-chat-list]');
     if (!element || !list) return;
     if (isLive) {
-      const sizes = new ResizeObserver(() => heights.set(element, element.offsetHeight));
+      const sizes = new ResizeObserver(() => measured.set(element, measure(element)));
       sizes.observe(element);
       return () => {
         sizes.disconnect();
         // Now, before anything measures the card that has ended.
-        if (!list.hasAttribute('data-following')) element.style.minHeight = `${heights.get(element) ?? 0}px`;
+        if (!list.hasAttribute('data-following')) element.style.minHeight = `${measured.get(element)?.height ?? 0}px`;
       };
     }
     if (!element.style.minHeight) return;
@@ -29,11 +29,24 @@ export function useWorkingHold(card: RefObject<HTMLElement | null>, isLive: bool
       element.toggleAttribute('data-working-hold', false);
     };
     element.toggleAttribute('data-working-hold', true);
-    if (isInView()) tellRead();
+    if (isInView()) {
+      tellRead();
+      // What has changed comes in above the thread, which stays where it is read.
+      requestAnimationFrame(() => {
+        const [was, now] = [measured.get(element)?.threadTop, measure(element).threadTop];
+        if (was !== undefined && now !== undefined) list.scrollTop += now - was;
+      });
+    }
     list.addEventListener('scroll', () => isInView() || release(), { passive: true, signal: over.signal });
     list.addEventListener(CHAT_FOLLOW_RESUMED, release, { signal: over.signal });
     return () => over.abort();
   }, [card, isLive]);
 }
 
-const heights = new WeakMap<Element, number>();
+const measured = new WeakMap<Element, ReturnType<typeof measure>>();
+
+function measure(card: HTMLElement) {
+  const { height, top } = card.getBoundingClientRect();
+  const thread = card.querySelector('[data-run-thread]')?.getBoundingClientRect();
+  return { height, threadTop: thread && thread.top - top };
+}

@@ -26,6 +26,8 @@ export type FeedItem =
 export interface RunFeed {
   /** The way there, in the order in which it happened. */
   items: FeedItem[];
+  /** The same with the closing words in their place: while a run works, nobody knows that they are the last. */
+  whole: FeedItem[];
   /** What the agent says at the end: its answer, or what is becoming one. */
   closing: string;
   /** What goes through its head right now, in one line. */
@@ -92,11 +94,11 @@ export function runFeed({ log, startedAt, steerPlaces = {}, steers = [], steersD
   });
   add();
   const newest = log.at(-1);
-  if (newest?.kind === 'thinking') return { items, closing: '', thought: lastSentence(newest.text) };
+  if (newest?.kind === 'thinking') return { items, whole: items, closing: '', thought: lastSentence(newest.text) };
   // The disk may tell of a write after the agent has begun to answer.
   const last = items.findLast(({ kind }) => kind !== 'change');
-  if (last?.kind !== 'words') return { items, closing: '' };
-  return { items: items.filter((item) => item !== last), closing: last.text };
+  if (last?.kind !== 'words') return { items, whole: items, closing: '' };
+  return { items: items.filter((item) => item !== last), whole: items, closing: last.text };
 }
 
 function isCall(entry: LogEntry): entry is Call {

@@ -18,34 +18,46 @@ export function previewRange(player: Steered, range: Span, keepPaused = false): 
   const { loop, playing, range: ownRange } = player.store.getState();
   const mine = { own: running?.own ?? { loop, playing, range: ownRange } };
   running = mine;
-  void easeTimelineJump(() => player.seek(range.start));
+  let wasPausedByHand = false;
+  let stopWatching = () => {};
+  const begin = () => {
+    if (running !== mine) return;
+    if (!keepPaused) player.play();
+    stopWatching = player.store.subscribe((now, before) => (wasPausedByHand ||= before.playing && !now.playing));
+  };
+  // A film that plays would make the timeline leap.
+  player.pause();
   player.setRange(range);
   player.setLoop(true);
-  if (!keepPaused) player.play();
-  let wasPausedByHand = false;
-  const stopWatching = player.store.subscribe((now, before) => (wasPausedByHand ||= before.playing && !now.playing));
+  player.seek(range.start);
+  const glide = glideToPlayhead(() => running !== mine);
+  if (glide) void glide.then(begin);
+  else begin();
+
   return () => {
     stopWatching();
     if (running !== mine) return;
     running = undefined;
     player.setRange(mine.own.range);
     player.setLoop(mine.own.loop);
-    if (!wasPausedByHand && !mine.own.playing && player.store.getState().playing) player.pause();
+    if (wasPausedByHand) return;
+    if (mine.own.playing) player.play();
+    else player.pause();
   };
 }
 
-let jumps = 0;
-
-/** The timeline leaps to wherever the playhead goes; here it glides, until the person takes hold of it. */
-async function easeTimelineJump(leap: () => void): Promise<void> {
+/** Brings a playhead that is out of the timeline's view into it, until the person takes hold. Nothing when it is in view. */
+function glideToPlayhead(isOver: () => boolean): Promise<void> | undefined {
   const scroller = document.querySelector('[data-timeline-scroll-viewport]');
-  const from = scroller?.scrollLeft ?? 0;
-  const mine = (jumps += 1);
-  leap();
-  if (!scroller || Math.abs(scroller.scrollLeft - from) < 0.5 || reducedMotion()) return;
-  const x = scroller.scrollLeft - from;
-  scroller.scrollLeft = from;
-  const stopWatching = watchScrollTakeover(scroller, () => (jumps += 1));
-  await easeScrollBy(scroller, { x }, { stop: () => jumps !== mine });
-  stopWatching();
+  const playhead = scroller?.querySelector<HTMLElement>('[data-timeline-playhead]');
+  if (!scroller || !playhead) return undefined;
+  // The names of the rows cover the view's beginning; time 0 lies right behind them.
+  const names = playhead.offsetLeft;
+  const room = scroller.clientWidth - names;
+  const place = playhead.getBoundingClientRect().left - scroller.getBoundingClientRect().left - names;
+  if (room <= 0 || (place >= -1 && place <= room)) return undefined;
+  let isTaken = false;
+  const stopWatching = watchScrollTakeover(scroller, () => (isTaken = true));
+  const ease = { instant: reducedMotion(), stop: () => isTaken || isOver() };
+  return easeScrollBy(scroller, { x: place - room * 0.05 }, ease).finally(stopWatching);
 }

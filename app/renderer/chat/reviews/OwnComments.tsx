@@ -2,6 +2,7 @@ import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
 import type { CommentThread } from '@vantora/studio-contracts/comments/commentThread.ts';
+import { useEffect } from 'react';
 import { timeOf } from '../../comments/commentRows.ts';
 import { openComment, reopenComment, useComments } from '../../comments/commentThreads.ts';
 import { statusWords } from '../../comments/ThreadCard.tsx';
@@ -18,6 +19,8 @@ export function showComment(film: Pick<Film, 'player' | 'show'>, id: string): vo
   if (at !== undefined) openComment(film, { at, key: id });
 }
 
+const leave = (id: string) => useComments.setState(({ hovered }) => ({ hovered: hovered === id ? null : hovered }));
+
 /** A comment of the person's own in the list. Once it is settled, this is the only place that still shows it. */
 export function OwnComment({ thread }: { thread: CommentThread }) {
   const { anchor, body, followUps, id, number, reply, status } = thread;
@@ -25,12 +28,14 @@ export function OwnComment({ thread }: { thread: CommentThread }) {
   const isLit = useComments(({ hovered, open }) => hovered === id || open === id);
   const { press } = usePress();
   const at = timeOf(anchor);
+  // A row that goes away under the pointer is never left.
+  useEffect(() => () => leave(id), [id]);
   return (
     <div
       data-own-comment={number}
       className={`relative -mx-1.5 rounded-[7px] p-1.5 transition-colors ${isLit ? 'bg-hover' : ''}`}
       onPointerEnter={() => useComments.setState({ hovered: id })}
-      onPointerLeave={() => useComments.setState(({ hovered }) => ({ hovered: hovered === id ? null : hovered }))}
+      onPointerLeave={() => leave(id)}
     >
       <div className="flex items-center gap-2 text-ink-3">
         <button

@@ -41,8 +41,10 @@ export const RequestBubble = memo(
       ...referencesOf(words, 'file').map(({ path }) => path),
       ...(sent?.rows ?? []).flatMap((row) => [row.file?.path, row.still?.path]),
     ];
+    // The still of a comment stands in that comment's own card.
     const files = attachments.filter(
-      ({ kind, name, path }) => isFile(kind, path) && !named.includes(path) && !words.includes(`@${name}`),
+      ({ kind, name, path }) =>
+        isFile(kind, path) && !stillAddress(film.id, path) && !named.includes(path) && !words.includes(`@${name}`),
     );
     const hasMarks = !sent && (job.gestures?.length ?? 0) > 1;
     const isAlone = threadIds.length === 1;

@@ -14,6 +14,12 @@ test.each([
     facts: ['retyped One→Two'],
   },
   {
+    why: 'a page that was written anew without its edit ids has changed only where it differs',
+    before: page('<h1 data-vna-id="a">One</h1><div data-vna-id="b"><p data-vna-id="c">Same</p></div>'),
+    after: page('<h1>Two</h1><div><p>Same</p></div>'),
+    facts: ['retyped One→Two'],
+  },
+  {
     why: 'a colour in the style sheet belongs to its element',
     before: page('<p id="a">x</p>', { css: '#a { color: red; left: 2px }' }),
     after: page('<p id="a">x</p>', { css: '#a { color: blue; left: 2px }' }),

@@ -75,9 +75,18 @@ function matchRest(before: ReadonlyMap<string, PageElement>, after: ReadonlyMap<
   return matched;
 }
 
+/** An agent that writes a page anew leaves the app's edit ids out: then they tell nothing, on either side. */
+function readBoth(beforeHtml: string, afterHtml: string) {
+  const read = (byEditId: boolean) =>
+    [pageElements(beforeHtml, { byEditId }), pageElements(afterHtml, { byEditId })] as const;
+  const both = read(true);
+  const stamped = [...both[0].elements.keys()].filter((key) => key.startsWith('vna:'));
+  return stamped.length > 1 && !stamped.some((key) => both[1].elements.has(key)) ? read(false) : both;
+}
+
 /** What a person would say has changed between two versions of a page. `isFilm`: its length counts too. */
 export function pageChanges(beforeHtml: string, afterHtml: string, { isFilm = false } = {}): FileEdit[] {
-  const [before, after] = [pageElements(beforeHtml), pageElements(afterHtml)];
+  const [before, after] = readBoth(beforeHtml, afterHtml);
   const knowsTweens = before.knowsTweens && after.knowsTweens;
   for (const key of [...before.doubled, ...after.doubled])
     for (const side of [before, after]) side.elements.delete(key);

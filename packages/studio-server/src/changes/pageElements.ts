@@ -31,8 +31,8 @@ const textOf = (element: HtmlElement) =>
     .replaceAll(/\s+/g, ' ')
     .trim();
 
-function keyOf(element: HtmlElement, isRoot: boolean, ownText: string): string | undefined {
-  const editId = element.getAttribute(ATTRIBUTE.editId);
+function keyOf(element: HtmlElement, isRoot: boolean, ownText: string, byEditId: boolean): string | undefined {
+  const editId = byEditId && element.getAttribute(ATTRIBUTE.editId);
   if (element.id) return `id:${element.id}`;
   if (editId) return `vna:${editId}`;
   if (isRoot) return 'root';
@@ -43,7 +43,7 @@ function keyOf(element: HtmlElement, isRoot: boolean, ownText: string): string |
  * What can be told apart in a page, by key and in its order. `doubled`: keys that several elements have. `knowsTweens`:
  * false for scripts that cannot be followed.
  */
-export function pageElements(html: string) {
+export function pageElements(html: string, { byEditId = true } = {}) {
   const page = new HtmlDocument(html);
   const root = page.querySelector(`[${ATTRIBUTE.compositionId}]`);
   const elements = new Map<string, PageElement>();
@@ -52,7 +52,7 @@ export function pageElements(html: string) {
   for (const element of elementsIn(page.documentElement)) {
     if (notShown.has(element.tagName)) continue;
     const ownText = textOf(element);
-    const key = keyOf(element, element === root, ownText);
+    const key = keyOf(element, element === root, ownText, byEditId);
     if (key === undefined) continue;
     if (elements.has(key)) {
       doubled.add(key);
