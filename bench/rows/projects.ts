@@ -45,6 +45,6 @@ export const measure: Measure = async (studio) => {
     times.push(await timed(1, create));
   }
   const [value, reference] = [median(times), await timed(9, plainFolder)];
-  const what = 'A new project (warm), made and opened, beside 500';
+  const what = 'A new project (warm), opened, beside 500';
   return [...figures, { what, unit: 'ms', goal: 500, value, reference, beside: 'a folder of three files' }];
 };
