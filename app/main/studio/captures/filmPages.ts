@@ -8,7 +8,7 @@ import { createCaptureLane, type CapturePlace } from './captureLane.ts';
 import { boxesOf, showAlone, showAll } from './elementScripts.ts';
 import { VideoNotReady, videoReadinessProbe, type UnreadyVideos } from './videoReadiness.ts';
 
-export type PagePurpose = 'agent' | 'length' | 'scrubber' | 'run-film' | 'step-still' | 'poster' | 'timeline-thumb';
+type PagePurpose = 'agent' | 'length' | 'scrubber' | 'run-film' | 'step-still' | 'poster' | 'timeline-thumb';
 
 export interface FilmPageRequest {
   /** The film's page, or a scene's, as a sealed frame loads it. */
