@@ -32,7 +32,7 @@ test('a picture, words and a tool on Home become a film of that name with its fi
   await (await choosing).setFiles('dev/films/launch/assets/harbour.webp');
   await page.getByRole('listitem', { name: 'File 1: harbour.webp' }).waitFor();
   await page.getByRole('textbox', { name: 'What is the film about?' }).focus();
-  await page.keyboard.press('Control+Home');
+  await page.keyboard.press('Control+End');
   await page.keyboard.type('dawn over ');
   await pick(page, '#len', /Length/);
   await pick(page, '@har', /harbour/);
@@ -40,7 +40,7 @@ test('a picture, words and a tool on Home become a film of that name with its fi
 
   await ended(page);
   expect(await card(page).innerText()).toMatch(
-    /You said: dawn over @harbour.webp @harbour.webp\s+Make the video 30 seconds/,
+    /You said: @harbour.webp dawn over @harbour.webp\s+Make the video 30 seconds/,
   );
   const [project, ...others] = (await readdir(app.projects)).filter((name) => !name.startsWith('.'));
   expect([project, others]).toEqual([expect.stringMatching(/^dawn.over$/i), []]);

@@ -105,3 +105,45 @@ test('a press and a drawing, with two words each, outlive all that can happen an
     .poll(() => page.locator('[data-scrubber-fold], [data-scrubber-marker]').count(), patient)
     .toBeGreaterThan(0);
 });
+
+test('a comment that a page has forgotten is staged again by its number, and leaves behind a pick and before the words', async () => {
+  const page = app.page();
+  await page.locator('[data-stage-tool=comment]').press('Enter');
+  await page.getByRole('textbox', { name: 'Comment' }).pressSequentially('hold this longer');
+  await page.keyboard.press('Enter');
+  const comment = page.getByRole('button', { name: /^Remove #\d+ .*hold this longer/ });
+  const [number] = /#\d+/.exec((await comment.getAttribute('aria-label', patient))!)!;
+
+  // All that the next page knows of the draft is a remix that waits for a photo.
+  const words = 'with \u{E000}{"t":"slot","key":"person","label":"Person","kind":"image"}\u{E001}';
+  await page.addInitScript(`if (window === top) for (const key of Object.keys(localStorage).filter((key) => key.startsWith('vna-chat-draft')))
+    localStorage.setItem(key, ${JSON.stringify(JSON.stringify({ words }))})`);
+  await page.reload();
+  await comment.waitFor(patient);
+  const bytes = [
+    ...(await sharp({ create: { width: 8, height: 8, channels: 3, background: 'teal' } })
+      .png()
+      .toBuffer()),
+  ];
+  const dataTransfer = await page.evaluateHandle(`{
+    const data = new DataTransfer();
+    data.items.add(new File([new Uint8Array([${bytes.join()}])], 'mara.png'));
+    data;
+  }`);
+  await page.locator('[data-pill-key="slot:person"]').dispatchEvent('drop', { dataTransfer });
+  await page.getByRole('listitem', { name: 'File 1: mara.png' }).waitFor();
+  await page.getByText('The lighthouse').first().click();
+  await page.getByRole('button', { name: 'Send 2 edits' }).click();
+
+  await expect
+    .poll(() => readFile(log, 'utf8'), patient)
+    .toContain(
+      String.raw`1. The lighthouse\n2. hold this longer (comment ${number})\n\nwith [person: use the person, character or avatar in mara.png]`,
+    );
+});
+
+test('the head of the chat folds into 200 pixels', async () => {
+  const head = app.page().locator('[data-agent-header]');
+  await head.evaluate((row) => row.setAttribute('style', 'width: 200px'));
+  await expect.poll(() => head.evaluate((row) => row.scrollWidth - row.clientWidth), patient).toBe(0);
+});

@@ -41,7 +41,7 @@ export function ChatDropZone({ project, children }: { project: RecentProject; ch
       {children}
       {over && (
         <p className="pointer-events-none absolute inset-1 z-(--layer-sticky) grid place-items-center rounded-panel bg-hover inset-ring-2 inset-ring-accent-line in-[.chat-column:has([data-drop-over])]:hidden">
-          <span className="rounded-pill bg-raised px-3 py-1.5 text-read font-strong shadow-pop">
+          <span className="mx-5 rounded-panel bg-raised px-3 py-1.5 text-read font-strong shadow-pop">
             {recipeDropNote(project.path) ?? 'Drop to add to this chat'}
           </span>
         </p>

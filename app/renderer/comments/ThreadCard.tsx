@@ -43,7 +43,8 @@ export function ThreadCard({ mark, onDone }: { mark: CommentMark; onDone: () => 
   const [typed, setTyped] = useState(() => unsaved.get(mark.key) ?? row?.instruction ?? '');
   const [busy, setBusy] = useState(false);
   const [failure, setFailure] = useState('');
-  const picture = stillAddress(projectId, row?.still?.path ?? thread?.images?.[0] ?? '');
+  // Until it is sent, the film behind the card shows the same.
+  const picture = !row && stillAddress(projectId, thread?.images?.[0] ?? '');
   const { key, number } = mark;
   const isIdle = !row && thread !== undefined && thread.status !== 'in_progress';
 
@@ -96,7 +97,7 @@ export function ThreadCard({ mark, onDone }: { mark: CommentMark; onDone: () => 
         </IconButton>
       </header>
       {picture && (
-        <img alt="What you pointed at" src={picture} className="max-h-40 w-full rounded-clip object-contain" />
+        <img alt="What you pointed at" src={picture} className="ml-1.5 h-[72px] self-start rounded-clip bg-chosen" />
       )}
       {row ? (
         <SmallComposer

@@ -5,6 +5,9 @@ import type { RequestTarget } from '@vantora/studio-contracts/stage/requestTarge
 import type { Points, StageMark } from '@vantora/studio-contracts/stage/stageMark.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { withoutMarks } from '../composer/references/promptReference.ts';
+import { joinAbilities } from '../composer/references/wordsAndTools.ts';
+import { abilityById } from '../composer/tools/abilities.data.ts';
+import { abilityToken } from '../composer/tools/composerTools.ts';
 import type { CommentDraft } from './commentDraft.ts';
 
 /** The comments log takes no more points of one stroke. */
@@ -49,7 +52,16 @@ export function rowOf(draft: CommentDraft): EditRow {
 }
 
 /** A comment that no agent has had yet, in a page that does not know of it. */
-export function rowOfThread({ anchor, body, followUps, id, images, number, statusAt }: CommentThread): EditRow {
+export function rowOfThread({
+  anchor,
+  body,
+  followUps,
+  id,
+  images,
+  number,
+  statusAt,
+  tools = [],
+}: CommentThread): EditRow {
   const reopenedWith = followUps.findLast(({ at }) => at === statusAt)?.body;
   const time = timeOf(anchor) ?? 0;
   const end = endOf(anchor);
@@ -60,7 +72,10 @@ export function rowOfThread({ anchor, body, followUps, id, images, number, statu
     id,
     label,
     // The log lies in the project, where others write too.
-    instruction: withoutMarks(reopenedWith ?? body),
+    instruction: joinAbilities(
+      withoutMarks(reopenedWith ?? body),
+      tools.flatMap((tool) => abilityById(tool) ?? []).map((tool) => abilityToken(tool)),
+    ),
     target:
       end !== undefined ? { kind: 'range', start: time, end } : selector ? { kind: 'element', selector, label } : null,
     moment: time,

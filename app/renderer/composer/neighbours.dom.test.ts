@@ -4,6 +4,7 @@ import { bindChatHost } from '../frame/hosts/hosts.ts';
 import { useKeyFor } from '../frame/keyAsk.ts';
 import { fakeDesktop } from './desktop.testkit.ts';
 import type { RecipeState } from './neighbours.ts';
+import { createProjectAndSend } from './newProject/createAndSend.ts';
 import { openRecipeFor, recipeDropNote } from './nudges/recipeAsk.ts';
 import { readPillToken, writePillToken } from './references/promptReference.ts';
 import { checkReferenceDraft, startReferenceVideo } from './tools/referenceVideoStart.ts';
@@ -50,6 +51,20 @@ test('a saved draft of a reference video loses what is gone, and keeps the addre
   expect(await checkReferenceDraft(draft)).toEqual({ ...draft, source: null, link: source.url, avatarImages: [] });
   expect(readPillToken(writePillToken({ t: 'viral-template', id: 'known' }))).toBeDefined();
   expect(readPillToken(writePillToken({ t: 'viral-template', id: 'unknown' }))).toBeUndefined();
+});
+
+test('a remix on Home brings its reference video into the new project, and into the first request', async () => {
+  const [run, withReference] = [vi.fn(async (..._asked: unknown[]) => 'job'), vi.fn(async () => {})];
+  const made = async () => ({ id: 'new', path: '/remix' });
+  const bringExample = async () => ['assets/known.mp4'];
+  bindChatHost({ referenceVideos: { ...flow, bringExample, canGoAhead: async () => true, open() {} } });
+  fakeDesktop({ projects: { create: made, open: made, list: async () => [] }, agent: { run } });
+  await createProjectAndSend(`like ${writePillToken({ t: 'viral-template', id: 'known' })}`, {
+    onOpened() {},
+    withReference,
+  });
+  expect(withReference).toHaveBeenCalledWith(await made(), 'assets/known.mp4');
+  expect(run.mock.calls[0]![4]).toMatchObject({ attachments: [{ path: 'assets/known.mp4', kind: 'video' }] });
 });
 
 test('without a key the flow opens only once one is saved, with what was begun', async () => {

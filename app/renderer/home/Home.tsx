@@ -11,7 +11,7 @@ export function Home() {
       <main className="flex min-w-0 flex-1 flex-col px-7 narrow:px-[22px]">
         <TopBar />
         <StartFrom />
-        <div className="isolate grid min-h-0 flex-1 grid-cols-[minmax(400px,5fr)_7fr] gap-9 narrow:grid-cols-[minmax(360px,6fr)_5fr] narrow:gap-[26px]">
+        <div className="isolate grid min-h-0 flex-1 grid-cols-[minmax(400px,5fr)_7fr] grid-rows-1 gap-9 narrow:grid-cols-[minmax(360px,6fr)_5fr] narrow:gap-[26px]">
           <StartArea />
           <ProjectsWall />
         </div>

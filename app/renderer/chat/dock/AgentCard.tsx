@@ -35,6 +35,7 @@ interface CardProps {
 function SignInCard({ other, row, state }: CardProps & { other: EngineRow | undefined }) {
   const { label } = row;
   const isIn = state.step === 'connected';
+  const isOnePress = state.step === 'sign-in' && row.signsInByBrowser;
   return (
     <Card
       aria-label={`Sign in to ${label}`}
@@ -42,17 +43,22 @@ function SignInCard({ other, row, state }: CardProps & { other: EngineRow | unde
       data-connect={state.step}
       data-chat-sign-in={state.step}
     >
-      <StepBody row={row} state={state} />
-      {!isIn && state.step !== 'signing-in' && (
-        <div className="flex gap-1">
-          {other && !state.checking && (
-            <Button kind="line" onClick={() => void takeAgent(other.id, 'run_card')}>
-              Use {other.label} instead
-            </Button>
-          )}
-          <Button onClick={closeConnect}>Not now</Button>
-        </div>
+      {state.forSend && state.step === 'sign-in' && (
+        <p className="text-ink-2">Your message is kept and goes once you are in.</p>
       )}
+      <div className={`flex gap-x-1 gap-y-2 ${isOnePress ? 'flex-wrap' : 'flex-col empty:hidden'}`}>
+        <StepBody row={row} state={state} />
+        {!isIn && state.step !== 'signing-in' && (
+          <div className="flex gap-1">
+            {other && !state.checking && (
+              <Button kind="line" onClick={() => void takeAgent(other.id, 'run_card')}>
+                Use {other.label} instead
+              </Button>
+            )}
+            <Button onClick={closeConnect}>Not now</Button>
+          </div>
+        )}
+      </div>
     </Card>
   );
 }

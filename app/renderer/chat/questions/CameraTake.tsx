@@ -4,16 +4,44 @@ import { RunClock } from '../card/RunClock.tsx';
 
 const byCamera = "Use your computer's camera";
 
+/** `mark`: a window opens a device only on the press of a control that names it. */
 export const takeKinds = {
-  photo: { label: 'Take a photo', line: byCamera, icon: 'camera', video: true, audio: false },
-  video: { label: 'Record a video', line: byCamera, icon: 'record', video: true, audio: true },
+  photo: {
+    label: 'Take a photo',
+    line: byCamera,
+    icon: 'camera',
+    video: true,
+    audio: false,
+    mark: { 'data-camera-control': '' },
+  },
+  video: {
+    label: 'Record a video',
+    line: byCamera,
+    icon: 'record',
+    video: true,
+    audio: true,
+    mark: { 'data-camera-control': 'sound' },
+  },
   voice: {
     label: 'Record your voice',
     line: "Use your computer's microphone",
     icon: 'microphone',
     video: false,
     audio: true,
+    mark: { 'data-microphone-control': '' },
   },
+} as const;
+
+/** A project tells sound from video by a file's ending. The first that the browser can write is taken. */
+const formats = {
+  video: [
+    ['video/webm', 'webm'],
+    ['video/mp4', 'mp4'],
+  ],
+  audio: [
+    ['audio/mp4', 'm4a'],
+    ['audio/ogg', 'ogg'],
+  ],
 } as const;
 
 export type TakeKind = keyof typeof takeKinds;
@@ -42,19 +70,23 @@ export function CameraTake({ kind, onEnd }: { kind: TakeKind; onEnd: (file?: Fil
         (live) => live.getTracks().forEach((track) => track.stop()),
         () => {},
       );
-      if ('release' in desktop.camera) desktop.camera.release().catch(console.warn);
+      const device = video ? desktop.camera : desktop.microphone;
+      if ('release' in device) device.release().catch(console.warn);
     };
   }, [audio, video]);
 
   async function act(live: MediaStream) {
+    const [mimeType, ending] = formats[video ? 'video' : 'audio'].find(([type]) =>
+      MediaRecorder.isTypeSupported(type),
+    ) ?? ['', 'webm'];
     if (recording) {
       recording.recorder.addEventListener('dataavailable', ({ data }) =>
-        onEnd(new File([data], `${kind}-take.webm`, { type: data.type })),
+        onEnd(new File([data], `${kind}-take.${ending}`, { type: data.type })),
       );
       return recording.recorder.stop();
     }
     if (kind !== 'photo') {
-      const recorder = new MediaRecorder(live);
+      const recorder = new MediaRecorder(live, { mimeType });
       recorder.start();
       return setRecording({ recorder, since: Date.now() });
     }
@@ -107,6 +139,6 @@ export function CameraTake({ kind, onEnd }: { kind: TakeKind; onEnd: (file?: Fil
 
 async function openDevices(video: boolean, audio: boolean): Promise<MediaStream> {
   // A window has to be let; a browser tab asks the person itself.
-  if ('arm' in desktop.camera) await desktop.camera.arm(audio).catch(console.warn);
+  if ('arm' in desktop.camera) await (video ? desktop.camera.arm(audio) : desktop.microphone.arm());
   return navigator.mediaDevices.getUserMedia({ video, audio });
 }

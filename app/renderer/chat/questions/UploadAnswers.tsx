@@ -1,5 +1,6 @@
 import { chooseFiles } from '@vantora/kit/controls/chooseFiles.ts';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { IconName } from '@vantora/kit/icons/icons.data.ts';
 import { Spinner } from '@vantora/kit/marks/Spinner.tsx';
@@ -25,7 +26,9 @@ interface UploadAnswersProps {
 export function UploadAnswers({ chosen, many, onAdd, onRemove }: UploadAnswersProps) {
   const place = useChatPlace();
   const [busy, setBusy] = useState(false);
-  const [failure, setFailure] = useState('');
+  // A take that could not be kept is not asked for a second time.
+  const [failure, setFailure] = useState<{ why: string; files?: readonly File[] }>();
+  const [over, setOver] = useState(false);
   const [take, setTake] = useState<TakeKind>();
   // The person may choose more while a file is copied.
   const addNow = useRef(onAdd);
@@ -39,24 +42,35 @@ export function UploadAnswers({ chosen, many, onAdd, onRemove }: UploadAnswersPr
     setBusy(true);
     try {
       const added = await importFiles(place.project.id, many ? files : files.slice(0, 1));
-      setFailure(added.note);
+      setFailure(added.note ? { why: added.note } : undefined);
       if (added.files.length > 0) addNow.current(added.files.map((path) => UPLOAD_PREFIX + path));
     } catch (problem) {
-      setFailure(failureSentence(problem));
+      setFailure({ why: failureSentence(problem), files });
     } finally {
       setBusy(false);
     }
   }
 
+  function allowDrop(event: DragEvent) {
+    if (!event.dataTransfer.types.includes('Files')) return;
+    event.preventDefault();
+    // They are the answer, and not for the next message.
+    event.stopPropagation();
+    setOver(true);
+  }
+
   return (
     <div
       data-upload-answers
-      className="flex flex-col gap-1.5 text-tool"
+      data-over={over || undefined}
+      className="flex flex-col gap-1.5 rounded-control text-tool outline-offset-4 outline-accent-ink data-over:outline-[1.5px] data-over:outline-dashed"
+      onDragLeave={() => setOver(false)}
       onDragEnter={allowDrop}
       onDragOver={allowDrop}
       onDrop={(event) => {
         event.preventDefault();
         event.stopPropagation();
+        setOver(false);
         void add([...event.dataTransfer.files]);
       }}
     >
@@ -84,25 +98,24 @@ export function UploadAnswers({ chosen, many, onAdd, onRemove }: UploadAnswersPr
             line={many ? 'Or drop them here' : 'Or drop it here'}
             onClick={() => busy || void chooseFiles({ multiple: many }).then(add)}
           />
-          {Object.entries(takeKinds).map(([kind, { icon, label, line }]) => (
-            <UploadWay key={kind} {...{ icon, label, line }} onClick={() => busy || setTake(kind as TakeKind)} />
+          {Object.entries(takeKinds).map(([kind, { icon, label, line, mark }]) => (
+            <UploadWay
+              key={kind}
+              {...{ icon, label, line }}
+              {...mark}
+              onClick={() => busy || setTake(kind as TakeKind)}
+            />
           ))}
         </div>
       )}
       {failure && (
         <p role="alert" className="text-failed">
-          {failure}
+          {failure.why}{' '}
+          {failure.files && !busy && <TextButton onClick={() => void add(failure.files!)}>Try again</TextButton>}
         </p>
       )}
     </div>
   );
-}
-
-function allowDrop(event: DragEvent) {
-  if (!event.dataTransfer.types.includes('Files')) return;
-  event.preventDefault();
-  // They are the answer, and not for the next message.
-  event.stopPropagation();
 }
 
 interface UploadWayProps extends ComponentProps<'button'> {

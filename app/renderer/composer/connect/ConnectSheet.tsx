@@ -1,7 +1,7 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { Dialog } from '@vantora/kit/popups/Dialog.tsx';
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
 import { AgentChoices } from './AgentChoices.tsx';
 import { checkAgain, closeConnect, nameOf } from './connectAgent.ts';
 import { ConnectSteps } from './ConnectSteps.tsx';
@@ -24,6 +24,7 @@ function heading({ agent, forSend, step }: ConnectState): { title: string; descr
 export function ConnectSheet() {
   const state = useConnect();
   const { failure, place, step } = state;
+  const body = useRef<HTMLDivElement>(null);
   const open = place === 'window';
   // Somebody who installs or signs in elsewhere comes back to a sheet that knows it.
   useEffect(() => {
@@ -38,6 +39,8 @@ export function ConnectSheet() {
       open={open}
       onOpenChange={(next) => next || closeConnect()}
       disablePointerDismissal
+      // It opens on the Enter that sends: a second one must not install anything.
+      initialFocus={body}
       className="w-[460px]"
       {...heading(state)}
       actions={
@@ -57,7 +60,7 @@ export function ConnectSheet() {
         )
       }
     >
-      <div data-connect={step}>
+      <div ref={body} tabIndex={-1} data-connect={step} className="outline-none">
         {step === 'choose' ? <AgentChoices state={state} /> : <ConnectSteps state={state} />}
         {step === 'choose' && failure && (
           <p role="alert" className="mt-3 text-failed select-text">

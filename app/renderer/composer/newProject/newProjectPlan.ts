@@ -1,4 +1,4 @@
-import { referencesIn, replaceTokens, tokenPattern, typedWords } from '../references/promptReference.ts';
+import { readPillToken, referencesIn, replaceTokens, tokenPattern, typedWords } from '../references/promptReference.ts';
 import { splitAbilities } from '../references/wordsAndTools.ts';
 import { projectNameFromWords, siteNameFromText } from './projectName.ts';
 
@@ -16,7 +16,9 @@ export function newProjectPlan(message: string): { name: string; asksAgent: bool
     };
   }
   // What follows the first thing that is named is about that thing.
-  const [opening = ''] = replaceTokens(words, ({ t }) => (t === 'skill' ? '' : undefined)).split(tokenPattern);
+  const runs = replaceTokens(words, ({ t }) => (t === 'skill' ? '' : undefined)).split(tokenPattern);
+  // Files that were dropped before the first word stand in front of it.
+  const opening = runs.find((run) => run.trim() !== '' && readPillToken(run)?.t !== 'file') ?? '';
   const site = typed.includes(' ') ? undefined : siteNameFromText(typed);
-  return { asksAgent, name: site ?? projectNameFromWords(opening) };
+  return { asksAgent, name: site ?? projectNameFromWords(typedWords(opening)) };
 }

@@ -1,7 +1,9 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { TimeChip } from '@vantora/kit/marks/TimeChip.tsx';
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { Fragment } from 'react';
 import { useChatPlace } from '../../chat/reply/ReplyContext.ts';
+import { usePlayer } from '../../studio/FilmContext.ts';
 import { readPillToken, tokenPattern } from '../references/promptReference.ts';
 import { abilityLabel } from '../tools/abilityLabel.ts';
 import { linkOf } from './linkChips.ts';
@@ -36,7 +38,6 @@ const addressPattern = /(https?:\/\/\S+)/i;
 /** Words with their pills. Inside a button there are no `moments`, which are buttons themselves. */
 export function PromptWords({ moments = false, text }: { text: string; moments?: boolean }) {
   const place = useChatPlace();
-  const { compositionSeconds = 0, durationSeconds = compositionSeconds } = place.project;
   const parts = text
     .split(tokenPattern)
     .flatMap((part, at) => (moments && at % 2 === 0 ? part.split(addressPattern) : part));
@@ -54,11 +55,9 @@ export function PromptWords({ moments = false, text }: { text: string; moments?:
     if (!reference) {
       return (
         <Fragment key={at}>
-          {(moments ? part.split(momentPattern) : [part]).map((words, index) => {
-            const seconds = words.split(':').reduce((sum, unit) => sum * 60 + Number(unit), 0);
-            const isMoment = index % 2 === 1 && seconds <= Math.max(60, durationSeconds);
-            return isMoment ? <TimeChip key={index} seconds={seconds} onSeek={place.onSeek} /> : words;
-          })}
+          {(moments ? part.split(momentPattern) : [part]).map((words, index) =>
+            index % 2 === 1 ? <Moment key={index} words={words} onSeek={place.onSeek} /> : words,
+          )}
         </Fragment>
       );
     }
@@ -78,4 +77,13 @@ export function PromptWords({ moments = false, text }: { text: string; moments?:
       </span>
     );
   });
+}
+
+/** A film may have been longer when this was written, or be about to be: up to here a time is always one of the film. */
+const SURELY: Seconds = 60;
+
+function Moment({ onSeek, words }: { words: string; onSeek: (time: Seconds) => void }) {
+  const seconds = words.split(':').reduce((sum, unit) => sum * 60 + Number(unit), 0);
+  const isInFilm = usePlayer(({ duration }) => seconds <= Math.max(SURELY, duration));
+  return isInFilm ? <TimeChip seconds={seconds} onSeek={onSeek} /> : words;
 }

@@ -43,7 +43,8 @@ function drawPills(state: EditorState): DecorationSet {
 /** The same in the editor and in a message that was sent. Its letters follow the size of the words around it. */
 export const pillLook =
   'relative mx-px inline-flex max-w-[min(14em,100%)] items-baseline gap-[0.3em] rounded-[5px] bg-chosen px-[0.36em] align-baseline text-[0.94em] leading-[1.45] font-medium whitespace-nowrap';
-export const pillPictureLook = '-ml-[0.14em] h-[0.95em] w-[1.45em] flex-none self-center rounded-[2.5px] object-cover';
+export const pillPictureLook =
+  '-ml-[0.14em] h-[0.95em] w-[1.45em] flex-none self-center rounded-[2.5px] bg-chosen object-cover';
 
 export function part<Tag extends keyof HTMLElementTagNameMap>(tag: Tag, className: string, text = '') {
   return Object.assign(document.createElement(tag), { className, textContent: text });

@@ -92,7 +92,8 @@ test.each(['', ' begins with a blank', `${boat} first`])('“%s” comes back fr
 
 test.each([
   { message: `${length} a red title over ${boat} at dawn`, name: 'A red title over', asksAgent: true },
-  { message: `${boat} at dawn`, name: 'Untitled', asksAgent: true },
+  { message: `${boat} at dawn`, name: 'At dawn', asksAgent: true },
+  { message: `${token({ t: 'project', path: '/a', name: 'A' })} at dawn`, name: 'Untitled', asksAgent: true },
   { message: boat, name: 'Boat', asksAgent: false },
   { message: 'https://www.holm-ferries.co.uk', name: 'Holm Ferries', asksAgent: true },
 ])('a new project is called $name', ({ message, ...plan }) => expect(newProjectPlan(message)).toEqual(plan));

@@ -20,7 +20,14 @@ export function RequestPicture({ row }: { row: SentRow }) {
       ? smallPicturesOf(project.id, { path: file.path, kind: 'video', modifiedAtMs: 0, durationSeconds: null })[0]
       : path && (stillAddress(project.id, path) ?? fileAddress(path));
   if (picture && picture !== failed) {
-    return <img alt="" src={picture} onError={() => setFailed(picture)} className={`${rowPictureLook} object-cover`} />;
+    return (
+      <img
+        alt=""
+        src={picture}
+        onError={() => setFailed(picture)}
+        className={`${rowPictureLook} bg-chosen object-cover`}
+      />
+    );
   }
   if (stroke) return <StrokePicture stroke={stroke} />;
   return (

@@ -1,6 +1,6 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { clockDuration } from '@vantora/kit/marks/filmTime.ts';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { kindIcons, type PillFace, type PillFile } from '../prompt/pillFace.ts';
 import { applyContentCrop } from './contentCrop.ts';
 
@@ -15,9 +15,10 @@ export function fileEnding(name: string): string {
 /** A square that stands for a file: its picture, or the sign of its kind. `size` in pixels. */
 export function TileThumb({ item: { file, name, picture, swatch }, size }: { item: StripItem; size: number }) {
   const [failed, setFailed] = useState<string>();
+  const seconds = useSeconds(file);
   const shown = picture !== failed && picture;
   const isVideo = !shown && file.kind === 'video' && file.src;
-  const corner = clockDuration(file.seconds) ?? (file.kind === 'other' || file.kind === 'font' ? fileEnding(name) : '');
+  const corner = clockDuration(seconds) ?? (file.kind === 'other' || file.kind === 'font' ? fileEnding(name) : '');
   return (
     <span
       className="relative grid flex-none place-items-center overflow-hidden rounded-[8px] bg-chosen text-ink-2"
@@ -42,7 +43,7 @@ export function TileThumb({ item: { file, name, picture, swatch }, size }: { ite
       ) : isVideo ? (
         <video muted preload="metadata" src={`${file.src}#t=0.5`} className="absolute inset-0 size-full object-cover" />
       ) : (
-        <Icon name={kindIcons[file.kind]} size={Math.min(20, Math.round(size * 0.4))} />
+        <Icon name={kindIcons[file.kind]} size={Math.min(20, Math.round(size * (size >= 44 && corner ? 0.31 : 0.4)))} />
       )}
       {size >= 44 && corner && (
         <span
@@ -53,4 +54,24 @@ export function TileThumb({ item: { file, name, picture, swatch }, size }: { ite
       )}
     </span>
   );
+}
+
+/** Of a file that was just dropped nobody has told the length: its head is read. */
+function useSeconds({ kind, seconds, src }: PillFile): number | undefined {
+  const [read, setRead] = useState<{ src: string; seconds: number }>();
+  const isUntold = seconds === undefined && (kind === 'video' || kind === 'audio');
+  useEffect(() => {
+    if (!isUntold || !src) return;
+    const media = Object.assign(document.createElement('video'), { preload: 'metadata', src });
+    const release = () => {
+      media.removeAttribute('src');
+      media.load();
+    };
+    media.addEventListener('loadedmetadata', () => {
+      if (Number.isFinite(media.duration)) setRead({ src, seconds: media.duration });
+      release();
+    });
+    return release;
+  }, [isUntold, src]);
+  return seconds ?? (read?.src === src ? read?.seconds : undefined);
 }

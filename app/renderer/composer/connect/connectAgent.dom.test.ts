@@ -1,0 +1,63 @@
+import type { EngineRow, SetupResult } from '@vantora/studio-contracts/agents/engineList.ts';
+import { afterEach, expect, test } from 'vitest';
+import { useAgentChoice } from '../agents/agentChoice.ts';
+import { fakeDesktop } from '../desktop.testkit.ts';
+import { agentForSend, closeConnect, installAgent, openConnect } from './connectAgent.ts';
+import { useConnect } from './connectStore.ts';
+
+afterEach(closeConnect);
+
+const missing: EngineRow = {
+  id: 'claude',
+  label: 'Claude Code',
+  state: 'not-installed',
+  installed: false,
+  runnable: false,
+  selected: true,
+};
+const signedOut: EngineRow = {
+  ...missing,
+  state: 'signed-out',
+  installed: true,
+  runnable: true,
+  signsInByBrowser: true,
+};
+
+/** A computer without an agent, whose installer ends so and leaves `after`. Answers the steps that were begun. */
+function computer(ends: SetupResult | Error, after = missing) {
+  const steps: string[] = [];
+  const listen = () => () => {};
+  async function setup(step: string) {
+    steps.push(step);
+    if (ends instanceof Error) throw ends;
+    return ends;
+  }
+  const engines = async () => ({ rows: [steps.length > 0 ? after : missing] });
+  fakeDesktop({ agent: { setup, engines, onSetupConfirmed: listen, onSetupSlow: listen } });
+  useAgentChoice.setState({ engines: [missing] });
+  return steps;
+}
+
+test.each([
+  { ends: { ok: false, cancelled: true }, step: 'choose', says: undefined },
+  { ends: new Error('No shell.'), step: 'choose', says: 'Claude Code could not be set up: No shell.' },
+  { ends: { ok: true }, step: 'install-failed', says: 'It installed, but Vantora cannot find it yet.' },
+])('two presses are one installation, and after "$says" it can be tried again', async ({ ends, says, step }) => {
+  const steps = computer(ends);
+  openConnect({ project: null });
+  await Promise.all([installAgent('claude'), installAgent('claude')]);
+  const state = useConnect.getState();
+  expect([steps.length, state.step, state.failure?.message]).toEqual([1, step, says]);
+  await installAgent('claude');
+  expect(steps).toHaveLength(2);
+});
+
+test('Zibbo goes on from the installation to the sign-in, and takes the sheet along when it is called off', async () => {
+  const [steps, guide] = [computer({ ok: true }, signedOut), new AbortController()];
+  const ended = agentForSend(null, { id: 'g', signal: guide.signal }).catch((failure: unknown) => failure);
+  await expect.poll(() => useConnect.getState().place).toBe('window');
+  await installAgent('claude');
+  expect(steps).toHaveLength(2);
+  guide.abort('called off');
+  expect([await ended, useConnect.getState().place]).toEqual(['called off', 'closed']);
+});
