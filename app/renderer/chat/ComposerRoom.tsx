@@ -97,7 +97,7 @@ function HeldComposerInput({ height, project }: { project: Folder; height: numbe
           <span className="flex flex-1 text-tool">
             {kit && <KitChip kit={kit} onPress={() => void neighbour('brandKits')?.choose(project)} />}
           </span>
-          <SendButton waits empty={text === ''} title={waits} onSubmit={() => {}} />
+          <SendButton waits empty title={waits} onSubmit={() => {}} />
         </div>
       }
     >
