@@ -10,7 +10,8 @@ export function readFrames(stream: Readable): (frame: Uint8Array) => Promise<boo
   let ended = false;
 
   const take = (chunk: Uint8Array) => {
-    if (!wanted) return void (rest = chunk); // the one that was on its way when reading stopped
+    // The output of a program that has ended is set flowing, whether its reader is ready or not.
+    if (!wanted) return stream.pause().unshift(chunk);
     const part = chunk.subarray(0, wanted.frame.length - wanted.filled);
     wanted.frame.set(part, wanted.filled);
     wanted.filled += part.length;
