@@ -56,3 +56,20 @@ test('a thread that dies takes its children along, and the next start has a new 
   await expect.poll(() => lives(child.pid()), { timeout: 30_000 }).toBe(false);
   expect((await runFile('echo', ['again'])).stdout).toBe('again\n');
 });
+
+test('a start for which no descriptor is left fails alone', async () => {
+  const script = `(async () => {
+    const { openSync } = require('node:fs');
+    const { startBroker } = await import(${JSON.stringify(new URL('broker.ts', import.meta.url))});
+    const { startChild } = await import(${JSON.stringify(new URL('startChild.ts', import.meta.url))});
+    startBroker();
+    const other = startChild('sh', ['-c', 'echo ready; read -r word']);
+    await new Promise((ready) => other.stdout.once('data', ready));
+    try { for (;;) openSync('/dev/null'); } catch {}
+    const { failure } = await startChild('true', []).ended;
+    other.stdin.end('on\\n');
+    console.log(failure.code, (await other.ended).code + '');
+  })()`;
+  const limited = ['-c', 'ulimit -n 256; exec "$0" --import tsx -e "$1"', process.execPath, script];
+  expect((await runFile('sh', limited)).stdout).toBe('EMFILE 0\n');
+});

@@ -2,7 +2,7 @@ import { type ChildProcess, type StdioOptions, spawn } from 'node:child_process'
 import { existsSync } from 'node:fs';
 import type { Socket } from 'node:net';
 import { constants, setPriority } from 'node:os';
-import type { Duplex } from 'node:stream';
+import { type Duplex, PassThrough } from 'node:stream';
 
 import crossSpawn from 'cross-spawn';
 
@@ -56,7 +56,9 @@ export function spawnHere({ program, args, background, ...options }: SpawnReques
       child.on('close', stopWaiting);
     });
   }
-  return child.stdio as unknown as (Duplex | null)[];
+  // A start for which no descriptors were left has no streams at all.
+  const streams = child.stdio as unknown as (Duplex | null)[] | undefined;
+  return streams ?? options.stdio.map((kind) => (kind === 'pipe' ? new PassThrough().end() : null));
 }
 
 export function spawnOnSystem(

@@ -147,17 +147,21 @@ export function answerRequests<Request, Result, Note = never>(
  */
 export function createPortThread<Request>(open: () => Worker) {
   let worker: Worker | undefined;
+  let ended = Promise.resolve();
 
   function start(): Worker {
     const mine = open();
     mine.on('error', (failure) => noteError(failure, 'thread'));
     mine.on('exit', () => (worker = undefined));
+    ended = new Promise((settle) => mine.once('exit', () => settle()));
     mine.unref();
     return mine;
   }
 
   return {
     warm: () => void (worker ??= start()),
+    /** Of the thread that runs now. Its lines close earlier, and one that is opened in between leads nowhere. */
+    ended: () => ended,
     /** `handedOver`: further ports that the request holds. */
     connect(request: Request, handedOver: MessagePort[] = []): MessagePort {
       const { port1: line, port2: far } = new MessageChannel();

@@ -25,8 +25,9 @@ beforeEach(async () => {
   gone = false;
   const hear = ({ changes }: { changes: FileChange[] }) => void batches.push(changes);
   watching = watchFolder(folder, hear, {
-    quietMs: 500,
-    longestMs: 2000,
+    // Batches end where a test flushes, however slow the disk is.
+    quietMs: 600_000,
+    longestMs: 600_000,
     keepsText: /\.html$/,
     mustTell: (path) => path === 'shown.css',
     onGone: () => (gone = true),
@@ -38,7 +39,7 @@ afterEach(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-const soon = (look: () => unknown) => expect.poll(look, { timeout: 30_000 });
+const soon = (look: () => unknown) => expect.poll(() => watching.flush().then(look), { timeout: 30_000 });
 const heard = () => batches.flat().map(({ path, gone: away, movedFrom }) => [path, away, movedFrom]);
 
 test('a batch names each file once, new folders with what they hold, moves with where from; not what is foreign', async () => {
@@ -72,7 +73,7 @@ test('a file that is written anew with what it held is no change; a page tells w
 test('a renamed folder is watched under its new name, and one that takes its old name under that', async () => {
   const write = (path: string) => writeWhole(join(folder, path), path);
   const since = async (...change: unknown[]) => {
-    await soon(async () => (await watching.flush(), heard())).toEqual(change);
+    await soon(heard).toEqual(change);
     batches = [];
   };
   await write('a/b/f');
@@ -92,17 +93,20 @@ test('a file that somebody has seen in between is told though it is as it was', 
 });
 
 test('a file that is written without a pause is heard of meanwhile', async () => {
+  const told: unknown[] = [];
+  const own = watchFolder(folder, (batch) => void told.push(batch), { quietMs: 600_000, longestMs: 100 });
   const writing = setInterval(() => appendFileSync(join(folder, 'log'), 'x'), 20);
   try {
-    await soon(() => batches.length).toBeGreaterThan(1);
+    await soon(() => told.length).toBeGreaterThan(1);
   } finally {
     clearInterval(writing);
+    await own.close();
   }
 });
 
 test('the last changes are handed on at the end; a folder that goes away is told', async () => {
   writeFileSync(join(folder, 'late'), '1');
-  await soon(async () => (await watching.flush(), heard())).toEqual([['late', false, undefined]]);
+  await soon(heard).toEqual([['late', false, undefined]]);
   rmSync(folder, { recursive: true });
   await soon(() => gone).toBe(true);
 });

@@ -66,6 +66,7 @@ export function watchFolder(
 
   function connect(onReady: () => void, onFailed: (failure: unknown) => void) {
     const mine = (line = thread.connect(request));
+    const threadEnded = thread.ended();
     mine.on('message', (told: WatchNews) => {
       if (line !== mine) return;
       switch (told.news) {
@@ -87,7 +88,9 @@ export function watchFolder(
           return onFailed(failureOf(told));
       }
     });
-    mine.on('close', () => {
+    mine.on('close', () => (line === mine ? void threadEnded.then(closed) : closed()));
+
+    function closed() {
       for (const settle of flushes.splice(0)) settle();
       if (line !== mine) return onReady(); // closed on purpose: nobody is left waiting
       line = undefined;
@@ -95,7 +98,7 @@ export function watchFolder(
       const failed = (failure: unknown) => (onFailed(failure), onTrouble?.(failure));
       if (restarts++ < mostRestarts) connect(again, failed);
       else failed(new Error('The thread that watches folders keeps ending.'));
-    });
+    }
   }
 
   const ready = new Promise<void>(connect);
