@@ -39,7 +39,8 @@ export async function waitForSignInHandBack(folder: string, state: string, still
     await writeFile(waiting, '', { mode: 0o600 });
     while (stillWaits() && (await isFresh(waiting))) {
       const handed = await unlessMissing(readFile(link, 'utf8'));
-      if (handed) return handed;
+      // The link goes first: for its sender, one that lies there when nobody waits has not been taken.
+      if (handed) return await rm(link, { force: true }).then(() => handed);
       await wait(lookEveryMs, undefined, { ref: false });
     }
   } catch (failure) {

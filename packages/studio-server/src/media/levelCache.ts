@@ -1,8 +1,7 @@
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { readInside, writeInside } from '@vantora/system/files/insideProject.ts';
-import { makeFolders } from '@vantora/system/files/writeWhole.ts';
 import { createHash } from 'node:crypto';
-import { lstat, readdir, rm } from 'node:fs/promises';
+import { lstat, mkdir, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FileFacts } from '../files/projectFiles.ts';
 
@@ -29,7 +28,8 @@ export async function readLevels(project: Folder, entry: ProjectPath): Promise<u
 
 /** Never through a link. What cannot be kept is decoded again. */
 export async function keepLevels(project: Folder, entry: ProjectPath, levels: unknown): Promise<void> {
-  await makeFolders(join(project, folder), 0o700);
+  // Only the folder itself: a project that has gone meanwhile must not come back. The write tells of any failure.
+  await mkdir(join(project, folder), 0o700).catch(() => {});
   await writeInside(project, entry, JSON.stringify(levels));
   const names = (await readdir(join(project, folder))).filter((name) => name.endsWith('.json'));
   const files = await Promise.all(

@@ -1,10 +1,12 @@
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
+import { existsSync } from 'node:fs';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { createImageThumbnails } from './imageThumbnails.ts';
+import { keepLevels } from './levelCache.ts';
 import { measureLoudness, planLoudness } from './loudness.ts';
 import { createMediaFacts, whyConverted } from './mediaFacts.ts';
 import { createPlayableCopies } from './playableCopies.ts';
@@ -110,4 +112,10 @@ test('a clip at the volume that is proposed is as loud as asked, and no louder t
   const limited = planLoudness(peaks, { id: 'a', volume: 1, targetLufs: -14 });
   expect(limited).toMatchObject({ gainDb: 2, limitedBy: 'true-peak', projectedTruePeakDbfs: -1 });
   expect(() => planLoudness({ ...peaks, integratedLufs: -70 }, { id: 'a', volume: 1, targetLufs: -14 })).toThrow('#a');
+});
+
+test('levels that are ready after their project has gone do not bring its folder back', async () => {
+  const project = join(folder, 'gone');
+  await expect(keepLevels(project, '.waveform-cache/a.json', [])).rejects.toMatchObject({ code: 'ENOENT' });
+  expect(existsSync(project)).toBe(false);
 });

@@ -38,10 +38,10 @@ export async function replaceWhole(
  * With all above it. But a folder that holds `.vantora` is a project: one that was moved or thrown away must not come back
  * as an empty shell because a record of it is written late. That fails with `ENOENT`.
  */
-export async function makeFolders(folder: string, mode?: number): Promise<void> {
+export async function makeFolders(folder: string): Promise<void> {
   const records = /^(.*)[/\\]\.vantora(?=$|[/\\])/.exec(folder);
   if (records) await access(records[1] || '/');
-  await mkdir(folder, { recursive: true, mode });
+  await mkdir(folder, { recursive: true });
 }
 
 /**

@@ -1,6 +1,7 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { codeOf, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { randomUUID } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import { mkdir, readFile, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { parse } from 'yaml';
@@ -42,7 +43,7 @@ export async function writeFolder(folder: Folder, files: Iterable<readonly [stri
       }),
     );
     await rename(stage, folder).catch((failure: unknown) => {
-      if (!['EEXIST', 'ENOTEMPTY', 'EPERM'].includes(codeOf(failure) ?? '')) throw failure;
+      if (!existsSync(folder)) throw failure;
     });
   } finally {
     await rm(stage, { recursive: true, force: true, maxRetries: 3 });
