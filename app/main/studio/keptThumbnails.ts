@@ -8,6 +8,8 @@ import { join } from 'node:path';
 import { isPlainPicture } from './captures/plainPictures.ts';
 
 const folder = '.thumbnails';
+/** A folder that was imported may have had one of this name, with pictures of the person's. */
+const ownName = /^[\da-f]{64}\.(?:jpe?g|png)$/;
 const inMemoryBytes = 64 * 1024 * 1024;
 const onDiskBytes = 100 * 1024 * 1024;
 const oldestMs = 30 * 86_400_000;
@@ -22,7 +24,7 @@ export async function sweepThumbnails(project: Folder, { now = Date.now(), maxBy
   const files = [];
   for (const name of await readdir(join(project, folder))) {
     const path = `${folder}/${name}`;
-    const facts = /\.(?:jpe?g|png)$/.test(name) ? await unlessMissing(lstat(join(project, path))) : undefined;
+    const facts = ownName.test(name) ? await unlessMissing(lstat(join(project, path))) : undefined;
     if (facts?.isFile()) files.push({ path, size: facts.size, madeAt: facts.mtimeMs });
   }
   const isBlank = (path: string) =>

@@ -26,17 +26,17 @@ test('posters of a refusal go, once; those of films and blank ones stay', async 
   expect(readdirSync(base)).toEqual(['.refusal-posters-swept', 'blank', 'film', 'later']);
 });
 
-test('blank and old thumbnails go, but not through a link', async () => {
+test('blank and old thumbnails go, but not through a link, and none that is not ours', async () => {
+  const [blank, old, good] = ['a', 'b', 'c'].map((digit) => `${digit.repeat(64)}.jpg`);
   await Promise.all([
-    put('film/.thumbnails/blank.jpg'),
-    put('film/.thumbnails/old.jpg', 90),
-    put('film/.thumbnails/good.jpg', 90),
+    put(`film/.thumbnails/${blank}`),
+    ...[old, good, 'holiday.jpg'].map((name) => put(`film/.thumbnails/${name}`, 90)),
   ]);
-  utimesSync(join(base, 'film/.thumbnails/old.jpg'), 0, 0);
+  for (const name of [old, 'holiday.jpg']) utimesSync(join(base, `film/.thumbnails/${name}`), 0, 0);
   mkdirSync(join(base, 'other'));
   symlinkSync(join(base, 'film/.thumbnails'), join(base, 'other/.thumbnails'));
   await sweepThumbnails(join(base, 'other'));
-  expect(readdirSync(join(base, 'film/.thumbnails'))).toHaveLength(3);
+  expect(readdirSync(join(base, 'film/.thumbnails'))).toHaveLength(4);
   await sweepThumbnails(join(base, 'film'));
-  expect(readdirSync(join(base, 'film/.thumbnails'))).toEqual(['good.jpg']);
+  expect(readdirSync(join(base, 'film/.thumbnails'))).toEqual([good, 'holiday.jpg']);
 });
