@@ -59,6 +59,29 @@ test('the bar seeks, the levels follow the sound, and a scene is entered and lef
   await expect.poll(time, soon).toBeCloseTo(6, 1);
 });
 
+test('a scene that is mounted twice is entered as the one that was pressed, and left by the empty timeline', async () => {
+  const mark = () => page.frameLocator('[data-film-box] iframe').last().locator('.disc').allTextContents();
+  await clip(/^Badge/)
+    .last()
+    .dblclick();
+  await expect.poll(mark, soon).toEqual(['B']);
+  // It has no timed parts, and is one clip.
+  await expect.poll(() => clip(/^Badge/).count(), soon).toBe(1);
+  await page.getByRole('grid', { name: 'Timeline track view' }).dblclick({ position: { x: 500, y: 150 } });
+  await clip(/^Title/).waitFor();
+});
+
+test('a press on a tick of the bar goes exactly there, and can be drawn on', async () => {
+  const tick = page.locator('[data-graphic-tick$="title"]');
+  await tick.hover({ force: true });
+  await page.mouse.down();
+  await expect.poll(time).toBe(2);
+  const { x, y, width } = (await seekBar().boundingBox())!;
+  await page.mouse.move(x + width * 0.4, y, { steps: 3 });
+  await page.mouse.up();
+  await expect.poll(time).toBeCloseTo(4, 1);
+});
+
 test('the keys are the film’s while its words are typed, and the screen’s again afterwards', async () => {
   const title = page.frameLocator('[data-film-box] iframe').last().locator('#title');
   await seekTo(0.6);

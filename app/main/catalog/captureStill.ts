@@ -29,7 +29,9 @@ export async function captureStill(hidden: Pick<HiddenPages, 'session'>, url: st
       timeoutMs: turnMs,
       signal,
       onLoading(requests) {
-        loading = requests.filter(({ kind }) => kind !== 'Media').map((request) => request.url.split('?')[0]!);
+        // The item's page ends in a process of its own, unheard from here; that it is ready says it has come.
+        const awaited = requests.filter(({ kind }) => kind !== 'Media' && kind !== 'Document');
+        loading = awaited.map((request) => request.url.split('?')[0]!);
       },
       onAnswer({ url: address, status, kind }) {
         // A player breaks off a video's request at every seek, and no page answers for its icon.

@@ -13,8 +13,8 @@ const tell = (state: 'ready' | 'failed') => {
 };
 
 const name = new URLSearchParams(location.search).get('name') ?? '';
-// A sealed frame does not tell that its page is missing.
-const exists = fetch(catalogAddress(name)).then((answer) => answer.ok);
+// A sealed frame does not tell that its page is missing. The answer is read to its end: no picture is taken while one is open.
+const exists = fetch(catalogAddress(name)).then((answer) => answer.blob().then(() => answer.ok));
 const player = createCatalogPlayer(name, exists);
 player.setAttribute('assets-loading-ui', 'none');
 player.addEventListener('error', () => tell('failed'));

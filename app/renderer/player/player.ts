@@ -40,6 +40,7 @@ export function createPlayer() {
   let seekWanted: Seconds | undefined;
   let seekTimer: ReturnType<typeof setTimeout> | undefined;
   let slowHeartbeat = false;
+  let isSlideshow = false;
 
   const state = store.getState;
   const send: PreviewLink['send'] = (action, fields) =>
@@ -152,7 +153,12 @@ export function createPlayer() {
     link.send('set-playback-rate', { playbackRate: rate });
     link.send('set-idle-heartbeat', { slow: slowHeartbeat });
     if (quality < 1) link.send('set-preview-quality', { level: quality });
+    if (isSlideshow) freeMedia(link);
     runtimeData.sendAll(link);
+  };
+  const freeMedia = (link: PreviewLink | undefined) => {
+    link?.send('set-native-media-sync-disabled', { disabled: isSlideshow });
+    link?.send('set-web-audio-media-disabled', { disabled: isSlideshow });
   };
 
   const setQuality = (quality: QualityLevel, by: 'person' | 'app' = 'person') => {
@@ -334,6 +340,11 @@ export function createPlayer() {
     setInBackground(slow: boolean) {
       slowHeartbeat = slow;
       send('set-idle-heartbeat', { slow });
+    },
+    /** A slide stands still while its videos and sounds play: they are not held to the film's time. */
+    setSlideshow(presents: boolean) {
+      isSlideshow = presents;
+      freeMedia(frames.link());
     },
     setRuntimeData: (channel: string, value: unknown) => runtimeData.set(frames.link(), channel, value),
     clearRuntimeData: (channel: string) => runtimeData.clear(frames.link(), channel),

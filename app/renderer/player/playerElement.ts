@@ -18,7 +18,7 @@ const FILM = ['src', 'srcdoc'];
 /** The others load the same film anew, at the same moment. */
 const SOURCE = [...FILM, 'version', 'runtime-src', 'shader-capture-scale', 'shader-loading'];
 const CHROME = ['controls', 'audio-locked', 'speed-presets', 'assets-loading-ui'];
-const SETTINGS = ['muted', 'loop', 'poster', 'audio-src', 'slow-heartbeat'];
+const SETTINGS = ['muted', 'loop', 'poster', 'audio-src', 'slow-heartbeat', 'slideshow'];
 
 /**
  * Plays one composition, in its sealed frame, or one video file, fitted into its box. Its face is that of a media element;
@@ -149,6 +149,7 @@ export class PlayerElement extends HTMLElement {
     if (name === 'muted' || name === 'loop') this[name] = value !== null;
     else if (name === 'poster') this.#showPoster(value);
     else if (name === 'slow-heartbeat') this.player.setInBackground(value !== null);
+    else if (name === 'slideshow') this.player.setSlideshow(value !== null);
     else {
       this.#stopSound?.();
       this.#stopSound = value ? playSoundTrack(this.player, value) : undefined;

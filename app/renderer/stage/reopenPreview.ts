@@ -34,7 +34,8 @@ export function followLoads(
     isTold: false,
     over: new AbortController(),
   });
-  let load = begin();
+  // The first load is under way already.
+  let load = { ...begin(), framesBefore: 0 };
 
   function reopenSoon() {
     const { signal } = load.over;

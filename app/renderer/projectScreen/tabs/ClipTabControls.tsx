@@ -32,6 +32,7 @@ export function ClipTabControls({ player, of, children }: ClipTabControlsProps) 
       request = requestAnimationFrame(draw);
     };
     function draw() {
+      player.keepInStep();
       const now = player.read();
       setPlaying(now.playing);
       setDuration(now.duration);

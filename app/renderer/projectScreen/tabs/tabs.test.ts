@@ -67,10 +67,18 @@ test.each([
     loop,
     currentTime: 0,
     paused: true,
+    muted: true,
+    seeking: false,
+    playbackRate: 1,
     play: async () => {},
     pause() {},
   }));
   videos.forEach(player.join);
   player.seek(7);
   expect([videos.map(({ currentTime }) => currentTime), player.read().duration]).toEqual([times, 10]);
+
+  // The short one has come late.
+  for (const video of videos) Object.assign(video, { paused: false, currentTime: video.duration / 4 });
+  player.keepInStep();
+  expect(videos[0]!.currentTime).toBe(2.5);
 });

@@ -34,6 +34,17 @@ function emptyWords(inScene: boolean, atWork: boolean) {
   return { title: 'Nothing on the timeline yet', children: 'Drop media here, or ask the agent for a first scene.' };
 }
 
+/** Until the film has told its clips and its length, a ruler would only guess. */
+function RowsToCome() {
+  return (
+    <div aria-hidden className="absolute top-6 right-0 left-(--headers) flex animate-late flex-col gap-[3px]">
+      {['h-[26px]', 'h-[50px]', 'h-8'].map((height) => (
+        <i key={height} className={`rounded-clip bg-sunk ${height}`} />
+      ))}
+    </div>
+  );
+}
+
 export function TrackView() {
   const film = useFilm();
   const viewport = useRef<HTMLDivElement>(null);
@@ -98,7 +109,7 @@ export function TrackView() {
         inScene && !(target as Element).closest('[data-clip], button, .sticky') && film.leave()
       }
     >
-      <div className="relative min-h-full" style={{ width: headers + laneWidth }}>
+      <div className={`relative min-h-full ${ready ? '' : 'invisible'}`} style={{ width: headers + laneWidth }}>
         <div className="sticky top-0 z-6 mb-[3px] flex bg-ground">
           <div className="sticky left-0 z-1 w-(--headers) flex-none bg-ground" />
           <Ruler scale={scale} {...visible} />
@@ -116,6 +127,7 @@ export function TrackView() {
         />
         <PlayheadLine scale={scale} headers={headers} />
       </div>
+      {!ready && <RowsToCome />}
       {ready && elements.length === 0 && (
         <EmptyPlace {...emptyWords(inScene, atWork)} className="absolute inset-x-0 top-10 bottom-2" />
       )}
