@@ -7,10 +7,13 @@ import { open, readdir, realpath } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
 
+import { engineFacts } from '../../agents/engineFacts.data.ts';
 import { noteTerminalSession } from './handOver.ts';
 
 interface OutsideSession {
   id: string;
+  /** Of the agent, for the person. */
+  name: string;
   pid: number;
   startedAt: number;
   /** The last things that it said, the oldest first. */
@@ -127,7 +130,8 @@ export function createOutsideSessions({ agentFolder, log, everyMs = 2000 }: Outs
         const file = join(agentFolder, 'projects', cwd.replaceAll(/[^a-z\d]/gi, '-'), `${id}.jsonl`);
         const isNew = state.state === 'idle' || state.session.id !== id;
         if (isNew) await noteTerminalSession(project, 'claude', id).catch(tell);
-        next = { state: 'active', session: { id, pid, startedAt, messages: await readMessages(file) } };
+        const name = engineFacts.claude.label;
+        next = { state: 'active', session: { id, name, pid, startedAt, messages: await readMessages(file) } };
       } else if (state.state === 'active' && !isAlive(state.session.pid)) next = { ...state, state: 'ended' };
       if (JSON.stringify(next) !== JSON.stringify(state)) listener?.(next);
       state = next;
