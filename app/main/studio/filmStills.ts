@@ -110,8 +110,11 @@ export function createFilmStills(pages: FilmPages) {
   }
 
   /** Pages share the processors. Not for one that waits for a place: that may be this page's own. */
-  const giveWay = (entry: OpenPage) =>
-    Promise.allSettled([...urgent].flatMap(([done, other]) => (other !== entry && other.hasPlace ? [done] : [])));
+  async function giveWay(entry: OpenPage) {
+    // An urgent picture of its own waits behind this one, and the other page may be waiting for that.
+    if ([...urgent.values()].includes(entry)) return;
+    await Promise.allSettled([...urgent].flatMap(([done, other]) => (other.hasPlace ? [done] : [])));
+  }
 
   async function draw(key: string, entry: OpenPage, request: StillRequest): Promise<Uint8Array | null> {
     const { at, first = false, signal, type, quality, clip, element } = request;

@@ -39,6 +39,21 @@ test('what was cut comes back as it was, its tweens too', () => {
   expect(after).toContain('tl.to("#title", { keyframes: { x: [0, 9] }, repeat: 2 }, 2);');
 });
 
+test.each([
+  { vars: '{ y: far }', comes: false },
+  { vars: '{ y: 1, duration: far }', comes: false },
+  { vars: '{ keyframes: [{ y: 1 }, { y: far }] }', comes: false },
+  { vars: '{ y: 1, onStart: () => tl.pause() }', comes: false },
+  { vars: '{ y: "+=9" }', comes: true },
+  { vars: '{ y: (at) => Math.abs(at) }', comes: true },
+])('no tween goes into a script that lacks its names: $vars', ({ vars, comes }) => {
+  const html = page.replace('tl.from(', `const far = 2;\ntl.to("#title", ${vars}, 1);\ntl.from(`);
+  const rewritten = page.replaceAll(/\btl\b/g, 'film');
+  const has = (into: string, path: string) =>
+    pasteClips(into, { ...copied, html }, { ...place, page: path }).includes(`("#title-2", ${vars}, 5)`);
+  expect([has(html, 'index.html'), has(rewritten, 'index.html'), has(page, 'one.html')]).toEqual([true, comes, comes]);
+});
+
 test('a part is copied beside itself, a scene in a folder finds the same files, and code is not doubled', () => {
   const part = { ...copied, clips: [], parts: [{ id: 'part', label: 'Part' }] };
   expect(pasteClips(page, part, place)).toMatch(/you<\/b>\s*<b id="part-2"[^>]*>you<\/b>\s*<\/h1>/);

@@ -2,8 +2,8 @@ import { folderOf, rebaseCssUrls, rebaseReference } from '@vantora/core/compile/
 import { idSelector } from '@vantora/core/contract/idSelector.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { copyTweensToSelector } from '@vantora/core/gsap/cutTweens.ts';
+import { declaresBesideTimeline, namesUsedBy } from '@vantora/core/gsap/namesInUse.ts';
 import { parseForWrite } from '@vantora/core/gsap/scriptPatch.ts';
-import { hasOnlyFixedValues } from '@vantora/core/gsap/tweenValues.ts';
 import { insertTween, insertTweenStatement } from '@vantora/core/gsap/writeTweens.ts';
 import { assignEditIds } from '@vantora/core/source/editIds.ts';
 import { lengthenFilm } from '@vantora/core/source/filmSize.ts';
@@ -96,8 +96,12 @@ export function pasteClips(html: string, copied: CopiedClips, { page, shift, tra
 
   const styled = renamed.reduce((text, [old, id]) => styleLike(text, old, id), source.text());
   const script = findTimelineScript(copied.html)?.text ?? '';
+  const scriptNow = findTimelineScript(html)?.text ?? '';
+  // Another page does not know this one's names, and this one may have been written anew since.
+  const isKnown = (name: string) =>
+    isSamePage && (declaresBesideTimeline(scriptNow, name) || !declaresBesideTimeline(script, name));
   return renamed.reduce(
-    (text, [old, id]) => addTweens(text, copiedTweens(script, idSelector(old), idSelector(id), shift, isSamePage)),
+    (text, [old, id]) => addTweens(text, copiedTweens(script, idSelector(old), idSelector(id), shift, isKnown)),
     assignEditIds(styled),
   );
 }
@@ -125,12 +129,19 @@ function rebase(copy: OpenSource, part: HtmlElement, folders: { from: string; to
 type AddTween = (script: string) => { script: string };
 
 /** They are copied within the script that they came from, which may have lost them since, and lifted out of it. */
-function copiedTweens(script: string, old: string, selector: string, shift: Seconds, isSamePage: boolean): AddTween[] {
+function copiedTweens(
+  script: string,
+  old: string,
+  selector: string,
+  shift: Seconds,
+  isKnown: (name: string) => boolean,
+): AddTween[] {
   const mark = '#vna-copy';
   const doubled = copyTweensToSelector(script, old, mark, shift);
-  const copies = (parseForWrite(doubled)?.located ?? []).filter(({ animation }) => animation.targetSelector === mark);
-  // Another page's script does not know this one's names.
-  const known = copies.filter((tween) => isSamePage || tween.animation.keyframes || hasOnlyFixedValues(tween));
+  const parse = parseForWrite(doubled);
+  if (!parse) return [];
+  const copies = parse.located.filter(({ animation }) => animation.targetSelector === mark);
+  const known = copies.filter(({ call }) => call.global || namesUsedBy(parse, call).every(isKnown));
   return known.map(({ call, animation: { properties } }): AddTween => {
     if (call.global)
       return (text) => insertTween(text, { targetSelector: selector, method: 'set', properties, global: true });

@@ -120,18 +120,27 @@ function followProperties(styles: readonly string[]): (value: string) => string[
   for (const [, name, value] of styles.flatMap((css) => [...css.matchAll(/(--[\w-]+)\s*:\s*([^;}]+)/g)])) {
     properties.set(name!, (properties.get(name!) ?? new Set<string>()).add(value!.trim()));
   }
+  /** Each is followed once: a few properties that name each other many times over would take hours. */
+  const followed = new Map<string, string[][]>();
   const meaningsOf = (family: string, chain: readonly string[]): string[][] => {
     const reference = parseCssVarReference(family);
     if (!reference) return [[family]];
     if (chain.includes(reference.name) || chain.length > 4) return [[]];
-    const values = properties.get(reference.name) ?? [reference.fallback ?? ''];
-    return [...values].slice(0, MOST_LISTS).flatMap((value) => listsOf(value, [...chain, reference.name]));
+    const key = `${chain.length} ${family}`;
+    const values = [...(properties.get(reference.name) ?? [reference.fallback ?? ''])].slice(0, MOST_LISTS);
+    if (!followed.has(key)) {
+      const lists = values.flatMap((value) => listsOf(value, [...chain, reference.name]));
+      followed.set(key, lists.slice(0, MOST_LISTS));
+    }
+    return followed.get(key)!;
   };
   const listsOf = (value: string, chain: readonly string[] = []): string[][] =>
     splitFontFamilyList(value).reduce<string[][]>(
       (lists, family) => {
         const meanings = meaningsOf(family, chain);
-        return lists.flatMap((list) => meanings.map((meaning) => [...list, ...meaning])).slice(0, MOST_LISTS);
+        return lists
+          .flatMap((list) => meanings.map((meaning) => [...new Set([...list, ...meaning])]))
+          .slice(0, MOST_LISTS);
       },
       [[]],
     );

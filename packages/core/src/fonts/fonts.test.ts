@@ -62,6 +62,17 @@ const working = (url: URL) =>
   new Response(url.pathname === '/css2' ? face(url.searchParams.get('family')!.split(':')[0]!) : 'bytes');
 const page = (css: string) => `<!doctype html><html><head ><style>${css}</style></head><body></body></html>`;
 
+test('properties that name each other many times over are followed once', () => {
+  const levels = [0, 1, 2, 3, 4].map(
+    (level) =>
+      `--p${level}: ${Array(80)
+        .fill(`var(--p${level + 1})`)
+        .join()};`,
+  );
+  const page = new HtmlDocument(`<style>p { ${levels.join('')} font-family: Inter, var(--p0) }</style>`);
+  expect(fontFamilyDeclarations(page).map(({ families }) => families)).toEqual([['Inter']]);
+});
+
 test('fonts come into the page once, and need no network the next time', async () => {
   const { context, asked } = service(working);
   const html = page(

@@ -1,11 +1,11 @@
 /** What follows from a change of keyframes: a tween spans its keyframes, and before the first one its element waits there. */
 import type { DocumentView } from '../contract/elements.ts';
 import { groupOfProperty, isHold } from './readTween.ts';
-import { idWithKeyframes, parseForWrite, patchScript, removeStatement } from './scriptPatch.ts';
+import { idWithKeyframes, parseForWrite, patchScript } from './scriptPatch.ts';
 import { elementsFoundBy } from './targetMatcher.ts';
 import { HOLD, type GsapAnimation, type LocatedTween, type TweenValues } from './types.ts';
 import { remapKeyframes } from './writeKeyframes.ts';
-import { insertBaseSet, isRelative } from './writeTweens.ts';
+import { insertBaseSet, isRelative, removeCall } from './writeTweens.ts';
 
 const INSTANT_SECONDS = 0.001;
 
@@ -120,7 +120,7 @@ export function syncStartHolds(before: string, after: string, page?: DocumentVie
   for (const hold of holds) if (!stale.includes(hold)) wanted.delete(hold.animation.targetSelector);
 
   const cleared = patchScript(after, (patch) => {
-    for (const { call } of stale) removeStatement(patch, call.ancestors.at(-2)!);
+    for (const { call } of stale) removeCall(patch, call);
     return stale.length > 0;
   });
   return [...wanted].reduce(

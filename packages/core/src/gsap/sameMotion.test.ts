@@ -113,6 +113,18 @@ test.each([
     after: T,
   },
   {
+    why: 'a hold that ends a chain takes nothing else along',
+    before: `${T}tl.to("#b", { y: 1 }, 0).set("#a", { x: 5, data: "vna-hold" }, 0);\n${KEYED}\n`,
+    mutation: { type: 'delete', animationId },
+    after: `${T}tl.to("#b", { y: 1 }, 0);\n`,
+  },
+  {
+    why: 'nor does one that begins it',
+    before: `${T}tl.set("#a", { x: 5, data: "vna-hold" }, 0).to("#b", { y: 1 }, 0);\n${KEYED}\n`,
+    mutation: { type: 'delete', animationId },
+    after: `${T}tl.to("#b", { y: 1 }, 0);\n`,
+  },
+  {
     why: 'a new property is filled in',
     before: `${T}tl.to("#a", { keyframes: { "0%": { x: 5 }, "100%": { x: 9 } } }, 0);`,
     mutation: {

@@ -109,7 +109,7 @@ export function removeTweenFromScript(script: string, id: string): string {
   return patchTween(script, id, (patch, { call }) => removeCall(patch, call));
 }
 
-function removeCall(patch: ScriptPatch, { node, ancestors, global }: TweenCall): boolean {
+export function removeCall(patch: ScriptPatch, { node, ancestors, global }: TweenCall): boolean {
   if (node.callee.type !== 'MemberExpression') return false;
   const [around, parent] = ancestors.slice(-3, -1);
   const { object } = node.callee;
