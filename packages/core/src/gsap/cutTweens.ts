@@ -1,6 +1,6 @@
 /** Tweens of an element that is cut in two, or copied: the new element goes on from where the old one was. */
 import { idSelector, idSelectorPattern } from '../contract/idSelector.ts';
-import { entriesOf } from './readTween.ts';
+import { entriesOf, isHold } from './readTween.ts';
 import { indentAt, parseForWrite, patchScript, patchTween, setTarget, type ScriptPatch } from './scriptPatch.ts';
 import { gsapTweenProps } from './tweenValues.ts';
 import {
@@ -75,6 +75,9 @@ export function splitElementAnimations(
     // A set at a later time would push back the tweens that begin where the timeline ends.
     cut = insertBaseSet(cut, copy, located.some(isRelative) ? 0 : splitTime, summary.state);
   }
+  // The next edit would take away a hold whose keyframes have all gone to the other half.
+  const hold = begun.find(({ animation }) => isHold(animation));
+  if (hold && !own.some((tween) => tween.animation.keyframes && !later.includes(tween))) cut = asPlainSet(cut, hold.id);
   const waiting = valuesBeforeEntrance(begun, later);
   if (Object.keys(waiting).length > 0) cut = insertBaseSet(cut, original, 0, waiting);
   return { script: cut, skippedSelectors };
@@ -199,6 +202,13 @@ function fromIntoFromTo(script: string, id: string, vars: TweenValues): string {
     if (node.callee.type !== 'MemberExpression') return false;
     text.overwrite(node.callee.property.start, node.callee.property.end, 'fromTo');
     text.overwrite(varsArg.start, varsArg.end, `${recordText(animation.properties)}, ${recordText(vars)}`);
+    return true;
+  });
+}
+
+function asPlainSet(script: string, id: string): string {
+  return patchTween(script, id, ({ text }, { call: { varsArg }, animation }) => {
+    text.overwrite(varsArg.start, varsArg.end, recordText(animation.properties));
     return true;
   });
 }

@@ -99,6 +99,14 @@ test.each([
 const KEYED = 'tl.to("#a", { keyframes: { "0%": { x: 5 }, "50%": { x: 7 }, "100%": { x: 9 } }, duration: 2 }, 1);';
 const animationId = '#a-to-1';
 
+test('the half of a cut clip that has lost its keyframes stays where it waited for them, whatever is edited next', () => {
+  const whole = `${T}tl.set("#a", { x: 5, data: "vna-hold" }, 0);\n${KEYED}\ntl.to("#c", { y: 1 }, 0);`;
+  const { script } = splitElementAnimations(whole, { originalId: 'a', newId: 'b', splitTime: 0.8 });
+  const edited = applyGsapMutations(script, [{ type: 'delete', animationId: '#c-to-1' }]);
+  const halves = (text: string) => play(text).map(({ a, b }) => [a, b]);
+  expect(halves(edited)).toEqual(halves(script));
+});
+
 test.each([
   {
     why: 'a tween shrinks to its keyframes, and waits at the first',
