@@ -57,15 +57,15 @@ test('an agent that prints its keys leaves none in the project, and its tools an
 });
 
 test('code that was sent before is picked by its name, and the chat’s agent reads it', async () => {
-  const [repo, known] = [join(app.projects, '../timetable'), join(app.projects, '../data/repos.json')];
-  await mkdir(repo);
+  const [repo, known] = [join(app.projects, '../bookings'), join(app.projects, '../data/repos.json')];
+  await mkdir(repo, { recursive: true });
   await writeFile(join(repo, 'README.md'), 'Boats leave hourly.');
   await writeFile(known, JSON.stringify([{ path: repo, projects: [] }]));
   await app.page().getByRole('textbox', { name: 'Message' }).click();
-  await app.page().keyboard.type('call repo_read {"repo":"timetable","path":"README.md"} @timetable');
+  await app.page().keyboard.type('call repo_read {"repo":"bookings","path":"README.md"} @bookings');
   await app
     .page()
-    .getByRole('option', { name: /timetable/ })
+    .getByRole('option', { name: /bookings/ })
     .first()
     .click();
   expect(await say('')).toContain('Boats leave hourly.');

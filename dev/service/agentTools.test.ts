@@ -1,11 +1,12 @@
 import { filmReferences } from '@vantora/agent-runtime/tools/library/filmReferences.ts';
 import { libraryVideosReader } from '@vantora/agent-runtime/tools/library/libraryVideos.ts';
+import { momentsText, prepareMoments } from '@vantora/agent-runtime/tools/library/momentFolders.ts';
 import { answerMoment, type MomentBundles } from '@vantora/agent-runtime/tools/library/momentsRoute.ts';
 import type { Gateway } from '@vantora/agent-runtime/tools/vision/askModel.ts';
 import { createVisionRoute } from '@vantora/agent-runtime/tools/vision/visionRoute.ts';
 import { request } from '@vantora/system/http/request.ts';
 import { randomUUID } from 'node:crypto';
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
@@ -25,6 +26,10 @@ const gateway: Gateway = async ({ body, headers, route }) => {
   const answer = await fetch(house.address + route, { method: 'POST', body: Buffer.from(body), headers: all });
   return { payer: 'key', response: { status: answer.status, text: await answer.text() } };
 };
+const bundles = (): MomentBundles => ({
+  base: `${house.address}/library/moments`,
+  fetch: (address, options) => request(address, { ...options, headers: signed() }),
+});
 const picture = { type: 'image', source: { type: 'base64', media_type: 'image/png', data: '' } };
 
 test.each([
@@ -50,11 +55,27 @@ test.each([
   { why: 'a longer file', asked: { bundle: { ...libraryMoment.bundle, bytes: 5 } }, status: 502 },
   { why: 'a name that leads elsewhere', asked: { id: '../../v1/oauth' }, status: 400 },
 ])('the code of a Moment: $why', async ({ asked, status }) => {
-  const bundles: MomentBundles = {
-    base: `${house.address}/library/moments`,
-    fetch: (address, options) => request(address, { ...options, headers: signed() }),
+  expect((await answerMoment(JSON.stringify({ ...libraryMoment, ...asked }), bundles(), signal)).status).toBe(status);
+});
+
+test('the Moments of a request come into its project, or the request is not taken', async () => {
+  const projectPath = await mkdtemp(join(tmpdir(), 'vna-library-'));
+  onTestFinished(() => rm(projectPath, { recursive: true }));
+  const { bundle, id } = libraryMoment;
+  const sent = {
+    projectPath,
+    engine: 'claude',
+    attachments: [{ kind: 'moment', path: `moment:${id}`, moment: bundle }],
   };
-  expect((await answerMoment(JSON.stringify({ ...libraryMoment, ...asked }), bundles, signal)).status).toBe(status);
+  await expect(prepareMoments(sent, undefined)).rejects.toThrow('not available in this session');
+
+  await order({ path: `/library/moments/${id}/${bundle.sha256}.tar.gz`, how: 'refuse', status: 404, times: 1 });
+  expect(await prepareMoments(sent, bundles())).toMatchObject({
+    notTaken: { message: expect.stringContaining('404') },
+  });
+  const { attachments = [] } = (await prepareMoments(sent, bundles())) ?? {};
+  expect(await readdir(join(projectPath, attachments[0]!.path))).toHaveLength(1);
+  expect(momentsText(attachments)).toContain(`".vantora/refs/moments/${id}/${bundle.sha256}"`);
 });
 
 test('a film of the library is copied with its beats, also at a second try, and its name is quoted', async () => {

@@ -10,6 +10,7 @@ import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../start/host.ts';
 import { commentsOf } from './commentService.ts';
 import { installPictureRoutes } from './pictureRoutes.ts';
+import { prepareComments } from './prepareComments.ts';
 
 const text = z.string();
 const posted = z.object({
@@ -70,26 +71,33 @@ export function installComments(host: Host): void {
           batch: text.optional(),
         })
         .parse(sent);
-      const { abilities, attachments, behind, effort, model, sent: rows, takesPlaceOf } = readRequestDetails(sent);
-      await checkAttachments(agents, project, attachments, event);
-      const opened = await open(project);
-      return comments.send(opened, {
-        ...told,
-        engine: await confirmedEngine(event, opened, told.engine),
+      const {
         abilities,
         attachments,
         behind,
+        brandKit,
         effort,
         model,
         sent: rows,
         takesPlaceOf,
-      });
+      } = readRequestDetails(sent);
+      await checkAttachments(agents, project, attachments, event);
+      const projectPath = await open(project);
+      const { engine } = await resolveRun(agents, projectPath, { engine: told.engine });
+      const prepared = await prepareComments(agents, { attachments, behind, brandKit, engine, projectPath });
+      await agents.confirmPaidSend(event, projectPath, engine);
+      const details = { abilities, attachments, behind, effort, engine, model, sent: rows, takesPlaceOf };
+      return comments.send(projectPath, { ...told, ...details }, prepared);
     },
     'comments:edit': async (_event, project, id, body, tools) =>
       comments.edit(await open(project), id, String(body), tools),
     'comments:setStatus': async (_event, project, id, next) =>
       comments.setStatus(await open(project), id, status.parse(next)),
-    'comments:reopen': async (_event, project, id) => comments.reopen(await open(project), id),
+    async 'comments:reopen'(event, project, id, options) {
+      const opened = await open(project);
+      if (options?.staged === true) return comments.reopen(opened, id, { staged: true });
+      return comments.reopen(opened, id, { engine: await confirmedEngine(event, opened, undefined) });
+    },
   } satisfies Handlers<typeof commentsBridge>);
   host.server.slot('mediaGuards', (routes) => installPictureRoutes(routes, { projects, files: host.files }));
   host.cleanup.add(agents.table.onEvent(({ job }) => comments.follow(job)));

@@ -3,6 +3,7 @@ import { openChatOffer } from '@vantora/agent-runtime/runs/requests/openChatOffe
 import { createReceivedRuns } from '@vantora/agent-runtime/runs/requests/receivedRuns.ts';
 import { createRequestsUnasked } from '@vantora/agent-runtime/runs/requests/requestsUnasked.ts';
 import { saveHandOverRead } from '@vantora/agent-runtime/runs/sessions/handOver.ts';
+import { prepareMoments } from '@vantora/agent-runtime/tools/library/momentFolders.ts';
 import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.ts';
 import type { promptBridge } from '@vantora/studio-contracts/bridge/areas/prompt.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
@@ -17,6 +18,7 @@ import { assertOwnRequest } from '../agents/ownRequest.ts';
 import { gitTrustOf } from '../projects/gitTrustOf.ts';
 import type { Host } from '../start/host.ts';
 import { studioOf } from '../studio/studioService.ts';
+import { toolNeighboursOf } from '../tools/neighbours.ts';
 import { buildInspectorHandlers } from './inspectorHandlers.ts';
 import { createPromptContext } from './promptContext.ts';
 import { runRecordsOf } from './runRecords.ts';
@@ -33,13 +35,19 @@ export function installRuns(host: Host): void {
     checkGit: gitTrustOf(host).stripReceivedGit,
   });
   setGuardOrigin(async (project) => ((await studioOf(host).received.roots(project)).received ? 'received' : 'own'));
-  // Without the maker's services nobody signs in: then the yes is that of this computer's person.
+  async function whoIsHere(): Promise<string | null> {
+    const { account } = studioOf(host).neighbours;
+    // Without the maker's services nobody signs in: then the yes is that of this computer's person.
+    if (!account) return agents.choice.computer();
+    return (await account.signedIn()) ? (agents.payer() ?? null) : null;
+  }
   const unasked = createRequestsUnasked({
     file: join(paths.data, 'requests-unasked.json'),
-    account: agents.choice.computer,
+    account: whoIsHere,
     table,
   });
 
+  agents.requestSteps.push((request) => prepareMoments(request, toolNeighboursOf(host).bundles));
   agents.bind({
     watch,
     secrets: secrets.of,

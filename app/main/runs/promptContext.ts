@@ -5,6 +5,7 @@ import { footageAt } from '@vantora/agent-runtime/tools/film/footageNotes.ts';
 import { pickedCodeText, selectorsOf } from '@vantora/agent-runtime/tools/film/pickedCode.ts';
 import { filmReferences } from '@vantora/agent-runtime/tools/library/filmReferences.ts';
 import { libraryVideosReader } from '@vantora/agent-runtime/tools/library/libraryVideos.ts';
+import { momentsText } from '@vantora/agent-runtime/tools/library/momentFolders.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
@@ -45,6 +46,7 @@ export function createPromptContext({ paths }: Pick<Host, 'paths'>) {
       pickedCodeText([...selectors], readerOf(project)).catch(optional),
       recipeOf && moment !== undefined ? footageAt(project, moment, { recipeOf, probe: framesOf }).catch(optional) : '',
       picksText(project),
+      Promise.resolve(momentsText(attachments)),
       filmReferences(project, attachments, { readVideos, publicFolder: paths.resources, signal }),
     ]);
   };

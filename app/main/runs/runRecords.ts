@@ -17,10 +17,11 @@ async function readCpu(shell: Shell) {
 }
 
 function createRunRecords(host: Pick<Host, 'emit' | 'paths' | 'shell'>) {
-  const { environment, guides, table, terms } = agentsOf(host);
+  const { environment, guides, payer, table, terms } = agentsOf(host);
   const envOf = async (engine: string) => terms.apply(engine, await environment.get());
   const telemetry = createRunTelemetry({
     find: table.find,
+    account: payer,
     appSkills: guides.ownNames,
     readCpu: async () => (host.shell.can('windows') ? readCpu(host.shell) : {}),
   });

@@ -12,7 +12,7 @@ export interface SignedInParts {
 const openChannels = new Set(['account:status', 'watcher:start', 'watcher:stop']);
 const bridgeFolder = '/desktop-bridge/';
 
-/** Tabs, agents and chat apps work for a person who has signed in. Who comes this far has shown a proof already. */
+/** Tabs and agents work for a person who has signed in. Who comes this far has shown a proof already. */
 export function signedInGuard(
   account: () => SignedInParts | undefined,
   channelOf: (request: Request) => Promise<string | undefined>,
@@ -23,10 +23,8 @@ export function signedInGuard(
     // Sealed frames belong to windows and tabs alike, and reach nothing but their own film.
     const isFrame = /^\/api\/(?:library\/|projects\/[^/]+\/preview\/~)/.test(path);
     const isApi = path.startsWith('/api/') && kind !== 'window' && kind !== 'app' && !isFrame;
-    const parts = isApi || path === '/mcp' || path.startsWith(bridgeFolder) ? account() : undefined;
+    const parts = isApi || path.startsWith(bridgeFolder) ? account() : undefined;
     if (!parts || (await parts.signedIn())) return next();
-    if (path === '/mcp')
-      return context.json({ jsonrpc: '2.0', id: null, error: { code: -32001, message: parts.signInFirst } }, 403);
     const isOpen =
       path === tabBridgePaths.call
         ? openChannels.has((await channelOf(raw.clone()).catch(() => undefined)) ?? '')

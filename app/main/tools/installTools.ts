@@ -86,6 +86,6 @@ export function installTools(host: Host): void {
   server.admit((request) => /^\/mcp(?:\/|$)/.test(new URL(request.url).pathname));
   server.slot('tools', (routes) => {
     installRunRoutes(routes, { ...parts, rights, families, uses, warned, onClient });
-    installOutsideRoute(routes, { key, outside, uses }, state);
+    installOutsideRoute(routes, { account: () => parts.studio.neighbours.account, key, outside, uses }, state);
   });
 }

@@ -9,8 +9,6 @@ import type { StepNeighbours } from './steps/stepNeighbours.ts';
 
 /** What tools need of concerns that the app can do without. Each is bound by its owner while installing. */
 export interface ToolNeighbours {
-  /** Another value when somebody else is signed in, or pays. */
-  payer: () => unknown;
   gateway?: Gateway;
   steps?: Omit<StepNeighbours, 'open'>;
   library?: () => Promise<{ api: string; token: string } | undefined>;
@@ -30,6 +28,6 @@ const known = new WeakMap<Host['paths'], ToolNeighbours>();
 
 export function toolNeighboursOf({ paths }: Pick<Host, 'paths'>): ToolNeighbours {
   const base = paths.packaged ? undefined : process.env.VNA_DESKTOP_MOMENT_BUNDLES;
-  const alone = { payer: () => '', mayTellWords: () => false, ...(base && { bundles: { base, fetch: request } }) };
+  const alone = { mayTellWords: () => false, ...(base && { bundles: { base, fetch: request } }) };
   return known.get(paths) ?? known.set(paths, alone).get(paths)!;
 }

@@ -27,14 +27,14 @@ import type { FilmQuestions } from './preview/askFilm.ts';
 import type { PluginWarnings } from './pluginWarnings.ts';
 
 export interface RunRouteParts {
-  agents: Pick<AgentService, 'jobOfTools' | 'controls'>;
+  agents: Pick<AgentService, 'jobOfTools' | 'controls' | 'payer'>;
   rights: Pick<RunRights, 'proved'>;
   families: readonly ToolFamily[];
   uses: ToolUses;
   questions: FilmQuestions;
   checks: Pick<TurnChecks, 'mark'>;
   warned: PluginWarnings;
-  neighbours: Pick<ToolNeighbours, 'bundles' | 'gateway' | 'payer'>;
+  neighbours: Pick<ToolNeighbours, 'bundles' | 'gateway'>;
   onClient: (name: string) => void;
 }
 
@@ -126,8 +126,8 @@ export function installRunRoutes(routes: Hono<ServerEnv>, parts: RunRouteParts):
   routes.all(
     '/mcp/vision/:key',
     withBody(mostVisionBytes, ({ job, key, workingOn: project }, text, context) => {
-      const payer = neighbours.payer();
-      const isAllowed = () => job && agents.jobOfTools(key) === job && neighbours.payer() === payer;
+      const payer = agents.payer();
+      const isAllowed = () => job && agents.jobOfTools(key) === job && agents.payer() === payer;
       return answerVision(text, {
         gateway: neighbours.gateway,
         forbidden: () => (isAllowed() ? null : 'The request that these pictures were for has ended.'),

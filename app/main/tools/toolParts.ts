@@ -45,7 +45,7 @@ export function createToolParts(host: Host) {
   });
   cleanup.add(checks.end);
   const neighbours = toolNeighboursOf(host);
-  const notices = createNotices({ table: agents.table, payer: () => neighbours.payer() });
+  const notices = createNotices({ table: agents.table, payer: agents.payer });
   for (const part of [checks, notices]) cleanup.add(agents.table.onEvent(({ job }) => part.follow(job)));
   return {
     agents,

@@ -32,8 +32,11 @@ export function createToolUses(onRefused: (job: string, tool: string) => void) {
         });
         return answer;
       } catch (failure) {
-        if (failure instanceof InputProblem) tell({ outcome: 'error', kind: 'input', duration_ms: 0 });
-        else if (failure instanceof Refusal) {
+        if (failure instanceof InputProblem) {
+          // Its own sentence repeats what the agent wrote.
+          noteError(new Error('A tool was called with a wrong input'), 'agentToolInput', { tool: tool.name, ...where });
+          tell({ outcome: 'error', kind: 'input', duration_ms: 0 });
+        } else if (failure instanceof Refusal) {
           if (call.job) onRefused(call.job, tool.name);
           tell({ outcome: 'refused' });
         } else if (!call.signal.aborted) {

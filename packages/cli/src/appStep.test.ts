@@ -126,6 +126,27 @@ test('a step that gets no turn is told who holds it up, and a silent tool is sto
   ).rejects.toThrow('minutes and was stopped.\nIt had printed nothing.');
 }, 60_000);
 
+test('a turn that is stopped ends its step and the one that waits, though its agent lives on', async () => {
+  const [person, begun] = [new AbortController(), [] as string[]];
+  const stop = await serveStepFolder({
+    folder: folder(),
+    token: 'right',
+    gate: createStepGate(),
+    turn: () => ({ agent: 'claude', stopped: person.signal }),
+    perform({ step }, { signal }) {
+      begun.push(step);
+      return new Promise((_settle, fail) => signal.addEventListener('abort', () => fail(signal.reason as Error)));
+    },
+  });
+  const first = ask('check');
+  await vi.waitUntil(() => begun.length, { timeout: 30_000 });
+  const second = ask('snapshot');
+  await vi.waitUntil(() => said.includes('waiting for check'), { timeout: 30_000 });
+  person.abort();
+  expect([await first, await second, begun]).toEqual([1, 1, ['check']]);
+  await stop();
+}, 90_000);
+
 test('when the shell that asked is gone, its step is stopped and nobody is answered', async () => {
   let working: AbortSignal | undefined;
   const stop = await serveStepFolder({

@@ -20,6 +20,8 @@ export function buildLookTools(previews: AgentPreviews): ToolFamily {
         name: 'preview.frame',
         teaches:
           'See the film at one second, drawn from the files as they are now. Look at the moment when things have arrived and stand still, not at the first frame of a scene, which is often empty on purpose. `selector` gives a close-up at full size: take it for small type, edges and overlaps. Check: does anything touch or leave the frame, is the text readable in the time it has, is there one clear thing to look at?',
+        teachesOutside:
+          'See the video: the frame at a time (seconds) as a PNG, 960 px wide, rendered from the project on disk now. Use it to check what is on screen, before and after an edit. Take a moment at which things have arrived and stand still; `selector` gives a close-up.',
         input: {
           time: seconds,
           selector: z.string().min(1).max(1000).optional().describe('CSS selector of what to see close up'),

@@ -55,7 +55,7 @@ export function buildAgentTools(agents: AgentService, linkTo: (project: Folder) 
       tool({
         name: 'agent.jobs',
         teaches:
-          'The agent runs of a film, newest first: the latest 20 with state and message. `since` keeps only those that started later.',
+          'The agent runs of a film, newest first: the latest 20 with state and message. `since` (a startedAt, in ms) keeps only newer ones. With detail "full" you get every run unless `limit` is set, each with every field and the step log.',
         input: { limit: z.int().min(1).optional(), since: z.number().min(0).default(0), detail },
         async use({ detail: much, limit, since }, { project }) {
           await agents.open(project);
@@ -69,7 +69,7 @@ export function buildAgentTools(agents: AgentService, linkTo: (project: Folder) 
       tool({
         name: 'agent.wait',
         teaches:
-          'Wait until an agent job finishes (done, failed or cancelled), up to timeoutSec. Call again while it still waits for the person or runs.',
+          'Wait until an agent job finishes (done, failed or cancelled), up to timeoutSec. Answers its state, message and changed files (detail "full": every field and the step log). Call again while it still waits for the person, is queued or runs.',
         input: { jobId, timeoutSec: waitSeconds, detail },
         use: async ({ jobId: id, timeoutSec, detail: much }, { signal }) =>
           jobAnswer(await waitForJob(table, id, timeoutSec * 1000, signal), much),
@@ -77,7 +77,7 @@ export function buildAgentTools(agents: AgentService, linkTo: (project: Folder) 
       tool({
         name: 'agent.steer',
         teaches:
-          "Ask for a correction to an agent job. Like agent.run it waits in the project's chat until the person addresses it, then it follows the job; use agent.wait on the job id that you get.",
+          "Ask for a correction to an agent job. Like agent.run it waits in the project's chat until the person addresses it, then it runs as a follow-up on that job's agent; use agent.wait on the job id that you get.",
         looksOnly: false,
         input: { jobId, text: z.string().trim().min(1).max(20_000) },
         use({ jobId: id, text }, call) {

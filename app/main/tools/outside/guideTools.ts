@@ -20,7 +20,7 @@ export function buildGuideTools(folder: Folder): ToolFamily {
       tool({
         name: 'skill.read',
         teaches:
-          "Read the Vantora guide: how a video's HTML, timing attributes, tracks, clips and media work. Read it once, before you change a film for the first time. path is SKILL.md (the default), one of the files it lists, or storyboard/SKILL.md when the person asks for a storyboard.",
+          "Read the Vantora guide: how a video's HTML, timing attributes, tracks, clips and media work. path is SKILL.md (the default), one of the files it lists, or storyboard/SKILL.md when the person asks for a storyboard. Read it once, before you change a film for the first time.",
         input: { path: z.string().default('SKILL.md') },
         async use({ path }) {
           const files = await listGuide();

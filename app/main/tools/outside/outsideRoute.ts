@@ -3,6 +3,7 @@ import { answerToolRequest } from '@vantora/agent-runtime/tools/toolServer.ts';
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
 import type { Epoch } from '@vantora/studio-contracts/units.ts';
 import type { Hono } from 'hono';
+import type { SignedInParts } from '../../server/signedInGuard.ts';
 import type { ServerEnv } from '../../server/slots.ts';
 import type { ToolUses } from '../toolUses.ts';
 import { commentsNote } from './commentTools.ts';
@@ -14,6 +15,8 @@ const instructions =
 
 export interface OutsideRouteParts {
   key: Pick<EndpointKey, 'proves'>;
+  /** Nothing where nobody is asked to sign in. */
+  account: () => SignedInParts | undefined;
   outside: OutsideTools;
   uses: ToolUses;
 }
@@ -27,7 +30,7 @@ export interface OutsideState {
 /** The one address for chat apps and other programs that the person has connected. */
 export function installOutsideRoute(
   routes: Hono<ServerEnv>,
-  { key, outside, uses }: OutsideRouteParts,
+  { account, key, outside, uses }: OutsideRouteParts,
   state: OutsideState,
 ): void {
   const { comments, find, list, recent, tools } = outside;
@@ -50,6 +53,9 @@ export function installOutsideRoute(
   routes.all('/mcp', async (context) => {
     const { raw } = context.req;
     if (!(await key.proves(raw))) return new Response(null, { status: 401 });
+    const person = account();
+    if (person && !(await person.signedIn()))
+      return context.json({ jsonrpc: '2.0', id: null, error: { code: -32001, message: person.signInFirst } }, 403);
     if (raw.method !== 'POST') return new Response(null, { status: 405, headers: { allow: 'POST' } });
     const caller = senderOf(context.req.header('user-agent'));
     return answerToolRequest(raw, {

@@ -53,9 +53,14 @@ export function buildOutsideTools(host: Host, parts: ToolParts, shared: readonly
     films.inProject,
     buildPlaceTools(studio, show),
   ];
+  const atWork = (tool: Tool): Tool => ({
+    ...tool,
+    teaches: tool.teachesOutside ?? tool.teaches,
+    use: (input, call) => runs.during(call.project, call.caller ?? 'another app', () => tool.use(input, call)),
+  });
   const tools: Tool[] = [
     ...anywhere.flatMap((family) => family.tools),
-    ...inProject.flatMap((family) => family.tools).map((tool) => forAnyProject(tool, find)),
+    ...inProject.flatMap((family) => family.tools).map((tool) => forAnyProject(atWork(tool), find)),
   ];
   return { tools, list, find, comments, recent: () => projects.home.list() };
 }

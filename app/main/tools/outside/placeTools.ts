@@ -27,7 +27,7 @@ export function buildPlaceTools(
       tool({
         name: 'ui.navigate',
         teaches:
-          'Show the person a film in the Vantora window, at a second of it: take it when you speak of a moment. browserUrl opens the film in any browser, once, within two minutes.',
+          'Show the person a film in the Vantora window, at a second of it: take it when you speak of a moment. browserUrl opens the project view (the video with playback, timeline, comments, Export) in any browser, once, within two minutes: call again for a fresh one.',
         input: { t: z.number().min(0).optional().describe('Second of the film') },
         use: ({ t = 0 }, { project }) => show(project, t),
       }),

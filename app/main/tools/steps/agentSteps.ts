@@ -1,6 +1,7 @@
 import type { RunEndpoints } from '@vantora/agent-runtime/agents/commandLines/runOptions.ts';
 import { momentBundleStep } from '@vantora/agent-runtime/projects/momentBundle.ts';
 import type { JobRecord } from '@vantora/agent-runtime/runs/jobRecord.ts';
+import { agentOf } from '@vantora/agent-runtime/runs/usage/runFields.ts';
 import { serveStepFolder, type StepProgress } from '@vantora/agent-runtime/tools/steps/stepFolder.ts';
 import { createStepGate } from '@vantora/agent-runtime/tools/steps/stepGate.ts';
 import { keptInside, StepRefused } from '@vantora/agent-runtime/tools/steps/stepRefusal.ts';
@@ -24,7 +25,7 @@ import { rendersOf } from '../../render/renderService.ts';
 import { cliEnvironment } from '../../render/vantoraCli.ts';
 import type { Host } from '../../start/host.ts';
 import { toolNeighboursOf } from '../neighbours.ts';
-import { mediaToolsStep, openStep, transcribeStep } from './appSteps.ts';
+import { mediaToolsStep, noMediaTools, openStep, transcribeStep } from './appSteps.ts';
 import { captureStep, checkStep, projectStep, renderStep, snapshotStep } from './filmSteps.ts';
 import { runHistoryStep } from './historyStep.ts';
 import type { Step, StepParts } from './stepArguments.ts';
@@ -81,6 +82,7 @@ export function createAgentSteps(host: Host, parts: StepParts) {
 
   async function perform(key: string, home: Folder, request: StepRequest, progress: StepProgress): Promise<StepAnswer> {
     const job = agents.jobOfTools(key);
+    if (!job && request.step === 'media-tools') return noMediaTools;
     if (!job) throw new StepRefused('no_turn', `${request.step}: no turn is working on this run`);
     const cwd = await realpath(request.cwd).catch(() => request.cwd);
     await keptInside([job.projectPath, home], cwd).catch((cause: unknown) => {
@@ -90,7 +92,7 @@ export function createAgentSteps(host: Host, parts: StepParts) {
         { cause },
       );
     });
-    const step = { ...request, ...progress, cwd, job, signal: AbortSignal.any([progress.signal, job._stop.signal]) };
+    const step = { ...request, ...progress, cwd, job };
     switch (step.step) {
       case 'lint':
         return check(parts, step);
@@ -132,6 +134,10 @@ export function createAgentSteps(host: Host, parts: StepParts) {
           folder,
           token,
           gate,
+          turn() {
+            const job = agents.jobOfTools(key);
+            return job && { agent: agentOf(job.engine), stopped: job._stop.signal };
+          },
           toolsLive: () => toolsLiveOf(agents.jobOfTools(key)?._turn?.pid?.()),
           perform(request, progress) {
             const done = agents.controls.serving(agents.jobOfTools(key)?.id ?? '', longestStepMs);

@@ -29,16 +29,15 @@ export async function openStep({ open, move }: StepNeighbours, { args, cwd, job 
   );
 }
 
+export const noMediaTools = answerWith(JSON.stringify({ ready: false, reason: 'This turn has no media tools.' }), 1);
+
 export async function mediaToolsStep(
   { mediaTools }: StepNeighbours,
   { job, signal }: Step,
   tell: (notice: string) => void,
 ) {
   const tools = await mediaTools?.(job, { signal, tell });
-  return answerWith(
-    JSON.stringify(tools ? { ready: true, ...tools } : { ready: false, reason: 'This turn has no media tools.' }),
-    tools ? 0 : 1,
-  );
+  return tools ? answerWith(JSON.stringify({ ready: true, ...tools })) : noMediaTools;
 }
 
 export async function transcribeStep(

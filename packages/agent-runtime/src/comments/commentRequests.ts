@@ -58,7 +58,9 @@ export function createCommentRequests(log: CommentLog, table: JobTable) {
   /** What another program asks for needs the person's yes, so it neither joins a request nor is joined. */
   function waitingRequest(project: Folder, { from, notTaken, retryOf, takesPlaceOf }: CommentRun) {
     if (takesPlaceOf ?? from ?? notTaken ?? retryOf) return undefined;
-    return table.all().find((job) => job.projectPath === project && job.status === 'queued' && batches.has(job));
+    return table
+      .all()
+      .find((job) => job.projectPath === project && job.status === 'queued' && !job.from && batches.has(job));
   }
 
   async function request(project: Folder, batch: Batch, details: CommentRun, assertFree = () => {}): Promise<string> {
@@ -101,9 +103,23 @@ export function createCommentRequests(log: CommentLog, table: JobTable) {
       kind: 'comment',
       projectPath: project,
     });
-    if (!details.from) batches.set(table.find(id)!, whole);
+    batches.set(table.find(id)!, whole);
     return id;
   }
 
-  return request;
+  /** A request that has not begun says what its comments say now. */
+  async function rewrite(project: Folder): Promise<void> {
+    const isToCome = ({ status }: JobRecord) => status === 'queued' || status === 'waiting';
+    for (const job of table.all()) {
+      const batch = job.projectPath === project && isToCome(job) && batches.get(job);
+      if (!batch) continue;
+      const { ask, attachments: pinned, instruction } = await promptFor(project, batch);
+      if (!isToCome(job) || batches.get(job) !== batch || instruction === job.instruction) continue;
+      const attachments = eachOnce([...(job.attachments ?? []), ...pinned]);
+      table.keep(Object.assign(job, { ask, instruction }, attachments.length > 0 && { attachments }));
+      table.publish(job);
+    }
+  }
+
+  return { request, rewrite };
 }

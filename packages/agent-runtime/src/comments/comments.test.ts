@@ -36,6 +36,23 @@ test('comments that wait go as one request, and each gets its own verdict', asyn
   await expect.poll(states).toEqual(['addressed', 'declined']);
 });
 
+test('a request that waits says what its comment says now, and one that is reopened goes out unless it is staged', async () => {
+  const { comments, end, post, project, send, states, table } = await openComments();
+  const first = send();
+  const { jobId, threadId } = await post('Bigger');
+  await comments.edit(project, threadId, 'Smaller');
+  const job = table.find(jobId!)!;
+  expect([job.ask, job.instruction]).toEqual(['Smaller', expect.stringContaining('Comment: Smaller')]);
+  await end(first);
+  await end(job);
+  await expect.poll(states).toEqual(['addressed']);
+  await comments.reopen(project, threadId, { staged: true });
+  expect(table.all()).toHaveLength(2);
+  await comments.setStatus(project, threadId, 'resolved');
+  await comments.reopen(project, threadId, {});
+  await expect.poll(states).toEqual(['in_progress']);
+});
+
 test('a send that was not taken leaves its comments open, and can be sent again once', async () => {
   const { comments, post, project, states, table } = await openComments();
   const sent = { threadIds: [(await post('Bigger', { staged: true })).threadId], instruction: '' };

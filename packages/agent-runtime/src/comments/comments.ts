@@ -28,8 +28,9 @@ export interface CommentParts {
 }
 
 /** What the app has made ready for a send: words and files of a brand kit, or why the request cannot be taken. */
-interface Prepared {
+export interface Prepared {
   note?: string;
+  /** In place of those that were sent. */
   attachments?: Attachment[];
   failure?: Omit<RunFailure, 'engine'>;
 }
@@ -43,7 +44,7 @@ export type Posted = { threadId: string; number?: number; jobId?: string };
 
 /** The person's comments on their films, and the requests that they become. */
 export function createComments({ log, table, resolveRun, wordsOf }: CommentParts) {
-  const request = createCommentRequests(log, table);
+  const { request, rewrite } = createCommentRequests(log, table);
   const runs = createCommentRuns(log, wordsOf);
 
   const carriersOf = (project: Folder, threadId: string) =>
@@ -62,6 +63,7 @@ export function createComments({ log, table, resolveRun, wordsOf }: CommentParts
 
   async function setStatus(project: Folder, threadId: string, status: CommentStatus): Promise<CommentThread> {
     await log.append(project, () => ({ type: 'status', actor: 'person', threadId, status }));
+    await rewrite(project);
     return find(project, threadId);
   }
 
@@ -139,6 +141,7 @@ export function createComments({ log, table, resolveRun, wordsOf }: CommentParts
       const threadId = replyTo ?? given.id ?? randomUUID();
       const add = replyTo === undefined ? addThread : addReply;
       await add(project, threadId, { ...given, images: images.length ? images : undefined });
+      await rewrite(project);
       const { number } = await find(project, threadId);
       if (!run) return external ? { threadId } : { threadId, number };
       try {
@@ -186,8 +189,7 @@ export function createComments({ log, table, resolveRun, wordsOf }: CommentParts
         words: instruction.trim(),
         note: joined(drawn ? drawnNote : '', prepared.note),
       };
-      const files = [...attachments, ...(prepared.attachments ?? [])];
-      const whole = { ...details, ...run, ...notTaken, retryOf, attachments: files };
+      const whole = { ...details, ...run, ...notTaken, retryOf, attachments: prepared.attachments ?? attachments };
       return { jobId: await request(project, batch, whole, assertFree) };
     },
 
@@ -210,11 +212,18 @@ export function createComments({ log, table, resolveRun, wordsOf }: CommentParts
       assertSaysSomething(body, (await find(project, threadId)).images);
       const kept = await log.append(project, () => ({ type: 'edit', actor: 'person', threadId, body, tools }));
       if (!kept) throw new Refusal(stillAtWork);
+      await rewrite(project);
       return find(project, threadId);
     },
 
-    async reopen(project: Folder, threadId: string): Promise<boolean> {
-      return Boolean(await log.append(project, () => ({ type: 'status', actor: 'person', threadId, status: 'open' })));
+    /** One that is not `staged` for the next message goes to an agent at once. */
+    async reopen(project: Folder, threadId: string, how: Pick<NewComment, 'engine' | 'staged'>): Promise<boolean> {
+      const { external } = await find(project, threadId);
+      const run = how.staged || external ? undefined : await resolveRun(project, how);
+      if (run) table.assertCapacity(project);
+      const kept = await log.append(project, () => ({ type: 'status', actor: 'person', threadId, status: 'open' }));
+      if (kept && run) await request(project, { threadIds: [threadId], notes: {} }, run);
+      return Boolean(kept);
     },
   };
 }

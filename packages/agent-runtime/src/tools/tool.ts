@@ -22,6 +22,8 @@ export interface Tool {
   name: string;
   /** What a colleague with experience would say about it: when to take it, and what its answer is good for. */
   teaches: string;
+  /** In its place for other programs, where they get another answer. */
+  teachesOutside?: string;
   /** It leaves everything as it is. */
   looksOnly: boolean;
   input: z.ZodObject;
@@ -30,7 +32,7 @@ export interface Tool {
   use: (input: never, call: ToolCall) => Promise<ToolAnswer>;
 }
 
-interface ToolText<Shape extends z.core.$ZodLooseShape> extends Pick<Tool, 'name' | 'teaches'> {
+interface ToolText<Shape extends z.core.$ZodLooseShape> extends Pick<Tool, 'name' | 'teaches' | 'teachesOutside'> {
   looksOnly?: boolean;
   input: Shape;
   use: (input: z.output<z.ZodObject<Shape>>, call: ToolCall) => Promise<ToolAnswer>;

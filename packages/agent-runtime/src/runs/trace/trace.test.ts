@@ -148,6 +148,8 @@ test('the figures of a run tell its start and its end once each, and nothing of 
   const job = send({ instruction: 'My private wish', engine: 'codex' });
   const watch = telemetry.watch(job);
   watch.line(JSON.stringify({ type: 'turn.completed', usage: { input_tokens: 7, output_tokens: 3 } }));
+  watch.event({ type: 'denial-reason', id: 'call', reason: 'sandbox' });
+  watch.event({ type: 'denied', id: 'call', command: 'export VNA_TOOL_CONTEXT=private' });
   await end(job, { message: 'A private answer' });
   table.publish(job);
   await telemetry.end();
@@ -155,6 +157,7 @@ test('the figures of a run tell its start and its end once each, and nothing of 
     heard.flatMap((one) => (one.kind === 'event' && one.name === name ? one.fields : []));
   expect(fieldsOf('desktop_run_started')).toMatchObject([{ run_id: job.runId }]);
   expect(fieldsOf('desktop_run_finished')).toMatchObject([{ run_id: job.runId, llm_output_tokens: 3 }]);
+  expect(fieldsOf('desktop.agent_blocked')).toEqual([{ tool: 'Bash', reason: 'sandbox', tool_context_export: true }]);
   expect(JSON.stringify(heard)).not.toMatch(/private|vna-jobs/);
 });
 

@@ -1,3 +1,4 @@
+import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 
 import { isEngine } from '../../agents/engines.ts';
@@ -64,7 +65,7 @@ export function checkOutcome({ check }: Pick<AgentJob, 'check'>) {
   return { outcome: problems ? 'problems' : 'clean', problems };
 }
 
-const ownServers = new Set(['vna', 'vna_media', 'vna_computer', 'vantora']);
+const ownServers = new Set(['vna', 'vna_media', 'vna_computer', CHANNEL.mcpName, CHANNEL.legacyMcpName]);
 
 /** How many servers of their own the person has given the agent, roughly. */
 export function mcpServersField(servers: readonly { name: string }[]) {

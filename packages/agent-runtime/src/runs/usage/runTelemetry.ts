@@ -10,6 +10,7 @@ import { randomUUID } from 'node:crypto';
 import { parseObject } from '../../agents/parsers/parser.ts';
 import { factsOfLine } from '../../agents/parsers/runFacts.ts';
 import type { JobRecord } from '../jobRecord.ts';
+import { isStaleRead } from '../runMarks.ts';
 import type { TurnWatch } from '../turnWatch.ts';
 import { createHeldEvents } from './heldEvents.ts';
 import { addTokens, createModelCalls, type Tokens, tokensOfLine } from './modelCalls.ts';
@@ -143,14 +144,16 @@ export function createRunTelemetry({ account = () => '', ...parts }: TelemetryPa
     const ended = tally.hear(event, now);
     if (event.type !== 'command-end' || !event.failed || !ended || ended.refused || !isLive(job)) return;
     const told = { tool: countedName(ended.name), engine: agentOf(job.engine), surface: 'engine' };
-    events.track('desktop_tool_failed', { ...told, run_id: job.runId, exit_code: event.exitCode });
+    const how = isStaleRead(event.output) ? 'stale-read' : event.exitCode ? 'exit' : 'error';
+    const run = { run_id: job.runId, job_id: job._logId ?? job.id };
+    events.track('desktop_tool_failed', { ...told, ...run, how, exit_code: event.exitCode });
   }
 
   return {
     watch(job: JobRecord): TurnWatch {
       const counted = figures.get(job) ?? begin(job);
       const warned = ({ where }: { where: string }) =>
-        noteError(new Error('Agent runtime warned'), 'runtimeWarning', { where });
+        noteError(new Error('Agent runtime warned'), 'runtimeWarning', { where, job_id: job._logId ?? job.id });
       return {
         line(text) {
           const line = /"(?:mcp_servers|result|turn\.completed)"/.test(text) ? parseObject(text) : undefined;

@@ -5,10 +5,11 @@ import { insideProject, readInside, replaceUnder, writeInside } from '@vantora/s
 import { download } from '@vantora/system/http/download.ts';
 import { copyFile } from 'node:fs/promises';
 
-import { fieldsOf, numberOf, parseObject, textOf } from '../../agents/parsers/parser.ts';
+import { numberOf, parseObject, textOf } from '../../agents/parsers/parser.ts';
 import { rounded } from '../../runs/prompt/numbers.ts';
 import { quote } from '../../runs/prompt/quote.ts';
 import type { LibraryVideo } from './libraryVideos.ts';
+import { momentFolders } from './momentFolders.ts';
 
 interface FilmParts {
   readVideos: () => Promise<{ videos: LibraryVideo[] }>;
@@ -17,7 +18,6 @@ interface FilmParts {
   signal: AbortSignal;
 }
 
-const momentsFolder = 'references/moments';
 const shortestGap: Seconds = 0.25;
 const downloadLimits = { timeoutMs: 120_000, maxBytes: 500 * 1024 * 1024 };
 
@@ -50,12 +50,7 @@ export async function filmReferences(
 ): Promise<string> {
   const films = attachments.filter(({ kind }) => kind === 'film');
   if (!films.length) return '';
-  const folders = new Map(
-    attachments.flatMap(({ kind, moment }) => {
-      const [id, sha256] = [textOf(moment?.id), textOf(fieldsOf(moment?.bundle)?.sha256)];
-      return kind === 'moment' && id && sha256 ? [[id, `${momentsFolder}/${id}/${sha256}`] as const] : [];
-    }),
-  );
+  const folders = momentFolders(attachments);
   const lines: string[] = [];
   for (const film of films) lines.push(await copyFilm(project, film, folders, parts));
   return [

@@ -23,6 +23,8 @@ export const momentAsset = z.object({
   }),
 });
 
+export const unreachable = "The Moment's server can't be reached right now. Try again in a moment.";
+
 const failed = (status: number, error: string) => Response.json({ error }, { status });
 
 /** Hands an agent the archive of a Moment. It is code: none of it leaves before all of it is known to be the right one. */
@@ -50,8 +52,6 @@ export async function answerMoment(
     if (failure instanceof Refusal) return failed(403, failure.message);
     const { name, reason } = failure as Error & { reason?: string };
     if (name !== 'RequestFailure') throw failure;
-    return reason === 'too-large'
-      ? wrong()
-      : failed(502, "The Moment's server can't be reached right now. Try again in a moment.");
+    return reason === 'too-large' ? wrong() : failed(502, unreachable);
   }
 }

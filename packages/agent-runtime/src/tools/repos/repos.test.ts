@@ -1,3 +1,4 @@
+import { runFile } from '@vantora/system/process/runFile.ts';
 import { mkdir, mkdtemp, realpath, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -47,6 +48,12 @@ test.each([
   expect(await read.catch((failure: Error) => failure.message)).toContain(says);
 });
 
+test.skipIf(process.platform === 'win32')('a pipe that nobody writes into keeps no read waiting', async () => {
+  await runFile('mkfifo', [join(root, 'pipe')]);
+  const read = resolveRepoPath(root, 'pipe', createRepoRules(root)).then(readRepoFile);
+  await expect(read).rejects.toThrow('is not a regular file');
+});
+
 test('a search finds what may be read and nothing else, and a runaway pattern ends it', async () => {
   const usual = { root, parts: [], regex: false, caseSensitive: false };
   const { signal } = new AbortController();
@@ -57,6 +64,8 @@ test('a search finds what may be read and nothing else, and a runaway pattern en
   ]);
   expect((await runSearch({ ...usual, query: '(A+B)' }, signal)).lines).toHaveLength(1);
   expect((await runSearch({ ...usual, query: 'été' }, signal)).lines).toHaveLength(1);
+  const usualPattern = { query: String.raw`needle\ kept`, regex: true };
+  expect((await runSearch({ ...usual, ...usualPattern }, signal)).lines).toHaveLength(1);
   await writeFile(join(root, 'slow.txt'), 'a'.repeat(40));
   expect(await runSearch({ ...usual, query: '^(a+)+$!', regex: true }, signal, 1)).toMatchObject({ stopped: 'time' });
   await expect(runSearch({ ...usual, query: '(', regex: true }, signal)).rejects.toThrow('Not a valid pattern');

@@ -26,6 +26,7 @@ const lookEveryMs = 500;
 const looksMissed = 3;
 const retryMs = 1000;
 const mostProgress = 65_536;
+const prepareOption = '--prepare-media';
 /** In a line of the run's own, a step waits as long as the one before it may work. */
 const ownLineWaitMs = 2 * 60 * 60_000;
 
@@ -52,6 +53,8 @@ export interface StepFolderParts {
   gate: StepGate;
   /** Does the work; what it throws is told to the agent. */
   perform: (request: StepRequest, progress: StepProgress) => Promise<StepAnswer>;
+  /** The turn that works now. A chat's agent outlives its turns, and so does its folder. */
+  turn?: () => { agent: string; stopped: AbortSignal } | undefined;
   /** For the report of a step that nobody waits for: a shell that has ended, or one that stands still. */
   toolsLive?: () => Promise<boolean | undefined>;
 }
@@ -62,6 +65,7 @@ export async function serveStepFolder({
   token,
   gate,
   perform,
+  turn,
   toolsLive,
 }: StepFolderParts): Promise<() => Promise<void>> {
   await mkdir(folder, { recursive: true });
@@ -75,7 +79,7 @@ export async function serveStepFolder({
   ];
   function gateOf({ step, args }: StepRequest) {
     // Copies take minutes, in which no other agent could check its film.
-    if (step === 'check' && args.includes('--prepare-media')) return prepares;
+    if (step === 'check' && args.includes(prepareOption)) return prepares;
     if (['check', 'lint', 'snapshot', 'gate'].includes(step)) return gate;
     return ['render', 'capture'].includes(step) ? renders : others;
   }
@@ -86,7 +90,11 @@ export async function serveStepFolder({
     return alive !== undefined && Date.now() - alive.mtimeMs < aliveForMs;
   }
 
-  async function whileAwaited<Result>(id: string, work: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
+  async function whileAwaited<Result>(
+    id: string,
+    stopped: AbortSignal,
+    work: (signal: AbortSignal) => Promise<Result>,
+  ): Promise<Result> {
     const left = new AbortController();
     let missed = 0;
     const note = (is: boolean) => {
@@ -96,7 +104,7 @@ export async function serveStepFolder({
     const look = setInterval(() => void isAwaited(id).then(note), lookEveryMs);
     try {
       if (!(await isAwaited(id))) throw new Left();
-      return await work(AbortSignal.any([ended.signal, left.signal]));
+      return await work(AbortSignal.any([stopped, left.signal]));
     } finally {
       clearInterval(look);
     }
@@ -113,20 +121,23 @@ export async function serveStepFolder({
       void queue(() => writeInside(folder, id + stepFiles.queue, JSON.stringify({ behind, start_wait_s: seconds })));
     const leaveQueue = () => queue(() => rm(file('queue'), { force: true }));
     const progress = relayTo(file('progress'));
-    const done = await whileAwaited(id, (signal) =>
-      gateOf(asked).pass({ step, signal, stage: () => stage, tellQueue }, async () => {
+    const { agent, stopped: byPerson = ended.signal } = turn?.() ?? {};
+    const stopped = AbortSignal.any([ended.signal, byPerson]);
+    const line = gateOf(asked);
+    const done = await whileAwaited(id, stopped, (signal) =>
+      line.pass({ step, signal, stage: () => stage, tellQueue, preparesMedia: line === prepares }, async () => {
         hasBegun = true;
         await leaveQueue();
         return perform(asked, { signal, onProgress: progress, onStage: (now) => (stage = now) });
       }),
     ).catch((failure: unknown) =>
-      failure instanceof Left || ended.signal.aborted ? undefined : refusal(folder, step, failure),
+      failure instanceof Left || stopped.aborted ? undefined : refusal(failure, { agent, folder, step }),
     );
     await leaveQueue();
     if (done) return saveAnswer(folder, id, done, ended.signal);
 
     await Promise.allSettled([file('alive'), file('progress')].map((path) => rm(path, { force: true })));
-    const by = ended.signal.aborted ? 'run_stopped' : 'shell_gone';
+    const by = stopped.aborted ? 'run_stopped' : 'shell_gone';
     track('desktop_step_left', {
       step,
       kind: hasBegun ? 'stopped' : 'skipped',
@@ -144,7 +155,7 @@ export async function serveStepFolder({
       .catch(() => undefined);
     await rm(join(folder, name), { force: true });
     if (read && isSame(read.token, token)) return answer(id, read);
-    track('desktop_step_refused', { why: read ? 'token' : 'form' });
+    track('desktop_step_refused', { step: read?.step, why: read ? 'token' : 'form', agent: turn?.()?.agent });
     return saveAnswer(
       folder,
       id,
@@ -175,10 +186,13 @@ export async function serveStepFolder({
 
 class Left extends Error {}
 
-function refusal(folder: Folder, step: string, failure: unknown): StepAnswer {
+function refusal(
+  failure: unknown,
+  { agent, folder, step }: { agent?: string; folder: Folder; step: string },
+): StepAnswer {
   if (failure instanceof StepRefused) {
     const { why } = failure;
-    track('desktop_step_refused', { step, why });
+    track('desktop_step_refused', { step, why, agent });
     if (why === 'outside' || why === 'stray_shell') noteGuardRefusal('step', why, folder);
   }
   return { stdout: '', stderr: `${failure instanceof Error ? failure.message : String(failure)}\n`, code: 1 };
@@ -195,7 +209,7 @@ function relayTo(file: string): StepProgress['onProgress'] {
   let written = 0;
   return (text) => {
     if (written >= mostProgress) return;
-    written += text.length;
+    written += Buffer.byteLength(text);
     try {
       const opened = openSync(file, flag, 0o600);
       try {

@@ -7,6 +7,8 @@ const longestStartWaitMs = 120_000;
 export interface GateRequest {
   step: string;
   signal: AbortSignal;
+  /** It makes copies of videos first, which explains its minutes. */
+  preparesMedia?: boolean;
   /** How far its work has come. */
   stage: () => string;
   /** Whom it waits for, whenever that changes, and for how many seconds at most. */
@@ -87,6 +89,7 @@ export function createStepGate(waitMs = longestStartWaitMs) {
         waited_s: secondsSince(at) - ran,
         ran_s: ran,
         stage: own.stage(),
+        prepare_media: own.preparesMedia === true,
         ...held,
         ...(outcome && { outcome }),
       });

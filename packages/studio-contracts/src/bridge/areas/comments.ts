@@ -23,7 +23,7 @@ export interface NewComment {
 
 export interface SentComments extends Pick<
   RequestDetails,
-  'model' | 'effort' | 'behind' | 'abilities' | 'sent' | 'takesPlaceOf'
+  'model' | 'effort' | 'behind' | 'brandKit' | 'abilities' | 'sent' | 'takesPlaceOf'
 > {
   threadIds: string[];
   instruction: string;

@@ -1,0 +1,20 @@
+import type { Prepared } from '@vantora/agent-runtime/comments/comments.ts';
+import type { NewJob } from '@vantora/agent-runtime/runs/jobTable.ts';
+import type { AgentService } from '../agents/agentService.ts';
+import { prepareRequest } from '../agents/prepareRequest.ts';
+
+type Sent = Pick<NewJob, 'attachments' | 'behind' | 'brandKit' | 'engine' | 'projectPath'>;
+
+/** Comments pass the steps that every request passes. What those add to its words is a note beside the comments. */
+export async function prepareComments(
+  { payer, requestSteps, table }: Pick<AgentService, 'payer' | 'requestSteps' | 'table'>,
+  sent: Sent,
+): Promise<Prepared> {
+  // They were sent with words that could not be made ready, and make no sense without them.
+  const ahead = sent.behind === undefined ? undefined : table.find(sent.behind);
+  if (ahead?.projectPath === sent.projectPath && ahead.ranAt === undefined && ahead.failure?.notTaken)
+    return { failure: ahead.failure };
+  const asked = { ...sent, kind: 'comment' as const, instruction: '' };
+  const { attachments, instruction, notTaken } = await prepareRequest(asked, requestSteps, payer);
+  return notTaken ? { failure: notTaken } : { note: instruction.trim(), attachments };
+}

@@ -1,0 +1,65 @@
+import { createJobControls } from '@vantora/agent-runtime/runs/jobControls.ts';
+import { openJobs } from '@vantora/agent-runtime/runs/jobs.testkit.ts';
+import { createRunRights } from '@vantora/agent-runtime/tools/runRights.ts';
+import { takeFlagValues } from '@vantora/system/flags/flags.ts';
+import { Hono } from 'hono';
+import { expect, onTestFinished, test } from 'vitest';
+import type { ServerEnv } from '../server/slots.ts';
+import { buildRepoTools } from './families/repoTools.ts';
+import { createPluginWarnings } from './pluginWarnings.ts';
+import { installRunRoutes, type RunRouteParts } from './runRoutes.ts';
+import { createToolUses } from './toolUses.ts';
+
+/** The routes of one agent at work. Answers how it asks them. */
+async function openRoutes() {
+  const { project, send, table } = await openJobs();
+  const job = send();
+  const rights = createRunRights(() => '/');
+  const { token } = rights.open('key', { engine: 'codex', projectPath: project });
+  const routes = new Hono<ServerEnv>();
+  installRunRoutes(routes, {
+    agents: { jobOfTools: () => job, controls: createJobControls(table), payer: () => undefined },
+    rights,
+    families: [buildRepoTools({ table })],
+    uses: createToolUses(() => {}),
+    warned: createPluginWarnings(() => false),
+    questions: {},
+    neighbours: {},
+    onClient() {},
+  } as unknown as RunRouteParts);
+  const headers = {
+    authorization: `Bearer ${token}`,
+    accept: 'application/json, text/event-stream',
+    'content-type': 'application/json',
+  };
+  return async (route: string, body: unknown) => {
+    const answer = await routes.request(`/mcp/${route}`, { method: 'POST', headers, body: JSON.stringify(body) }, {});
+    return `${answer.status} ${await answer.text()}`;
+  };
+}
+
+test('a flag that is switched on gives a running agent its tools with the next listing', async () => {
+  const ask = await openRoutes();
+  onTestFinished(() => takeFlagValues({}));
+  const listWith = (isOn: boolean) => {
+    takeFlagValues({ 'desktop-repos': isOn });
+    return ask('image/key', { jsonrpc: '2.0', id: 1, method: 'tools/list' });
+  };
+  expect(await listWith(false)).toContain('"tools":[]');
+  expect(await listWith(true)).toContain('repo_search');
+});
+
+test.each([
+  { route: 'steer/other', body: {}, says: '401' },
+  { route: 'steer/key', body: {}, says: '200 {"text":null}' },
+  { route: 'steer/key', body: { read: 1, notes: 1 }, says: '400' },
+  { route: 'steer/key', body: { read: 1.5 }, says: '400' },
+  { route: 'steer/key', body: { more: 'x'.repeat(1024) }, says: '413 {"error":"request_too_large"}' },
+  { route: 'warn/key', body: { plugin: 'film', message: 'x'.repeat(24_000) }, says: '200' },
+  { route: 'warn/key', body: { plugin: 'film', message: 'x'.repeat(24_001) }, says: '400 {"error":"not_a_warning"}' },
+  { route: 'inspect/key/constructor', body: {}, says: '404' },
+  { route: 'inspect/key/timeline', body: { at: 1, boundary: 2 }, says: '400 {"error":"at, range and boundary' },
+])('$route answers $says', async ({ body, route, says }) => {
+  const ask = await openRoutes();
+  expect((await ask(route, body)).slice(0, says.length)).toBe(says);
+});
