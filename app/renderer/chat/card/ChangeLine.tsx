@@ -45,7 +45,11 @@ export function ChangeLine({ change, job, number }: ChangeLineProps) {
     >
       <div className="flex items-center gap-3">
         <div className="min-w-0 flex-1">
-          {typeOf(path) === 'video' ? <VideoChange change={change} /> : <FilmChange change={change} job={job} />}
+          {typeOf(path) === 'video' && !change.isGone ? (
+            <VideoChange change={change} />
+          ) : (
+            <FilmChange change={change} job={job} />
+          )}
         </div>
         {unfolds(change) && (
           <IconButton
@@ -84,6 +88,7 @@ function FilmChange({ change, job }: { change: RunChange; job: AgentJob }) {
   const { place, still: frame } = useStepStill(job, isPage || !path ? shownAt : undefined);
 
   function pressOf() {
+    if (change.isGone) return undefined;
     const onBoard = storyboardPress(project.path, path);
     if (onBoard !== undefined) return onBoard ?? undefined;
     if (shownAt !== undefined) return () => onSeek(shownAt);

@@ -1,5 +1,6 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { IconName } from '@vantora/kit/icons/icons.data.ts';
+import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { useState } from 'react';
 import { SoundWave } from '../../timeline/view/SoundWave.tsx';
 import { typeOf } from '../files/fileTypes.ts';
@@ -32,10 +33,10 @@ const thumb = 'grid h-[29px] w-12 flex-none place-items-center overflow-hidden r
 
 /** The small picture before a change. `film`: pictures of the film there, the best first. */
 export function ChangePicture({ change, film }: { change: RunChange; film: readonly (string | null | undefined)[] }) {
-  const { lines, path, writes } = change;
+  const { isGone, lines, path, writes } = change;
   const { fileAddress, project } = useChatPlace();
   const [broken, setBroken] = useState<string[]>([]);
-  const type = typeOf(path);
+  const type = isGone ? 'file' : typeOf(path);
   if (type === 'audio') {
     return (
       <span className={`${thumb} block! bg-clip-sound px-1 py-1.5 text-clip-sound-edge`}>
@@ -55,8 +56,13 @@ export function ChangePicture({ change, film }: { change: RunChange; film: reado
           onError={() => setBroken([...broken, src])}
           className="h-[29px] w-12 object-cover"
         />
+      ) : type === 'page' && lines.length !== 1 ? (
+        <Icon name="film" size={15} className="text-ink-3" />
       ) : (
-        <EditKindIcon kind={type === 'image' ? 'image' : lines[0]?.kind} size={15} />
+        <EditKindIcon
+          kind={isGone ? 'removed' : kindOf(path) === 'font' ? 'typed' : type === 'image' ? 'image' : lines[0]?.kind}
+          size={15}
+        />
       )}
     </span>
   );

@@ -27,7 +27,7 @@ export function VideoChange({ change }: { change: RunChange }) {
     <ChangeRow
       picture={<VideoPicture src={src} isMissing={isMissing} onError={onError} />}
       title={title}
-      detail={state === 'there' ? [clockDuration(length), meta].filter(Boolean).join(' · ') : stateWords[state]}
+      detail={state === 'there' ? [meta, clockDuration(length)].filter(Boolean).join(' · ') : stateWords[state]}
       onPress={state === 'there' ? () => void showFile(project.path, { path }) : undefined}
     />
   );

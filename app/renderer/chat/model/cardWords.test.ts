@@ -56,6 +56,30 @@ test('many changes of one kind are one row, and files without facts are counted 
   );
 });
 
+test('a first film is told by its name, what is new by what it is, what is gone as gone', () => {
+  const fates = { 'index.html': 'ab', 'compositions/card.html': ' b', 'a.webp': ' b', 'old.mp4': 'a ' };
+  const files = Object.entries(fates).map(([path, [before, after]]) => ({
+    path,
+    before: before!.trim() || null,
+    after: after!.trim() || null,
+  }));
+  const job = {
+    log: [],
+    video: true,
+    changedFiles: Object.keys(fates),
+    step: { files },
+    fileEdits: { 'index.html': [{ kind: 'added', name: {} }] },
+  };
+  const clipOf = (path: string) => (path.endsWith('card.html') ? { label: 'Timetable', duration: 9.6 } : undefined);
+  const changes = runChanges(job, { name: 'Ferry', seconds: 20, labelOf: () => undefined, clipOf });
+  expect(changes.map(({ meta, title }) => `${title}: ${meta}`)).toEqual([
+    'Ferry: New film, 20 s',
+    'Timetable: New scene, 9.6 s',
+    'a.webp: New picture',
+    'Removed old.mp4: ',
+  ]);
+});
+
 test('what a step of the app has told is a row, unless the file says the same', () => {
   const told = (key: string, label: string, write?: number): LogEntry => ({
     kind: 'stage',

@@ -41,7 +41,7 @@ const timing = new Set(['data-start', 'data-duration', 'data-track-index']);
 
 export const countOf = (count: number, word: string): string => `${count} ${word}${count === 1 ? '' : 's'}`;
 
-const lengthWords = (seconds: number) => `${Math.round(seconds * 10) / 10} s`;
+export const lengthWords = (seconds: number): string => `${Math.round(seconds * 10) / 10} s`;
 const quoted = (text: string) => `“${text.length > 60 ? `${text.slice(0, 59)}…` : text}”`;
 const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
 const isColour = (value: string) => /^(?:#[\da-f]{3,8}|[a-z]+|(?:rgb|hsl|oklch|oklab)a?\([^()]*\))$/i.test(value);
@@ -136,8 +136,10 @@ export function groupTitle(lines: readonly EditLine[]): string {
   return `${verb} ${countOf(lines.length, (names.length === 1 && names[0]) || 'clip')}`;
 }
 
-/** For an element that the film does not name: "first-boat" is "First boat". */
-export function elementWords({ id = '' }: FileEdit['name']): string {
-  const words = id.replaceAll(/[-_]+/g, ' ').trim();
-  return words ? words.charAt(0).toUpperCase() + words.slice(1) : 'an element';
+/** For an element that the film does not name: by its id ("first-boat" is "First boat"), else by what it says. */
+export function elementWords(edits: readonly FileEdit[]): string {
+  const words = (edits[0]!.name.id ?? '').replaceAll(/[-_]+/g, ' ').trim();
+  if (words) return words.charAt(0).toUpperCase() + words.slice(1);
+  const says = textOf(edits.find(({ kind }) => kind === 'added' || kind === 'retyped')?.to);
+  return says ? quoted(says) : 'an element';
 }

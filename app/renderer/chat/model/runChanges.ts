@@ -1,10 +1,19 @@
+import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
 import type { AgentJob, FileEdit } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { LogEntry } from '@vantora/studio-contracts/jobs/logEntry.ts';
 import { hiddenFromMedia, kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
-import type { Epoch, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import type { Epoch, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { callKind } from './callWords.ts';
-import { countOf, elementLines, elementWords, groupTitle, type EditKind, type EditLine } from './fileEditWords.ts';
-import { fileName, fileWords, FILM_PAGE, isPage } from './fileWords.ts';
+import {
+  countOf,
+  elementLines,
+  elementWords,
+  groupTitle,
+  lengthWords,
+  type EditKind,
+  type EditLine,
+} from './fileEditWords.ts';
+import { fileName, fileWords, FILM_PAGE, isLoosePage, isPage } from './fileWords.ts';
 
 export type Entry<Kind extends LogEntry['kind']> = Extract<LogEntry, { kind: Kind }>;
 
@@ -25,13 +34,25 @@ export interface RunChange {
   strip?: Entry<'strip'> | undefined;
   writes: number;
   failed: boolean;
+  /** The run has taken the file away. */
+  isGone?: true;
   at?: Epoch | undefined;
 }
 
-/** `created`: files that the history knows to be new, also where nobody heard them being written. */
-type Changed = Pick<AgentJob, 'changedFiles' | 'fileEdits' | 'log'> & { created?: readonly ProjectPath[] };
-/** What the timeline calls an element of the film's page, where it shows it. */
-export type LabelOf = (name: FileEdit['name']) => string | undefined;
+type Changed = Pick<AgentJob, 'changedFiles' | 'fileEdits' | 'lineCounts' | 'log' | 'video'> & {
+  /** Its step of the history, which knows what is new or gone also where nobody heard it being written. */
+  step?: Pick<HistoryStep, 'files'> | undefined;
+};
+
+/** What the screen knows of the film. */
+export interface FilmNames {
+  name: string;
+  seconds: Seconds;
+  /** What the timeline calls an element of the film's page. */
+  labelOf: (name: FileEdit['name']) => string | undefined;
+  /** The clip that shows a file. */
+  clipOf: (path: ProjectPath) => { label: string; duration: Seconds } | undefined;
+}
 
 /** When more than this has changed in the film's page, it is told as one. */
 const mostElements = 4;
@@ -40,7 +61,7 @@ export const entriesOf = <Kind extends LogEntry['kind']>(log: readonly LogEntry[
   log.filter((entry): entry is Entry<Kind> => entry.kind === kind);
 
 /** What a run has changed, as the person knows it: the film and its scenes before files, each kind in the order of time. */
-export function runChanges(job: Changed, labelOf?: LabelOf): RunChange[] {
+export function runChanges(job: Changed, film?: FilmNames): RunChange[] {
   const { changedFiles = [], log } = job;
   const paths = new Set([...entriesOf(log, 'write').map(({ path }) => path), ...changedFiles]);
   // Those have cards of their own.
@@ -52,7 +73,7 @@ export function runChanges(job: Changed, labelOf?: LabelOf): RunChange[] {
   const seen = shown.filter((path) => isPage(path) || kindOf(path) !== 'other');
   const measured = (seen.length > 0 ? seen : shown)
     .sort((one, other) => rank(one) - rank(other))
-    .flatMap((path) => changesOf(path, job, labelOf));
+    .flatMap((path) => changesOf(path, job, film));
   const staged = stagedChanges(job);
   const isToldBetter = ({ lines, path }: RunChange) => lines.length === 0 && staged.some((row) => row.path === path);
   return [...staged, ...measured.filter((change) => !isToldBetter(change))];
@@ -89,12 +110,38 @@ const stagedKinds: Record<string, EditKind> = { added: 'added', removed: 'remove
 
 const rank = (path: ProjectPath) => (path === FILM_PAGE ? 0 : isPage(path) ? 1 : kindOf(path) === 'other' ? 3 : 2);
 
-function changesOf(path: ProjectPath, { created = [], fileEdits = {}, log }: Changed, labelOf?: LabelOf): RunChange[] {
+/** Whether a file came or went with the run; a film that it has made counts as new, whatever its empty page held. */
+function fateOf(path: ProjectPath, { lineCounts = {}, log, step, video }: Changed): 'new' | 'gone' | undefined {
+  const [file, lines] = [step?.files.find((one) => one.path === path), lineCounts[path]];
+  if (file ? file.after === null : lines && lines.added === undefined) return 'gone';
+  const isCreated = entriesOf(log, 'write').some((write) => write.path === path && write.created);
+  const isNew = file ? file.before === null : isCreated || (lines && lines.removed === undefined);
+  return isNew || (video && path === FILM_PAGE) ? 'new' : undefined;
+}
+
+const newWords = { image: 'picture', video: 'video', audio: 'sound', font: 'font', other: 'file' };
+
+/** By its name and what it is: "Timetable card", "New scene, 9.6 s". */
+function toldAsNew(path: ProjectPath, film?: FilmNames): Pick<RunChange, 'meta' | 'title'> {
+  const clip = film?.clipOf(path);
+  const lasting = (what: string, seconds = 0) => `New ${what}${seconds > 0 ? `, ${lengthWords(seconds)}` : ''}`;
+  if (path === FILM_PAGE) return { title: film?.name ?? 'The film', meta: lasting('film', film?.seconds) };
+  if (!isPage(path)) return { title: fileName(path), meta: lasting(newWords[kindOf(path)]) };
+  const what = !clip && isLoosePage(path) ? 'page' : 'scene';
+  return { title: clip?.label ?? fileWords(path), meta: lasting(what, clip?.duration) };
+}
+
+function changesOf(path: ProjectPath, job: Changed, film?: FilmNames): RunChange[] {
+  const { fileEdits = {}, log } = job;
   const write = entriesOf(log, 'write').find((entry) => entry.path === path);
-  const isNew = write?.created || created.includes(path);
   const lastTry = entriesOf(log, 'step').findLast((step) => step.file === path && /write|edit/.test(callKind(step)));
   const writes = Math.max(1, write?.times?.length ?? 0);
   const file = { path, writes, failed: lastTry?.failed === true, at: write?.times?.at(-1) ?? write?.at };
+  const fate = fateOf(path, job);
+  if (fate === 'new') return [{ ...file, key: path, lines: [], ...toldAsNew(path, film) }];
+  if (fate === 'gone')
+    return [{ ...file, key: path, lines: [], isGone: true, title: `Removed ${fileWords(path)}`, meta: '' }];
+
   /** In the order of the outlines on their picture. */
   const outlined = (key: string) =>
     entriesOf(log, 'edit').filter((edit) => edit.frame && edit.range && (edit.section?.key ?? edit.key) === key);
@@ -106,15 +153,15 @@ function changesOf(path: ProjectPath, { created = [], fileEdits = {}, log }: Cha
   });
 
   const byElement = new Map<string, FileEdit[]>();
-  for (const edit of isNew ? [] : (fileEdits[path] ?? [])) {
-    const key = `${path}#${edit.name.id ?? edit.name.vna ?? ''}`;
+  for (const [place, edit] of (fileEdits[path] ?? []).entries()) {
+    const key = `${path}#${edit.name.id ?? edit.name.vna ?? ` ${place}`}`;
     byElement.set(key, [...(byElement.get(key) ?? []), edit]);
   }
   const elements = [...byElement]
     .map(([key, edits]) => {
       const element = edits[0]!.name;
       const placed = entriesOf(log, 'edit').find((entry) => entry.key === key);
-      const label = (path === FILM_PAGE && labelOf?.(element)) || elementWords(element);
+      const label = (path === FILM_PAGE && film?.labelOf(element)) || elementWords(edits);
       const mark = outlined(path).indexOf(placed!) + 1 || undefined;
       return {
         key,
@@ -127,7 +174,7 @@ function changesOf(path: ProjectPath, { created = [], fileEdits = {}, log }: Cha
     .filter(({ lines }) => lines.length > 0);
 
   if (elements.length === 0) {
-    const title = `${isNew ? 'Created' : 'Edited'} ${fileWords(path)}`;
+    const title = `Edited ${fileWords(path)}`;
     const folder = path.slice(0, -fileName(path).length - 1);
     const meta = [path.includes('/') && folder, countOf(writes, 'write')].filter(Boolean).join(' · ');
     return [{ ...file, key: path, title, meta, lines: [] }];

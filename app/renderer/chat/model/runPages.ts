@@ -11,9 +11,9 @@ export interface RunPage {
 }
 
 /** Pages that a run has made or shown, each once. The film and its scenes are none of them. */
-export function runPages(job: Pick<AgentJob, 'changedFiles' | 'log' | 'messages'>): RunPage[] {
+export function runPages(job: Pick<AgentJob, 'changedFiles' | 'lineCounts' | 'log' | 'messages'>): RunPage[] {
   const written = runChanges(job)
-    .filter(({ failed, path }) => !failed && isLoosePage(path))
+    .filter(({ failed, isGone, path }) => !failed && !isGone && isLoosePage(path))
     .map(({ path, writes }) => ({ path, name: fileName(path), writes }));
   const attached = (job.messages ?? [])
     .flatMap(({ attachments = [] }) => attachments)

@@ -27,7 +27,8 @@ export function KeepPluginOffer({ isLast, job }: { job: AgentJob; isLast: boolea
   );
   if (keep?.jobId !== job.id) {
     const isFree = keep?.state !== 'packing' && keep?.state !== 'ready';
-    if (!isOn || !isLast || isDeclined || !isFree || !canKeep(job)) return null;
+    // A first film is to be watched, and is no change that one asks for again.
+    if (!isOn || !isLast || job.video || isDeclined || !isFree || !canKeep(job)) return null;
     return (
       <div data-keep-offer data-agent-rest-frame className="relative">
         <i data-agent-rest-spot className="absolute top-0 right-0 size-6" />

@@ -99,7 +99,9 @@ export function pageChanges(beforeHtml: string, afterHtml: string, { isFilm = fa
     const { parent } = element;
     if (!was) {
       added.add(element.key);
-      if (parent === null || !added.has(parent)) facts.push({ kind: 'added', name: nameOf(element) });
+      // What it says is all the name that an element without an id has.
+      const says = !element.id && element.ownText && { to: element.ownText.slice(0, 80) };
+      if (parent === null || !added.has(parent)) facts.push({ kind: 'added', name: nameOf(element), ...says });
       continue;
     }
     const own = compare(was, element, knowsTweens, parent !== null && moved.has(parent) && !element.isRoot);
