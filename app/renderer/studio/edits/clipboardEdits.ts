@@ -34,23 +34,33 @@ export function createClipboardEdits({ read, edit, playhead, page, tell }: Clipb
     const copy = await clipboard?.catch(() => undefined);
     if (!copy) return refuse(tell, 'Copy a clip first.');
     const { clips, parts: [part] = [] } = copy;
+    let isWhole = true;
+    const onLeftOut = () => void (isWhole = false);
+    async function told(saving: Saved): Saved {
+      const saved = await saving;
+      if (saved.status === 'saved' && !isWhole)
+        tell('The copy lacks a part of its animation, which needs its own script. Ask the agent to add it.');
+      return saved;
+    }
     if (part) {
-      const place = { page: copy.page, shift: 0, trackOf: () => 0 };
-      return edit(editOfLayers(`${verb} ${part.label}`, [part], (html) => pasteClips(html, copy, place)));
+      const place = { page: copy.page, shift: 0, trackOf: () => 0, onLeftOut };
+      return told(edit(editOfLayers(`${verb} ${part.label}`, [part], (html) => pasteClips(html, copy, place))));
     }
     const first = Math.min(...clips.map(({ start }) => start));
     const last = Math.max(...clips.map(({ start, duration }) => start + duration));
     const shift = (at ?? last) - first;
     const trackFor = createTrackFinder(useStudio.getState().elements);
     const tracks = new Map(clips.map((clip) => [clip, trackFor(clip, clip.start + shift)]));
-    const place = { page: page(), shift, trackOf: (clip: TimelineElement) => tracks.get(clip)! };
+    const place = { page: page(), shift, trackOf: (clip: TimelineElement) => tracks.get(clip)!, onLeftOut };
     const copies = clips.map((clip) => ({ ...clip, start: clip.start + shift, authoredTrack: place.trackOf(clip) }));
-    return edit({
-      label: nameStep(verb, clips),
-      files: new Map([[place.page, (html) => pasteClips(html, copy, place)]]),
-      failing: 'Could not paste that',
-      revert: showComing(copies),
-    });
+    return told(
+      edit({
+        label: nameStep(verb, clips),
+        files: new Map([[place.page, (html) => pasteClips(html, copy, place)]]),
+        failing: 'Could not paste that',
+        revert: showComing(copies),
+      }),
+    );
   }
 
   return {

@@ -49,9 +49,13 @@ test.each([
 ])('no tween goes into a script that lacks its names: $vars', ({ vars, comes }) => {
   const html = page.replace('tl.from(', `const far = 2;\ntl.to("#title", ${vars}, 1);\ntl.from(`);
   const rewritten = page.replaceAll(/\btl\b/g, 'film');
+  let leftOut = false;
   const has = (into: string, path: string) =>
-    pasteClips(into, { ...copied, html }, { ...place, page: path }).includes(`("#title-2", ${vars}, 5)`);
+    pasteClips(into, { ...copied, html }, { ...place, page: path, onLeftOut: () => (leftOut = true) }).includes(
+      `("#title-2", ${vars}, 5)`,
+    );
   expect([has(html, 'index.html'), has(rewritten, 'index.html'), has(page, 'one.html')]).toEqual([true, comes, comes]);
+  expect(leftOut).toBe(!comes);
 });
 
 test('a part is copied beside itself, a scene in a folder finds the same files, and code is not doubled', () => {

@@ -34,10 +34,13 @@ export interface PastePlace {
   /** Seconds by which the copies begin later than their originals did. */
   shift: Seconds;
   trackOf: (clip: TimelineElement) => number;
+  /** A tween could not come along: it needs a name that this page's script lacks. */
+  onLeftOut?: () => void;
 }
 
 /** Puts copies into a page, each under an id of its own, with the looks and tweens that it had. */
-export function pasteClips(html: string, copied: CopiedClips, { page, shift, trackOf }: PastePlace): string {
+export function pasteClips(html: string, copied: CopiedClips, place: PastePlace): string {
+  const { page, shift, trackOf, onLeftOut } = place;
   const [from, source] = [openSource(copied.html), openSource(html)];
   const root = source.page.querySelector(`[${names.compositionId}]`);
   if (!root?.sourceCodeLocation) throw new Refusal('No composition root found in target source');
@@ -46,7 +49,7 @@ export function pasteClips(html: string, copied: CopiedClips, { page, shift, tra
   const links = new Map<string, string>();
   const taken = new Set<string>();
 
-  function copyOf(original: Layer, place?: (copy: OpenSource, top: HtmlElement, id: string) => void): string {
+  function copyOf(original: Layer, put?: (copy: OpenSource, top: HtmlElement, id: string) => void): string {
     const element = from.find(original);
     if (!element) throw notInItsFile(original);
     const copy = openSource(from.outer(element));
@@ -63,7 +66,7 @@ export function pasteClips(html: string, copied: CopiedClips, { page, shift, tra
       taken.add(id);
       copy.setAttribute(part, 'id', id);
       if (old !== '') ids.set(old, id);
-      if (part === parts[0]) place?.(copy, part, id);
+      if (part === parts[0]) put?.(copy, part, id);
     }
     renamed.push(...ids);
     // Parts of a drawing name each other.
@@ -98,8 +101,11 @@ export function pasteClips(html: string, copied: CopiedClips, { page, shift, tra
   const script = findTimelineScript(copied.html)?.text ?? '';
   const scriptNow = findTimelineScript(html)?.text ?? '';
   // Another page does not know this one's names, and this one may have been written anew since.
-  const isKnown = (name: string) =>
-    isSamePage && (declaresBesideTimeline(scriptNow, name) || !declaresBesideTimeline(script, name));
+  function isKnown(name: string) {
+    const is = isSamePage && (declaresBesideTimeline(scriptNow, name) || !declaresBesideTimeline(script, name));
+    if (!is) onLeftOut?.();
+    return is;
+  }
   return renamed.reduce(
     (text, [old, id]) => addTweens(text, copiedTweens(script, idSelector(old), idSelector(id), shift, isKnown)),
     assignEditIds(styled),
