@@ -4,7 +4,7 @@ import { type TrayMenuParts, trayMenu } from './trayMenu.ts';
 
 test('the tray groups runs by what they need, and every entry does what it says', () => {
   const did: unknown[] = [];
-  const does = (what: string) => (...args: unknown[]) => void did.push([what, ...args]); // prettier-ignore
+  const does = (what: string) => (...args: unknown[]) => void did.push([what, ...args.filter(Boolean)]); // prettier-ignore
   const run = (id: string, status: string, more = {}) => ({
     id,
     status,
