@@ -39,7 +39,9 @@ test('the bar seeks, the levels follow the sound, and a scene is entered and lef
   await page.getByRole('menuitemcheckbox', { name: 'Show levels' }).click();
   await page.keyboard.press('Escape');
   await button('Enable loop playback').click();
-  await button('Play').click();
+  // The button that was clicked has the focus, but not the key.
+  await page.keyboard.press('Space');
+  await button('Disable loop playback').waitFor();
   const level = () =>
     page.locator('[data-meter=""]').evaluate((bar) => Number.parseFloat(bar.style.getPropertyValue('--peak')));
   await expect.poll(level, soon).toBeGreaterThan(10);

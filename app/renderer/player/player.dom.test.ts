@@ -5,6 +5,7 @@ import { readEvent } from './readEvent.ts';
 interface FakeFrame {
   say: (type: string, fields?: object) => void;
   seeks: number[];
+  sent: string[];
 }
 const made = vi.hoisted((): FakeFrame[] => []);
 
@@ -12,17 +13,24 @@ const made = vi.hoisted((): FakeFrame[] => []);
 vi.mock('./previewLink.ts', () => ({
   createPreviewLink(_frame: unknown, tell: (event: object) => void) {
     const seeks: number[] = [];
+    const sent: string[] = [];
     let resolve: (answer: null) => void;
     const promise = new Promise<null>((settle) => (resolve = settle));
-    made.push({ say: (type, fields) => tell({ type, ...fields }), seeks });
+    made.push({ say: (type, fields) => tell({ type, ...fields }), seeks, sent });
     return {
-      send: (action: string, { timeSeconds }: { timeSeconds: number }) => action !== 'seek' || seeks.push(timeSeconds),
+      send(action: string, { timeSeconds }: { timeSeconds: number }) {
+        if (action === 'seek') seeks.push(timeSeconds);
+        return sent.push(action) > 0;
+      },
       request: () => promise,
       close: () => resolve(null),
     };
   },
 }));
-afterEach(() => void vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
 
 function open() {
   vi.useFakeTimers();
@@ -109,6 +117,25 @@ test('backwards it plays to the start of its range, and stops there', () => {
   expect([player.playhead.time(), player.store.getState().playing]).toEqual([expect.closeTo(2.5, 1), true]);
   vi.advanceTimersByTime(2_000);
   expect([player.playhead.time(), first.seeks.at(-1), player.store.getState().playing]).toEqual([2, 2, false]);
+});
+
+test('a hidden page, which is given no frames, still stops at the end of the range', () => {
+  const { player, first } = open();
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  vi.spyOn(window, 'requestAnimationFrame').mockReturnValue(0);
+  player.setRange({ start: 0, end: 1 });
+  player.play();
+  for (const time of [0.8, 0.9, 1]) first.say('state', { ...standsAt(time), isPlaying: true });
+  expect(player.store.getState().playing).toBe(false);
+});
+
+test('the media of a slideshow are set free in every document of it', () => {
+  const { player, first, load } = open();
+  expect(first.sent).not.toContain('set-native-media-sync-disabled');
+  player.setSlideshow(true);
+  const changed = load();
+  changed.say('ready', { fps: 30 });
+  for (const { sent } of [first, changed]) expect(sent).toContain('set-native-media-sync-disabled');
 });
 
 test('a film that loops begins again without ever having stopped', () => {

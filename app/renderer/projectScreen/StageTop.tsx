@@ -16,7 +16,7 @@ import { projectParts } from './projectParts.tsx';
 import { PreviewTabStrip } from './tabs/PreviewTabStrip.tsx';
 
 /** Screen pixels for what else stands in the row. */
-const BESIDE = 200;
+const BESIDE = { film: 200, cover: 80 };
 
 /** Above the picture: what is shown, what the tool in hand does, and what an agent is changing. */
 export function StageTop({ covered }: { covered: boolean }) {
@@ -24,7 +24,7 @@ export function StageTop({ covered }: { covered: boolean }) {
   const width = useWidth(row);
   return (
     <div ref={row} className="@container flex min-w-0 flex-1 items-center gap-2">
-      <PreviewTabStrip room={width - BESIDE} />
+      <PreviewTabStrip room={width - (covered ? BESIDE.cover : BESIDE.film)} />
       {!covered && <CompositionCrumbs />}
       <span className="flex-1" />
       <FilmFaults />

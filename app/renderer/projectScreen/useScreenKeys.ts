@@ -13,6 +13,7 @@ import { chosenClips } from '../studio/edits/clipSteps.ts';
 import { linkOffers } from '../studio/edits/linkEdits.ts';
 import type { Film } from '../studio/film.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
+import { pressesButton } from './buttonKeys.ts';
 import { toggleChat } from './layout.ts';
 
 const keyMap = studioKeyMap({});
@@ -37,13 +38,14 @@ export function useScreenKeys(film: Film, onBack: () => void): void {
 }
 
 /** Whether the focused control has a use for the key itself. */
-function isTaken({ target, key }: KeyboardEvent): boolean {
+function isTaken(event: KeyboardEvent): boolean {
+  const { target, key } = event;
   if (!(target instanceof HTMLElement)) return false;
   // A slider has no use for letters; a button only for what presses it, and only for whoever goes by keys.
   if (target.matches('input[type="range"], [role="slider"]')) return /^(?:Arrow|Page|Home|End)/.test(key);
   if (target.matches('input, textarea, select') || target.closest('[role="textbox"]') || target.isContentEditable)
     return true;
-  return (key === ' ' || key === 'Enter') && target.matches('button:focus-visible, a:focus-visible');
+  return pressesButton(event);
 }
 
 function runPress(event: KeyboardEvent, film: Film): boolean {

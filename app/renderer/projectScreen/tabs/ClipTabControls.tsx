@@ -5,6 +5,7 @@ import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { ScrubBar } from '@vantora/kit/pieces/ScrubBar.tsx';
 import { useEffect, useRef, useState, type ReactNode } from 'react';
 import { stepTimeForKey } from '../../player/controls/stepTime.ts';
+import { pressesButton } from '../buttonKeys.ts';
 import type { ClipTabPlayer } from './clipTabPlayer.ts';
 
 /** At its very end a file that loops stands at its beginning. */
@@ -44,7 +45,7 @@ export function ClipTabControls({ player, of, children }: ClipTabControlsProps) 
     }
     // While it is in front, the key that plays the film plays these.
     const press = (event: KeyboardEvent) => {
-      const isTaken = (event.target as Element).matches('input, textarea, [contenteditable], button:focus-visible');
+      const isTaken = (event.target as Element).matches('input, textarea, [contenteditable]') || pressesButton(event);
       if (event.key !== ' ' || isTaken) return;
       event.preventDefault();
       player.toggle();

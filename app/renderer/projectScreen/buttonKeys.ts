@@ -1,0 +1,11 @@
+/** By the time that a key is heard, the browser counts whatever has the focus as reached by keys. */
+let reachedByKeys: EventTarget | null = null;
+document.addEventListener(
+  'focusin',
+  ({ target }) => (reachedByKeys = (target as Element).matches(':focus-visible') ? target : null),
+);
+
+/** Space and Enter press a button for whoever goes by keys. After a click on it they are the film's. */
+export function pressesButton({ key, target }: KeyboardEvent): boolean {
+  return (key === ' ' || key === 'Enter') && target === reachedByKeys && (target as Element).matches('button, a');
+}
