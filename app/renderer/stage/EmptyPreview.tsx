@@ -48,7 +48,7 @@ function WaysToBegin({ generateMedia }: Pick<StageOffers, 'generateMedia'>) {
       ref={sheet}
       data-preview="empty"
       data-drop-zone="preview"
-      className={`pointer-events-none absolute inset-0 z-3 grid justify-center bg-stage/85 text-center content-center ${hasCards ? 'grid-rows-[36%_64%] items-end' : ''}`}
+      className={`pointer-events-none absolute inset-0 z-3 grid justify-center bg-stage/85 text-center content-center ${hasCards ? 'grid-rows-[31%_69%] items-end' : ''}`}
     >
       <div className="mx-6 grid justify-items-center gap-1.5">
         <b className="cut-wide text-title">Nothing to preview yet</b>

@@ -4,11 +4,12 @@ import { createFilmEvents } from '../../player/filmEvents.ts';
 import { createPlayer } from '../../player/player.ts';
 import { useFirstVideo } from './buildState.ts';
 import { followBuild } from './followBuild.ts';
+import type { PressPlay } from './handBack.ts';
 
 afterEach(() => void vi.unstubAllGlobals());
 const sections = ['a', 'b', 'c'].map((name, at) => ({ name, start: at * 4, duration: 4 }));
 
-function build() {
+function build(pressPlay?: PressPlay) {
   const calls: string[] = [];
   const note = (name: string) => async () => void calls.push(name);
   let hear = (_status: OnboardingStatus) => {};
@@ -19,7 +20,7 @@ function build() {
   const events = createFilmEvents();
   const player = { ...createPlayer(), on: events.on };
   player.store.setState({ at: 'painted', duration: 12 });
-  const stop = followBuild({ path: '/first', player, picture: { reload: () => void calls.push('load') } });
+  const stop = followBuild({ path: '/first', player, picture: { reload: () => void calls.push('load') } }, pressPlay);
   function tell(status: OnboardingStatus) {
     hear({ projectPath: '/first', sections, ...status });
     events.tell({ source: 'vna-preview', type: 'timeline-ready', duration: 12, assetsReady: true });
@@ -43,6 +44,18 @@ test('each section is shown as it lands, and the finished film plays a stretch b
   player.playhead.place(8, 0);
   await expect.poll(() => calls.at(-1)).toBe('done');
   expect([useFirstVideo.getState().phase, player.store.getState().playing]).toEqual(['idle', false]);
+  stop();
+});
+
+test('a guide who finds nobody looking tries again when the page is back, and one who gives up holds nothing up', async () => {
+  const pressPlay = vi.fn<PressPlay>().mockResolvedValueOnce('away').mockResolvedValueOnce('gave-up');
+  const { calls, tell, stop } = build(pressPlay);
+  tell({ state: 'running' });
+  tell({ state: 'done' });
+  await new Promise((later) => setTimeout(later));
+  expect(calls).toEqual(['load']);
+  document.dispatchEvent(new Event('visibilitychange'));
+  await expect.poll(() => calls).toEqual(['load', 'done']);
   stop();
 });
 
