@@ -10,7 +10,7 @@ let idle: ReturnType<typeof setTimeout> | undefined;
 let count = 0;
 const waiting = new Map<number, { resolve: (answer: never) => void; reject: (failure: Error) => void }>();
 
-/** Runs one of the sound's longer works beside the page, which stays as quick as before. */
+/** Runs one of the sound's longer works beside the page, which stays as quick as before. Samples are handed over, not copied. */
 export function workOnSound<Work extends keyof SoundWorks>(
   work: Work,
   ...given: Parameters<SoundWorks[Work]>
@@ -19,8 +19,14 @@ export function workOnSound<Work extends keyof SoundWorks>(
   worker ??= startWorker();
   count += 1;
   const question: SoundQuestion = { id: count, work, given };
-  worker.postMessage(question);
+  worker.postMessage(question, samplesIn(given));
   return new Promise((resolve, reject) => waiting.set(question.id, { resolve, reject }));
+}
+
+/** Those that a work is given directly, or as the channels of a sound. */
+function samplesIn(given: readonly unknown[]): ArrayBuffer[] {
+  const fields = given.flatMap((one) => (typeof one === 'object' && one !== null ? Object.values(one).flat() : []));
+  return [...new Set(fields.flatMap((field) => (field instanceof Float32Array ? (field.buffer as ArrayBuffer) : [])))];
 }
 
 function startWorker(): Worker {
@@ -57,8 +63,10 @@ export async function decodeSound(
 ): Promise<DecodedSound> {
   const answer = await fetch(address, { signal });
   if (!answer.ok) throw new Error(`The sound could not be read (${answer.status}).`);
+  // As a blob it is gathered beside the page; read piece by piece, it would hold the page up.
+  const bytes = await (await answer.blob()).arrayBuffer();
   // A context of this rate brings what it decodes to it.
-  const sound = await new OfflineAudioContext(1, 1, rate).decodeAudioData(await answer.arrayBuffer());
+  const sound = await new OfflineAudioContext(1, 1, rate).decodeAudioData(bytes);
   const channels = Array.from({ length: sound.numberOfChannels }, (_, at) => sound.getChannelData(at));
   return { channels, sampleRate: sound.sampleRate };
 }
