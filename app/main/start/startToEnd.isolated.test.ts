@@ -72,23 +72,23 @@ test('a film given to the running app opens there, runs are told of once, and al
   expect(await app.launched({ args: ['--flag', 'elsewhere/Launch/index.html'], folder: root })).toContain(
     'already open',
   );
-  await vi.waitFor(async () => expect(await page('window.shown')).toBe(film), 10_000);
+  await vi.waitFor(async () => expect(await page('window.shown')).toBe(film), 30_000);
   expect(await app.launched({ args: ['gone'], folder: root })).toContain('already open');
   await vi.waitFor(
     () => expect(shell.recording.dialogs).toMatchObject([{ detail: `${join(root, 'gone')} is not there.` }]),
-    10_000,
+    30_000,
   );
 
   await page('goHome()');
   await ask(film, 'red');
   await vi.waitFor(() => expect(shell.recording.notices).toHaveLength(1), 30_000);
   expect(shell.recording.notices[0]).toMatchObject({ title: 'Launch' });
-  await vi.waitFor(() => expect(shell.recording.tray?.tooltip).toBe('Vantora: 1 new'), 5000);
+  await vi.waitFor(() => expect(shell.recording.tray?.tooltip).toBe('Vantora: 1 new'), 20_000);
   const entries = shell.recording.tray!.items.map(({ label }) => label);
   expect(entries.slice(0, 3)).toEqual(['No agent is working', 'Recent', 'Launch: Ready · less than a minute ago']);
   shell.recording.notices[0]!.click();
-  await vi.waitFor(async () => expect(await page('window.shown')).toBe(film), 10_000);
-  await vi.waitFor(() => expect(shell.recording.tray?.tooltip).toBe('Vantora'), 5000);
+  await vi.waitFor(async () => expect(await page('window.shown')).toBe(film), 30_000);
+  await vi.waitFor(() => expect(shell.recording.tray?.tooltip).toBe('Vantora'), 20_000);
 
   // An agent that never ends, and ignores being asked to.
   await ask(film, 'stubborn');

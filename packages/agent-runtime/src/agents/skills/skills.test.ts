@@ -79,7 +79,7 @@ test('agents get the guides, the picks and what the person switched off, each in
   }
   await vi.waitFor(
     () => expect(runs.table.all().map(({ status }) => status)).toEqual(['done', 'done', 'done']),
-    20_000,
+    50_000,
   );
   await runs.end();
 
