@@ -38,6 +38,12 @@ const spots = Array.from({ length: 200 }, (_, at) => {
 /** Something moves in every frame of each. `share`: of the encoder's own speed, which its render should reach. */
 export const renderFilms = [
   { name: 'text', page: page(20, title, titleMoves), share: 0.6, byWorkers: true },
+  {
+    name: 'text, a minute of it',
+    page: page(60, title, titleMoves.replace('stagger: 1', 'stagger: 3.3').replace('duration: 20', 'duration: 60')),
+    share: 0.6,
+    byWorkers: false,
+  },
   { name: 'text over footage', page: page(20, footage + title, titleMoves), share: 0.4, byWorkers: true },
   {
     name: 'footage behind frosted glass',

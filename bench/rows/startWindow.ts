@@ -20,7 +20,9 @@ look();`;
 async function titleDate(display: string, word: string): Promise<number> {
   const env = { ...process.env, DISPLAY: display };
   const args = ['search', '--sync', '--onlyvisible', '--name', `^${word} [0-9]+`, 'getwindowname'];
-  const { stdout } = await runFile('xdotool', args, { env, timeoutMs: 60_000 });
+  const ask = () => runFile('xdotool', args, { env, timeoutMs: 60_000 });
+  // It gives up when a window goes away while it looks through them.
+  const { stdout } = await ask().catch(ask);
   return Number(/\d{13}/.exec(stdout)![0]);
 }
 

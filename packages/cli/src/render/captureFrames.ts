@@ -25,8 +25,8 @@ const AHEAD = 4;
 /** A page that gives no picture for this long hangs. */
 const SILENCE_MS = 30_000;
 const LOOK_MS = 300;
-/** A page needs about this long to open: nearer the end it would come too late. */
-const OPENING_MS = 1500;
+/** Opening pages holds up those at work, and each brings only about half of what they do: less time saved is not worth it. */
+const WORTH_MS = 3000;
 
 /** Hands frames out to whichever page is free, and puts the pictures back in order. */
 export async function captureFrames(parts: CaptureParts): Promise<void> {
@@ -132,7 +132,7 @@ export async function captureFrames(parts: CaptureParts): Promise<void> {
     const lacking = lanes.length / Math.max(0.01, 1 - waitedShare) - lanes.length;
     const more = Math.round(Math.min(lacking, idleCores, mostLanes - lanes.length));
     looks += 1;
-    if (looks > 1 && more > 0 && !adding && leftMs > OPENING_MS) {
+    if (looks > 1 && more > 0 && !adding && (leftMs * more) / (lanes.length + more) > WORTH_MS) {
       adding = true;
       // A page that cannot be opened is one less, and no failure.
       void Promise.allSettled(Array.from({ length: more }, () => add(1))).then(() => (adding = false));

@@ -1,4 +1,4 @@
-import { within } from '@vantora/browser/page.ts';
+import { type Page, within } from '@vantora/browser/page.ts';
 import { type Pixels, pictureBytes } from '../page/messages.ts';
 import { largestDifference, unpack } from './comparePictures.ts';
 import type { FilmSession, Studio } from './filmSession.ts';
@@ -14,13 +14,15 @@ export class PicturesDiffer extends Error {
 export interface CheckedFilm {
   frames: number;
   pixels: Pixels;
+  /** The film as a browser shows it. */
+  witness: Promise<Page>;
 }
 
 /**
  * Not all that a browser shows can be drawn into a canvas: what comes from another server, for one. So while a film is
  * rendered, two of its pictures are compared with what a browser shows on its own.
  */
-export function checkPictures(session: FilmSession, studio: Studio, { frames, pixels }: CheckedFilm) {
+export function checkPictures(session: FilmSession, studio: Studio, { frames, pixels, witness: page }: CheckedFilm) {
   const drawn = new Map<number, (picture: Uint8Array) => void>();
   const size = pictureBytes(session.size, pixels);
   const stride = size / session.size.height / (pixels === 'yuv420p' ? 1.5 : 1);
@@ -30,16 +32,19 @@ export function checkPictures(session: FilmSession, studio: Studio, { frames, pi
     footage: studio.footage?.keep(frame).catch(() => []), // the render itself fails with that
   }));
   const compare = async () => {
-    const witness = await studio.openWitness();
+    const witness = await studio.startWitness(await page);
+    const taken: Uint8Array[] = [];
     try {
-      for (const { frame, own, footage } of chosen) {
-        const { bytes } = await within(witness.capture(frame, (await footage) ?? []), 30_000, 'There was no picture');
-        const shown = await session.waitsFor(unpack(bytes, pixels, session.signal));
-        const difference = largestDifference(await own, shown, stride);
-        if (difference > MOST) throw new PicturesDiffer(`Frame ${frame} differs by ${difference.toFixed(1)}.`);
-      }
+      for (const { frame, footage } of chosen)
+        taken.push((await within(witness.capture(frame, (await footage) ?? []), 30_000, 'There was no picture')).bytes);
     } finally {
       await witness.close();
+    }
+    // All at once: each start of a program holds up the pages.
+    const shown = await session.waitsFor(unpack(taken, pixels, session.signal));
+    for (const [at, { frame, own }] of chosen.entries()) {
+      const difference = largestDifference(await own, shown.subarray(at * size, (at + 1) * size), stride);
+      if (!(difference <= MOST)) throw new PicturesDiffer(`Frame ${frame} differs by ${difference.toFixed(1)}.`);
     }
   };
   let failure: unknown;

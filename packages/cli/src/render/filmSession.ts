@@ -118,8 +118,8 @@ function pictureSize(own: Size, { resolution: word, hdr }: SessionRequest): Size
 export interface Studio {
   lanes: Lane[];
   openLane: () => Promise<Lane>;
-  /** One more page, which shows its frames as a browser does; its pictures are JPEG. */
-  openWitness: () => Promise<Lane>;
+  /** For a page that shows its frames as a browser does; its pictures are JPEG. */
+  startWitness: (page: Page) => Promise<Lane>;
   footage: Footage | undefined;
   pictures: Pictures;
   close: (options?: { keepsPages?: boolean }) => Promise<void>;
@@ -180,8 +180,8 @@ export async function openStudio(session: FilmSession, request: StudioRequest): 
   return {
     lanes,
     openLane: async () => startLane(await loadPage(session, { drawsItself: pixels !== null, transparent }), parts),
-    openWitness: async () =>
-      startLane(await loadPage(session, { drawsItself: false }), {
+    startWitness: (page) =>
+      startLane(page, {
         ...parts,
         setup: { ...setup, pixels: null },
         taken: 'jpeg',

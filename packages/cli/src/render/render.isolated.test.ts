@@ -8,7 +8,7 @@ import { MediaFailure } from '@vantora/ffmpeg/failure.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { type ProcessRow, listProcesses, treeOf } from '@vantora/system/process/processTable.ts';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 
 import { decodePictures } from './decodePictures.ts';
 import { type RenderRequest, renderFilm } from './renderFilm.ts';
@@ -169,6 +169,36 @@ test.each([
     rmSync(output);
   },
   60_000,
+);
+
+test.each([
+  { rule: 'body > div', format: 'mp4', isSlow: true },
+  { rule: 'body > div', format: 'mov', isSlow: true },
+  { rule: '#film', format: 'mov', isSlow: false },
+] as const)(
+  'a film whose own pictures would be wrong is recorded the slow way: $rule, $format',
+  async ({ rule, format, isSlow }) => {
+    const folder = mkdtempSync(join(tmpdir(), 'vantora-witness-'));
+    onTestFinished(() => rmSync(folder, { recursive: true }));
+    // Drawn into a canvas, the film is no longer the body's child.
+    const style = `body { margin: 0; background: #248 } #film { height: 90px } ${rule} i { display: block; width: 40px; height: 40px; background: #f80 }`;
+    const root = 'id="film" data-composition-id="film" data-width="160" data-height="90" data-duration="0.2"';
+    writeFileSync(join(folder, 'index.html'), `<style>${style}</style><div ${root}><i></i></div>`);
+    const [output, said] = [join(folder, `film.${format}`), [] as string[]];
+    await render({ folder, output, encoding: { format, quality: 'standard' }, warn: (words) => void said.push(words) });
+    const corner = await runFfmpeg([
+      '-i',
+      output,
+      '-vf',
+      'crop=2:2:20:20',
+      '-f',
+      'rawvideo',
+      '-pix_fmt',
+      'rgb24',
+      'pipe:1',
+    ]);
+    expect([said.join().includes('the slow way'), corner.output[0]! > 200]).toEqual([isSlow, true]);
+  },
 );
 
 test('a GIF has every frame too', async () => {

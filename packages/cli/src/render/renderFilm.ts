@@ -67,12 +67,15 @@ async function capture(request: RenderRequest, session: FilmSession, way: Way): 
   const most = mostLanes(size);
   const usual = way === 'drawn' ? Math.min(most, Math.max(1, Math.floor(cpus().length / 4))) : most;
   const kind = { drawsItself: way === 'drawn', transparent: way === 'transparent' };
+  // Now, while no frame is drawn yet: opening a page holds up all others.
+  const witness = way === 'drawn' ? loadPage(session, { drawsItself: false }) : undefined;
+  witness?.catch(() => {}); // then the pictures go unchecked
   const pages = await Promise.all(Array.from({ length: request.workers ?? usual }, () => loadPage(session, kind)));
   const facts = await whileAlive(pages[0]!, pages[0]!.run<FilmFacts>('__vnaCapture.read()'));
   refuseHoles(facts, rate);
   const needed = facts.isOpen && keepsTransparency(encoding) ? 'transparent' : facts.canDraw ? way : 'taken';
   if (needed !== way) {
-    await Promise.all(pages.map((page) => page.close()));
+    await Promise.allSettled([...pages, witness].map(async (page) => (await page)?.close()));
     return capture(request, session, needed);
   }
   for (const family of facts.lostFonts)
@@ -88,7 +91,7 @@ async function capture(request: RenderRequest, session: FilmSession, way: Way): 
       throw failure;
     },
   );
-  const check = pixels ? checkPictures(session, studio, { frames, pixels }) : undefined;
+  const check = pixels && witness ? checkPictures(session, studio, { frames, pixels, witness }) : undefined;
   const began = performance.now();
   try {
     await captureFrames({
