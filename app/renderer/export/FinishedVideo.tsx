@@ -36,7 +36,7 @@ export function FinishedVideo({ project, made, isCurrent }: FinishedVideoProps) 
     <article className="pt-1 pb-2">
       {isThere && failedFor !== filename ? (
         <div
-          className="relative mx-auto max-h-[220px] max-w-full overflow-hidden rounded-clip bg-stage"
+          className="relative mx-auto max-h-[clamp(96px,100vh-590px,220px)] max-w-full overflow-hidden rounded-clip bg-stage"
           style={{ aspectRatio: shape }}
         >
           <video
