@@ -1,4 +1,5 @@
 import { engineFacts } from '@vantora/agent-runtime/agents/engineFacts.data.ts';
+import { readStandInLog } from '@vantora/agent-runtime/runs/standInLog.testkit.ts';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
 import { writeJson } from '@vantora/system/files/jsonFile.ts';
@@ -75,10 +76,7 @@ test('the app is killed in mid-run: afterwards the run is told as ended, nothing
   const [first, warm] = [(await app.jobs('claude'))[0]!, await pageOf('claude')];
   await app.send('claude', 'title "Half done", then be stubborn');
   await until(async () => (await pageOf('claude')).includes('Half done'));
-  const turns = (await readFile(log, 'utf8')).trim().split('\n');
-  const { pid } = turns
-    .map((line) => JSON.parse(line) as { pid: number; prompt?: string })
-    .findLast(({ prompt }) => prompt)!;
+  const { pid } = (await readStandInLog(log)).findLast(({ prompt }) => prompt)!;
   const tree = await until(async () => [treeOf(pid, await listProcesses())].find(({ length }) => length >= 3));
   process.kill(app.pid, 'SIGKILL');
   await app.page.close();

@@ -1,3 +1,4 @@
+import { readStandInLog } from '@vantora/agent-runtime/runs/standInLog.testkit.ts';
 import { readFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import type { Page } from 'playwright-core';
@@ -82,8 +83,7 @@ test('a press and a drawing, with two words each, outlive all that can happen an
   await page.getByRole('button', { name: 'Send 2 edits' }).click();
   await expect.poll(() => page.locator('[data-run-id]').last().getAttribute('data-state'), patient).toBe('done');
 
-  const asked = (await readFile(log, 'utf8')).trim().split('\n');
-  const prompt = asked.map((line) => (JSON.parse(line) as { prompt?: string }).prompt ?? '').find((words) => words)!;
+  const { prompt } = (await readStandInLog(log)).find((asked) => asked.prompt)!;
   expect(prompt).toMatch(/^1\. a little smaller\n2\. further left\n/);
   expect(prompt).toMatch(/\d\. "First boat"; at 2\.\d+s in the video; on the still .*; a pin at .*picked the element/);
   const [, still] = /\d\. .*on the still "([^"]+)"; drawn over the area x 1\d{3}-17\d\d/.exec(prompt)!;

@@ -8,19 +8,9 @@ import { onTestFinished } from 'vitest';
 
 import { type AgentRunsParts, createAgentRuns } from './agentRuns.ts';
 import type { NewJob } from './jobTable.ts';
+import { readStandInLog } from './standInLog.testkit.ts';
 
 export const repository = fileURLToPath(new URL('../../../..', import.meta.url));
-
-/** One turn as the stand-in agent has noted it. */
-interface Asked {
-  cwd: string;
-  pid: number;
-  session: string;
-  prompt: string;
-  args: string[];
-  variables: string[];
-  told?: object;
-}
 
 /** Runs in a film and a home of their own, with the stand-in agent under every name. All goes with the test. */
 export async function openRuns(parts: Partial<AgentRunsParts> = {}, variables: NodeJS.ProcessEnv = {}) {
@@ -66,10 +56,7 @@ export async function openRuns(parts: Partial<AgentRunsParts> = {}, variables: N
     return { runs, send, until, ended: (id: string) => until(id, (job) => !isLive(job)) };
   }
 
-  async function asked(): Promise<Asked[]> {
-    const lines = (await readFile(logFile, 'utf8')).trim().split('\n');
-    return lines.map((line) => JSON.parse(line) as Asked);
-  }
+  const asked = () => readStandInLog(logFile);
 
   return { ...start(), start, folder, project, env, asked, page: () => readFile(join(project, 'index.html'), 'utf8') };
 }

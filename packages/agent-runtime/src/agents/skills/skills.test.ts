@@ -8,6 +8,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { createAgentRuns } from '../../runs/agentRuns.ts';
 import { repository } from '../../runs/runs.testkit.ts';
+import { readStandInLog } from '../../runs/standInLog.testkit.ts';
 import { createGuideCopies } from './guideCopies.ts';
 import { createKeptPlugins } from './keptPlugins.ts';
 import { markMissingTools } from './markMissingTools.ts';
@@ -83,8 +84,7 @@ test('agents get the guides, the picks and what the person switched off, each in
   );
   await runs.end();
 
-  const log = (await readFile(env.VNA_STANDIN_LOG!, 'utf8')).trim().split('\n');
-  const started = log.map((line) => JSON.parse(line) as { name: string; args: string[]; prompt?: string });
+  const started = await readStandInLog(env.VNA_STANDIN_LOG!);
   const told = (name: string) => {
     const turns = started.filter((line) => line.name === name && line.prompt);
     return turns.map(({ args, prompt }) => [...args, prompt].join('\n')).join('\n');
@@ -101,7 +101,9 @@ test('agents get the guides, the picks and what the person switched off, each in
   const craft = await readFile(join(plugin!, 'skills/vantora-studio/SKILL.md'), 'utf8');
   expect(craft).toContain('`preview.strip` (not available in this run)');
   expect(told('claude')).toMatch(/Skill\(letters\).*Agent\(tester\)/);
-  expect(log.join('')).toContain(`{"path":"${join(folder, 'codex/skills/letters/SKILL.md')}","enabled":false}`);
+  expect(JSON.stringify(started)).toContain(
+    `{"path":"${join(folder, 'codex/skills/letters/SKILL.md')}","enabled":false}`,
+  );
   expect(told('agy'), 'a copy of its own').toMatch(/vna-guides-\w+\/plugins\/0\/skills\/vantora-core\/SKILL\.md/);
 });
 
