@@ -64,6 +64,15 @@ export default {
   overrides: [
     ...Object.entries(belowInPages).map(border('node:*')),
     ...Object.entries(belowInNode).map(border('child_process', 'node:child_process')),
+    {
+      files: [`**/{packages,app}/{core,${Object.keys(belowInNode).join()}}/**`],
+      rules: {
+        'no-restricted-properties': [
+          'error',
+          { object: 'AbortSignal', property: 'timeout', message: 'Use timeLimit.' },
+        ],
+      },
+    },
     // The one place that starts programs.
     { files: ['packages/system/src/process/**'], rules: { 'no-restricted-imports': 'off' } },
     { files: ['**/vite.config.ts'], rules: { 'no-restricted-imports': 'off' } },

@@ -1,4 +1,5 @@
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
+import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 import { createRecentlyUsed } from '@vantora/studio-server/media/recentlyUsed.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -25,7 +26,7 @@ export function createStepLengths({ past, addressOf, filmPages }: StepLengthPart
       const facts = compositionFactsOf(await readFile(join(dir, 'index.html'), 'utf8').catch(() => ''));
       if (!facts) return null;
       const { width, height } = facts;
-      const signal = AbortSignal.timeout(longestMs);
+      const signal = timeLimit(longestMs);
       const page = await filmPages.open({ address: addressOf(id), size: { width, height }, lane: 'length', signal });
       await page.close();
       return page.seconds > 0 ? page.seconds : null;

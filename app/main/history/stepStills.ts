@@ -1,6 +1,7 @@
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import { historyStart, pointBefore } from '@vantora/studio-server/history/steps.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 import { createRecentlyUsed } from '@vantora/studio-server/media/recentlyUsed.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -68,7 +69,7 @@ export function createStepStills({ histories, past, addressOf, stills }: StepSti
     }
     const mine = { key, stop: new AbortController() };
     making = mine;
-    const signal = AbortSignal.any([mine.stop.signal, AbortSignal.timeout(longestMs)]);
+    const signal = AbortSignal.any([mine.stop.signal, timeLimit(longestMs)]);
     const still = make(project, point, time, signal).catch((failure: unknown) => {
       if (!mine.stop.signal.aborted) noteError(failure, 'stepStill');
       return null;

@@ -2,6 +2,7 @@ import { fileInput } from '@vantora/ffmpeg/inputs.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
+import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 
 const width = 320;
 const longestMs = 15_000;
@@ -10,7 +11,7 @@ const longestMs = 15_000;
 export async function tilePicture(file: string, stop?: AbortSignal): Promise<string | null> {
   const kind = kindOf(file);
   if (kind !== 'image' && kind !== 'video') return null;
-  const signal = AbortSignal.any([AbortSignal.timeout(longestMs), ...(stop ? [stop] : [])]);
+  const signal = AbortSignal.any([timeLimit(longestMs), ...(stop ? [stop] : [])]);
   try {
     // Videos often begin black.
     const seek = kind === 'video' ? ['-ss', String(Math.min(1, ((await probe(file, signal)).seconds ?? 0) / 2))] : [];

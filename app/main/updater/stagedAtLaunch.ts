@@ -1,3 +1,4 @@
+import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { readdir, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
@@ -46,7 +47,7 @@ const assessesWithinMs = 60_000;
 export async function launchStagedUpdate(launch: StagedLaunch, steps: InstallSteps): Promise<boolean> {
   const { platform, packaged, installed, running, relaunch, isAlive = isRunning } = launch;
   if (platform !== 'darwin' || !packaged || !running) return false;
-  const limit = AbortSignal.timeout(assessesWithinMs);
+  const limit = timeLimit(assessesWithinMs);
   const prefix = `.${basename(installed)}.installing-`;
 
   for (const name of await readdir(dirname(installed)).catch(() => [])) {

@@ -1,5 +1,6 @@
 import { compositionRefs } from '@vantora/core/facts/compositionFacts.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { listFiles } from '@vantora/studio-server/files/projectFiles.ts';
 import { type ProjectMediaFacts, whyConverted } from '@vantora/studio-server/media/mediaFacts.ts';
@@ -17,7 +18,7 @@ export async function prepareMedia(
   { factsOf, copyOf }: MediaPreparer,
   project: Folder,
   step: Pick<Step, 'signal' | 'onProgress' | 'onStage'>,
-  late = AbortSignal.timeout(longestMs),
+  late = timeLimit(longestMs),
 ): Promise<void> {
   step.onStage('copies');
   const wanted = [];

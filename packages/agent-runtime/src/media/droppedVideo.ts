@@ -1,5 +1,6 @@
 import { MediaFailure } from '@vantora/ffmpeg/failure.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';
+import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import { markFailure } from '@vantora/system/reports/markFailure.ts';
 import { access } from 'node:fs/promises';
 
@@ -16,7 +17,7 @@ const longestMs = 15_000;
 /** A first look at a video that somebody has dropped, before anything is made of it. */
 export async function droppedVideo(file: string): Promise<VideoVerdict> {
   if (await access(file).catch(() => true)) return { unusable: null };
-  const limit = AbortSignal.timeout(longestMs);
+  const limit = timeLimit(longestMs);
   try {
     const { width = 0, height = 0 } = (await probe(file, limit)).video ?? {};
     if (!width) return { unusable: 'This file has no picture in it.', reason: 'video-no-picture' };

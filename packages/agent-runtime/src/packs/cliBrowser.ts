@@ -1,4 +1,5 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { RunFailure } from '@vantora/system/process/runFile.ts';
 import { marksOf } from '@vantora/system/reports/markFailure.ts';
@@ -141,7 +142,7 @@ export function createCliBrowser(host: BrowserHost) {
       // The person may have cleared it away since.
       if (ready) ready = fetching = undefined;
       const began = Date.now();
-      const leaving = AbortSignal.any([signal, ...(patienceMs === undefined ? [] : [AbortSignal.timeout(patienceMs)])]);
+      const leaving = AbortSignal.any([signal, ...(patienceMs === undefined ? [] : [timeLimit(patienceMs)])]);
       const left = new Promise<undefined>((settle) =>
         leaving.addEventListener('abort', () => settle(undefined), { once: true }),
       );

@@ -4,6 +4,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { MediaFailure } from '@vantora/ffmpeg/failure.ts';
 import { probe, type MediaFacts } from '@vantora/ffmpeg/probe.ts';
+import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import { cloneCopy } from '@vantora/system/files/cloneCopy.ts';
 import { markFailure } from '@vantora/system/reports/markFailure.ts';
 import { mkdir, mkdtemp, rename, rm, stat } from 'node:fs/promises';
@@ -52,7 +53,7 @@ export async function copyMediaInto(project: string, files: readonly string[]): 
 async function readFacts(file: string): Promise<MediaFacts | undefined> {
   const kind = kindOf(file);
   if (kind !== 'video' && kind !== 'audio') return undefined;
-  const limit = AbortSignal.timeout(15_000);
+  const limit = timeLimit(15_000);
   return probe(file, limit).catch((failure: unknown) => {
     if (limit.aborted) return undefined;
     if (failure instanceof MediaFailure && failure.reason === 'missing')

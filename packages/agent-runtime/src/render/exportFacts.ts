@@ -3,6 +3,7 @@ import { compositionRefs } from '@vantora/core/facts/compositionFacts.ts';
 import { fileInput } from '@vantora/ffmpeg/inputs.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
+import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { insideProject, readInside } from '@vantora/system/files/insideProject.ts';
 import { isAbsolute, relative } from 'node:path';
@@ -68,7 +69,7 @@ export async function sourceShapes(
 ): Promise<{ sources?: string; decode_alone?: string }> {
   const html = String(await readInside(project, page).catch(() => ''));
   const paths = new Set(compositionRefs(html, page).flatMap(({ kind, path }) => (kind === 'video' ? path : [])));
-  const signal = AbortSignal.timeout(10_000);
+  const signal = timeLimit(10_000);
   const shapes = new Set<string>();
   const verdicts = new Set<string>();
   for (const path of [...paths].slice(0, mostSources)) {

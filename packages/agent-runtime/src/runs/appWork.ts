@@ -1,5 +1,6 @@
 import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 
 import { markEnded } from './foldEvent.ts';
@@ -44,7 +45,7 @@ export async function askEngineOnce(
   prompt: string,
   { effort, engine, project, signal, system, timeoutMs }: OneQuestion,
 ): Promise<string> {
-  const stop = AbortSignal.any([AbortSignal.timeout(timeoutMs), ...(signal ? [signal] : [])]);
+  const stop = AbortSignal.any([timeLimit(timeoutMs), ...(signal ? [signal] : [])]);
   stop.throwIfAborted();
   const instruction = [system, prompt].filter(Boolean).join('\n\n');
   const id = table.enqueue({

@@ -1,5 +1,6 @@
 import { probe } from '@vantora/ffmpeg/probe.ts';
 import type { RenderEvent } from '@vantora/studio-contracts/render/toolLines.ts';
+import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { replaceWhole } from '@vantora/system/files/writeWhole.ts';
@@ -57,7 +58,7 @@ export async function renderInCloud(asked: CloudRender): Promise<void> {
     }
   } catch (failure) {
     if (!signal.aborted) throw failure;
-    await ask(service, `${RENDERS}/${render.id}/cancel`, { body: {}, signal: AbortSignal.timeout(8000) }).catch(
+    await ask(service, `${RENDERS}/${render.id}/cancel`, { body: {}, signal: timeLimit(8000) }).catch(
       (cause: unknown) => {
         throw new RenderFailure('cloud_not_stopped', 'Stop could not reach the cloud render.', { cause });
       },

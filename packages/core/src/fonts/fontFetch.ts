@@ -1,4 +1,5 @@
 /** Fetches of font files: once and forgivingly for a preview, or again and again until a deadline for a render. */
+import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 
 export interface FontContext {
   fetch: typeof fetch;
@@ -77,7 +78,7 @@ export async function fetchFontResource(
     signal?.throwIfAborted();
     const left = retry.deadline - Date.now();
     if (left <= 0) break;
-    const limit = AbortSignal.timeout(Math.max(1, Math.min(retry.attemptTimeoutMs, left)));
+    const limit = timeLimit(Math.max(1, Math.min(retry.attemptTimeoutMs, left)));
     try {
       const answer = await request(signal ? AbortSignal.any([signal, limit]) : limit);
       if (!RETRYABLE.has(answer.status)) return answer;

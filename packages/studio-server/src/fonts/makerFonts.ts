@@ -1,5 +1,6 @@
 import { familyKey } from '@vantora/core/fonts/families.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
 import type { FontChoice, GoogleCatalogue } from './googleCatalogue.ts';
@@ -68,7 +69,7 @@ export function createMakerFonts({ access: accessNow, google, fonts, fetch, log 
     const answer = await fetch(`${access.address}/v1/fonts`, {
       headers: { authorization: `Bearer ${access.token}` },
       redirect: 'error',
-      signal: AbortSignal.timeout(listMs),
+      signal: timeLimit(listMs),
     });
     const families: Families = new Map();
     if (answer.status === 401 || answer.status === 403) {

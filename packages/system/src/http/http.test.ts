@@ -3,6 +3,8 @@ import { type Server, createServer } from 'node:http';
 import { type AddressInfo, type Socket, connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 
@@ -21,6 +23,7 @@ beforeAll(async () => {
   server = createServer((asked, answer) => {
     if (asked.url?.startsWith('http://')) proxied.push(asked.url);
     if (asked.url === '/never') return;
+    if (asked.url === '/half') return void answer.write('x');
     if (asked.method === 'PUT') {
       let size = 0;
       asked.on('data', (chunk: Buffer) => (size += chunk.length));
@@ -62,6 +65,15 @@ test('limits of time and size hold, and who calls a request off hears his own re
   await expect(request(`${base}/never`, { signal: AbortSignal.abort('mine') })).rejects.toBe('mine');
   await expect(readBody(await request(base), 999)).rejects.toMatchObject({ reason: 'too-large' });
   expect(await readBody(await request(base), 1000)).toHaveLength(1000);
+});
+
+test('a limit of time outlasts the collection of garbage', async () => {
+  setFlagsFromString('--expose-gc');
+  const reading = request(`${base}/half`, { timeoutMs: 500 }).then((answer) => {
+    setImmediate(runInNewContext('gc') as () => void);
+    return readBody(answer, 1000);
+  });
+  await expect(reading).rejects.toMatchObject({ reason: 'timeout' });
 });
 
 test('a download is there whole with the right content, or not at all', async () => {

@@ -1,3 +1,4 @@
+import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import { request } from 'node:https';
 import type { TLSSocket } from 'node:tls';
 
@@ -16,7 +17,7 @@ export async function peerOf(host: string, port = 443): Promise<PeerFacts | unde
   if (await route(new URL(`https://${host}:${port}`)).catch(() => undefined)) return undefined; // it would be the proxy
   return new Promise((settle) => {
     const options = { host, port, method: 'HEAD', agent: false, rejectUnauthorized: false };
-    const asking = request({ ...options, signal: AbortSignal.timeout(4000) }, (answer) => {
+    const asking = request({ ...options, signal: timeLimit(4000) }, (answer) => {
       const { issuer, valid_to } = (answer.socket as TLSSocket).getPeerCertificate();
       const name = [issuer?.O ?? []].flat().join(' ');
       answer.resume();

@@ -1,3 +1,4 @@
+import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import { type RequestInit, type Response, fetch } from 'undici';
 
 import { currentApiOperation } from '../reports/withApiOperation.ts';
@@ -30,7 +31,7 @@ export async function request(
   address: string | URL,
   { signal, timeoutMs, ...init }: RequestOptions = {},
 ): Promise<Response> {
-  const limit = timeoutMs === undefined ? undefined : AbortSignal.timeout(timeoutMs);
+  const limit = timeoutMs === undefined ? undefined : timeLimit(timeoutMs);
   const signals = [signal, limit].filter((one) => one !== undefined);
   const operation = currentApiOperation();
   if (operation) operation.requests++;

@@ -1,3 +1,4 @@
+import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { startChild } from '@vantora/system/process/startChild.ts';
@@ -51,7 +52,7 @@ async function speaks(launcher: string, cwd: Folder, env: NodeJS.ProcessEnv): Pr
     env,
     stderr: 'ignore',
     background: true,
-    signal: AbortSignal.timeout(longestMs),
+    signal: timeLimit(longestMs),
   });
   child.stdin.end('Say done.');
   const spoke = new Promise<true>((settle) => child.stdout.once('data', () => settle(true)));

@@ -1,4 +1,5 @@
 import type { FoundProjects } from '@vantora/studio-contracts/projects/projectRecords.ts';
+import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import { writeJson } from '@vantora/system/files/jsonFile.ts';
 import { answerFrom } from '@vantora/system/files/notAnswering.ts';
 import { flagNow } from '@vantora/system/flags/flags.ts';
@@ -111,7 +112,7 @@ export function createProjectSearch({ budgetMs = 10 * 60_000, mountLister, ...pa
 
   async function run(walk: Running, request: WalkRequest, at: SearchPlaces, trigger: string) {
     const began = performance.now();
-    const budget = AbortSignal.timeout(budgetMs);
+    const budget = timeLimit(budgetMs);
     const stats = await walker.walk(request, (finds) => hear(walk, finds), AbortSignal.any([walk.stop.signal, budget]));
     const isSpent = stats ? stats.truncated : budget.aborted;
     const costMs = stats?.wallMs ?? Math.round(performance.now() - began);

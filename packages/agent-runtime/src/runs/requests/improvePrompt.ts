@@ -1,5 +1,6 @@
 import type { Rewrite } from '@vantora/studio-contracts/bridge/areas/prompt.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import { z } from 'zod';
 
 import { parseObject } from '../../agents/parsers/parser.ts';
@@ -47,7 +48,7 @@ export async function improvePrompt(
   const agent = start({ model, effort: 'low', system: `${purposes[purpose]}\n\n${common}` });
   try {
     const words = `${introductions[path]}\nThe reference: ${reference || 'none picked yet'}.\n\nTheir words:\n${idea}`;
-    const reply = await agent.turn(words, AbortSignal.any([signal, AbortSignal.timeout(longestMs)]));
+    const reply = await agent.turn(words, AbortSignal.any([signal, timeLimit(longestMs)]));
     if (reply === undefined) throw new Refusal('Couldn’t improve it. Try again.');
     const answer = rewrites.safeParse(parseObject(reply.slice(reply.indexOf('{'), reply.lastIndexOf('}') + 1))).data;
     return answer ? kinds.map((kind) => ({ kind, ...answer[kind] })) : null;

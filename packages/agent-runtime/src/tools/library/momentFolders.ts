@@ -1,5 +1,6 @@
 import type { Attachment } from '@vantora/studio-contracts/chat/attachment.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { mkdirInside } from '@vantora/system/files/insideProject.ts';
 import { COMPLETE_MARKER, unpackSafely } from '@vantora/system/packs/unpackSafely.ts';
@@ -41,7 +42,7 @@ export function momentsText(attachments: readonly Attachment[]): string {
 /** Puts a Moment's code into `folder`, unless it is there. */
 export async function unpackMoment(asset: MomentAsset, folder: Folder, bundles: MomentBundles | undefined) {
   if (existsSync(join(folder, COMPLETE_MARKER))) return;
-  const signal = AbortSignal.timeout(downloadMs);
+  const signal = timeLimit(downloadMs);
   const answer = await answerMoment(JSON.stringify(asset), bundles, signal);
   if (!answer.ok) throw new Refusal(((await answer.json()) as { error: string }).error);
   const scratch = await mkdtemp(join(tmpdir(), 'vna-moment-'));

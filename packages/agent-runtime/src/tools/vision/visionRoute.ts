@@ -1,4 +1,5 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 
 import { parseObject } from '../../agents/parsers/parser.ts';
 import { createSlots } from '../slots.ts';
@@ -17,7 +18,7 @@ export function createVisionRoute(longestMs = 300_000) {
     let limit: AbortSignal | undefined;
     try {
       return await slots.withSlot(asking.signal, Infinity, async () => {
-        limit = AbortSignal.timeout(longestMs);
+        limit = timeLimit(longestMs);
         return Response.json(await askModel(question, { ...asking, signal: AbortSignal.any([asking.signal, limit]) }));
       });
     } catch (failure) {
