@@ -23,15 +23,15 @@ export async function play(words: string, stage: Stage): Promise<string> {
     const steps = ['Gather the pictures and the sound', 'Write one scene for each', 'End on the name'];
     return JSON.stringify({ name: 'Morning film', steps, tools: [] });
   }
-  const isSlow = /\bslow\b/i.test(words);
-  voice.listens = isSlow;
+  const tenths = /\buntil corrected\b/i.test(words) ? Infinity : /\bslow\b/i.test(words) ? 50 : 0;
+  voice.listens = tenths > 0;
   const isStuck = /\b(?:hang|stubborn)\b/i.test(words);
   voice.think('Looking at the project first.');
   const before = /^(.+), then /s.exec(words)?.[1];
   if (before && isStuck) await play(before, stage);
   voice.deaf = /\bstubborn\b/i.test(words);
   if (isStuck) await hang(stage);
-  for (let tenth = 0; isSlow && tenth < 50; tenth += 1) {
+  for (let tenth = 0; tenth < tenths; tenth += 1) {
     await wait(100, undefined, { signal: stage.signal });
     const correction = voice.correction?.();
     if (correction) return play(correction, stage);
