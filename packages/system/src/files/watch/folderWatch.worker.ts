@@ -63,7 +63,9 @@ async function serve({ folder, quietMs, longestMs, leaveOut, keepsText }: WatchR
   let passes = contents.read(() => isOpen).then(() => tell({ news: 'ready' }));
 
   async function flush() {
-    await nextTurn(); // events that came with the word
+    // The word may have come after this turn has looked for events: only the next turn has all from before it.
+    await nextTurn();
+    await nextTurn();
     pass();
     await passes;
     tell({ news: 'flushed' });

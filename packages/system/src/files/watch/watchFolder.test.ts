@@ -87,6 +87,17 @@ test('a renamed folder is watched under its new name, and one that takes its old
   await expect(watchFolder(join(folder, 'none'), () => {}).ready).rejects.toMatchObject({ code: 'ENOENT' });
 });
 
+test.runIf(process.platform === 'linux')(
+  'a flush misses no write from before it, also right after another',
+  async () => {
+    for (let count = 1; count <= 300; count++) {
+      writeFileSync(join(folder, `note-${count}`), '');
+      await watching.flush();
+      expect(batches).toHaveLength(count);
+    }
+  },
+);
+
 test('a file that somebody has seen in between is told though it is as it was', async () => {
   await writeWhole(join(folder, 'shown.css'), 'same');
   await soon(heard).toEqual([['shown.css', false, undefined]]);
