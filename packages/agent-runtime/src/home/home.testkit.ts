@@ -1,3 +1,4 @@
+import { liftTimeLimits } from '@vantora/system/lifecycle/timeLimits.testkit.ts';
 import { mkdir, mkdtemp, readFile, readdir, realpath, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
@@ -12,6 +13,7 @@ import { createRecents } from './recents.ts';
 
 /** A home folder of the test's own, with an empty list of projects. */
 export async function makeHome(moveParts: Omit<FolderMoveParts, 'notes'> = {}) {
+  liftTimeLimits();
   const home = await realpath(await mkdtemp(join(tmpdir(), 'home-')));
   onTestFinished(() => rm(home, { recursive: true, force: true }));
   const at = (path: string) => join(home, path);

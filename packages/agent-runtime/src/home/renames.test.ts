@@ -1,7 +1,7 @@
 import { access, mkdtemp, rename, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 
 import { writeBlankProject } from '../projects/blankProject.ts';
 import { createFolderMoves } from '../projects/folderMoves.ts';
@@ -32,6 +32,7 @@ async function home(names = ['Untitled']) {
     onMoved: (_from, to) => void state.moved.push(to),
     pollMs: 5,
   });
+  onTestFinished(() => renames.finish(0).then(() => {}));
   return { ...renames, recents, moves, state, lay, path: join(root, names[0]!) };
 }
 
@@ -43,7 +44,7 @@ test('a project in use has its new name at once, and its folder follows when it 
   expect(await recents.find(path)).toMatchObject({ path, name: 'First boat', folderFollows: true });
   state.busy = false;
   const to = join(root, 'First boat');
-  await vi.waitFor(() => expect(state.moved).toEqual([to]), 10_000);
+  await expect.poll(() => state.moved).toEqual([to]);
   expect(await recents.find(to)).toMatchObject({ name: 'First boat' });
   expect(lay).toEqual([to]);
 });

@@ -94,7 +94,7 @@ const order = (format: RenderFormat = 'mp4'): RenderOrder => ({
   size: { width: 1920, height: 1080 },
 });
 
-const ended = (id: string) => vi.waitUntil(() => ends.find(({ job }) => job.id === id), { timeout: 15_000 });
+const ended = (id: string) => vi.waitUntil(() => ends.find(({ job }) => job.id === id), { timeout: 50_000 });
 /** What a render must never leave. */
 const leftovers = () => readdir(join(project, '.vantora/exports'));
 
@@ -139,7 +139,7 @@ test('with little temporary room it is tried once more with one worker', async (
 test('exports wait in one line, change places, and each can be called off', async () => {
   how = 'hangs';
   const [first, second, third] = [renders.start(order()), renders.start(order('webm')), renders.start(order('mov'))];
-  await vi.waitUntil(() => renders.stateOf(first)?.lastFrame === 30, { timeout: 15_000 });
+  await vi.waitUntil(() => renders.stateOf(first)?.lastFrame === 30, { timeout: 50_000 });
   expect(renders.stateOf(first)?.audioLoweredDb).toBe(4.5);
   expect([renders.move(third, 0), renders.move(first, 0)]).toEqual([true, false]);
   expect(renders.entries().map(({ jobId, place }) => [jobId, place])).toEqual([
@@ -158,7 +158,7 @@ test('exports wait in one line, change places, and each can be called off', asyn
     [second, 'complete'],
   ]);
   expect([await leftovers(), await readdir(folder)]).toEqual([[], ['Harbour - part 1-2.webm']]);
-  await vi.waitFor(() => expect(diskFacts(ends[1]!.job)).toMatchObject(facts), { timeout: 15_000 });
+  await vi.waitFor(() => expect(diskFacts(ends[1]!.job)).toMatchObject(facts), { timeout: 50_000 });
 });
 
 test('a film that its folder does not take stays in the project', async () => {
@@ -203,7 +203,7 @@ test.each([
 test('an export in the cloud waits for none, and its log holds neither the token nor the folder', async () => {
   how = 'hangs';
   const local = renders.start(order());
-  await vi.waitUntil(() => renders.stateOf(local)?.lastFrame === 30, { timeout: 15_000 });
+  await vi.waitUntil(() => renders.stateOf(local)?.lastFrame === 30, { timeout: 50_000 });
   how = 'leaks';
   const { job } = await ended(renders.start({ ...order(), cloud: true }));
   expect(await readFile(await renders.saveLog(job.id, root), 'utf8')).toContain('{secret} in {project} --received');

@@ -6,9 +6,10 @@ import { appendFile, cp, readFile, rm } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 
 import { engineFacts } from '../agents/engineFacts.data.ts';
+import { readJobLog } from './jobLog.ts';
 import { openRuns } from './runs.testkit.ts';
 
 test('a request becomes steps, words and a changed file', async () => {
@@ -74,7 +75,7 @@ test('a stop ends whatever the agent started, and only then the next request beg
   await until(first, (job) => job.log.length);
   const { pid } = (await asked())[0]!;
   const tree = async () => treeOf(pid, await listProcesses()).length;
-  await vi.waitUntil(async () => (await tree()) >= 3, 20_000);
+  await expect.poll(tree).toBeGreaterThanOrEqual(3);
   expect(runs.table.show(second)).toMatchObject({ status: 'queued', queuePlace: 1 });
   expect([runs.table.cancel(first), runs.table.cancel(first)]).toEqual([true, false]);
   expect(runs.table.show(first)).toMatchObject({ status: 'cancelled', failure: { message: 'Stopped.' } });
@@ -100,7 +101,7 @@ test('a chat goes on in one process while it is shown, and by its conversation w
 
 test('corrections reach a waiting request, a working agent and a turn begun anew exactly once', async () => {
   const { asked, ended, runs, send, until } = await openRuns();
-  const working = send('slow');
+  const working = send('until corrected');
   const waiting = send('make the title red');
   await until(working, (job) => job.log.length);
   expect(await runs.controls.steer(waiting, { text: 'title "Later"' })).toBe(waiting);
@@ -109,7 +110,7 @@ test('corrections reach a waiting request, a working agent and a turn begun anew
   expect(await ended(waiting)).toMatchObject({ message: 'The title says “Later” now.' });
   expect(await asked()).toHaveLength(2);
 
-  const starting = send('slow');
+  const starting = send('until corrected');
   await until(starting, ({ status }) => status === 'running');
   expect(await runs.controls.steer(starting, { text: 'title "Early"' })).toBe(starting);
   expect(await ended(starting)).toMatchObject({ message: 'The title says “Early” now.', steersDelivered: 1 });
@@ -191,10 +192,7 @@ test('after a crash the request is there, with the conversation it had begun; on
   const waiting = send('wait');
   runs.table.unqueue(send('never mind'));
   await until(id, (job) => job.log.length);
-  await vi.waitUntil(
-    async () => (await readFile(join(project, '.vantora/agent-runs.jsonl'), 'utf8')).includes('sessionId'),
-    20_000,
-  );
+  await expect.poll(async () => (await readJobLog(project)).jobs.some(({ sessionId }) => sessionId)).toBe(true);
   const later = start().runs;
   await later.open(project);
   expect(later.table.list(project)).toMatchObject([

@@ -1,3 +1,4 @@
+import { endTree } from '@vantora/system/process/endTree.ts';
 import { listProcesses, ownUser } from '@vantora/system/process/processTable.ts';
 import { execFileSync } from 'node:child_process';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
@@ -11,22 +12,25 @@ test.skipIf(process.platform !== 'linux')(
   'a forgotten server goes; those of other folders and other programs stay',
   async () => {
     const [project, other] = await Promise.all([1, 2].map(() => mkdtemp(join(tmpdir(), 'vna-left-'))));
-    await Promise.all([project!, other!].map((folder) => writeFile(join(folder, 'http-server'), 'sleep 30\n')));
+    // Its start is waited for until it lets go of the output: a program that is still being loaded has no arguments.
+    const script = 'exec >/dev/null 2>&1; sleep 600\n';
+    const files = [join(project!, 'http-server'), join(other!, 'http-server'), join(project!, 'player')];
+    await Promise.all(files.map((file) => writeFile(file, script)));
     const startedAt = Date.now();
     /** Out of the group and away from its parent, as an agent's shell leaves it. */
     const leave = (cwd: string, command: string) =>
-      Number(execFileSync('setsid', ['sh', '-c', `${command} >/dev/null 2>&1 & echo $!`], { cwd }).toString());
+      Number(execFileSync('setsid', ['sh', '-c', `${command} & echo $!`], { cwd }).toString());
     const [server, elsewhere, player] = [
       leave(project!, 'sh ./http-server'),
       leave(other!, 'sh ./http-server'),
-      leave(project!, 'sleep 30'),
+      leave(project!, 'sh ./player'),
     ];
     try {
       expect(await endLeftovers(project!, startedAt)).toEqual(['server']);
       const alive = new Set((await listProcesses()).map(({ pid }) => pid));
       expect([server, elsewhere, player].map((pid) => alive.has(pid))).toEqual([false, true, true]);
     } finally {
-      for (const pid of [elsewhere, player]) process.kill(pid);
+      await Promise.all([elsewhere, player].map((pid) => endTree(pid, { graceMs: 0 })));
       await Promise.all([project!, other!].map((folder) => rm(folder, { recursive: true })));
     }
   },

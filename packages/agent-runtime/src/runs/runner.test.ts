@@ -1,4 +1,5 @@
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import { liftTimeLimits } from '@vantora/system/lifecycle/timeLimits.testkit.ts';
 import { existsSync } from 'node:fs';
 import { cp, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -73,7 +74,7 @@ test.each([
 
 test('Codex takes a correction into the turn that it is at', async () => {
   const { asked, ended, runs, send, until } = await openRuns();
-  const id = send('slow', { engine: 'codex' });
+  const id = send('until corrected', { engine: 'codex' });
   await until(id, speaks);
   await runs.controls.steer(id, { text: 'title "Now"' });
   expect(await ended(id)).toMatchObject({ message: 'The title says “Now” now.', steersDelivered: 1 });
@@ -122,10 +123,9 @@ test('Antigravity runs a command that the person has allowed, for that message a
   expect(() => approve('other words')).toThrow('did not ask');
   expect(await ended(send('need `ls`', { engine: 'agy', approved: approve() }))).toMatchObject({ status: 'done' });
   expect(approve).toThrow('earlier try');
-  expect(failed.mock.calls.map(([, facts]) => facts as unknown)).toMatchObject([
-    { lastTool: 'unseen', folder: { gone: false } },
-    {},
-  ]);
+  await expect
+    .poll(() => failed.mock.calls.map(([, facts]) => facts as unknown))
+    .toMatchObject([{ lastTool: 'unseen', folder: { gone: false } }, {}]);
 });
 
 test('a run waits while another program holds its project, and says which', async () => {
@@ -140,6 +140,7 @@ test('a run waits while another program holds its project, and says which', asyn
 
 test('a stop leaves the chat its process, and ends a question that is open', async () => {
   const { asked, ended, project, runs, send, until } = await openRuns();
+  liftTimeLimits(2000); // also the grace in which it has to answer the stop
   runs.chats.show(project);
   const id = send('hang');
   await until(id, speaks);

@@ -1,5 +1,6 @@
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
+import { liftTimeLimits } from '@vantora/system/lifecycle/timeLimits.testkit.ts';
 import { cp, mkdtemp, readFile, realpath, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -14,6 +15,7 @@ export const repository = fileURLToPath(new URL('../../../..', import.meta.url))
 
 /** Runs in a film and a home of their own, with the stand-in agent under every name. All goes with the test. */
 export async function openRuns(parts: Partial<AgentRunsParts> = {}, variables: NodeJS.ProcessEnv = {}) {
+  liftTimeLimits();
   const folder = await realpath(await mkdtemp(join(tmpdir(), 'vna-runs-')));
   const [project, logFile] = [join(folder, 'film'), join(folder, 'asked.jsonl')];
   await cp(join(repository, 'dev/films/frames'), project, { recursive: true });

@@ -57,7 +57,10 @@ test('a living proxy gets the request, a dead one is left out, this computer nee
   await request(`${base}/page`);
   expect(proxied).toEqual([expect.stringContaining('far.invalid')]);
   vi.stubEnv('HTTP_PROXY', 'http://127.0.0.1:9');
-  await expect(request('http://far.invalid/page')).rejects.toMatchObject({ reason: 'offline' });
+  // An address that counts as far away, leads here all the same, and is asked of no name server.
+  const far = base.replace('127.0.0.1', '0.0.0.0');
+  expect([(await request(far)).status, proxied.length]).toEqual([200, 1]);
+  await expect(request('http://127.0.0.1:2/page')).rejects.toMatchObject({ reason: 'offline' });
 });
 
 test('limits of time and size hold, and who calls a request off hears his own reason', async () => {

@@ -32,7 +32,7 @@ test.each<{ why: string; program: string; args?: string[]; options?: RunOptions;
 });
 
 test('a program that left something running behind is done when it has ended', async () => {
-  const { stdout } = await runFile('sh', ['-c', 'sleep 3 & echo $!']);
+  const { stdout } = await runFile('sh', ['-c', 'sleep 600 & echo $!']);
   expect((await listProcesses()).some((row) => row.pid === Number(stdout))).toBe(true);
   process.kill(Number(stdout));
 });
@@ -43,8 +43,10 @@ test('ending a child ends what ignores the request and what has left its group',
     'setsid sleep 60 & sleep 60 & trap "" TERM; echo ready; while true; do sleep 60; done',
   ]);
   await new Promise((ready) => child.stdout.once('data', ready));
-  await expect.poll(async () => treeOf(child.pid()!, await listProcesses()).length).toBe(4);
-  const tree = treeOf(child.pid()!, await listProcesses());
+  const look = async () => treeOf(child.pid()!, await listProcesses());
+  const inGroup = async () => (await look()).map(({ group }) => group === child.pid());
+  await expect.poll(inGroup).toEqual([true, true, true, false]);
+  const tree = await look();
   await child.end(100);
   const left = new Set((await listProcesses()).map((row) => row.pid));
   expect(tree.filter((row) => left.has(row.pid))).toEqual([]);
@@ -69,7 +71,7 @@ test('children die with an app that was killed hard', async () => {
   expect(pid).toBeGreaterThan(1);
   await app.ended;
   const lives = async () => (await listProcesses()).some((row) => row.pid === pid);
-  await expect.poll(lives, { timeout: 5000 }).toBe(false);
+  await expect.poll(lives).toBe(false);
 });
 
 test('lines end in every way, also across two pieces', async () => {

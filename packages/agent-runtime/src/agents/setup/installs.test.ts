@@ -1,4 +1,5 @@
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
+import { liftTimeLimits } from '@vantora/system/lifecycle/timeLimits.testkit.ts';
 import { listProcesses } from '@vantora/system/process/processTable.ts';
 import { runFile } from '@vantora/system/process/runFile.ts';
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
@@ -17,6 +18,7 @@ import { finishInstall } from './finishInstall.ts';
 import { readStoredSignIn } from './storedSignIn.ts';
 
 let home: string;
+beforeEach(() => liftTimeLimits());
 beforeEach(async () => void (home = await mkdtemp(join(tmpdir(), 'vna home '))));
 afterEach(() => rm(home, { recursive: true, force: true }));
 

@@ -1,5 +1,6 @@
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { recipeRequest } from '@vantora/studio-contracts/plugins/recipe.ts';
+import { liftTimeLimits } from '@vantora/system/lifecycle/timeLimits.testkit.ts';
 import { cp, mkdir, mkdtemp, readFile, realpath, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -21,6 +22,7 @@ let project: string;
 let env: NodeJS.ProcessEnv;
 
 beforeEach(async () => {
+  liftTimeLimits();
   folder = await realpath(await mkdtemp(join(tmpdir(), 'vna-skills-')));
   project = join(folder, 'film');
   await cp(join(root, 'dev/films/frames'), project, { recursive: true });
@@ -76,13 +78,11 @@ test('agents get the guides, the picks and what the person switched off, each in
     guides,
   });
   for (const engine of ['claude', 'codex', 'agy']) {
-    runs.table.enqueue({ projectPath: project, engine, instruction: 'hello', formatSkill: 'logo-sting' });
+    const request = { projectPath: project, engine, instruction: 'hello', formatSkill: 'logo-sting' };
+    await runs.table.ended(runs.table.enqueue(request));
   }
-  await vi.waitFor(
-    () => expect(runs.table.all().map(({ status }) => status)).toEqual(['done', 'done', 'done']),
-    50_000,
-  );
   await runs.end();
+  expect(runs.table.all().map(({ status }) => status)).toEqual(['done', 'done', 'done']);
 
   const started = await readStandInLog(env.VNA_STANDIN_LOG!);
   const told = (name: string) => {

@@ -1,6 +1,6 @@
 import type { FoundProjects } from '@vantora/studio-contracts/projects/projectRecords.ts';
-import { rm, symlink } from 'node:fs/promises';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { readdir, rm, symlink } from 'node:fs/promises';
+import { expect, onTestFinished, test } from 'vitest';
 
 import { makeHome } from '../home.testkit.ts';
 import { createHomeWalker } from '../walk/homeWalker.ts';
@@ -19,11 +19,10 @@ function searchIn({ home, root, data, imports }: Awaited<ReturnType<typeof makeH
     mountLister: '',
   });
   onTestFinished(search.stop);
-  async function ended() {
-    await vi.waitFor(() => expect(told.at(-1)?.looking).toBe(false), 40_000);
-    return told.splice(0).at(-1)!;
-  }
-  return { ...search, ended };
+  // An answer that was still on its way may tell of the same end once more.
+  const endsWith = (answer: object) =>
+    expect.poll(() => told.at(-1), { timeout: 40_000 }).toMatchObject({ ...answer, looking: false });
+  return { ...search, endsWith };
 }
 
 const shown = ({ projects }: FoundProjects) => projects.map((project) => project.shown);
@@ -41,13 +40,14 @@ test('the search offers what Home has not, and knows it at the next launch witho
   const first = searchIn(home, 'linux');
   expect(await first.search({ quick: true })).toMatchObject({ projects: [], looking: false });
   expect(await first.search()).toMatchObject({ looking: true, partial: true });
-  expect(await first.ended()).toMatchObject({
+  await first.endsWith({
     projects: [{ name: 'Film', place: 'Documents' }, { name: 'Gone' }, { name: 'Film 2', shown: '~/work/Film' }],
     remotion: [{ name: 'code' }],
     truncated: false,
     unsearched: [],
   });
 
+  await expect.poll(() => readdir(home.data)).toContain('found-projects.json');
   await rm(home.at('Gone'), { recursive: true });
   await home.imports.importFolder(home.at('work'));
   const later = await searchIn(home, 'linux').search();
@@ -59,9 +59,9 @@ test('on macOS the personal folders are searched only once the person has been a
   await home.project('Documents/Film');
   const search = searchIn(home, 'darwin');
   await search.search();
-  expect(await search.ended()).toMatchObject({ projects: [], unsearched: ['Documents', 'Downloads', 'Desktop'] });
+  await search.endsWith({ projects: [], unsearched: ['Documents', 'Downloads', 'Desktop'] });
   await search.searchPersonal();
-  expect(await search.ended()).toMatchObject({ projects: [{ name: 'Film' }], unsearched: [], refused: [] });
+  await search.endsWith({ projects: [{ name: 'Film' }], unsearched: [], refused: [] });
 });
 
 test('of the system’s index only projects count that a walk would offer, and those in iCloud Drive', async () => {

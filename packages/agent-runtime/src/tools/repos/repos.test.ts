@@ -57,15 +57,16 @@ test.skipIf(process.platform === 'win32')('a pipe that nobody writes into keeps 
 test('a search finds what may be read and nothing else, and a runaway pattern ends it', async () => {
   const usual = { root, parts: [], regex: false, caseSensitive: false };
   const { signal } = new AbortController();
-  const { lines, files } = await runSearch({ ...usual, query: 'NEEDLE' }, signal);
+  const search = (asked: { query: string; regex?: boolean }) => runSearch({ ...usual, ...asked }, signal, 600);
+  const { lines, files } = await search({ query: 'NEEDLE' });
   expect([lines, files]).toEqual([
     ['keep.log:1: needle kept', 'README.md:1: The needle (a+b)', 'src/app.ts:1: a needle'],
     expect.any(Number),
   ]);
-  expect((await runSearch({ ...usual, query: '(A+B)' }, signal)).lines).toHaveLength(1);
-  expect((await runSearch({ ...usual, query: 'été' }, signal)).lines).toHaveLength(1);
+  expect((await search({ query: '(A+B)' })).lines).toHaveLength(1);
+  expect((await search({ query: 'été' })).lines).toHaveLength(1);
   const usualPattern = { query: String.raw`needle\ kept`, regex: true };
-  expect((await runSearch({ ...usual, ...usualPattern }, signal)).lines).toHaveLength(1);
+  expect((await search(usualPattern)).lines).toHaveLength(1);
   await writeFile(join(root, 'slow.txt'), 'a'.repeat(40));
   expect(await runSearch({ ...usual, query: '^(a+)+$!', regex: true }, signal, 1)).toMatchObject({ stopped: 'time' });
   await expect(runSearch({ ...usual, query: '(', regex: true }, signal)).rejects.toThrow('Not a valid pattern');
