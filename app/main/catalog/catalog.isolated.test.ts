@@ -1,7 +1,7 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { readdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type AppInHome, startInHome } from '../projects/app.testkit.ts';
 import { type Catalog, installCatalog } from './installCatalog.ts';
 
@@ -30,11 +30,11 @@ beforeAll(async () => {
     '.data/catalog-stills/unlisted/still.json': '{"key":"one"}',
   };
   app = await startInHome(files, [{ name: 'catalog', install: (host) => installCatalog(host, catalog) }]);
-}, 60_000);
-afterAll(() => app.close(), 60_000);
+});
+afterAll(() => app.close());
 
 test('an item’s still is made once for each state of it; one that fails is not tried again at once', async () => {
-  await vi.waitFor(async () => expect(await readdir(app.at('.data/catalog-stills'))).toEqual([]), 20_000);
+  await expect.poll(() => readdir(app.at('.data/catalog-stills'))).toEqual([]);
   const names = ['wipe', 'broken', 'halved', 'blank'];
   const stills = () => Promise.all([...names, '../x'].map((name) => app.call('catalog.still', name)));
   for (let turn = 0; turn < 2; turn++) expect(await stills()).toEqual(['one', null, null, null, null]);

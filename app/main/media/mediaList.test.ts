@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { createMediaFolder, listMediaFolders } from './mediaFolders.ts';
 import { createMediaList } from './mediaList.ts';
 import { createRelistPace } from './relistPace.ts';
@@ -16,6 +16,9 @@ const put = (path: string, text = path) => {
 };
 
 test('the list counts what the film names, wherever it does, and tells what is missing', async () => {
+  // What is learned would be saved seconds later, into a folder that is being removed.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
   put(
     'index.html',
     `<link rel="stylesheet" href="look.css"><video src="assets/my%20clip.mp4"></video>

@@ -1,11 +1,15 @@
 import { existsSync } from 'node:fs';
 import { basename } from 'node:path';
-import { expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createProjectPaste } from './projectPaste.ts';
 
 const paste = { type: 'rawKeyDown', key: 'v', control: true, meta: true } as const;
 const clipboard = (formats: Record<string, string>) => async (format: string) =>
   formats[format] === undefined ? undefined : new TextEncoder().encode(formats[format]);
+
+// A press counts for a second, which on a busy computer may be over too soon.
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
+afterEach(() => void vi.useRealTimers());
 
 test('files are handed out once, and only after the paste key', async () => {
   const list = '# copied\r\nfile:///a%20b.mov\r\nfile:///c.png\r\nfile:///a%20b.mov\r\n';

@@ -35,6 +35,7 @@ export async function startInHome(files: Record<string, string>, more: InstallSt
     say: () => {},
     exit: () => {},
   });
+  await host.mainWindow.opened;
   const run = <Answer>(script: string) => host.mainWindow.current!.run<Answer>(script);
   let calls = 0;
 

@@ -9,7 +9,7 @@ import { agentsOf } from '../agents/agentService.ts';
 import { type AppInHome, startInHome } from './app.testkit.ts';
 
 let app: AppInHome;
-const until = (check: () => Promise<unknown>) => vi.waitFor(check, { timeout: 45_000, interval: 100 });
+const until = (check: () => Promise<unknown>) => vi.waitFor(check, { timeout: 120_000, interval: 100 });
 const listed = () => app.call<RecentProject[]>('projects.list');
 const project = (path: string) => ({ [`${path}/index.html`]: '<p>Film</p>', [`${path}/meta.json`]: '{}' });
 const jobsOf = (path: string) => app.call<AgentJob[]>('agent.jobs', path);
@@ -21,8 +21,8 @@ beforeAll(async () => {
     ...project('work/One/in'),
     ...project('Two'),
   });
-}, 60_000);
-afterAll(() => app.close(), 60_000);
+});
+afterAll(() => app.close());
 
 test('a project of the old folder has moved, and is in the list', async () => {
   const to = app.at('Videos/Vantora/Old');

@@ -1,104 +1,70 @@
-import { createRecordingShell } from '@vantora/shell/recordingShell.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
-import { mkdir, mkdtemp, readdir, rename, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { mkdir, readdir, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { installShell } from '../shell/installShell.ts';
-import { installSteps } from '../start/installSteps.ts';
-import { type App, startApp } from '../start/startApp.ts';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type AppInHome, startInHome } from './app.testkit.ts';
 
-let root = '';
-let app: App;
-let shell: ReturnType<typeof createRecordingShell>;
+let app: AppInHome;
 
 beforeAll(async () => {
-  root = await mkdtemp(join(tmpdir(), 'main-projects-'));
-  const env = { ...process.env, VANTORA_DESKTOP_DATA: join(root, 'data'), VANTORA_PROJECTS_ROOT: join(root, 'films') };
-  Object.assign(process.env, env);
-  await mkdir(join(root, 'pages'));
-  await mkdir(join(root, 'films/Old'), { recursive: true });
-  for (const file of ['index.html', 'meta.json']) await writeFile(join(root, 'films/Old', file), '{}');
-  await writeFile(join(root, 'pages/index.html'), '<!doctype html><title>Vantora</title>');
-  app = await startApp({
-    paths: {
-      data: join(root, 'data'),
-      pages: join(root, 'pages'),
-      resources: join(import.meta.dirname, '../../resources'),
-    },
-    env,
-    createShell: (options) => (shell = createRecordingShell(options)),
-    firstSteps: [{ name: 'shell', install: installShell }],
-    steps: async () => installSteps,
-    launch: { args: [], folder: root },
-    say: () => {},
-    exit: () => {},
-  });
+  app = await startInHome({ 'Videos/Vantora/Old/index.html': '{}', 'Videos/Vantora/Old/meta.json': '{}' });
 });
+afterAll(() => app.close());
 
-afterAll(async () => {
-  await app.host.quit.now();
-  await rm(root, { recursive: true, force: true });
-});
-
-/** Runs in the app's page, as its own code would. */
-const page = <Answer>(script: string) => app.host.mainWindow.current!.run<Answer>(script);
-const call = <Answer>(method: string, ...args: unknown[]) =>
-  page<Answer>(`desktop.${method}(...${JSON.stringify(args)}).catch((failure) => failure.message)`);
-const names = async () => (await call<RecentProject[]>('projects.list')).map(({ name }) => name);
+const names = async () => (await app.call<RecentProject[]>('projects.list')).map(({ name }) => name);
 
 test('only the person throws projects away, and only those of the list', async () => {
-  const own = join(root, 'own');
+  const own = app.at('own');
   await mkdir(own);
   expect(await names()).toEqual(['Old']);
-  const old = join(root, 'films/Old');
-  expect(await call('projects.trash', [own])).toContain('Only projects of your list');
-  expect(await call('projects.trash', [old])).toContain('Nothing was moved');
+  const old = app.at('Videos/Vantora/Old');
+  expect(await app.call('projects.trash', [own])).toContain('Only projects of your list');
+  expect(await app.call('projects.trash', [old])).toContain('Nothing was moved');
   expect(await names()).toEqual(['Old']);
 
-  shell.recording.answer = (dialog) => (dialog.ask === 'message' ? dialog.buttons![1] : undefined);
-  expect(await call('projects.trash', [old])).toEqual({ trashed: [old], failed: [] });
+  app.recording.answer = (dialog) => (dialog.ask === 'message' ? dialog.buttons![1] : undefined);
+  expect(await app.call('projects.trash', [old])).toEqual({ trashed: [old], failed: [] });
   expect(await names()).toEqual([]);
-  expect(await readdir(join(root, 'films'))).toEqual([]);
+  expect(await readdir(app.at('Videos/Vantora'))).toEqual([]);
 });
 
 test('only picked files enter a project; a removed one comes back with undo', async () => {
-  const secret = join(root, 'secret.png');
+  const secret = app.at('secret.png');
   await writeFile(secret, 'x');
-  expect(await call('projects.create', 'Film', { media: [secret] })).toContain('once more');
-  shell.recording.answer = () => [secret];
-  await call('projects.chooseFiles', {});
-  const { path } = await call<RecentProject>('projects.create', 'Film', { media: [secret] });
+  expect(await app.call('projects.create', 'Film', { media: [secret] })).toContain('once more');
+  app.recording.answer = () => [secret];
+  await app.call('projects.chooseFiles', {});
+  const { path } = await app.call<RecentProject>('projects.create', 'Film', { media: [secret] });
   expect(await readdir(join(path, 'assets'))).toEqual(['secret.png']);
-  expect(await call('media.open', path, 'assets/secret.png')).toContain('Only finished renders');
-  expect(await call('media.remove', path, '../../secret.png')).toContain('inside the project');
+  expect(await app.call('media.open', path, 'assets/secret.png')).toContain('Only finished renders');
+  expect(await app.call('media.remove', path, '../../secret.png')).toContain('inside the project');
 
-  expect(await call('media.remove', path, 'assets/secret.png')).toBe(true);
-  expect(await call('agent.stepHistory', path, 'undo')).toMatchObject({ ok: true });
+  expect(await app.call('media.remove', path, 'assets/secret.png')).toBe(true);
+  expect(await app.call('agent.stepHistory', path, 'undo')).toMatchObject({ ok: true });
   expect(await readdir(join(path, 'assets'))).toEqual(['secret.png']);
 });
 
 test('an open project whose folder is moved goes on where it lies; out of reach it is told once, and comes back', async () => {
-  const { path } = await call<RecentProject>('projects.create', 'Boat');
-  await page(`(() => {
+  const { path } = await app.call<RecentProject>('projects.create', 'Boat');
+  await app.run(`(() => {
     window.heard = [];
     desktop.watcher.onChange(({ gone, files }) => heard.push(gone ? 'gone' : files.join()));
     desktop.projects.onRenamed(({ project }) => heard.push(project.name));
   })()`);
-  const heard = () => page<string[]>('window.heard');
-  await call('projects.open', path);
-  await call('watcher.start', path);
-  const ferry = join(root, 'films/Ferry');
+  const heard = () => app.run<string[]>('window.heard');
+  await app.call('projects.open', path);
+  await app.call('watcher.start', path);
+  const ferry = app.at('Videos/Vantora/Ferry');
   await rename(path, ferry);
-  await vi.waitFor(async () => expect(await heard()).toEqual(['Ferry']), 45_000);
+  await expect.poll(heard).toEqual(['Ferry']);
 
-  await call('watcher.start', ferry);
-  const far = join(root, 'a/b/c/d');
+  await app.call('watcher.start', ferry);
+  const far = app.at('a/b/c/d');
   await mkdir(join(far, '..'), { recursive: true });
   await rename(ferry, far);
-  await vi.waitFor(async () => expect(await heard()).toEqual(['Ferry', 'gone']), 45_000);
+  await expect.poll(heard).toEqual(['Ferry', 'gone']);
   await rename(far, ferry);
-  await vi.waitFor(async () => expect(await heard()).toEqual(['Ferry', 'gone', '']), 45_000);
+  await expect.poll(heard).toEqual(['Ferry', 'gone', '']);
   await writeFile(join(ferry, 'notes.txt'), '');
-  await vi.waitFor(async () => expect((await heard()).at(-1)).toBe('notes.txt'), 45_000);
+  await expect.poll(async () => (await heard()).at(-1)).toBe('notes.txt');
 });

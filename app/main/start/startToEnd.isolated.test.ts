@@ -3,7 +3,7 @@ import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import { cp, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { installShell } from '../shell/installShell.ts';
 import { installSteps } from './installSteps.ts';
 import { type App, startApp } from './startApp.ts';
@@ -28,17 +28,19 @@ window.goHome = async () => {
   await desktop.watcher.stop();
 };`;
 
-const start = (args: string[] = []) =>
-  startApp({
+async function start() {
+  app = await startApp({
     paths: { data: join(root, 'data'), pages: join(root, 'pages'), resources: join(repository, 'app/resources') },
     env: process.env,
     createShell: (options) => (shell = createRecordingShell(options)),
     firstSteps: [{ name: 'shell', install: installShell }],
     steps: async () => installSteps,
-    launch: { args, folder: root },
+    launch: { args: [], folder: root },
     say: () => {},
     exit: (code) => exits.push(code),
   });
+  await app.host.mainWindow.opened;
+}
 const page = <Answer>(script: string) => app.host.mainWindow.current!.run<Answer>(script);
 /** The first request looks for the agents of this computer, which takes its time. */
 const ask = (project: string, words: string) =>
@@ -59,8 +61,8 @@ beforeAll(async () => {
     '<!doctype html><title>Vantora</title><script src="/app.js"></script>',
   );
   await writeFile(join(root, 'pages/app.js'), pageScript);
-  app = await start();
-}, 60_000);
+  await start();
+});
 
 afterAll(async () => {
   await app.host.quit.now();
@@ -72,39 +74,36 @@ test('a film given to the running app opens there, runs are told of once, and al
   expect(await app.launched({ args: ['--flag', 'elsewhere/Launch/index.html'], folder: root })).toContain(
     'already open',
   );
-  await vi.waitFor(async () => expect(await page('window.shown')).toBe(film), 30_000);
+  await expect.poll(() => page('window.shown')).toBe(film);
   expect(await app.launched({ args: ['gone'], folder: root })).toContain('already open');
-  await vi.waitFor(
-    () => expect(shell.recording.dialogs).toMatchObject([{ detail: `${join(root, 'gone')} is not there.` }]),
-    30_000,
-  );
+  await expect.poll(() => shell.recording.dialogs).toMatchObject([{ detail: `${join(root, 'gone')} is not there.` }]);
 
   await page('goHome()');
   await ask(film, 'red');
-  await vi.waitFor(() => expect(shell.recording.notices).toHaveLength(1), 30_000);
+  await expect.poll(() => shell.recording.notices).toHaveLength(1);
   expect(shell.recording.notices[0]).toMatchObject({ title: 'Launch' });
-  await vi.waitFor(() => expect(shell.recording.tray?.tooltip).toBe('Vantora: 1 new'), 20_000);
+  await expect.poll(() => shell.recording.tray?.tooltip).toBe('Vantora: 1 new');
   const entries = shell.recording.tray!.items.map(({ label }) => label);
   expect(entries.slice(0, 3)).toEqual(['No agent is working', 'Recent', 'Launch: Ready · less than a minute ago']);
   shell.recording.notices[0]!.click();
-  await vi.waitFor(async () => expect(await page('window.shown')).toBe(film), 30_000);
-  await vi.waitFor(() => expect(shell.recording.tray?.tooltip).toBe('Vantora'), 20_000);
+  await expect.poll(() => page('window.shown')).toBe(film);
+  await expect.poll(() => shell.recording.tray?.tooltip).toBe('Vantora');
 
   // An agent that never ends, and ignores being asked to.
   await ask(film, 'stubborn');
-  await vi.waitFor(async () => expect((await jobs(film))[0]!.status).toBe('running'), 20_000);
+  await expect.poll(async () => (await jobs(film))[0]!.status).toBe('running');
   const { length } = shell.recording.dialogs;
   expect(await app.host.mainWindow.current!.close({ ask: true })).toBe(false);
   expect(shell.recording.dialogs.slice(length)).toMatchObject([{ message: 'An agent is working. Quit and stop it?' }]);
   shell.recording.answer = () => 'Quit';
   shell.recording.pick(shell.menus.application(), 'Quit Vantora');
-  await vi.waitFor(() => expect(exits).toEqual([0]), 25_000);
+  await expect.poll(() => exits).toEqual([0]);
   expect(shell.recording.notices).toHaveLength(1);
 
-  app = await start();
+  await start();
   expect(await page('location.search')).toMatch(/^\?project=\w+$/);
   expect((await jobs(film)).map(({ status, cutOff }) => [status, cutOff])).toEqual([
     ['cancelled', true],
     ['done', undefined],
   ]);
-}, 90_000);
+});

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 
 import { clockedFlags, openClockedPage } from './clockedPage.ts';
 import { openPage } from './page.ts';
@@ -27,7 +27,14 @@ test('a script answers its value, its promise or its failure', async () => {
 
 test('a page that hangs is stopped and answers again', async () => {
   const page = await openPage(browser, { ...size, timeoutMs: 300 });
-  await expect(page.run('for (;;);')).rejects.toThrow('did not answer');
+  await page.session.send('Runtime.enable');
+  const spins = new Promise((told) => page.session.on('Runtime.consoleAPICalled', told));
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const hanging = page.run('console.log(0); for (;;);');
+  await spins;
+  vi.advanceTimersByTime(300);
+  await expect(hanging).rejects.toThrow('did not answer');
   expect(await page.run('1 + 1')).toBe(2);
 });
 
@@ -56,9 +63,9 @@ test('a clocked page moves by exactly the time it is given', async () => {
   try {
     const page = await openClockedPage(own, size);
     await page.go('data:text/html,<p>moving</p>');
-    await page.run("void document.querySelector('p').animate([{ marginLeft: 0 }, { marginLeft: '9px' }], 5000)");
+    await page.run("void document.querySelector('p').animate([{ marginLeft: 0 }, { marginLeft: '9px' }], 1e6)");
     const time = () => page.run<number>('document.timeline.currentTime');
-    await page.draw(500); // until the page's clock has caught up with the frames
+    await page.draw(100_000); // a page's clock is never behind the system's, so the frames must stay ahead of that
     const before = await time();
     await page.draw(500);
     expect((await time()) - before).toBeCloseTo(500, 0);

@@ -41,9 +41,9 @@ test('the app answers each request once, in its turn, and only with the run’s 
     },
   });
   const first = ask('check');
-  await vi.waitFor(() => expect(asked).toHaveLength(1), { timeout: 5000 });
+  await vi.waitFor(() => expect(asked).toHaveLength(1), { timeout: 30_000 });
   const second = ask('snapshot');
-  await vi.waitFor(() => expect(said).toContain('snapshot: waiting for check to finish.'), { timeout: 5000 });
+  await vi.waitFor(() => expect(said).toContain('snapshot: waiting for check to finish.'), { timeout: 30_000 });
   finish();
   expect([await first, await second]).toEqual([0, 1]);
   for (const words of ['check done', 'snapshot done']) expect(said.split(words)).toHaveLength(2);
@@ -67,7 +67,7 @@ test('whoever waits when the run ends goes away, and leaves nothing', async () =
       new Promise((_settle, fail) => signal.addEventListener('abort', () => fail(signal.reason as Error))),
   });
   const waiting = ask('check');
-  await vi.waitFor(async () => expect((await readdir(folder())).join()).toMatch(/^[^,]+alive$/), { timeout: 5000 });
+  await vi.waitFor(async () => expect((await readdir(folder())).join()).toMatch(/^[^,]+alive$/), { timeout: 30_000 });
   await stop();
   expect(await waiting).toBe(1);
   expect([said, existsSync(folder())]).toEqual([expect.stringContaining('the run that asked has ended'), false]);

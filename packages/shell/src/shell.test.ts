@@ -9,6 +9,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
 
+import { drawMenu } from './menus/drawMenu.ts';
 import { createRecordingShell } from './recordingShell.ts';
 import type { AppWindow } from './types.ts';
 
@@ -25,7 +26,8 @@ const page = `<title>Test</title><input type="file">
   <script>first = typeof desktop.projects.list; heard = []; onmessage = ({ data }) => heard.push(data);</script>`;
 
 const folder = await mkdtemp(join(tmpdir(), 'vantora-shell-test-'));
-const shell = createRecordingShell({ appName: 'Test', dataFolder: folder, log: () => {} });
+const logged: string[] = [];
+const shell = createRecordingShell({ appName: 'Test', dataFolder: folder, log: (line) => logged.push(line) });
 const server = createServer((asked, answer) => {
   const isFrame = asked.headers.host?.endsWith('.page.localhost');
   answer.writeHead(isFrame || shell.bridge.admits(asked) ? 200 : 403, { 'content-type': 'text/html' });
@@ -95,17 +97,47 @@ test('a frame of a film gets no bridge, no page and no socket; neither does anot
     headers: { host: 'studio.localhost', origin: 'http://studio.localhost' },
   });
   await expect(new Promise((done, fail) => socket.on('open', done).on('error', fail))).rejects.toThrow('403');
+  expect(logged).toContain('[ipc] refused a socket from http://film.page.localhost');
+});
+
+test('the errors that the page writes reach the log, those of a frame in it do not', async () => {
+  await window.run(`{
+    document.body.appendChild(document.createElement('iframe')).contentWindow.eval('console.error("of a film")');
+    console.error('[timeline]', new RangeError('No such clip'));
+  }`);
+  const errors = () => logged.filter((line) => /of a film|timeline/.test(line));
+  await expect.poll(errors).toEqual([expect.stringContaining('[page] [timeline] RangeError: No such clip')]);
+});
+
+test('a menu goes by the keys, and gives the focus and the selection back for what it does', async () => {
+  const item = (index: number, items?: object[]) => ({ label: '', key: '', enabled: true, index, items });
+  const items = [item(0, [item(1)]), item(2, [item(3), { ...item(4), enabled: false }, item(5)])];
+  const after = await window.run(`(async (__name) => {
+    const words = Object.assign(document.createElement('p'), { contentEditable: true, textContent: 'first boat' });
+    document.body.appendChild(words).focus();
+    getSelection().setBaseAndExtent(words.firstChild, 6, words.firstChild, 10);
+    let root;
+    const attach = Element.prototype.attachShadow;
+    Element.prototype.attachShadow = function (options) { return (root = attach.call(this, options)); };
+    const open = () => (${drawMenu.toString()})(window, ${JSON.stringify(items)}, { x: 0, y: 0 });
+    const menus = [open(), open()];
+    for (const key of ['ArrowDown', 'ArrowDown', 'Enter', 'ArrowDown', 'Enter'])
+      root.activeElement.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+    return [await Promise.all(menus), document.activeElement === words, String(getSelection())];
+  })((value) => value)`);
+  expect(after).toEqual([[-1, 5], true, 'boat']);
 });
 
 test('the page stays where it is; what would open a window leaves through the guard', async () => {
   await window.run(`location.href = 'http://film.page.localhost/away'`);
+  const left = () => shell.recording.outside.map(({ target }) => target);
   await window.run(`window.open('https://example.org/one')`);
+  // The two are told on different lines, so one could pass the other.
+  await expect.poll(left).toEqual(['https://example.org/one']);
   await window.run(
     `{ const link = document.createElement('a'); link.href = 'https://example.org/two'; link.target = '_blank'; document.body.append(link); link.click(); }`,
   );
-  await expect
-    .poll(() => shell.recording.outside.map(({ target }) => target))
-    .toEqual(['https://example.org/one', 'https://example.org/two']);
+  await expect.poll(left).toEqual(['https://example.org/one', 'https://example.org/two']);
   expect(await window.run('location.search')).toBe('?film=1');
   expect(shell.windows.all()).toHaveLength(1);
 });

@@ -1,12 +1,13 @@
-import type { Desktop } from '@vantora/studio-contracts/bridge/desktop.ts';
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { followRuns, useRuns } from './runList.ts';
+
+afterEach(() => void vi.unstubAllGlobals());
 
 function playMain() {
   const answers: ((jobs: Partial<AgentJob>[]) => void)[] = [];
   const agent = { jobs: () => new Promise((answer) => answers.push(answer)), onJobEvent: () => () => {} };
-  globalThis.desktop = { agent } as unknown as Desktop;
+  vi.stubGlobal('desktop', { agent });
   return answers;
 }
 const shown = () => [...useRuns.getState().runs.values()].map(({ id, status }) => `${id} ${status}`);

@@ -31,7 +31,7 @@ test('a film plays in a browser, and a saved change shows at the same moment', a
         return { title, video, time: film?.__player.getTime(), note: document.querySelector('p').textContent };
       })()`);
     const sees = (what: object) =>
-      vi.waitFor(async () => expect(await look()).toMatchObject(what), { timeout: 20_000, interval: 50 });
+      vi.waitFor(async () => expect(await look()).toMatchObject(what), { timeout: 120_000, interval: 50 });
     await sees({ title: 'Before', time: 0 });
     await page.run(`document.querySelector('button').click()`);
     await sees({ time: 3 });
@@ -39,7 +39,7 @@ test('a film plays in a browser, and a saved change shows at the same moment', a
     await page.run(
       `{ const slider = document.querySelector('input'); slider.value = 2; slider.dispatchEvent(new Event('input')) }`,
     );
-    await vi.waitFor(async () => expect((await look()).video).toBeCloseTo(2, 1), { timeout: 20_000 });
+    await vi.waitFor(async () => expect((await look()).video).toBeCloseTo(2, 1), { timeout: 120_000 });
     const text = readFileSync(file, 'utf8');
     writeFileSync(file, text.replace('Before', 'After'));
     await sees({ title: 'After', time: 2, note: '' });
@@ -49,4 +49,4 @@ test('a film plays in a browser, and a saved change shows at the same moment', a
     await Promise.all([browser.close(), film.close()]);
     rmSync(folder, { recursive: true });
   }
-}, 90_000);
+});

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { JSDOM, VirtualConsole } from 'jsdom';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { compilePage } from './compilePage.ts';
 
 const library = await readFile(createRequire(import.meta.url).resolve('gsap/dist/gsap.min.js'), 'utf8');
@@ -22,6 +22,7 @@ async function play(scene: string, hosts: string) {
     virtualConsole,
     beforeParse: (page) => void Object.assign(page, { CSS: { escape: (text: string) => text } }),
   });
+  onTestFinished(() => window.close());
   return { window: window as unknown as ScenePage, complaints };
 }
 

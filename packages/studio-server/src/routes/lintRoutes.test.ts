@@ -5,6 +5,7 @@ import { afterEach, expect, test } from 'vitest';
 import { createSignatures } from '../files/signature.ts';
 import { createFrameTokens } from '../preview/frameTokens.ts';
 import { lintProjectFolder } from '../lint/lintProjectFolder.ts';
+import { createSharedWork } from '../media/sharedWork.ts';
 import { installLintRoutes } from './lintRoutes.ts';
 import type { StudioParts } from './parts.ts';
 import { createProjectRoutes } from './projectRoutes.ts';
@@ -21,7 +22,9 @@ test('all who ask about one state of a project get one run', async () => {
     serveFile: async () => undefined,
     onError() {},
   };
-  const signatureOf = createSignatures();
+  // Those who ask at once learn the state at once: else the first run may be over before the second asker has come.
+  const [signatures, walks] = [createSignatures(), createSharedWork<string>()];
+  const signatureOf = (project: string) => walks.join(project, AbortSignal.any([]), () => signatures(project));
   const routes = createProjectRoutes({ ...parts, signatureOf, tokens: createFrameTokens() });
   const lintProject = (project: string) => {
     runs++;

@@ -23,6 +23,8 @@ let base: string;
 let dir: string;
 let routes: Hono;
 const tokens = createFrameTokens();
+/** No answer waits for its page to be stored. */
+const storing: Promise<void>[] = [];
 
 /** A launch of the app. */
 function start() {
@@ -47,7 +49,10 @@ function start() {
     fonts,
     prepare: (project) => stamp(project, (_paths, write) => write()),
     build: builds.build,
-    storeOf: ({ dir: folder }) => createPreviewDocumentStore(folder, 'salt', 'secret'),
+    storeOf({ dir: folder }) {
+      const store = createPreviewDocumentStore(folder, 'salt', 'secret');
+      return { ...store, write: async (key, page) => void storing.push(store.write(key, page)) };
+    },
   });
   const parts = {
     listProjects: async () => [],
@@ -62,8 +67,11 @@ function start() {
   routes = new Hono().route('/api', api);
 }
 
-const ask = (path: string, headers: Record<string, string> = {}) =>
-  routes.request(`http://studio.localhost/api/projects/film/preview${path}`, { headers });
+async function ask(path: string, headers: Record<string, string> = {}) {
+  const answer = await routes.request(`http://studio.localhost/api/projects/film/preview${path}`, { headers });
+  await Promise.all(storing);
+  return answer;
+}
 
 beforeAll(() => {
   base = mkdtempSync(join(tmpdir(), 'preview-'));
