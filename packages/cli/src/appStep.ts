@@ -82,9 +82,10 @@ export async function runAppStep(step: AppStep, args: readonly string[], env = p
   while (!existsSync(file('answer'))) {
     sayWaiting(step, file('queue'), waiting, say);
     relay();
-    if (!existsSync(folder)) return giveUp('the run that asked has ended.');
     // The app takes the sign away when it has left the step: nobody would answer any more.
-    if (touched && !existsSync(file('alive'))) return giveUp('the app lost sight of this command. Run it again.');
+    const isLeft = touched && !existsSync(file('alive'));
+    if (!existsSync(folder)) return giveUp('the run that asked has ended.');
+    if (isLeft) return giveUp('the app lost sight of this command. Run it again.');
     const limit = existsSync(file('request')) ? takeWithinMs : answerWithinMs(step);
     if (Date.now() - began > limit) return giveUp('the app does not answer. Go on without it.');
     touch();

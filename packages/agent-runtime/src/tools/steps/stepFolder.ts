@@ -11,7 +11,7 @@ import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { noteGuardRefusal } from '@vantora/system/reports/noteGuardRefusal.ts';
 import { track } from '@vantora/system/reports/track.ts';
-import { closeSync, constants, type FSWatcher, openSync, watch, writeSync } from 'node:fs';
+import { closeSync, constants, type FSWatcher, openSync, renameSync, watch, writeSync } from 'node:fs';
 import { chmod, mkdir, readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -180,8 +180,20 @@ export async function serveStepFolder({
   return async () => {
     ended.abort(new Error('The run has ended.'));
     stop();
-    await rm(folder, { recursive: true, force: true }).catch((failure: unknown) => noteError(failure, 'stepFolder'));
+    await rm(putAside(folder), { recursive: true, force: true }).catch((failure: unknown) =>
+      noteError(failure, 'stepFolder'),
+    );
   };
+}
+
+/** Emptied in its place, it would tell a command that waits to ask again, and that command could fill it anew. */
+function putAside(folder: Folder): Folder {
+  try {
+    renameSync(folder, `${folder}-ended`);
+    return `${folder}-ended`;
+  } catch {
+    return folder;
+  }
 }
 
 class Left extends Error {}
