@@ -58,7 +58,8 @@ function isUp(proxy: string): Promise<boolean> {
     socket
       .once('connect', () => tell(true))
       .once('error', () => tell(false))
-      .once('timeout', () => tell(false));
+      // After a turn that took long, timers come before what has arrived meanwhile.
+      .once('timeout', () => setImmediate(tell, false));
   });
   reached.set(proxy, { at: Date.now(), answer });
   return answer;
