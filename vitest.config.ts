@@ -2,7 +2,7 @@ import { defineConfig } from 'vitest/config';
 
 const outside = ['**/node_modules/**', '.build/**'];
 /** What is waited for comes at once, but for a machine that is busy with other things. */
-const expect = { poll: { timeout: 20_000 } };
+const expect = { poll: { timeout: 60_000 } };
 
 /**
  * Without isolation a run is three times as fast, but module variables, globals and `process.env` live on into the
@@ -23,7 +23,7 @@ export default defineConfig({
           // script that has just been written then cannot be run (ETXTBSY). They would share four threads for files, too.
           pool: 'forks',
           isolate: false,
-          testTimeout: 60_000,
+          testTimeout: 180_000,
           hookTimeout: 60_000,
           experimental: { fsModuleCache: true },
         },

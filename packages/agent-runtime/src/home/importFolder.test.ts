@@ -53,7 +53,7 @@ test.each([
   // As the one turn's own work: what never ends must not keep the turn.
   await inHomeTurn('import', async () => {
     void cutOff.importFolder(path);
-    await expect.poll(() => journal, { timeout: 30_000 }).toContain('bindings');
+    await expect.poll(() => journal).toContain('bindings');
   });
   await imports.settle();
   expect(await readdir(at('Film/.vantora'))).toEqual([isListed ? expect.stringContaining('set-aside') : 'share.json']);

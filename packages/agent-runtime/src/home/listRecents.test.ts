@@ -38,7 +38,7 @@ test('a drive that does not answer holds up neither the list nor other drives', 
   });
   expect((await list()).map(({ editedAt }) => editedAt)).toEqual([undefined, 5]);
   wake();
-  await vi.waitFor(() => expect(onLate).toHaveBeenCalledOnce(), 10_000);
+  await expect.poll(() => onLate).toHaveBeenCalledOnce();
   expect((await list()).map(({ editedAt }) => editedAt)).toEqual([5, 5]);
   // What came late is shown, not read again: else a slow drive would have the list made anew for ever.
   expect(asked.filter((path) => path === '/mnt/slow/a')).toHaveLength(1);
@@ -63,7 +63,7 @@ test('while two drives hang, no third is asked, and the list says that reading i
     [5, true],
   ]);
   wake();
-  await expect.poll(() => told('/mnt/three/a'), { timeout: 30_000 }).toEqual([5, undefined]);
+  await expect.poll(() => told('/mnt/three/a')).toEqual([5, undefined]);
 });
 
 test.each([

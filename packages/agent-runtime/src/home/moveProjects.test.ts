@@ -1,7 +1,7 @@
 import type { MoveStatus } from '@vantora/studio-contracts/projects/projectRecords.ts';
 import { cp, readdir, readlink, rename, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 
 import { copyVerified, treeStamp } from '../projects/copyVerified.ts';
 import { folderIdentity } from '../projects/findMovedFolder.ts';
@@ -27,7 +27,7 @@ async function moveAll(home: Awaited<ReturnType<typeof makeHome>>, parts: Partia
   expect(() => move.start([home.home])).toThrow('Choose a previous projects folder');
   move.start([home.at('old')]);
   expect(() => move.start([home.at('old')])).toThrow('already moving');
-  await vi.waitFor(() => expect(move.isRunning()).toBe(false), 30_000);
+  await expect.poll(move.isRunning).toBe(false);
   return move.status();
 }
 

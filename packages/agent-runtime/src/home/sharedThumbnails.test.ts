@@ -1,6 +1,6 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { Response } from 'undici';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 
 import { createFolderReads } from './folderReads.ts';
 import { withoutLessonProjects } from './lessonProjects.ts';
@@ -28,7 +28,7 @@ test('a review’s picture stands in for a poster, for the account that it was f
   );
   const keys = () => shared.list(listOf('/shared', '/page', '/own')).map(({ sharedThumbnail }) => sharedThumbnail?.key);
   keys();
-  await vi.waitFor(() => expect(changes).toBe(1), 10_000);
+  await expect.poll(() => changes).toBe(1);
   const [good, bad, none] = keys();
   expect([good, none]).toEqual([thumbnailSource(review('https://pictures.test/shared?other'))!.key, undefined]);
   expect([await shared.image(good!), await shared.image(bad!), keys()[1]]).toEqual([

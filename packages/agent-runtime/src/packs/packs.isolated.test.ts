@@ -68,7 +68,7 @@ test('the browser is got ready once for all who wait, anew after a failure, and 
   await expect(browser.wait('agent_step', signal, 1)).rejects.toThrow(BROWSER_LINES.downloading);
   arrive();
   await waiting;
-  await vi.waitUntil(async () => (await readFile(markFile, 'utf8')).includes('warm'), { timeout: 15_000 });
+  await expect.poll(() => readFile(markFile, 'utf8')).toContain('warm');
   expect([await launch().fetch(), calls]).toEqual([
     { outcome: 'cached', program: process.execPath },
     ['browser', 'snapshot'],

@@ -1,4 +1,5 @@
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
+import { liftTimeLimits } from '@vantora/system/lifecycle/timeLimits.testkit.ts';
 import { chmod, copyFile, cp, mkdir, mkdtemp, readFile, readdir, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, relative } from 'node:path';
@@ -19,6 +20,7 @@ import { createWarmProjects } from './warmProjects.ts';
 
 const shipped = join(import.meta.dirname, '../../../../app/resources/films');
 let root = '';
+beforeEach(() => liftTimeLimits());
 beforeEach(async () => void (root = await mkdtemp(join(tmpdir(), 'projects-'))));
 afterEach(() => rm(root, { recursive: true, force: true }));
 

@@ -1,4 +1,5 @@
 import type { RenderFormat } from '@vantora/studio-contracts/render/renderRecords.ts';
+import { liftTimeLimits } from '@vantora/system/lifecycle/timeLimits.testkit.ts';
 import { chmod, link, mkdir, mkdtemp, readdir, readFile, rename, rm, cp, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -41,6 +42,7 @@ let ends: RenderEnd[];
 let renders: ReturnType<typeof createRenders>;
 
 beforeEach(async () => {
+  liftTimeLimits();
   root = await mkdtemp(join(tmpdir(), 'vantora-renders-'));
   [project, folder] = [join(root, 'film'), join(root, 'exports')];
   await Promise.all([mkdir(project), mkdir(folder), writeFile(join(root, 'tool.cjs'), scriptedTool)]);

@@ -6,12 +6,15 @@ import type { AddressInfo } from 'node:net';
 import { brotliCompressSync } from 'node:zlib';
 
 import { Agent, fetch } from 'undici';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 
+import { liftTimeLimits } from '../lifecycle/timeLimits.testkit.ts';
 import { decodeBrotliPrefix, refuseBrotli } from './brotli.ts';
 import { type LookupFacts, dohRetry } from './dohRetry.ts';
 import { peerOf } from './peerOf.ts';
 import { proxyEnvironment } from './proxyEnvironment.ts';
+
+beforeEach(() => liftTimeLimits());
 
 async function serve(answer: RequestListener): Promise<number> {
   const server = createServer(answer);

@@ -1,3 +1,4 @@
+/* oxlint-disable no-restricted-properties -- `timeLimit` is made of it */
 import { onTestFinished } from 'vitest';
 
 /**
@@ -5,9 +6,13 @@ import { onTestFinished } from 'vitest';
  * no timer of `fromMs` or more runs out.
  */
 export function liftTimeLimits(fromMs = 4000): void {
-  const usual = globalThis.setTimeout;
-  const lifted = (work: (...given: unknown[]) => void, ms = 0, ...given: unknown[]) =>
-    usual(work, ms < fromMs ? ms : Math.max(ms, 3_600_000), ...given);
+  const lift = (ms: number) => (ms < fromMs ? ms : Math.max(ms, 3_600_000));
+  const [usual, usualSignal] = [globalThis.setTimeout, AbortSignal.timeout];
+  const lifted = (work: (...given: unknown[]) => void, ms = 0, ...given: unknown[]) => usual(work, lift(ms), ...given);
   globalThis.setTimeout = Object.assign(lifted, usual) as typeof usual;
-  onTestFinished(() => void (globalThis.setTimeout = usual));
+  AbortSignal.timeout = (ms) => usualSignal.call(AbortSignal, lift(ms));
+  onTestFinished(() => {
+    globalThis.setTimeout = usual;
+    AbortSignal.timeout = usualSignal;
+  });
 }

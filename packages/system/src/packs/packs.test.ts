@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { mkdir, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 
 import { ensureFilmCached, type PackRequest } from './ensureFilmCached.ts';
 import { ensureModelFiles } from './modelFiles.ts';
@@ -78,7 +78,7 @@ test('two who ask share one download, which goes on when one of them gives up', 
   store.next.push((...asked) => void (answer = () => sendRest(...asked)));
   const first = new AbortController();
   const [leaves, stays] = [ensure({ signal: first.signal }), ensure()];
-  await vi.waitUntil(() => answer, { timeout: 15_000 });
+  await expect.poll(() => answer).toBeDefined();
   first.abort(new Error('enough'));
   await expect(leaves).rejects.toThrow('enough');
   answer!();

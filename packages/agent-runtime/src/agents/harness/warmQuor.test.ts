@@ -15,4 +15,4 @@ test('the agent is warmed until it has spoken once for this build', async () => 
   for (const says of ['', 'done', 'done'])
     await warmQuor({ build: '1', home, launcher, vantora: [], env: { STARTS: starts, SAYS: says } });
   expect(await readFile(starts, 'utf8')).toBe('..');
-}, 60_000);
+});

@@ -20,8 +20,7 @@ function searchIn({ home, root, data, imports }: Awaited<ReturnType<typeof makeH
   });
   onTestFinished(search.stop);
   // An answer that was still on its way may tell of the same end once more.
-  const endsWith = (answer: object) =>
-    expect.poll(() => told.at(-1), { timeout: 40_000 }).toMatchObject({ ...answer, looking: false });
+  const endsWith = (answer: object) => expect.poll(() => told.at(-1)).toMatchObject({ ...answer, looking: false });
   return { ...search, endsWith };
 }
 

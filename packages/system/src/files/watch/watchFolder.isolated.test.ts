@@ -23,8 +23,8 @@ test('a watch whose thread dies tells of the gap and goes on in a new one', asyn
   await watching.ready;
 
   await threads[0]!.terminate();
-  await expect.poll(() => told.length, { timeout: 30_000 }).toBe(1);
+  await expect.poll(() => told.length).toBe(1);
   expect(told).toEqual(['gap']);
   writeFileSync(join(folder, 'late'), '');
-  await expect.poll(() => told, { timeout: 30_000 }).toEqual(['gap', 'late']);
+  await expect.poll(() => told).toEqual(['gap', 'late']);
 });

@@ -39,7 +39,7 @@ afterEach(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-const soon = (look: () => unknown) => expect.poll(() => watching.flush().then(look), { timeout: 30_000 });
+const soon = (look: () => unknown) => expect.poll(() => watching.flush().then(look));
 const heard = () => batches.flat().map(({ path, gone: away, movedFrom }) => [path, away, movedFrom]);
 
 test('a batch names each file once, new folders with what they hold, moves with where from; not what is foreign', async () => {
