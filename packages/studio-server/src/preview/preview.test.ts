@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { hardCutCopy } from '../files/hardCutCopy.ts';
 import { addToPreview } from './pageAdditions.ts';
 import { createPreviewFonts } from './previewFonts.ts';
+import { createPreviewPages } from './previewPages.ts';
 import { createRepin } from './repin.ts';
 import { createSceneSignatures } from './sceneSignature.ts';
 import { withSlideshow } from './slideshow.ts';
@@ -50,6 +51,29 @@ test('the pictures of a scene stay good until something that it shows is changed
   expect(await signatureOf(dir, 'card.html', 'two')).toBe(first);
   write('boat.svg', '<svg></svg>');
   expect(await signatureOf(dir, 'card.html', 'three')).not.toBe(first);
+});
+
+test('a scene that is shown in its second mount follows a change of that mount', async () => {
+  const host = (id: string, left: number) =>
+    `<div data-vna-id="${id}" data-composition-id="card" data-composition-src="card.html" style="left: ${left}px"></div>`;
+  write('card.html', '<template><div data-composition-id="card"></div></template>');
+  const project = { id: 'film', dir, title: '' };
+  const pages = createPreviewPages({
+    libraryBase: '',
+    signatureOf: async () => read('index.html'),
+    build: async () => null,
+    fonts: { add: async (html) => ({ html, isWhole: true }) },
+    prepare: async () => false,
+    storeOf: () => undefined,
+  });
+  const tagsWith = (left: number) => {
+    write('index.html', film(host('one', 0) + host('two', left)));
+    return Promise.all(
+      ['one', 'two'].map((mount) => pages.tagOf(project, { path: 'card.html', mount, capture: false })),
+    );
+  };
+  const [before, after] = [await tagsWith(10), await tagsWith(20)];
+  expect(before.map((tag, at) => tag === after[at])).toEqual([true, false]);
 });
 
 test('a card that is pinned to words follows them when what comes before is cut', async () => {

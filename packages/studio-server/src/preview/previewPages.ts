@@ -23,7 +23,7 @@ export interface PreviewPagesParts {
   libraryBase: string;
   signatureOf: SignatureOf;
   fonts: Pick<PreviewFonts, 'add'>;
-  /** Puts the project's pages in order before they are shown; may write them. False: it has not. */
+  /** Puts the project's pages in order before they are shown; may write them. False: it has not. Nothing: not now. */
   prepare: (project: Folder) => Promise<unknown>;
   storeOf: (project: ServedProject) => PreviewDocumentStore | undefined;
   log?: (line: string) => void;
@@ -46,8 +46,9 @@ export function createPreviewPages(parts: PreviewPagesParts) {
   async function signatureOf(project: Folder): Promise<string> {
     const found = await parts.signatureOf(project);
     if (prepared.get(project) === found) return found;
-    const signature = (await parts.prepare(project)) === false ? found : await parts.signatureOf(project);
-    prepared.set(project, signature);
+    const wrote = await parts.prepare(project);
+    const signature = wrote === false ? found : await parts.signatureOf(project);
+    if (wrote !== undefined) prepared.set(project, signature);
     return signature;
   }
 
@@ -56,7 +57,7 @@ export function createPreviewPages(parts: PreviewPagesParts) {
     { path, mount = '', variables, capture }: PreviewRequest,
   ): Promise<string> {
     const whole = await signatureOf(dir);
-    const signature = path === 'index.html' ? whole : await sceneSignatureOf(dir, path, whole);
+    const signature = path === 'index.html' ? whole : await sceneSignatureOf(dir, path, whole, mount);
     const values = variables ? `:variables:${shortHash(JSON.stringify(variables))}` : '';
     const scene = path === 'index.html' ? '' : `:scene:${shortHash(path + mount)}`;
     return `"preview:${signature}${library}${await appTag()}${scene}${values}${capture ? ':capture' : ''}"`;

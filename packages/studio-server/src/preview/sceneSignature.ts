@@ -25,9 +25,9 @@ export function createSceneSignatures() {
   const signatureOf = createSignatures();
   const known = new Map<string, { under: string; signature: Promise<string> }>();
 
-  async function sign(project: Folder, path: ProjectPath): Promise<string> {
+  async function sign(project: Folder, path: ProjectPath, mount: string): Promise<string> {
     const [page, scene] = await Promise.all([film, path].map((one) => readInside(project, one).then(String, () => '')));
-    const alone = isolateSubComposition(page!, path, scene!) ?? '';
+    const alone = isolateSubComposition(page!, path, scene!, mount) ?? '';
     const needed = await loadedBy(project, scene!, path, await loadedBy(project, alone, film));
     // A script or style sheet may load whatever the film names elsewhere.
     const isOpen = [...needed].some((file) => /\.(?:m?js|css)$/i.test(file));
@@ -43,11 +43,11 @@ export function createSceneSignatures() {
     return `${await signatureOf(project, leftOut)}:${contentHash(alone).slice(0, 12)}`;
   }
 
-  return function sceneSignatureOf(project: Folder, path: ProjectPath, under: string): Promise<string> {
-    const key = `${project}\0${path}`;
+  return function sceneSignatureOf(project: Folder, path: ProjectPath, under: string, mount = ''): Promise<string> {
+    const key = `${project}\0${path}\0${mount}`;
     if (known.get(key)?.under !== under) {
       if (known.size >= kept) known.clear();
-      const signature = sign(project, path);
+      const signature = sign(project, path, mount);
       known.set(key, { under, signature });
       signature.catch(() => known.delete(key));
     }
