@@ -112,10 +112,12 @@ export function createRunner(parts: RunnerParts) {
   }
 
   /** Another run of the project may still need what looks forgotten. */
-  async function clearAway({ id, projectPath, ranAt = Date.now() }: JobRecord) {
-    const isAlone = !parts.jobs().some((job) => job.id !== id && job.projectPath === projectPath && isAtWork(job));
-    const kinds = isAlone ? await endLeftovers(projectPath, ranAt).catch(noted('leftovers', [])) : [];
-    for (const kind of kinds) track('leftover_ended', { kind });
+  async function clearAway(ended: JobRecord) {
+    for (const project of placesOf(ended)) {
+      if (parts.jobs().some((job) => job.id !== ended.id && isAtWork(job) && placesOf(job).includes(project))) continue;
+      const kinds = await endLeftovers(project, ended.ranAt ?? Date.now()).catch(noted('leftovers', []));
+      for (const kind of kinds) track('leftover_ended', { kind });
+    }
   }
 
   /** Without them an agent still has its standing instructions. */
@@ -219,6 +221,9 @@ export function createRunner(parts: RunnerParts) {
 
   return { run, warm };
 }
+
+/** The shell of a turn that has moved still stands in its first project. */
+const placesOf = ({ projectPath, movedFrom }: JobRecord) => (movedFrom ? [projectPath, movedFrom] : [projectPath]);
 
 function noted<Other>(place: string, other: Other) {
   return (failure: unknown): Other => {
