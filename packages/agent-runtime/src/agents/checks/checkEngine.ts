@@ -1,5 +1,6 @@
 import { platformWords } from '@vantora/studio-contracts/platformWords.ts';
 import { findProgram } from '@vantora/system/process/findProgram.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { stat } from 'node:fs/promises';
 import { release } from 'node:os';
 import { basename } from 'node:path';
@@ -40,6 +41,8 @@ async function start(program: string, env: NodeJS.ProcessEnv, send: boolean): Pr
   if (code !== null && notFound.has(code)) return { installed: false };
   const words = (stderr || stdout).trim().split('\n').at(-1);
   if (signal && stops.has(signal)) return { installed: true, startError: words || 'It was stopped as it started.' };
+  // The system was short of something, or lacks what a script's first line names: nothing of the program has run.
+  if (code === null && !signal) return { installed: true, startError: words || 'The system could not start it.' };
   // Ended by a signal, as a shell tells it too, or by one of Windows' exceptions.
   if (code !== null && code <= 128) return { installed: true, startError: words || `It exited with code ${code}.` };
   const name = basename(program).replace(/\.(?:exe|cmd|bat)$/i, '');
@@ -68,6 +71,10 @@ export function createEngineChecks(isRefused?: (program: string) => Promise<bool
     if (!started.installed || started.startError || started.stalled)
       return { ...started, signedIn: started.installed && null };
     const timeoutMs = send ? limits.signInBeforeSendMs : limits.signInMs;
-    return { ...started, ...(await checkSignIn(engine, { program, env, timeoutMs })) };
+    const signIn = await checkSignIn(engine, { program, env, timeoutMs }).catch((failure: unknown) => {
+      noteError(failure, 'signInCheck');
+      return { signedIn: null };
+    });
+    return { ...started, ...signIn };
   };
 }

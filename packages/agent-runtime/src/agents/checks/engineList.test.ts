@@ -1,13 +1,15 @@
-import { chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { liftTimeLimits } from '@vantora/system/lifecycle/timeLimits.testkit.ts';
+import { chmod, mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 
 import { createAgentEnvironment } from '../environment/agentEnvironment.ts';
 import { createEngineChecks } from './checkEngine.ts';
 import { createEngineList, pickEngine } from './engineList.ts';
 
 let home: string;
+beforeEach(() => liftTimeLimits());
 beforeEach(async () => void (home = await mkdtemp(join(tmpdir(), 'vna-home-'))));
 afterEach(() => rm(home, { recursive: true, force: true }));
 
@@ -76,3 +78,27 @@ test.skipIf(process.platform === 'win32')('a program that was stopped from outsi
   await check('opencode', env);
   expect(await readFile(join(home, 'opencode.starts'), 'utf8')).toBe('--version\n--version\n');
 });
+
+test.skipIf(process.platform === 'win32')('a program that the system could not start has not crashed', async () => {
+  await writeFile(join(home, 'opencode'), `#!${home}/runtime\necho 3.0.0\n`, { mode: 0o755 });
+  const check = createEngineChecks();
+  expect(await check('opencode', { PATH: home })).toEqual({
+    installed: true,
+    signedIn: null,
+    startError: expect.not.stringContaining('crashes') as string,
+  });
+  await symlink('/bin/sh', join(home, 'runtime'));
+  expect(await check('opencode', { PATH: home })).toMatchObject({ version: '3.0.0' });
+});
+
+test.skipIf(process.platform === 'win32')(
+  'a sign-in that cannot be asked for is unknown, and no failure of the list',
+  async () => {
+    await install('copilot', 'echo 9.0.0');
+    // Its check needs a folder of its own.
+    vi.stubEnv('TMPDIR', '/dev/null');
+    onTestFinished(() => void vi.unstubAllEnvs());
+    const answer = await createEngineChecks()('copilot', { PATH: join(home, 'tools') });
+    expect(answer).toEqual({ installed: true, version: '9.0.0', signedIn: null });
+  },
+);

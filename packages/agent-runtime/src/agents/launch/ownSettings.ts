@@ -49,7 +49,8 @@ const hermesEntry = {
 /** Answers whether the file had to be changed. The person's own comments and layout stay. */
 export async function addHermesEntry(env: NodeJS.ProcessEnv): Promise<boolean> {
   const file = join(env.HERMES_HOME ?? join(homeOf(env), '.hermes'), 'config.yaml');
-  const document = parseDocument((await unlessMissing(readFile(file, 'utf8'))) ?? '');
+  const text = (await unlessMissing(readFile(file, 'utf8'))) ?? '';
+  const document = parseDocument(text);
   const [problem] = document.errors;
   if (problem) throw new Refusal(`Hermes' config.yaml does not parse: ${problem.message}`);
   const servers = (document.toJS() as { mcp_servers?: unknown } | null)?.mcp_servers;
@@ -57,8 +58,11 @@ export async function addHermesEntry(env: NodeJS.ProcessEnv): Promise<boolean> {
     throw new Refusal("Hermes' config.yaml has an mcp_servers that is not a mapping.");
   }
   if (JSON.stringify(fieldsOf(servers)?.[toolServerName]) === JSON.stringify(hermesEntry)) return false;
-  document.setIn(['mcp_servers', toolServerName], document.createNode(hermesEntry));
-  await writeWhole(file, document.toString());
+  // With every value read as words: as numbers, long ids would be rounded, and "+49" and "007" lose their first signs.
+  const asWritten = parseDocument(text, { schema: 'failsafe' });
+  const entry = asWritten.createNode({ ...hermesEntry, timeout: String(hermesEntry.timeout) });
+  asWritten.setIn(['mcp_servers', toolServerName], entry);
+  await writeWhole(file, asWritten.toString({ lineWidth: 0 }));
   return true;
 }
 

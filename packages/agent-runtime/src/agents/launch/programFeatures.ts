@@ -15,9 +15,19 @@ export function inAskRange(version: string): boolean {
   return major === '0' && Number(minor) >= 159 && Number(minor) < 180;
 }
 
-async function probe(engine: string, program: string, env: NodeJS.ProcessEnv): Promise<ProgramFeatures> {
+/** `onCutOff`: it was ended before it had answered, so what it seems to lack it may have. */
+async function probe(
+  engine: string,
+  program: string,
+  env: NodeJS.ProcessEnv,
+  onCutOff: () => void,
+): Promise<ProgramFeatures> {
   if (engine !== 'codex' && engine !== 'opencode') return {};
-  const ask = async (option: string) => (await askProgram(program, [option], env)).text;
+  async function ask(option: string) {
+    const { code, stdout, text } = await askProgram(program, [option], env);
+    if (code === null && !stdout) onCutOff();
+    return text;
+  }
   if (engine === 'codex') {
     const [help, version] = await Promise.all([ask('--help'), ask('--version')]);
     return { appServer: help.includes('app-server'), askTool: inAskRange(version) };
@@ -63,9 +73,10 @@ export function createProgramFeatures() {
       const found = await find(engine, env);
       if (!found) return {};
       const { program, stamp } = found;
-      const asking = known.get(stamp) ?? probe(engine, program, env);
+      const forget = () => known.delete(stamp);
+      const asking = known.get(stamp) ?? probe(engine, program, env, forget);
       known.set(stamp, asking);
-      asking.catch(() => known.delete(stamp));
+      asking.catch(forget);
       return { ...(await asking), stamp };
     },
     async noteRefused(engine: string, env: NodeJS.ProcessEnv, lacks: ProgramFeatures): Promise<void> {

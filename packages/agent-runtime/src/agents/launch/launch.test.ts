@@ -1,0 +1,48 @@
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { parse } from 'yaml';
+
+import { addHermesEntry } from './ownSettings.ts';
+import { createProgramFeatures } from './programFeatures.ts';
+
+let home: string;
+beforeEach(async () => void (home = await mkdtemp(join(tmpdir(), 'vna-launch-'))));
+afterEach(() => rm(home, { recursive: true, force: true }));
+
+const own = `# Mine
+chat:
+  channel: 1234567890123456789
+  phone: +4915112345678
+  pin: 007
+  quoted: "12"
+  unset:
+  prompt: ${'word '.repeat(30)}end
+`;
+
+test.each([
+  { why: 'no servers', text: own },
+  { why: 'another server', text: `${own}mcp_servers:\n  mine:\n    port: 0800\n` },
+  { why: 'nothing in it', text: '' },
+])('settings with $why get the app’s entry once, and keep every letter of the person’s', async ({ text }) => {
+  const [env, file] = [{ HERMES_HOME: home }, join(home, 'config.yaml')];
+  await writeFile(file, text);
+  expect([await addHermesEntry(env), await addHermesEntry(env)]).toEqual([true, false]);
+  const written = await readFile(file, 'utf8');
+  expect(written.slice(0, text.length)).toBe(text);
+  expect(parse(written)).toMatchObject({ mcp_servers: { vna_media: { timeout: 600 } } });
+});
+
+test.skipIf(process.platform === 'win32')(
+  'a Codex that was cut off before it said what it can do is asked again',
+  async () => {
+    const script = `#!/bin/sh\n[ -e '${home}/well' ] || kill -KILL $$\necho app-server\n`;
+    await writeFile(join(home, 'codex'), script, { mode: 0o755 });
+    const programs = createProgramFeatures();
+    const isServer = async () => (await programs.of('codex', { PATH: home })).appServer === true;
+    const first = await isServer();
+    await writeFile(join(home, 'well'), '');
+    expect([first, await isServer()]).toEqual([false, true]);
+  },
+);
