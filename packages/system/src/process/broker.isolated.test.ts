@@ -57,6 +57,14 @@ test('a thread that dies takes its children along, and the next start has a new 
   expect((await runFile('echo', ['again'])).stdout).toBe('again\n');
 });
 
+test('a start that follows at once on the news of the thread’s death does not go to that thread', async () => {
+  const child = startChild('sh', ['-c', 'echo ready; exec sleep 60']);
+  await once(child.stdout, 'data');
+  void threads.at(-1)!.terminate();
+  await child.ended;
+  expect((await runFile('echo', ['again'])).stdout).toBe('again\n');
+});
+
 test('a start for which no descriptor is left fails alone', async () => {
   const script = `(async () => {
     const { openSync } = require('node:fs');

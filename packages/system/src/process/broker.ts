@@ -57,7 +57,10 @@ export function spawnInBroker(request: SpawnRequest, hear: SpawnHearer): (Duplex
     }
   });
   line.on('close', () => {
-    if (!how) for (const channel of channels) channel?.port1.close();
+    if (!how) {
+      thread.lost(line);
+      for (const channel of channels) channel?.port1.close();
+    }
     const end = how ?? { code: null, signal: null, failure: new Error('the child-process thread stopped') };
     if (end.failure) drain();
     void allRead.then(() => hear.ended(end));

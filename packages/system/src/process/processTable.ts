@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process';
 import { readFileSync, readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { promisify } from 'node:util';
 
 import { windowsPowerShell } from './windowsTools.ts';
@@ -62,11 +63,20 @@ export function parsePs(text: string): ProcessRow[] {
     }));
 }
 
-/** Small systems lack `ps`. Read in one go: that is 5 ms for 150 processes, one by one in the background 50. */
-function linuxProcesses(): ProcessRow[] {
+/** About a millisecond of reading. File by file in the background the whole would take ten times as long. */
+const readInOneGo = 32;
+
+/** Small systems lack `ps`. */
+async function linuxProcesses(): Promise<ProcessRow[]> {
   const bootedAt = Number(/^btime (\d+)$/m.exec(readFileSync('/proc/stat', 'utf8'))?.[1]) * 1000;
-  const pids = readdirSync('/proc').filter((name) => /^\d+$/.test(name));
-  return pids.map((pid) => linuxProcess(pid, bootedAt)).filter((row) => row !== undefined);
+  const pids = () => readdirSync('/proc').filter((name) => /^\d+$/.test(name));
+  const rows = new Map<string, ProcessRow | undefined>();
+  for (const pid of pids()) {
+    rows.set(pid, linuxProcess(pid, bootedAt));
+    if (rows.size % readInOneGo === 0) await nextTurn();
+  }
+  // Without those that have ended meanwhile, with those that have begun.
+  return pids().flatMap((pid) => (rows.has(pid) ? rows.get(pid) : linuxProcess(pid, bootedAt)) ?? []);
 }
 
 function linuxProcess(pid: string, bootedAt: number): ProcessRow | undefined {

@@ -147,25 +147,29 @@ export function answerRequests<Request, Result, Note = never>(
  */
 export function createPortThread<Request>(open: () => Worker) {
   let worker: Worker | undefined;
-  let ended = Promise.resolve();
+  const threadOf = new WeakMap<MessagePort, Worker>();
+
+  function forget(dead: Worker | undefined) {
+    if (worker === dead) worker = undefined;
+  }
 
   function start(): Worker {
     const mine = open();
     mine.on('error', (failure) => noteError(failure, 'thread'));
-    mine.on('exit', () => (worker = undefined));
-    ended = new Promise((settle) => mine.once('exit', () => settle()));
+    mine.on('exit', () => forget(mine));
     mine.unref();
     return mine;
   }
 
   return {
     warm: () => void (worker ??= start()),
-    /** Of the thread that runs now. Its lines close earlier, and one that is opened in between leads nowhere. */
-    ended: () => ended,
+    /** For a line that nobody has closed on purpose. It closes before its thread's end is told, and the next must not go there. */
+    lost: (line: MessagePort) => forget(threadOf.get(line)),
     /** `handedOver`: further ports that the request holds. */
     connect(request: Request, handedOver: MessagePort[] = []): MessagePort {
       const { port1: line, port2: far } = new MessageChannel();
       (worker ??= start()).postMessage([request, far], [far, ...handedOver]);
+      threadOf.set(line, worker);
       return line;
     },
   };

@@ -66,7 +66,6 @@ export function watchFolder(
 
   function connect(onReady: () => void, onFailed: (failure: unknown) => void) {
     const mine = (line = thread.connect(request));
-    const threadEnded = thread.ended();
     mine.on('message', (told: WatchNews) => {
       if (line !== mine) return;
       switch (told.news) {
@@ -88,12 +87,13 @@ export function watchFolder(
           return onFailed(failureOf(told));
       }
     });
-    mine.on('close', () => (line === mine ? void threadEnded.then(closed) : closed()));
+    mine.on('close', closed);
 
     function closed() {
       for (const settle of flushes.splice(0)) settle();
       if (line !== mine) return onReady(); // closed on purpose: nobody is left waiting
       line = undefined;
+      thread.lost(mine);
       const again = () => (onReady(), options.onGap?.());
       const failed = (failure: unknown) => (onFailed(failure), onTrouble?.(failure));
       if (restarts++ < mostRestarts) connect(again, failed);
