@@ -21,14 +21,15 @@ interface StillRecord {
 }
 
 const failureHoldsMs = 60 * 60_000;
-const isPlainName = (name: string) => /^[a-z\d][\w.-]{0,127}$/i.test(name);
+/** An item's name is that of its folder, so it must lead nowhere else. */
+export const isItemName = (name: string) => /^[a-z\d][\w.-]{0,127}$/i.test(name);
 
 /** The pictures on the catalogue's cards, a folder for each item. One is made again only when its item has changed. */
 export function createCatalogStills({ root, contentKey, capture, log }: StillParts) {
   const recordFile = (name: string) => join(root, name, 'still.json');
   const pictureFile = (name: string) => join(root, name, 'still.png');
   const recordOf = async (name: string) =>
-    (isPlainName(name) ? ((await readJsonOr(recordFile(name), {}).catch(() => ({}))) ?? {}) : {}) as StillRecord;
+    (isItemName(name) ? ((await readJsonOr(recordFile(name), {}).catch(() => ({}))) ?? {}) : {}) as StillRecord;
   const remove = (name: string) => rm(join(root, name), { recursive: true, force: true });
 
   async function make(name: string): Promise<string | undefined> {
@@ -61,7 +62,7 @@ export function createCatalogStills({ root, contentKey, capture, log }: StillPar
 
     /** The key of the item's still, which is made first where it has to be. One capture at a time. */
     async still(name: string): Promise<string | undefined> {
-      if (!isPlainName(name)) return undefined;
+      if (!isItemName(name)) return undefined;
       const { key } = await recordOf(name);
       return key !== undefined && key === (await contentKey(name)) ? key : withFileLock(root, () => make(name));
     },
@@ -71,7 +72,7 @@ export function createCatalogStills({ root, contentKey, capture, log }: StillPar
       const names = await unlessMissing(readdir(root), []);
       try {
         for (const name of names) {
-          const [{ key: kept }, now] = [await recordOf(name), isPlainName(name) ? await contentKey(name) : undefined];
+          const [{ key: kept }, now] = [await recordOf(name), isItemName(name) ? await contentKey(name) : undefined];
           if (kept !== undefined && now !== undefined && kept !== now) await remove(name);
         }
       } catch (failure) {

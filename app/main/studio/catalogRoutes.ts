@@ -7,6 +7,7 @@ import { readInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import type { Hono } from 'hono';
 import querystring from 'node:querystring';
+import { isItemName } from '../catalog/catalogStills.ts';
 import type { ServedFiles } from '../server/servedFiles.ts';
 import type { ServerEnv } from '../server/slots.ts';
 
@@ -40,8 +41,8 @@ const sealed = {
 
 /** An item's page is sealed, so what it loads comes without a proof; none of it is anybody's own. */
 export function isCatalogPart({ method, url }: Request): boolean {
-  const [, path] = /^\/catalog\/[^/]+\/(.+)/.exec(querystring.unescape(new URL(url).pathname)) ?? [];
-  return method === 'GET' && path !== undefined && path !== 'preview';
+  const [, path] = /^\/catalog\/[^/]+\/(.+)/.exec(new URL(url).pathname) ?? [];
+  return method === 'GET' && path !== undefined && querystring.unescape(path) !== 'preview';
 }
 
 /** An item may have been built by another version of the app, whose runtime the player does not speak with. */
@@ -54,6 +55,8 @@ async function withOwnRuntime(html: string): Promise<string> {
 
 /** Pictures and playing previews of what can be added to films. */
 export function installCatalogRoutes(routes: Hono<ServerEnv>, { items, files, buildAlone }: CatalogRouteParts): void {
+  routes.use('/catalog/:name/*', async ({ req }, next) => (isItemName(req.param('name')) ? next() : notFound()));
+
   routes.get('/catalog/:name/still.png', async (context) => {
     const file = await items()?.still(context.req.param('name'), context.req.query('k') ?? '');
     return (file && (await files.serveFileWithRange(context.req.raw, file, {}))) || notFound();

@@ -28,7 +28,7 @@ beforeAll(async () => {
   ({ path: project } = await app.call<{ path: string }>('projects.create', 'Film'));
   await projectsOf(app.host).recents.touch({ path: app.at('closed'), name: 'Closed', openedAt: '2026-01-01' });
   projectsOf(app.host).open.register(project);
-}, 120_000);
+});
 afterAll(() => app.close());
 
 test('tools count as shared only when their owner says so', async () => {
@@ -68,6 +68,13 @@ test('pages of the app’s own films and of the catalogue need a proof; what suc
     ['catalog/iris/a.svg', 200],
   ] as const)
     expect([(await ask(path)).status, (await ask(path, { proof: false })).status], path).toEqual([200, withoutProof]);
+  // A name becomes part of a path, and an escaped slash makes another route of an address.
+  for (const path of ['..%2Firis/a.svg', '..%5Ciris/a.svg', 'a%2Firis/preview', '..%2Firis/still.png'])
+    expect([(await ask(`catalog/${path}`)).status, (await ask(`catalog/${path}`, { proof: false })).ok], path).toEqual([
+      404,
+      false,
+    ]);
+  expect((await ask('catalog%2Firis%2Fa.svg', { proof: false })).status).toBe(403);
   const page = await (await ask('catalog/iris/preview')).text();
   expect([page.includes('stale()'), page.includes('__playerReady')]).toEqual([false, true]);
 });
