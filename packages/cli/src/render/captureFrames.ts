@@ -67,12 +67,17 @@ export async function captureFrames(parts: CaptureParts): Promise<void> {
       const frame = await takeFrame();
       if (frame === undefined) return;
       const pictures = await footage?.at(frame);
+      // It stopped while this hand was empty: that is no fault of this frame.
+      if (lane.hasStopped()) {
+        giveBack(frame);
+        return isOver() ? undefined : replace(lane);
+      }
       try {
         captured.set(frame, await within(lane.capture(frame, pictures ?? []), SILENCE_MS, 'There was no picture'));
       } catch (reason) {
         if (isOver()) return;
         if (reason instanceof RenderFailure) throw reason;
-        giveBack(frame, reason);
+        blame(frame, reason);
         return replace(lane);
       }
       footage?.done(frame);
@@ -80,7 +85,7 @@ export async function captureFrames(parts: CaptureParts): Promise<void> {
     }
   }
 
-  function giveBack(frame: number, reason: unknown) {
+  function blame(frame: number, reason: unknown) {
     const count = (crashes.get(frame) ?? 0) + 1;
     crashes.set(frame, count);
     if (count > 1) {
@@ -88,6 +93,10 @@ export async function captureFrames(parts: CaptureParts): Promise<void> {
       const sentence = `The film stopped the browser twice at ${seconds} s. Make that moment lighter, then render again.`;
       return fail(new RenderFailure('page_crashed', sentence, { cause: reason }));
     }
+    giveBack(frame);
+  }
+
+  function giveBack(frame: number) {
     again.push(frame);
     again.sort((a, b) => a - b);
     changed();

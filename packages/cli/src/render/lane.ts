@@ -15,6 +15,8 @@ const neverReady = `The film's page was not ready after ${READY_WITHIN_S} s: one
 
 export interface Lane {
   readonly framesInHand: number;
+  /** It has crashed or was closed, and would answer nothing any more. */
+  hasStopped(): boolean;
   /** Fails when the page has crashed. `footage` tells where the pictures of its videos lie. */
   capture(frame: number, footage: { index: number; at: number }[]): Promise<Picture>;
   /** What the film's scripts have thrown in this page so far. */
@@ -97,7 +99,9 @@ export async function startLane(page: Page, { browser, server, pictures, setup, 
     });
     last.catch(request.fail);
   });
+  let hasStopped = false;
   const stop = (why: string) => {
+    hasStopped = true;
     for (const { fail } of awaited.values()) fail(new Error(why));
     awaited.clear();
   };
@@ -107,6 +111,7 @@ export async function startLane(page: Page, { browser, server, pictures, setup, 
 
   return {
     framesInHand: drawsItself ? SLOTS - 1 : 1,
+    hasStopped: () => hasStopped,
     capture: (frame, footage) =>
       new Promise((done, fail) => {
         const slot = free.shift()!;
