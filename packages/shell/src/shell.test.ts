@@ -105,7 +105,7 @@ test('the errors that the page writes reach the log, those of a frame in it do n
     document.body.appendChild(document.createElement('iframe')).contentWindow.eval('console.error("of a film")');
     console.error('[timeline]', new RangeError('No such clip'));
   }`);
-  const errors = () => logged.filter((line) => /of a film|timeline/.test(line));
+  const errors = () => logged.filter((line) => /^\[page].*(of a film|timeline)/.test(line));
   await expect.poll(errors).toEqual([expect.stringContaining('[page] [timeline] RangeError: No such clip')]);
 });
 

@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net';
 
 import type { CallEvent } from '@vantora/studio-contracts/bridge/entry.ts';
 import { decodeValue, encodeValue, encodeValuePieces } from '@vantora/studio-contracts/bridge/values.ts';
+import { noteGuardRefusal } from '@vantora/system/reports/noteGuardRefusal.ts';
 import { type WebSocket, WebSocketServer } from 'ws';
 
 import type { AppWindow, Bridge, BridgeHandler } from '../types.ts';
@@ -96,6 +97,9 @@ export function createBridge({ windows, log }: BridgeParts) {
         }
         const windowId = new URLSearchParams(request.url.slice(socketPath.length)).get('window') ?? '';
         if (!admits(request) || request.headers.origin !== origin || !windows.has(windowId)) {
+          const from = request.headers.origin;
+          log(`[ipc] refused a socket from ${from?.slice(0, 200) ?? 'another program'}`);
+          noteGuardRefusal('ipc', from === undefined ? 'no-frame' : from === 'null' ? 'opaque' : 'other-origin');
           socket.end('HTTP/1.1 403 Forbidden\r\nconnection: close\r\n\r\n');
           return;
         }

@@ -15,7 +15,7 @@ interface MenuElement {
   style: Record<string, string>;
   remove(): void;
   append(child: MenuElement): void;
-  focus(): void;
+  focus(options?: { preventScroll: boolean }): void;
   querySelectorAll(selector: string): Iterable<MenuElement>;
   getBoundingClientRect(): { width: number; height: number };
   closest(selector: string): MenuElement | null;
@@ -27,7 +27,17 @@ interface MenuElement {
   matches(selector: string): boolean;
 }
 interface MenuPage {
-  document: { createElement(name: string): MenuElement; documentElement: MenuElement };
+  document: {
+    createElement(name: string): MenuElement;
+    documentElement: MenuElement;
+    activeElement: MenuElement | null;
+    fullscreenElement: MenuElement | null;
+  };
+  getSelection(): Record<'anchorNode' | 'anchorOffset' | 'focusNode' | 'focusOffset', unknown> & {
+    setBaseAndExtent(...ends: unknown[]): void;
+  };
+  /** Of the menu that is open: there is one at a time. */
+  leaveMenu?: (index: number) => void;
   innerWidth: number;
   innerHeight: number;
 }
@@ -51,45 +61,61 @@ export function drawMenu(page: MenuPage, items: DrawnItem[], at: { x: number; y:
   const root = host.attachShadow({ mode: 'closed' });
   root.innerHTML = `<style>
     .ground { position: absolute; inset: 0; }
-    .menu { position: absolute; min-width: 168px; padding: 4px; border-radius: 10px; background: var(--raised, Canvas); color: var(--ink, CanvasText);
-      box-shadow: var(--lift-pop, 0 4px 16px #0004); font: 12px/1.3 var(--font-sans, system-ui, sans-serif); outline: none; cursor: default; user-select: none; }
+    .menu { position: absolute; min-width: 168px; width: max-content; padding: 4px; border-radius: 10px; background: var(--raised, Canvas); color: var(--ink, CanvasText);
+      box-shadow: var(--lift-pop, 0 4px 16px #0004); font: 12px/1.3 var(--face, system-ui, sans-serif); outline: none; cursor: default; user-select: none; }
     .item { position: relative; display: flex; gap: 8px; align-items: center; height: 26px; padding: 0 8px 0 4px; border-radius: 6px; outline: none; }
-    .item[aria-disabled] { color: var(--ink-off, GrayText); } .item:not([aria-disabled]):is(:hover, :focus) { background: var(--hover, #8883); }
+    .item[aria-disabled] { color: var(--ink-off, GrayText); } .item:focus-within { background: var(--hover, #8883); }
     i { width: 12px; font-style: normal; } span { flex: 1; white-space: nowrap; } kbd { font: inherit; color: var(--ink-3, GrayText); }
     hr { margin: 4px 8px; border: 0; border-top: 1px solid var(--line, #8884); } h6 { margin: 6px 8px 2px 24px; font: inherit; color: var(--ink-3, GrayText); }
-    .item > .menu { display: none; left: calc(100% - 4px); top: -4px; } .item:is(:hover, :focus-within) > .menu { display: block; }
+    .item > .menu { display: none; left: calc(100% - 4px); top: -4px; } .item:focus-within > .menu { display: block; }
   </style><div class="ground"></div><div class="menu" tabindex="-1">${items.map(row).join('')}</div>`;
-  page.document.documentElement.append(host);
+  page.leaveMenu?.(-1);
+  const before = page.document.activeElement;
+  const selection = page.getSelection();
+  const { anchorNode, anchorOffset, focusNode, focusOffset } = selection;
+  // What is shown full screen hides everything outside it.
+  (page.document.fullscreenElement ?? page.document.documentElement).append(host);
   const [menu] = root.querySelectorAll('.menu') as unknown as [MenuElement];
-  const { width, height } = menu!.getBoundingClientRect();
-  menu!.style.left = `${Math.max(0, Math.min(at.x, page.innerWidth - width - 4))}px`;
-  menu!.style.top = `${Math.max(0, Math.min(at.y, page.innerHeight - height - 4))}px`;
-  menu!.focus();
+  const { width, height } = menu.getBoundingClientRect();
+  menu.style.left = `${Math.max(0, Math.min(at.x, page.innerWidth - width - 4))}px`;
+  menu.style.top = `${Math.max(0, Math.min(at.y, page.innerHeight - height - 4))}px`;
+  menu.focus();
   return new Promise((done) => {
+    /** Cut, Paste and Undo act on what had the focus and was selected, and the person writes on there. */
     const leave = (index: number) => {
+      delete page.leaveMenu;
       host.remove();
+      before?.focus({ preventScroll: true });
+      // These two keep their own selection.
+      if (anchorNode && !before?.matches('input, textarea'))
+        selection.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
       done(index);
     };
-    const pick = (item: MenuElement | null | undefined) => {
-      if (item?.dataset.index && item.matches('[tabindex]')) leave(Number(item.dataset.index));
+    page.leaveMenu = leave;
+    const rowsOf = (list: MenuElement) => [...list.querySelectorAll(':scope > .item[tabindex]')];
+    const enter = (item: MenuElement) => [...item.querySelectorAll('.item[tabindex]')][0]?.focus();
+    const pick = (item: MenuElement | null) => {
+      if (!item?.matches('.item[tabindex]')) return;
+      if (item.dataset.index) leave(Number(item.dataset.index));
+      else enter(item);
     };
+    root.addEventListener('mousemove', ({ target }) => target.closest('.item')?.focus());
     root.addEventListener('click', ({ target }) =>
       target.closest('.menu') ? pick(target.closest('.item')) : leave(-1),
     );
     root.addEventListener('keydown', (event) => {
+      const { key, target } = event;
       event.stopPropagation();
-      const items = [
-        ...root.querySelectorAll('.menu:not(.item .menu) > [tabindex], .item:focus-within > .menu > [tabindex]'),
-      ];
-      const now = items.findIndex((item) => item.matches(':focus'));
-      if (event.key === 'Escape') return leave(-1);
-      if (event.key === 'Enter' || event.key === ' ') return pick(items[now]);
-      if (event.key === 'ArrowRight') return items.find((item) => item.matches('.item:focus > .menu > *'))?.focus();
-      if (event.key === 'ArrowLeft') return items[now]?.closest('.menu')?.closest('.item')?.focus();
-      const step = event.key === 'ArrowDown' ? 1 : event.key === 'ArrowUp' ? -1 : 0;
-      if (!step) return;
       event.preventDefault();
-      items.at(now < 0 && step < 0 ? -1 : (now + step) % items.length)?.focus();
+      const list = target.closest('.menu')!;
+      const rows = rowsOf(list);
+      const now = rows.indexOf(target);
+      if (key === 'Escape') leave(-1);
+      else if (key === 'Enter' || key === ' ') pick(target);
+      else if (key === 'ArrowRight') enter(target);
+      else if (key === 'ArrowLeft') list.closest('.item')?.focus();
+      else if (key === 'ArrowDown') rows[(now + 1) % rows.length]?.focus();
+      else if (key === 'ArrowUp') rows.at(Math.max(now, 0) - 1)?.focus();
     });
   });
 }

@@ -6,6 +6,7 @@ import type { PageNews } from '../page/watchPage.ts';
 import { watcherBinding, watcherScript, watcherWorld } from '../page/pageScripts.ts';
 import type { AppWindow, PageInput, WindowOptions } from '../types.ts';
 import { createWindowEvents } from './events.ts';
+import { logPageErrors } from './logPageErrors.ts';
 import { guardNavigation } from './navigationGuard.ts';
 import { type NativeWindow, findNativeWindow } from './nativeWindow.ts';
 import { createPlacing } from './placing.ts';
@@ -175,9 +176,7 @@ export function createAppWindow(parts: WindowParts) {
     ]);
   }
   const onFrame = (frame: Session) => void watch(frame, { runImmediately: true }).catch(() => {}); // it has gone again
-  session.on('Runtime.exceptionThrown', ({ exceptionDetails: { exception, text } }) =>
-    log(`[page] ${exception?.description ?? text}`),
-  );
+  logPageErrors(session, targetId, log);
   const tellKeys = () => tellMenuKeys({ session, targetId }, parts.menuKeys()).catch(() => {}); // the page is leaving
   session.on('Page.loadEventFired', () => {
     void tellKeys();
