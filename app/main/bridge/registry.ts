@@ -21,13 +21,11 @@ const methods = new Map(
   listBridgeMethods({ ...bridgeTable, ...surfaceTable }).map((method) => [method.channel, method]),
 );
 
-const unexpected = 'The app hit an unexpected error. Try again; if it stays, start the app anew.';
-
-/** Words meant for the person pass under these names; anything else would show them a program's inside. */
+/** Words meant for the person keep these names, by which pages know them; of any other failure the message alone passes. */
 function forPage(failure: unknown): unknown {
   const isForPerson =
     failure instanceof Refusal || (failure instanceof Error && ['Refusal', 'NotAnswering'].includes(failure.name));
-  return isForPerson ? failure : new Error(unexpected);
+  return isForPerson ? failure : new Error(failure instanceof Error ? failure.message : String(failure));
 }
 
 function refusalOf(result: unknown): string | undefined {

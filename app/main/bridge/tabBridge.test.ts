@@ -23,7 +23,7 @@ beforeAll(async () => {
     'projects:list': () => [{ name: 'Demo', bytes: new Uint8Array([1, 2]) }],
     'projects:facts': (_event: CallEvent, project: string) => project,
     'projects:open': () => Promise.reject(new Refusal('This project lies on a drive that is not connected.')),
-    'projects:rename': () => Promise.reject(new Error('SQLITE_BUSY /home/me/secret')),
+    'projects:rename': () => Promise.reject(new Error('SQLITE_BUSY /home/me/film')),
     'projects:reveal': () => 'shown',
   });
   folder = await mkdtemp(join(tmpdir(), 'vantora-tab-'));
@@ -77,9 +77,9 @@ test.each([
     failure: ['Refusal', /^This project lies on a drive/],
   },
   {
-    why: 'nothing of a program’s inside',
+    why: 'the message alone of any other failure',
     message: ['projects:rename', '/a', 'b'],
-    failure: ['Error', /^The app hit an unexpected error/],
+    failure: ['Error', /^SQLITE_BUSY \/home\/me\/film$/],
   },
   { why: 'what needs a window', message: ['projects:reveal', '/a'], failure: ['Refusal', /own window only/] },
   { why: 'no channel of that name', message: ['constructor'], failure: ['Refusal', /own window only/] },
