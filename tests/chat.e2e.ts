@@ -1,14 +1,12 @@
 import { readFile } from 'node:fs/promises';
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { AppInTab } from './appInTab.testkit.ts';
+import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
 
 let app: AppInTab;
 beforeAll(async () => {
-  // Found on the Path under the names of the coding agents, before any real one.
-  process.env.PATH = `${resolve('dev/agent/bin')}:${process.env.PATH}`;
-  app = await (await import('./appInTab.testkit.ts')).openAppInTab({ Ferry: 'launch' });
+  app = await openAppInTab({ Ferry: 'launch' });
 });
 afterAll(() => app.close());
 
@@ -28,15 +26,15 @@ test('a request becomes a change of the film, is corrected while the agent works
     .getByRole('button', { name: /First boat to Holm/ })
     .first()
     .click();
-  await expect.poll(readFilm, { timeout: 20_000 }).toContain('data-vna-id');
+  await expect.poll(readFilm).toContain('data-vna-id');
   const before = await readFilm();
 
-  await say(page, 'slow title "Wrong"');
-  await expect.poll(() => card(page).getAttribute('data-state'), { timeout: 20_000 }).toBe('working');
+  await say(page, 'title "Wrong" until corrected');
+  await expect.poll(() => card(page).getAttribute('data-state')).toBe('working');
   await say(page, 'title "Last boat"');
-  await expect.poll(() => card(page).getAttribute('data-state'), { timeout: 30_000 }).toBe('done');
+  await expect.poll(() => card(page).getAttribute('data-state')).toBe('done');
   expect(await readFilm()).toContain('>Last boat<');
-  await expect.poll(() => card(page).innerText(), { timeout: 20_000 }).toContain('Now says “Last boat”');
+  await expect.poll(() => card(page).innerText()).toContain('Now says “Last boat”');
 
   await page.locator('[data-run-undo=undo]').click();
   await page.locator('[data-run-undo=redo]').waitFor();
@@ -47,7 +45,7 @@ test('the agent’s question is answered in its card', async () => {
   const page = app.page();
   await say(page, 'ask');
   await page.getByRole('button', { name: /Cold/ }).click();
-  await expect.poll(() => card(page).getAttribute('data-state'), { timeout: 30_000 }).toBe('done');
+  await expect.poll(() => card(page).getAttribute('data-state')).toBe('done');
   expect(await readFilm()).toContain('>Cold<');
 });
 
@@ -61,7 +59,7 @@ test('what could not be sent comes back before what was typed since, and outlive
   });
   await say(page, 'first');
   await page.keyboard.type('since');
-  await expect.poll(() => box(page).innerText(), { timeout: 10_000 }).toBe('first\nsince');
+  await expect.poll(() => box(page).innerText()).toBe('first\nsince');
   await page.reload();
-  await expect.poll(() => box(page).innerText(), { timeout: 20_000 }).toBe('first\nsince');
+  await expect.poll(() => box(page).innerText()).toBe('first\nsince');
 });

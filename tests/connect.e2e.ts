@@ -1,26 +1,32 @@
-import { mkdtemp, readFile, readdir, rm } from 'node:fs/promises';
+import { listProcesses } from '@vantora/system/process/processTable.ts';
+import { mkdtemp, readFile, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { AppInTab } from './appInTab.testkit.ts';
+import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
 
 let app: AppInTab;
 let home: string;
 beforeAll(async () => {
   // A computer on which no agent was ever installed.
   home = await mkdtemp(join(tmpdir(), 'vantora-home-'));
-  Object.assign(process.env, {
+  // The first download never ends, however slow the person is to give it up.
+  const installer = `#!/bin/sh
+[ -s ~/first ] && VNA_STANDIN_INSTALL_SECONDS=0 exec '${resolve('dev/agent/installers/claude')}'
+echo $$ > ~/first
+exec sleep 600`;
+  await writeFile(join(home, 'installer'), installer, { mode: 0o755 });
+  const env = {
     HOME: home,
     SHELL: '/bin/bash',
     PATH: `${dirname(process.execPath)}:/usr/bin:/bin`,
-    VANTORA_CLAUDE_INSTALLER: resolve('dev/agent/installers/claude'),
-    VNA_STANDIN_HOME: join(home, 'talks'),
-  });
-  app = await (await import('./appInTab.testkit.ts')).openAppInTab({});
+    VANTORA_CLAUDE_INSTALLER: join(home, 'installer'),
+  };
+  app = await openAppInTab({}, { env });
 });
 afterAll(async () => {
   await app.close();
-  await rm(home, { recursive: true, force: true });
+  await rm(home, { recursive: true, force: true, maxRetries: 10 });
 });
 
 test('from no agent to a film: the request waits on Home, through an installation and a sign-in, and goes once', async () => {
@@ -34,9 +40,13 @@ test('from no agent to a film: the request waits on Home, through an installatio
   // Whoever gives up halfway has lost nothing, and nothing goes on behind their back.
   await page.getByRole('button', { name: 'Install Claude Code' }).click();
   await page.getByRole('progressbar', { name: 'Installing Claude Code' }).waitFor();
+  const first = () => readFile(join(home, 'first'), 'utf8').then(Number);
+  await expect.poll(first).toBeGreaterThan(1);
+  const pid = await first();
   await page.getByRole('button', { name: 'Not now' }).click();
   await start.waitFor();
-  expect(await words.innerText()).toContain('film launch');
+  await expect.poll(() => words.innerText()).toContain('film launch');
+  await expect.poll(async () => (await listProcesses()).some((row) => row.pid === pid)).toBe(false);
   expect(await readdir(home)).not.toContain('.local');
 
   await start.click();
@@ -50,9 +60,7 @@ test('from no agent to a film: the request waits on Home, through an installatio
   await code.fill('abc');
   await code.press('Enter');
 
-  await expect
-    .poll(() => page.locator('[data-run-id]').last().getAttribute('data-state'), { timeout: 60_000 })
-    .toBe('done');
+  await expect.poll(() => page.locator('[data-run-id]').last().getAttribute('data-state')).toBe('done');
   expect(await page.locator('[data-run-id]').count()).toBe(1);
   const [project] = await readdir(app.projects);
   expect(await readFile(join(app.projects, project!, 'index.html'), 'utf8')).toContain('First boat');

@@ -1,21 +1,16 @@
 import { existsSync } from 'node:fs';
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { AppInTab } from './appInTab.testkit.ts';
+import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
 
 let app: AppInTab;
 let page: Page;
 let film: string;
-const patient = { timeout: 40_000 };
 
-beforeAll(async () => {
-  process.env.PATH = `${resolve('dev/agent/bin')}:${process.env.PATH}`;
-  // It reads the Path as it is loaded.
-  app = await (await import('./appInTab.testkit.ts')).openAppInTab({ Ferry: 'launch' });
-  page = app.page();
-  film = join(app.projects, 'Ferry');
+async function prepare(projects: string) {
+  film = join(projects, 'Ferry');
   const runs = Array.from({ length: 300 }, (_, run) => {
     const job = {
       id: `old-${run}`,
@@ -33,6 +28,11 @@ beforeAll(async () => {
   await writeFile(join(film, '.vantora/agent-runs.jsonl'), runs.join(''));
   const peek = "try { parent.desktop; document.write('open') } catch { document.write('sealed') }";
   await writeFile(join(film, 'times.html'), `<!doctype html><body><script>${peek}</script>`);
+}
+
+beforeAll(async () => {
+  app = await openAppInTab({ Ferry: 'launch' }, { prepare });
+  page = app.page();
   await page
     .getByRole('button', { name: /First boat to Holm/ })
     .first()
@@ -53,17 +53,17 @@ async function say(words: string, until: string) {
   await cards()
     .last()
     .and(page.locator(`[data-state=${until}]:not([data-run-id="${before}"])`))
-    .waitFor(patient);
+    .waitFor();
 }
 
 async function moreWords(count: number) {
   const lines = cards().last().getByText('The boat is still');
-  await lines.nth((await lines.count()) + count).waitFor(patient);
+  await lines.nth((await lines.count()) + count).waitFor();
 }
 
 test('of 300 runs the latest are drawn, and an old card stays where it is read while the agent writes', async () => {
   expect(await cards().count()).toBeLessThanOrEqual(40);
-  await say('stream 120', 'working');
+  await say('stream 300', 'working');
   await moreWords(20);
   expect(await list().getAttribute('data-following')).toBe('');
 
@@ -82,7 +82,7 @@ test('of 300 runs the latest are drawn, and an old card stays where it is read w
   await page.getByRole('button', { name: 'Jump to latest' }).click();
   await page.locator('[data-chat-list][data-following]').waitFor();
   await page.getByRole('button', { name: /^Stop/ }).click();
-  await cards().last().getByRole('button', { name: 'Run again' }).waitFor(patient);
+  await cards().last().getByRole('button', { name: 'Run again' }).waitFor();
   await expect
     .poll(() => list().evaluate((all) => all.scrollHeight - all.clientHeight - all.scrollTop))
     .toBeLessThan(2);
@@ -95,7 +95,7 @@ test('a reply’s time seeks, its file shows, and its page cannot reach the app'
   );
   const card = cards().last();
   await card.getByRole('cell', { name: '2' }).waitFor();
-  await card.frameLocator('iframe').getByText('sealed', { exact: true }).waitFor(patient);
+  await card.frameLocator('iframe').getByText('sealed', { exact: true }).waitFor();
   await card.getByRole('button', { name: 'Play from 0:03.0' }).click();
   await page.getByRole('toolbar', { name: 'Playback' }).getByText('0:03.0').waitFor();
   await card.getByRole('button', { name: 'Open the harbour' }).click();
@@ -105,7 +105,7 @@ test('a reply’s time seeks, its file shows, and its page cannot reach the app'
 test('a change is named, and its frames are taken only when it is looked at', async () => {
   await say('title "Last boat"', 'done');
   const card = cards().last();
-  await card.getByRole('button', { name: /Now says “Last boat”/ }).waitFor(patient);
+  await card.getByRole('button', { name: /Now says “Last boat”/ }).waitFor();
   const taken = async () =>
     (await readdir(join(film, '.vantora'), { recursive: true })).filter((name) => /after-\d/.test(name));
   expect(await taken()).toEqual([]);
@@ -113,16 +113,16 @@ test('a change is named, and its frames are taken only when it is looked at', as
   await card.getByRole('button', { name: 'Play this change' }).click({ timeout: 240_000 });
   await card.locator('[data-strip-frame]').waitFor();
   expect(await taken()).toHaveLength(12);
-}, 300_000);
+});
 
 test('a file of the film gets a Hindi name, on disk and in the film', async () => {
   await page.getByRole('button', { name: 'More for harbour.webp' }).click();
   await page.getByRole('menuitem', { name: 'Rename' }).click();
   await page.getByRole('textbox', { name: 'File name' }).fill('बंदरगाह');
   await page.keyboard.press('Enter');
-  await page.getByRole('button', { name: 'Show बंदरगाह.webp' }).waitFor(patient);
+  await page.getByRole('button', { name: 'Show बंदरगाह.webp' }).waitFor();
   expect(existsSync(join(film, 'assets/बंदरगाह.webp'))).toBe(true);
-  expect(await readFile(join(film, 'index.html'), 'utf8')).not.toContain('harbour.webp');
+  await expect.poll(() => readFile(join(film, 'index.html'), 'utf8')).not.toContain('harbour.webp');
 });
 
 test('of a plan of three, the two that are ticked become projects', async () => {
@@ -130,7 +130,7 @@ test('of a plan of three, the two that are ticked become projects', async () => 
   await say(`say \`Three. VANTORA_PROJECTS ${JSON.stringify({ title: 'Routes', projects })}\``, 'done');
   await page.getByRole('checkbox', { name: /South/ }).click();
   await page.getByRole('button', { name: 'Start 2 projects' }).click();
-  await expect.poll(() => page.locator('[data-plan-line=done]').count(), patient).toBe(2);
+  await expect.poll(() => page.locator('[data-plan-line=done]').count()).toBe(2);
   expect((await readdir(app.projects)).filter((name) => /north|south|west/i.test(name))).toHaveLength(2);
 });
 
@@ -141,6 +141,6 @@ test('at a usage limit another agent gets the same request, once', async () => {
     page.evaluate<string[]>(
       `desktop.agent.jobs(${JSON.stringify(film)}).then((jobs) => jobs.filter((job) => job.instruction === 'limit' && job.endedAt).map((job) => job.engine))`,
     );
-  await expect.poll(limited, patient).toHaveLength(2);
+  await expect.poll(limited).toHaveLength(2);
   expect(new Set(await limited()).size).toBe(2);
 });

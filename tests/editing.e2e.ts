@@ -3,8 +3,10 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
+import { openFilmByHand, type Hands } from './handEdits.testkit.ts';
 
 let app: AppInTab;
+let hands: Hands;
 beforeAll(async () => {
   app = await openAppInTab({ Ferry: 'launch' });
 });
@@ -14,10 +16,7 @@ const readFilm = () => readFile(join(app.projects, 'Ferry/index.html'), 'utf8');
 const tagOf = (html: string) => /<h1 id="first-boat"[^>]*>.*?<\/h1>/.exec(html)![0];
 
 async function openFilm(page: Page) {
-  await page
-    .getByRole('button', { name: /First boat to Holm/ })
-    .first()
-    .click();
+  hands = await openFilmByHand(page, join(app.projects, 'Ferry'), /First boat to Holm/);
   await clip(page).waitFor();
 }
 const clip = (page: Page) => page.getByRole('gridcell', { name: /^First boat/ });
@@ -41,11 +40,10 @@ async function pointOf(page: Page, x: number, y: number): Promise<[number, numbe
 test('what is dragged and retyped stands in the file and in the picture, and is undone to the letter', async () => {
   const page = app.page();
   await openFilm(page);
-  // Opening a film gives its elements the ids by which edits find them.
-  await expect.poll(readFilm).toContain('data-vna-id');
   const texts = [await readFilm()];
   const settled = async (what: RegExp) => {
-    await expect.poll(async () => tagOf(await readFilm()), { timeout: 10_000 }).toMatch(what);
+    await expect.poll(async () => tagOf(await readFilm())).toMatch(what);
+    await hands.rest();
     texts.push(await readFilm());
   };
 
@@ -57,19 +55,21 @@ test('what is dragged and retyped stands in the file and in the picture, and is 
   // Where the title rests: while it moves, a hand would change its animation.
   await page.getByRole('slider', { name: 'Seek playhead' }).press('Home');
   for (let second = 0; second < 5; second += 1) await page.keyboard.press('Shift+ArrowRight');
+  await expect.poll(() => hands.picture.locator('html').evaluate('__player.getTime()')).toBe(5);
   await drag(page, await pointOf(page, 500, 280), [60, 40]);
   await settled(/style="[^"]*(?:translate|left): [\d.]+px/);
 
   await page.mouse.dblclick(...(await pointOf(page, 700, 400)));
-  const words = page.frameLocator('iframe').locator('#first-boat');
+  const words = hands.picture.locator('#first-boat');
   await expect.poll(() => words.getAttribute('contenteditable')).toBe('true');
+  await page.locator('[data-typing]').waitFor();
   await page.keyboard.type('Last boat');
   await page.keyboard.press('Escape');
   await settled(/>Last boat<\/h1>/);
 
   for (const before of texts.slice(0, -1).toReversed()) {
     await undo(page).click();
-    await expect.poll(readFilm, { timeout: 10_000 }).toBe(before);
+    await expect.poll(readFilm).toBe(before);
   }
   await expect.poll(() => words.textContent()).toBe('First boat');
 });
@@ -93,9 +93,10 @@ test('a file that changed outside keeps its text, and the edit builds on it', as
   const page = app.page();
   const path = join(app.projects, 'Ferry/index.html');
   await writeFile(path, (await readFilm()).replace('See you on deck</h2>', 'See you ashore</h2>'));
-  await page.frameLocator('iframe').getByText('See you ashore').waitFor({ state: 'attached' });
+  await hands.picture.getByText('See you ashore').waitFor({ state: 'attached' });
+  await hands.rest();
   const { x, y, width, height } = (await clip(page).boundingBox())!;
   await drag(page, [x + width / 2, y + height / 2], [40, 0]);
-  await expect.poll(async () => tagOf(await readFilm()), { timeout: 10_000 }).not.toContain('data-start="0.8"');
+  await expect.poll(async () => tagOf(await readFilm())).not.toContain('data-start="0.8"');
   expect(await readFilm()).toContain('See you ashore</h2>');
 });

@@ -2,10 +2,10 @@ import { probe } from '@vantora/ffmpeg/probe.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openHouse } from '../dev/service/house.ts';
-import type { AppInTab } from './appInTab.testkit.ts';
+import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
 
 const film = `<!doctype html><html><head><script src="https://cdn.jsdelivr.net/npm/gsap@3.15.1/dist/gsap.min.js"></script></head><body>
   <div id="root" data-composition-id="main" data-start="0" data-duration="1" data-width="320" data-height="180" style="background: teal">
@@ -22,13 +22,12 @@ beforeAll(async () => {
   await writeFile(join(source, 'index.html'), film);
   await writeFile(join(source, 'project.json'), '{"name":"Loud"}');
   await runFfmpeg(['-f', 'lavfi', '-i', "aevalsrc='0.9*sin(6283*t)':d=1", join(source, 'tone.wav')]);
-  Object.assign(process.env, {
-    PATH: `${resolve('dev/agent/bin')}:${process.env.PATH}`,
+  const env = {
     VANTORA_CLOUD_URL: house.address,
     VANTORA_CLOUD_TOKEN: house.token(),
     VANTORA_CLOUD_POLL_SECONDS: '0.2',
-  });
-  app = await (await import('./appInTab.testkit.ts')).openAppInTab({ Loud: source });
+  };
+  app = await openAppInTab({ Loud: source }, { env });
   await app
     .page()
     .getByRole('main')
@@ -43,8 +42,7 @@ afterAll(async () => {
   await Promise.all([house?.close(), rm(source, { recursive: true })]);
 });
 
-const exported = (name: string) =>
-  expect.poll(() => readdir(app.exports).catch(() => []), { timeout: 100_000 }).toContain(name);
+const exported = (name: string) => expect.poll(() => readdir(app.exports).catch(() => [])).toContain(name);
 
 test('a film is exported as it was set up, here and in the cloud, which charges once though its answer is lost', async () => {
   const page = app.page();
@@ -74,7 +72,7 @@ test('a film is exported as it was set up, here and in the cloud, which charges 
   await page.getByRole('button', { name: /^Export MOV/ }).click();
   await exported('Loud 2.mov');
   expect(await (await fetch(`${house.address}/dev/ledger`)).json()).toMatchObject([{ asked: 2 }]);
-}, 240_000);
+});
 
 test('the panel follows a film that gets another size while it is open', async () => {
   const index = join(app.projects, 'Loud/index.html');
@@ -94,9 +92,6 @@ test("the app renders for an agent's shell, and only into the project", async ()
     'run `vantora render -o /elsewhere/film.gif 2>&1; vantora render -o renders/film.gif`',
   );
   await page.keyboard.press('Enter');
-  await page
-    .locator('[data-run-id][data-state=done]')
-    .filter({ hasText: 'lies outside' })
-    .waitFor({ timeout: 100_000 });
+  await page.locator('[data-run-id][data-state=done]').filter({ hasText: 'lies outside' }).waitFor();
   expect(await readdir(join(app.projects, 'Loud/renders'))).toContain('film.gif');
-}, 240_000);
+});

@@ -3,18 +3,22 @@ import { join } from 'node:path';
 import type { Route } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
-import { openFilmByHand, type Hands } from './handEdits.testkit.ts';
+import { giveEditIds, openFilmByHand, type Hands } from './handEdits.testkit.ts';
 
 let app: AppInTab;
 let hands: Hands;
 let project: string;
-const PATIENT = { timeout: 20_000, interval: 20 };
+const OFTEN = { interval: 20 };
 
-beforeAll(async () => {
-  app = await openAppInTab({ Ferry: 'launch' });
-  project = join(app.projects, 'Ferry');
+async function prepare(projects: string) {
+  project = join(projects, 'Ferry');
   await copyFile('dev/films/talk/assets/room.webp', join(project, 'assets/room.webp'));
   await copyFile('dev/films/frames/assets/numbered.mp4', join(project, 'assets/numbered.mp4'));
+  await giveEditIds(project);
+}
+
+beforeAll(async () => {
+  app = await openAppInTab({ Ferry: 'launch' }, { prepare });
   hands = await openFilmByHand(app.page(), project, /First boat to Holm/);
   // The first titles stand still here.
   await hands.seek(3);
@@ -234,17 +238,17 @@ describe.each(kinds)('$label', (kind) => {
     const [before, steps] = [await hands.read(), await hands.labels()];
     const frame = await hands.page.locator('[data-film-box] iframe').elementHandle();
     await act(kind);
-    await expect.poll(() => hands.read(), PATIENT).not.toBe(before);
+    await expect.poll(() => hands.read(), OFTEN).not.toBe(before);
     await hands.rest();
     expect(kind.written.test(await hands.read()), String(kind.written)).toBe(true);
-    await expect.poll(() => shows(kind.shows), PATIENT).toBe(true);
+    await expect.poll(() => shows(kind.shows), OFTEN).toBe(true);
     expect(await hands.labels()).toEqual([...steps, kind.label]);
     if (kind.inPlace) expect(await frame!.evaluate(({ isConnected }) => isConnected), 'in place').toBe(true);
 
     await hands.run('film.history.step("undo")');
     await hands.rest();
     expect(await hands.read()).toBe(before);
-    await expect.poll(() => shows(kind.shows), PATIENT).toBe(false);
+    await expect.poll(() => shows(kind.shows), OFTEN).toBe(false);
   });
 
   if (!CONTESTED.test(kind.label)) return;
@@ -259,7 +263,7 @@ describe.each(kinds)('$label', (kind) => {
     await hands.page.getByRole('button', { name: 'Reload file on disk' }).click();
     await hands.rest();
     expect(await hands.read()).toBe(theirs);
-    await expect.poll(() => shows(kind.shows), PATIENT).toBe(false);
+    await expect.poll(() => shows(kind.shows), OFTEN).toBe(false);
   });
 });
 
@@ -269,7 +273,7 @@ test('edits in quick succession are a step each, and what another program writes
   await hands.run(`(async () => { ${fades} })()`);
   expect(await hands.labels()).toHaveLength(steps + 20);
   await writeFile(join(project, 'index.html'), (await hands.read()).replace('>First boat</h1>', '>Theirs</h1>'));
-  await expect.poll(() => shows(`${title}.textContent`), PATIENT).toBe('Theirs');
+  await expect.poll(() => shows(`${title}.textContent`), OFTEN).toBe('Theirs');
 });
 
 test('an edit that is made while the film is loaded anew is in the new picture', async () => {
@@ -290,7 +294,22 @@ test('an edit that is made while the film is loaded anew is in the new picture',
   await hands.run(`edits.quickEdit.saveFade(clip('music'), 'out', 1.25)`);
   release();
   await hands.rest();
-  await expect.poll(() => shows(has('[data-fade-out="1.25"]')), PATIENT).toBe(true);
+  await expect.poll(() => shows(has('[data-fade-out="1.25"]')), OFTEN).toBe(true);
+});
+
+test('a layer that is let go before the film has said what was pressed is moved all the same', async () => {
+  const steps = await hands.labels();
+  await hands.choose('first-boat');
+  // The film hears nothing until it is told to catch up.
+  await hands.run(`((link, { request } = link) => {
+    const told = new Promise((settle) => (window.catchUp = settle));
+    link.request = (...asked) => told.then(() => request(...asked));
+  })(film.player.link())`);
+  await dragGrip('[data-stage-selection]', [40, 30]);
+  await hands.run('catchUp()');
+  await expect.poll(hands.labels, OFTEN).toEqual([...steps, 'Move layer']);
+  await hands.run('film.history.step("undo")');
+  await hands.rest();
 });
 
 test('a declared motion runs in the preview, and goes with its declaration', async () => {
@@ -298,15 +317,15 @@ test('a declared motion runs in the preview, and goes with its declaration', asy
   const change = JSON.stringify({ type: 'attribute', property: 'vna-studio-motion', value });
   const left = () => shows('document.querySelector("#harbour").getBoundingClientRect().x');
   await hands.run(`edits.handleDomAttributesCommit({ id: 'harbour', label: 'Harbour' }, [${change}])`);
-  await expect.poll(left, PATIENT).toBe(100);
+  await expect.poll(left, OFTEN).toBe(100);
   await hands.run('film.history.step("undo")');
-  await expect.poll(left, PATIENT).toBe(0);
+  await expect.poll(left, OFTEN).toBe(0);
 });
 
 test('a dropped video gives up its sound, which is moved, brought back in sync and merged', async () => {
   const step = async (label: string, work: () => Promise<unknown>) => {
     await work();
-    await expect.poll(async () => (await hands.labels()).at(-1), PATIENT).toBe(label);
+    await expect.poll(async () => (await hands.labels()).at(-1), OFTEN).toBe(label);
     await hands.rest();
   };
   const drop = `edits.onMediaDrop([{ source: 'project', path: 'assets/numbered.mp4' }], { start: 1, track: 0, insertRow: 1 })`;
@@ -331,11 +350,11 @@ test('titles that were grouped are as wide as their words again afterwards', asy
   const chosen = (id: string) => `(await hooks.selectByDomId('${id}'), chosen())`;
   const size = () => hands.read().then((html) => /<h1[^>]* id="first-boat"[^>]*(width: \d+px)/.exec(html)?.[1]);
   await hands.run(`edits.groupSelection([${chosen('first-boat')}, ${chosen('every-morning')}])`);
-  await expect.poll(() => shows(has('#group-1')), PATIENT).toBe(true);
+  await expect.poll(() => shows(has('#group-1')), OFTEN).toBe(true);
   await hands.rest();
   expect(await size()).toBeDefined();
   await hands.run(`edits.ungroupSelection({ id: 'group-1', label: 'Group' })`);
-  await expect.poll(() => shows(has('#group-1')), PATIENT).toBe(false);
+  await expect.poll(() => shows(has('#group-1')), OFTEN).toBe(false);
   await hands.rest();
   expect([await size(), await shows(`${title}.offsetLeft`)]).toEqual([undefined, 164]);
 });

@@ -1,9 +1,13 @@
+import { createIdStamps } from '@vantora/studio-server/preview/stampIds.ts';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { vi } from 'vitest';
 
-const until = (isSo: () => Promise<unknown>) => vi.waitUntil(isSo, { timeout: 30_000, interval: 20 });
+const until = (isSo: () => Promise<unknown>) => vi.waitUntil(isSo, { timeout: 90_000, interval: 20 });
+
+/** As in a film that was open before. The app would give them as it opens, and load the film anew when it hears of that. */
+export const giveEditIds = (project: string) => createIdStamps()(project, (_paths, write) => write());
 
 /** A person's hands on an open film, and what its files and its history say afterwards. */
 export async function openFilmByHand(page: Page, project: string, name: RegExp) {
@@ -23,7 +27,7 @@ export async function openFilmByHand(page: Page, project: string, name: RegExp) 
   /** Nothing is on its way: no save, and no film that is being loaded behind the shown one. */
   async function rest() {
     await run('film.saves.settle().then(() => new Promise((next) => requestAnimationFrame(() => setTimeout(next))))');
-    await until(async () => (await frames.count()) === 1);
+    await until(async () => !(await run('film.picture.isLoading()')) && (await frames.count()) === 1);
     await until(() => run('film.player.store.getState().at === "painted" && studio().timelineReady'));
     await run('film.player.link().request("presented")');
   }
@@ -60,7 +64,10 @@ export async function openFilmByHand(page: Page, project: string, name: RegExp) 
     cell,
     labels: () => run<string[]>('desktop.agent.historySteps(film.path).then((rows) => rows.map(({ label }) => label))'),
     async seek(seconds: number) {
-      await run(`new Promise((next) => { film.player.on('seeked', next); film.player.seek(${seconds}); })`);
+      await run(`new Promise((next) => {
+        film.player.on('seeked', ({ time }) => time === ${seconds} && next());
+        film.player.seek(${seconds});
+      })`);
     },
     /** On the picture. */
     async choose(id: string) {

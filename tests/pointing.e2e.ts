@@ -1,21 +1,21 @@
 import { readStandInLog } from '@vantora/agent-runtime/runs/standInLog.testkit.ts';
 import { readFile } from 'node:fs/promises';
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { AppInTab } from './appInTab.testkit.ts';
+import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
+import { giveEditIds } from './handEdits.testkit.ts';
 
 let app: AppInTab;
-const log = join(process.env.TMPDIR ?? '/tmp', `vantora-pointing-${process.pid}.log`);
 beforeAll(async () => {
-  process.env.PATH = `${resolve('dev/agent/bin')}:${process.env.PATH}`;
-  process.env.VNA_STANDIN_LOG = log;
-  app = await (await import('./appInTab.testkit.ts')).openAppInTab({ Ferry: 'launch', Talk: 'talk' });
+  app = await openAppInTab(
+    { Ferry: 'launch', Talk: 'talk' },
+    { prepare: (projects) => giveEditIds(join(projects, 'Ferry')) },
+  );
 });
 afterAll(() => app.close());
 
-const patient = { timeout: 60_000 };
 const rows = (page: Page) => page.locator('[data-composer] button[aria-label^="Remove "]');
 
 async function openFilm(page: Page) {
@@ -24,6 +24,7 @@ async function openFilm(page: Page) {
     .first()
     .click();
   await page.getByText('The lighthouse').first().waitFor();
+  await page.waitForFunction("document.querySelector('vantora-player')?.painted");
 }
 
 async function pictureOf(page: Page) {
@@ -41,13 +42,13 @@ test('a press and a drawing, with two words each, outlive all that can happen an
   await page.mouse.click(...at(0.2, 0.22));
   await page.locator('[data-comment-box]').getByText('First boat').waitFor();
   // The log takes the comment, and the page is gone before it hears of that.
-  const posted = new Promise<void>((resolve) => {
-    void page.route('**/desktop-bridge/invoke', async (route) => {
-      if (!route.request().postDataBuffer()?.toString('latin1').includes('"comments:post"')) return route.continue();
-      await route.fetch();
-      resolve();
-    });
+  let isPosted = false;
+  await page.route('**/desktop-bridge/invoke', async (route) => {
+    if (!route.request().postDataBuffer()?.toString('latin1').includes('"comments:post"')) return route.continue();
+    await route.fetch();
+    isPosted = true;
   });
+  await page.locator('[data-comment-box] :focus').waitFor();
   await page.keyboard.type('a little smaller');
   await page.keyboard.press('Enter');
 
@@ -59,18 +60,19 @@ test('a press and a drawing, with two words each, outlive all that can happen an
     await page.mouse.move(...at(0.75 + 0.15 * Math.cos(angle), 0.6 + 0.15 * Math.sin(angle)));
   }
   await page.mouse.up();
+  await page.locator('[data-comment-box] :focus').waitFor();
   await page.keyboard.type('further left');
 
   // Half written, in another film, and after a reload.
-  await posted;
+  await expect.poll(() => isPosted).toBe(true);
   await page.getByRole('button', { name: 'Home' }).click();
   await page.unrouteAll({ behavior: 'ignoreErrors' });
   await page.reload();
   await openFilm(page);
   const field = page.getByRole('textbox', { name: 'Comment' });
-  expect(await field.innerText()).toBe('further left');
+  await expect.poll(() => field.innerText()).toBe('further left');
   await field.press('Enter');
-  await expect.poll(() => rows(page).count(), patient).toBe(2);
+  await expect.poll(() => rows(page).count()).toBe(2);
 
   await page.route('**/desktop-bridge/invoke', (route) => {
     const isRun = route.request().postDataBuffer()?.toString('latin1').includes('"agent:run"');
@@ -78,12 +80,12 @@ test('a press and a drawing, with two words each, outlive all that can happen an
   });
   await page.getByRole('button', { name: 'Send 2 edits' }).click();
   await page.locator('[data-notice]').first().waitFor();
-  await expect.poll(() => rows(page).count(), patient).toBe(2);
+  await expect.poll(() => rows(page).count()).toBe(2);
   await page.unroute('**/desktop-bridge/invoke');
   await page.getByRole('button', { name: 'Send 2 edits' }).click();
-  await expect.poll(() => page.locator('[data-run-id]').last().getAttribute('data-state'), patient).toBe('done');
+  await expect.poll(() => page.locator('[data-run-id]').last().getAttribute('data-state')).toBe('done');
 
-  const { prompt } = (await readStandInLog(log)).find((asked) => asked.prompt)!;
+  const { prompt } = (await readStandInLog(app.agentLog)).find((asked) => asked.prompt)!;
   expect(prompt).toMatch(/^1\. a little smaller\n2\. further left\n/);
   expect(prompt).toMatch(/\d\. "First boat"; at 2\.\d+s in the video; on the still .*; a pin at .*picked the element/);
   const [, still] = /\d\. .*on the still "([^"]+)"; drawn over the area x 1\d{3}-17\d\d/.exec(prompt)!;
@@ -101,9 +103,7 @@ test('a press and a drawing, with two words each, outlive all that can happen an
   };
   expect(greenAt(0.9, 0.6)).toBeGreaterThan(60);
   expect(greenAt(0.95, 0.6)).toBeLessThan(30);
-  await expect
-    .poll(() => page.locator('[data-scrubber-fold], [data-scrubber-marker]').count(), patient)
-    .toBeGreaterThan(0);
+  await expect.poll(() => page.locator('[data-scrubber-fold], [data-scrubber-marker]').count()).toBeGreaterThan(0);
 });
 
 test('a comment that a page has forgotten is staged again by its number, and leaves behind a pick and before the words', async () => {
@@ -112,14 +112,14 @@ test('a comment that a page has forgotten is staged again by its number, and lea
   await page.getByRole('textbox', { name: 'Comment' }).pressSequentially('hold this longer');
   await page.keyboard.press('Enter');
   const comment = page.getByRole('button', { name: /^Remove #\d+ .*hold this longer/ });
-  const [number] = /#\d+/.exec((await comment.getAttribute('aria-label', patient))!)!;
+  const [number] = /#\d+/.exec((await comment.getAttribute('aria-label'))!)!;
 
   // All that the next page knows of the draft is a remix that waits for a photo.
   const words = 'with \u{E000}{"t":"slot","key":"person","label":"Person","kind":"image"}\u{E001}';
   await page.addInitScript(`if (window === top) for (const key of Object.keys(localStorage).filter((key) => key.startsWith('vna-chat-draft')))
     localStorage.setItem(key, ${JSON.stringify(JSON.stringify({ words }))})`);
   await page.reload();
-  await comment.waitFor(patient);
+  await comment.waitFor();
   const bytes = [
     ...(await sharp({ create: { width: 8, height: 8, channels: 3, background: 'teal' } })
       .png()
@@ -136,7 +136,7 @@ test('a comment that a page has forgotten is staged again by its number, and lea
   await page.getByRole('button', { name: 'Send 2 edits' }).click();
 
   await expect
-    .poll(() => readFile(log, 'utf8'), patient)
+    .poll(() => readFile(app.agentLog, 'utf8'))
     .toContain(
       String.raw`1. The lighthouse\n2. hold this longer (comment ${number})\n\nwith [person: use the person, character or avatar in mara.png]`,
     );
@@ -145,5 +145,5 @@ test('a comment that a page has forgotten is staged again by its number, and lea
 test('the head of the chat folds into 200 pixels', async () => {
   const head = app.page().locator('[data-agent-header]');
   await head.evaluate((row) => row.setAttribute('style', 'width: 200px'));
-  await expect.poll(() => head.evaluate((row) => row.scrollWidth - row.clientWidth), patient).toBe(0);
+  await expect.poll(() => head.evaluate((row) => row.scrollWidth - row.clientWidth)).toBe(0);
 });

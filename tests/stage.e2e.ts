@@ -3,10 +3,10 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
+import { giveEditIds } from './handEdits.testkit.ts';
 
 let app: AppInTab;
 let page: Page;
-const soon = { timeout: 20_000 };
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const clip = (name: RegExp) => page.getByRole('gridcell', { name });
 const tile = () =>
@@ -18,16 +18,20 @@ const tile = () =>
     .first();
 const seekBar = () => page.getByRole('slider', { name: 'Seek playhead' });
 const time = async () => Number(await seekBar().getAttribute('aria-valuenow'));
+const painted = () => page.waitForFunction("document.querySelector('vantora-player')?.painted");
 async function seekTo(share: number) {
   const { width } = (await seekBar().boundingBox())!;
   await seekBar().click({ position: { x: width * share, y: 9 } });
 }
 
 beforeAll(async () => {
-  app = await openAppInTab({ Frames: 'frames' });
+  app = await openAppInTab({ Frames: 'frames' }, { prepare: (projects) => giveEditIds(join(projects, 'Frames')) });
   page = app.page();
+  // As the person's choice: on a busy machine the app would lower it, and keeps only a film in full while it is closed.
+  await page.evaluate("localStorage.setItem('vna-preview-quality', '1')");
   await tile().click();
   await clip(/^Title/).waitFor();
+  await painted();
 });
 afterAll(() => app.close());
 
@@ -44,21 +48,21 @@ test('the bar seeks, the levels follow the sound, and a scene is entered and lef
   await button('Disable loop playback').waitFor();
   const level = () =>
     page.locator('[data-meter=""]').evaluate((bar) => Number.parseFloat(bar.style.getPropertyValue('--peak')));
-  await expect.poll(level, soon).toBeGreaterThan(10);
+  await expect.poll(level).toBeGreaterThan(10);
   // By key: the bar may have gone to rest meanwhile.
   await page.keyboard.press('Space');
-  await expect.poll(level, soon).toBe(0);
+  await expect.poll(level).toBe(0);
 
   await seekTo(0.6);
   await clip(/^Badge/)
     .last()
     .dblclick();
   await page.getByRole('navigation', { name: 'Composition navigation' }).waitFor();
-  await expect.poll(() => clip(/^Title/).count(), soon).toBe(0);
+  await expect.poll(() => clip(/^Title/).count()).toBe(0);
   await button('Back to Film').click();
   await clip(/^Title/).waitFor();
   expect(await page.getByRole('navigation', { name: 'Composition navigation' }).count()).toBe(0);
-  await expect.poll(time, soon).toBeCloseTo(6, 1);
+  await expect.poll(time).toBeCloseTo(6, 1);
 });
 
 test('a scene that is mounted twice is entered as the one that was pressed, and left by the empty timeline', async () => {
@@ -66,9 +70,9 @@ test('a scene that is mounted twice is entered as the one that was pressed, and 
   await clip(/^Badge/)
     .last()
     .dblclick();
-  await expect.poll(mark, soon).toEqual(['B']);
+  await expect.poll(mark).toEqual(['B']);
   // It has no timed parts, and is one clip.
-  await expect.poll(() => clip(/^Badge/).count(), soon).toBe(1);
+  await expect.poll(() => clip(/^Badge/).count()).toBe(1);
   await page.getByRole('grid', { name: 'Timeline track view' }).dblclick({ position: { x: 500, y: 150 } });
   await clip(/^Title/).waitFor();
 });
@@ -93,7 +97,7 @@ test('the keys are the film’s while its words are typed, and the screen’s ag
   await page.locator('[data-stage-overlay][data-typing]').waitFor();
   await page.keyboard.type('Typed');
   await page.keyboard.press('Escape');
-  await expect.poll(() => readFile(join(app.projects, 'Frames/index.html'), 'utf8'), soon).toContain('>Typed</h1>');
+  await expect.poll(() => readFile(join(app.projects, 'Frames/index.html'), 'utf8')).toContain('>Typed</h1>');
 
   await page.keyboard.press('ControlOrMeta+\\');
   await button('Show chat').click();
@@ -102,12 +106,10 @@ test('the keys are the film’s while its words are typed, and the screen’s ag
 test('a video of the shelf plays in a tab of its own, and the film is back as it was', async () => {
   await button('Show numbered.mp4').click();
   await expect
-    .poll(
-      () =>
-        page
-          .locator('[data-clip-grid] video')
-          .evaluate((video: { currentTime?: number } & EventTarget) => video.currentTime),
-      soon,
+    .poll(() =>
+      page
+        .locator('[data-clip-grid] video')
+        .evaluate((video: { currentTime?: number } & EventTarget) => video.currentTime),
     )
     .toBeGreaterThan(0);
   await button('Back to the timeline').click();

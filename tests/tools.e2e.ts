@@ -1,16 +1,14 @@
 import { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js';
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { AppInTab } from './appInTab.testkit.ts';
+import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
 
 const personsKey = 'a-key-of-the-person';
 let app: AppInTab;
 beforeAll(async () => {
-  process.env.PATH = `${resolve('dev/agent/bin')}:${process.env.PATH}`;
-  process.env.SOME_API_KEY = personsKey;
-  app = await (await import('./appInTab.testkit.ts')).openAppInTab({ Ferry: 'launch' });
+  app = await openAppInTab({ Ferry: 'launch' }, { env: { SOME_API_KEY: personsKey } });
   await app
     .page()
     .getByRole('button', { name: /First boat to Holm/ })
@@ -21,28 +19,32 @@ afterAll(() => app.close());
 
 const card = () => app.page().locator('[data-run-id]').last();
 
-/** Sends words to the agent and answers what its card says in the end. */
-async function say(words: string): Promise<string> {
+/** Answers what the card of the run that `begin` asks for says in the end. */
+async function runOf(begin: () => Promise<unknown>): Promise<string> {
   const page = app.page();
   const before = await page.locator('[data-run-id]').count();
-  await page.getByRole('textbox', { name: 'Message' }).click();
-  await page.keyboard.type(words);
-  await page.keyboard.press('Enter');
-  await expect.poll(() => page.locator('[data-run-id]').count(), { timeout: 10_000 }).toBe(before + 1);
-  await expect.poll(() => card().getAttribute('data-state'), { timeout: 60_000 }).toBe('done');
+  await begin();
+  await expect.poll(() => page.locator('[data-run-id]').count()).toBe(before + 1);
+  await expect.poll(() => card().getAttribute('data-state')).toBe('done');
   return card().innerText();
 }
+
+const say = (words: string) =>
+  runOf(async () => {
+    const page = app.page();
+    await page.getByRole('textbox', { name: 'Message' }).click();
+    await page.keyboard.type(words);
+    await page.keyboard.press('Enter');
+  });
 
 test('an agent looks at the film, and what it breaks is told in its card and mended from there', async () => {
   expect(await say('call preview.frame {"time":2}')).toContain('"mimeType":"image/jpeg"');
   expect(await say('call preview.inspect {"selectors":["#first-boat"]}')).toContain('First boat');
   expect(await say('run `vantora lint .`')).toContain('No mistakes found');
   await say('break');
-  await expect.poll(() => card().innerText(), { timeout: 20_000 }).toContain('1 new problem');
-  await card().getByRole('button', { name: 'Fix' }).click();
-  await expect
-    .poll(() => readFile(join(app.projects, 'Ferry/index.html'), 'utf8'), { timeout: 30_000 })
-    .not.toContain('const const');
+  await expect.poll(() => card().innerText()).toContain('1 new problem');
+  await runOf(() => card().getByRole('button', { name: 'Fix' }).click());
+  expect(await readFile(join(app.projects, 'Ferry/index.html'), 'utf8')).not.toContain('const const');
 });
 
 test('an agent that prints its keys leaves none in the project, and its tools answer nobody else', async () => {

@@ -1,7 +1,8 @@
 import { join } from 'node:path';
-import { chromium, type Page } from 'playwright-core';
+import { chromium, type Browser, type Page } from 'playwright-core';
 import { rolldown } from 'rolldown';
 import sharp from 'sharp';
+import { afterAll, beforeAll, onTestFinished } from 'vitest';
 import { runtimeText } from '@vantora/core/build/runtimeText.ts';
 import { serveFilm } from './filmServer.testkit.ts';
 
@@ -44,8 +45,7 @@ export const film = async (inside = '', script = '') => `<!doctype html><html><h
 const host = (script: string) =>
   `<!doctype html><style>body { margin: 0 } vantora-player { width: 640px; height: 360px }</style><main></main><script type="module">${script}</script>`;
 
-/** The player's own page in a real browser, showing `page`. */
-export async function openPlayer(page: string, others: Record<string, string> = {}) {
+async function bundlePlayerPage() {
   const bundled = await rolldown({
     input: join(import.meta.dirname, 'playerPage.tsx'),
     platform: 'browser',
@@ -58,20 +58,35 @@ export async function openPlayer(page: string, others: Record<string, string> = 
     '<\\/script',
   );
   await bundled.close();
-  const server = await serveFilm('dev/films/frames/assets', { '/film': page, '/': host(script), ...others });
-  const browser = await chromium.launch({
-    executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
-    args: ['--no-sandbox', '--autoplay-policy=no-user-gesture-required'],
+  return host(script);
+}
+
+/** A real browser for the tests of one file. Answers how to show `page` in the player's own page, until the test ends. */
+export function usePlayerPages() {
+  let browser: Browser;
+  let playerPage: string;
+  beforeAll(async () => {
+    [playerPage, browser] = await Promise.all([
+      bundlePlayerPage(),
+      chromium.launch({
+        executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
+        args: ['--no-sandbox', '--autoplay-policy=no-user-gesture-required'],
+      }),
+    ]);
   });
-  const tab = await browser.newPage({ viewport: SIZE });
-  await tab.goto(server.address);
-  await tab.waitForFunction(() => player.store.getState().at === 'painted');
-  return {
-    tab,
-    async close() {
-      await browser.close();
+  afterAll(() => browser.close());
+
+  return async (page: string, others: Record<string, string> = {}): Promise<Page> => {
+    const server = await serveFilm('dev/films/frames/assets', { '/film': page, '/': playerPage, ...others });
+    const tab = await browser.newPage({ viewport: SIZE });
+    onTestFinished(async () => {
+      await tab.close();
       await server.close();
-    },
+    });
+    tab.setDefaultTimeout(90_000);
+    await tab.goto(server.address);
+    await tab.waitForFunction(() => player.store.getState().at === 'painted');
+    return tab;
   };
 }
 

@@ -1,12 +1,8 @@
 import sharp from 'sharp';
-import { afterEach, expect, test } from 'vitest';
-import { film, openPlayer } from './film.testkit.ts';
+import { expect, test } from 'vitest';
+import { film, usePlayerPages } from './film.testkit.ts';
 
-let opened: Awaited<ReturnType<typeof openPlayer>> | undefined;
-afterEach(async () => {
-  await opened?.close();
-  opened = undefined;
-});
+const openPlayer = usePlayerPages();
 
 /** Half its size, so that a pixel of the hand is two of the element. */
 const scene = `
@@ -18,7 +14,7 @@ const scene = `
 const animation = (vars: string) => `timeline.to('#mover', { ${vars}, duration: 2, ease: 'none' }, 0);`;
 
 test('an element follows the hand, tells what to write, and goes back when the gesture is dropped', async () => {
-  const { tab } = (opened = await openPlayer(await film(scene)));
+  const tab = await openPlayer(await film(scene));
   const seen = await tab.evaluate(async () => {
     const link = player.link()!;
     const [[title]] = (await link.request('at', [[115, 160]])) as [string[]];
@@ -46,7 +42,7 @@ test('an element follows the hand, tells what to write, and goes back when the g
 });
 
 test('a changed animation script takes over at the same moment, and leaves nothing of the old one', async () => {
-  const { tab } = (opened = await openPlayer(await film(scene, animation('x: 100'))));
+  const tab = await openPlayer(await film(scene, animation('x: 100')));
   const changed = await film(scene, animation('y: -60'));
   const script = changed.slice(changed.lastIndexOf('<script>') + '<script>'.length, changed.lastIndexOf('</script>'));
   const place = await tab.evaluate(async (text) => {
@@ -63,8 +59,7 @@ test('a changed animation script takes over at the same moment, and leaves nothi
 });
 
 test('a grade is tried out on a picture and taken back, and nothing else of it changes', async () => {
-  const { tab } = (opened = await openPlayer(await film()));
-  const patience = { timeout: 20_000 };
+  const tab = await openPlayer(await film());
   const colour = async () => {
     const { data } = await sharp(await tab.screenshot({ clip: { x: 300, y: 300, width: 1, height: 1 } }))
       .raw()
@@ -81,9 +76,9 @@ test('a grade is tried out on a picture and taken back, and nothing else of it c
       return described!.attributes.map(([name]) => name);
     }, grade);
   await tab.evaluate(() => player.seek(2));
-  await expect.poll(colour, patience).toBeGreaterThan(20);
+  await expect.poll(colour).toBeGreaterThan(20);
   const attributes = await tryOut({ adjust: { saturation: -1 } });
-  await expect.poll(colour, patience).toBeLessThan(4);
+  await expect.poll(colour).toBeLessThan(4);
   expect(await tryOut(null)).toEqual(attributes);
-  await expect.poll(colour, patience).toBeGreaterThan(20);
+  await expect.poll(colour).toBeGreaterThan(20);
 });

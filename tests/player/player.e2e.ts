@@ -1,15 +1,11 @@
-import type { Locator } from 'playwright-core';
-import { afterEach, expect, test } from 'vitest';
-import { film, FOOTAGE, FPS, openPlayer, shownNumbers } from './film.testkit.ts';
+import type { Locator, Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { film, FOOTAGE, FPS, usePlayerPages, shownNumbers } from './film.testkit.ts';
 
-let opened: Awaited<ReturnType<typeof openPlayer>> | undefined;
-afterEach(async () => {
-  await opened?.close();
-  opened = undefined;
-});
+const openPlayer = usePlayerPages();
 
 /** Asks for a time and waits until the frame says that its picture is on the screen. */
-const seek = (tab: NonNullable<typeof opened>['tab'], seconds: number) =>
+const seek = (tab: Page, seconds: number) =>
   tab.evaluate(
     (time) =>
       new Promise<void>((resolve) => {
@@ -23,7 +19,7 @@ const seek = (tab: NonNullable<typeof opened>['tab'], seconds: number) =>
   );
 
 test('a seek shows exactly the frame of that time, in footage and timeline alike', async () => {
-  const { tab } = (opened = await openPlayer(await film()));
+  const tab = await openPlayer(await film());
   for (const frame of [75, 16, 75, 112, 179, 15, 60, 61, 62, 59]) {
     await seek(tab, frame / FPS);
     const footage = frame + (FOOTAGE.mediaStart - FOOTAGE.start) * FPS;
@@ -39,18 +35,18 @@ test('footage that is slow to find its picture shows the exact one of the host m
     const shown = video.requestVideoFrameCallback.bind(video);
     video.requestVideoFrameCallback = (tell) => shown((...frame) => setTimeout(tell, 100, ...frame));
     Object.defineProperty(video, 'seeking', { get: () => window.isStuck || get.call(video) });`;
-  const { tab } = (opened = await openPlayer(await film('', slow)));
+  const tab = await openPlayer(await film('', slow));
   await seek(tab, 2);
   await tab.frames()[1]!.evaluate('window.isStuck = true');
   for (const frame of [61, 62, 70, 62]) {
     await tab.evaluate((time) => player.seek(time), frame / FPS);
     const footage = frame + (FOOTAGE.mediaStart - FOOTAGE.start) * FPS;
-    await expect.poll(() => shownNumbers(tab), { timeout: 8_000 }).toEqual({ film: frame, footage });
+    await expect.poll(() => shownNumbers(tab)).toEqual({ film: frame, footage });
   }
 });
 
 test('footage, timeline and reported time keep step while the film plays, and it ends once', async () => {
-  const { tab } = (opened = await openPlayer(await film()));
+  const tab = await openPlayer(await film());
   await tab.evaluate(() => player.play());
   await tab.waitForFunction(() => player.playhead.time() > 1.5);
   for (let reading = 0; reading < 6; reading += 1) {
@@ -63,7 +59,7 @@ test('footage, timeline and reported time keep step while the film plays, and it
 });
 
 test('a plain video file plays in the same element, keeps to a range, and says when it cannot be read', async () => {
-  const { tab } = (opened = await openPlayer(await film()));
+  const tab = await openPlayer(await film());
   await tab.evaluate(() => {
     element.remove();
     told.length = 0;
@@ -86,7 +82,7 @@ test('a plain video file plays in the same element, keeps to a range, and says w
 
 test('a film that takes the place of another stands at its moment, and is heard', async () => {
   const page = await film('<audio src="/numbered.mp4" data-start="0" data-duration="6"></audio>');
-  const { tab } = (opened = await openPlayer(page, { '/changed': page.replace('#777', '#373') }));
+  const tab = await openPlayer(page, { '/changed': page.replace('#777', '#373') });
   await seek(tab, 2);
   await tab.evaluate(() => player.load('/changed'));
   await expect.poll(() => tab.frames().map((frame) => new URL(frame.url()).pathname)).toEqual(['/', '/changed']);
@@ -97,7 +93,7 @@ test('a film that takes the place of another stands at its moment, and is heard'
     player.setLoop(true);
     player.play();
   });
-  await expect.poll(() => runsByItself(tab.frames()[1]!.locator('audio')), { timeout: 20_000 }).toBe(true);
+  await expect.poll(() => runsByItself(tab.frames()[1]!.locator('audio'))).toBe(true);
 });
 
 /** Sound that has lost its way to the loudspeakers moves by the film's corrections alone. */
@@ -116,7 +112,7 @@ test('reports that were on their way do not undo what the page has asked since',
   const busy = `addEventListener('message', ({ data }) => {
     for (const until = performance.now() + 400; data.action === 'seek' && performance.now() < until; );
   }, true);`;
-  const { tab } = (opened = await openPlayer(await film('', busy)));
+  const tab = await openPlayer(await film('', busy));
   const stops = await tab.evaluate(async () => {
     let count = 0;
     player.setLoop(true);
@@ -130,9 +126,10 @@ test('reports that were on their way do not undo what the page has asked since',
   expect(stops).toBe(0);
 });
 
-test('a composition that takes the focus does not keep it', async () => {
-  const { tab } = (opened = await openPlayer(await film('<input id="thief">')));
+test('a composition that takes the focus does not keep it, however late the page gets to that', async () => {
+  const tab = await openPlayer(await film('<input id="thief">'));
   await tab.evaluate(() => document.body.appendChild(document.createElement('textarea')).focus());
+  await tab.evaluate(`addEventListener('blur', () => { for (const end = Date.now() + 300; Date.now() < end; ); })`);
   await tab
     .frames()[1]!
     .locator('#thief')
@@ -155,9 +152,9 @@ test('a composition finds nothing of the page that shows it, and only that page 
     }
     document.body.dataset.found = found.join();`;
   const rival = `<script>parent.postMessage({ source: 'vna-parent', type: 'control', action: 'seek', timeSeconds: 3, fps: 30 }, '*')</script>`;
-  const { tab } = (opened = await openPlayer(await film('<iframe src="/rival" hidden></iframe>', attempts), {
+  const tab = await openPlayer(await film('<iframe src="/rival" hidden></iframe>', attempts), {
     '/rival': rival,
-  }));
+  });
   const [, composition] = tab.frames();
   expect(await composition!.locator('body').getAttribute('data-found')).toBe('refused,refused,refused,refused,refused');
   expect((await shownNumbers(tab)).film).toBe(0);

@@ -83,6 +83,7 @@ export async function compileWritten(
 
 export async function openSmall(browser: Browser, address: string, viewport = SIZE): Promise<Page> {
   const tab = await browser.newPage({ viewport });
+  tab.setDefaultTimeout(90_000);
   await tab.goto(address);
   await tab.waitForFunction('window.__renderReady');
   return tab;

@@ -8,17 +8,24 @@ const JUST_NOW = 200;
 export function guardFocus(frame: HTMLIFrameElement) {
   const closed = new AbortController();
   let isLent = false;
-  let left: { element: EventTarget | null; at: number } | undefined;
+  let left: EventTarget | null = null;
+  let forgetting: ReturnType<typeof setTimeout> | undefined;
 
   function check() {
     if (isLent || (frame.getRootNode() as Partial<DocumentOrShadowRoot>).activeElement !== frame) return;
-    const before = left && performance.now() - left.at < JUST_NOW && left.element;
+    const before = left;
     frame.blur();
     window.focus();
     if (before instanceof HTMLElement) before.focus({ preventScroll: true });
   }
+  /** By a timer rather than the clock: a page that is held up still comes to `check` first. */
+  function remember({ target }: Event) {
+    left = target;
+    clearTimeout(forgetting);
+    forgetting = setTimeout(() => (left = null), JUST_NOW);
+  }
   const { signal } = closed;
-  window.addEventListener('focusout', ({ target }) => (left = { element: target, at: performance.now() }), { signal });
+  window.addEventListener('focusout', remember, { signal });
   window.addEventListener('blur', () => setTimeout(check), { signal });
 
   return {

@@ -127,6 +127,8 @@ export function beginGesture({ kind, grip, press, film, target, scale, draw, onD
   });
 
   async function finish(kept: boolean) {
+    // A quick hand lets go before the film has said what it had hold of.
+    await target;
     const token = (await begun)?.token;
     if (token === undefined || !held) return;
     const alt = isWhole();
