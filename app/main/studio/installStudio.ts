@@ -56,6 +56,12 @@ export function installStudio(host: Host): void {
   const settling = createSettling({ histories, writes, signatureOf, isBusy, log: host.log });
   const prepare = async (project: Folder) => !past.has(project) && settling.stamp(project);
   const onError = (failure: unknown) => noteError(failure, 'studio');
+  // What an agent has added has no edit ids, and no hand could take it. The watch brings them to the film on the screen.
+  cleanup.add(
+    agents.table.onIdle((project) => {
+      if (projects.watches.isWatched(project)) prepare(project).catch(onError);
+    }),
+  );
   const preview = createPreviewService({
     dataFolder: paths.data,
     secret,

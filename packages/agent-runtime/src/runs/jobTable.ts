@@ -73,6 +73,7 @@ export function createJobTable({ run, log }: JobTableParts) {
   /** Jobs whose process, or what it started, still lives. A stopped one stays here until all of it has ended. */
   const busy = new Map<string, Promise<void>>();
   const listeners = new Set<(event: JobEvent) => void>();
+  const idleListeners = new Set<(project: Folder) => void>();
   const due = new Map<string, NodeJS.Timeout>();
   let open = true;
 
@@ -126,6 +127,7 @@ export function createJobTable({ run, log }: JobTableParts) {
         busy.delete(job.id);
         free();
         drain();
+        if (open && !hasActive(job.projectPath)) for (const hear of idleListeners) hear(job.projectPath);
       });
   }
 
@@ -252,6 +254,11 @@ export function createJobTable({ run, log }: JobTableParts) {
     onEvent(hear: (event: JobEvent) => void): () => void {
       listeners.add(hear);
       return () => void listeners.delete(hear);
+    },
+    /** Nothing works in the project any more: that is later than the event of its last job's end. */
+    onIdle(hear: (project: Folder) => void): () => void {
+      idleListeners.add(hear);
+      return () => void idleListeners.delete(hear);
     },
     /** Answers whether there was anything to stop. */
     cancel(id: string, { by = 'person', failure }: { by?: string; failure?: RunFailure } = {}): boolean {

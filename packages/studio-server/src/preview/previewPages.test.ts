@@ -19,3 +19,19 @@ test('a page that an edit overtook while it was built does not come back with th
   film = 'first';
   expect(await show()).toEqual({ html: 'first', isWhole: true });
 });
+
+test('pages that could not be put in order while an agent wrote are put in order when they are asked for again', async () => {
+  let [film, isBusy] = ['bare', true];
+  const pages = createPreviewPages({
+    libraryBase: '/library',
+    signatureOf: async () => film,
+    build: async () => film,
+    fonts: { add: async (html) => ({ html, isWhole: true }) },
+    prepare: async () => (isBusy ? undefined : Boolean((film = 'stamped'))),
+    storeOf: () => undefined,
+  });
+  const tag = () => pages.tagOf({ id: 'film', dir: '/film', title: '' }, { path: 'index.html', capture: false });
+  expect(await tag()).toContain('bare');
+  isBusy = false;
+  expect(await tag()).toContain('stamped');
+});
