@@ -95,12 +95,7 @@ export function expandCalls({ ast, calls, declarations }: ReadScript): ExpandedC
       if (!isFunction(node) || !helperSites || depth > 3) continue;
       places = helperSites.flatMap((site) =>
         placesOf(site.ancestors, depth + 1).map((place) => {
-          const given = node.params.flatMap((parameter, at) =>
-            namesBoundBy(parameter).map(({ name }): [string, Literal | undefined] => [
-              name,
-              evaluateLiteralNode(argumentFor(parameter, site.given[at]), place.names),
-            ]),
-          );
+          const given = valuesGiven(node.params, site.given, place.names);
           const provenance: Provenance = { kind: 'helper', callSite: site.number, iteration: 0, sourceRange: range };
           return enter(place, node.body, given, provenance, site.at);
         }),
@@ -125,10 +120,22 @@ export function inOrderOfRunning<Call extends Pick<ExpandedCall, 'order'>>(calls
   return calls.toSorted((a, b) => a.order.map((step, at) => step - (b.order[at] ?? 0)).find(Boolean) ?? 0);
 }
 
-/** What a parameter is given, or its default; nothing for one that takes its argument apart. */
-function argumentFor(parameter: AnyNode, given: AnyNode | undefined): AnyNode | undefined {
-  if (parameter.type === 'AssignmentPattern') return argumentFor(parameter.left, given ?? parameter.right);
-  return parameter.type === 'Identifier' ? given : undefined;
+/** What each parameter is given, or its default; nothing for one that takes its argument apart, or behind a spread. */
+function valuesGiven(parameters: readonly AnyNode[], given: readonly AnyNode[], names: Names) {
+  const inside = new Map(names.values);
+  const valueOf = (parameter: AnyNode, at: number) => {
+    const hasDefault = parameter.type === 'AssignmentPattern';
+    const isSpread = given.slice(0, at + 1).some(({ type }) => type === 'SpreadElement');
+    if (isSpread || (hasDefault ? parameter.left : parameter).type !== 'Identifier') return undefined;
+    if (given[at] || !hasDefault) return evaluateLiteralNode(given[at], names);
+    return evaluateLiteralNode(parameter.right, { ...names, values: inside });
+  };
+  return parameters.flatMap((parameter, at) =>
+    namesBoundBy(parameter).map(({ name }): [string, Literal | undefined] => {
+      assign(inside, name, valueOf(parameter, at));
+      return [name, inside.get(name)];
+    }),
+  );
 }
 
 function assign(values: Map<string, Literal>, name: string, value: Literal | undefined): void {

@@ -31,6 +31,16 @@ test.each([
     starts: [0.5, 1.5, 0, 1, 2],
   },
   {
+    why: 'what a spread list gives a helper is unknown, and no default',
+    body: 'function show(who, at = 1) { tl.to(who, {}, at); } show("a"); show(...list); show(...list, 4); show("b", 2, ...list)',
+    starts: [1, undefined, undefined, 2],
+  },
+  {
+    why: 'a default counts from the parameters before it',
+    body: 'const at = 9; function show(at, then = at + 1) { tl.to("a", {}, then); } show(2); show(where())',
+    starts: [3, undefined],
+  },
+  {
     why: 'what follows an unknown place is unknown, numbers are not',
     body: 'tl.to("a", {}, where()); tl.to("b", {}); tl.to("c", {}, 3); tl.to("d", {}, ">")',
     starts: [undefined, undefined, 3, undefined],
