@@ -10,6 +10,7 @@ import { familyKey, fontFaceFamilies, fontFamilyDeclarations, isGenericFamily } 
 import type { FontAttempt, FontContext } from './fontFetch.ts';
 import { googleFontFaces, optionalGoogleFontFaces, type FamilyRequest, type FontFace } from './googleFonts.ts';
 import { normalizeFontFamilies } from './normalizeFamilies.ts';
+import { familiesOfLink, serviceLinksOf, withoutServiceFamilies } from './serviceLinks.ts';
 import { supplementFaces, type BuiltInFamily } from './supplement.ts';
 import { charactersUsedIn } from './usedCharacters.ts';
 
@@ -56,8 +57,9 @@ export async function embedFonts(
     .toSorted();
   if (unresolved.length > 0) warnUnmappedFonts(unresolved, context.warn);
   const css = found.flatMap(({ rules }) => rules).join('\n\n');
+  const embedded = new Set(found.flatMap(({ family, rules }) => (rules.length > 0 ? [familyKey(family)] : [])));
   return {
-    html: css === '' ? html : insertStyle(html, css),
+    html: css === '' ? html : insertStyle(own.links.length > 0 ? withoutServiceFamilies(html, embedded) : html, css),
     unresolved,
     diagnostics: found.map(({ optional, rules, attempts }) => ({
       required: !optional,
@@ -97,16 +99,7 @@ function ownFontsOf(page: HtmlDocument): OwnFonts {
   for (const [rule] of styles.flatMap((css) => [...css.matchAll(/@font-face\s*\{[^}]*\}/gi)])) {
     for (const key of fontFaceFamilies(rule)) rules.set(key, [...(rules.get(key) ?? []), rule]);
   }
-  const addresses = [
-    ...page.querySelectorAll('link[href]').map((link) => link.getAttribute('href')!.trim()),
-    ...styles.flatMap((css) =>
-      [...css.matchAll(/@import\s+(?:url\(\s*)?["']?([^"')\s]+)/gi)].map((match) => match[1]!),
-    ),
-  ];
-  const links = addresses
-    .filter((address) => /^(?:https:)?\/\/fonts\.googleapis\.com\/css/i.test(address))
-    .map((address) => address.replace(/^\/\//, 'https://'));
-  return { rules, links };
+  return { rules, links: serviceLinksOf(page) };
 }
 
 async function resolveFamily(
@@ -149,12 +142,6 @@ async function resolveFamily(
 
 const looseKey = (name: string) => (familyFromFileName(name) ?? name).toLowerCase().replaceAll(/[^\p{L}\p{N}]/gu, '');
 const quoted = (family: string) => `"${family.replaceAll(/["\\<\n]/g, '')}"`;
-
-function familiesOfLink(link: string): string[] {
-  if (!URL.canParse(link)) return [];
-  const asked = new URL(link).searchParams.getAll('family').flatMap((value) => value.split('|'));
-  return asked.map((value) => value.replace(/:.*$/, ''));
-}
 
 function fontFaceRule(family: string, { weight, style, dataUri, unicodeRange }: FontFace): string {
   const range = unicodeRange === undefined ? '' : ` unicode-range: ${unicodeRange};`;

@@ -89,6 +89,34 @@ test('fonts come into the page once, and need no network the next time', async (
   expect(asked).toHaveLength(requests);
 });
 
+const SHEET = 'https://fonts.googleapis.com/css2?family=';
+
+test.each([
+  { why: 'a link goes', head: `<link href="${SHEET}Lora:wght@400&amp;display=swap" rel="stylesheet">`, left: [] },
+  { why: 'an import goes', head: `<style>@import url('${SHEET}Lora:wght@400;700');</style>`, left: [] },
+  {
+    why: 'a family that only a script may name stays',
+    head: `<link rel=stylesheet href="${SHEET}Lora&family=Old+Hand:wght@400&display=swap">`,
+    left: [`${SHEET}Old+Hand:wght@400&display=swap`],
+  },
+  {
+    why: 'so in the older form of the address',
+    head: `<style>@import "//fonts.googleapis.com/css?family=Old|Lora:400,700";</style>`,
+    left: ['//fonts.googleapis.com/css?family=Old'],
+  },
+  {
+    why: 'a sheet that brings classes too stays',
+    head: `<link rel=stylesheet href="${SHEET}Material+Icons"><style>i { font-family: Material Icons }</style>`,
+    left: [`${SHEET}Material+Icons`],
+  },
+])('the font service is not asked for what is in the page: $why', async ({ head, left }) => {
+  const written = page('p { font-family: Lora }').replace('<style>', `${head}<style>`);
+  const { html } = await embedFonts(written, service(working).context);
+  expect(html).toContain('font-family: "Lora"');
+  expect(html.replaceAll('&amp;', '&').match(/(?:https:)?\/\/fonts\.googleapis[^"']*/g) ?? []).toEqual(left);
+  expect(html.match(/@import|<link|700/g) ?? []).toHaveLength(left.length);
+});
+
 test('a preview goes on without the fonts that do not come, and is not kept', async () => {
   const { context } = service(() => {
     throw new TypeError('offline');
