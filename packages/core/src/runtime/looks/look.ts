@@ -10,7 +10,7 @@ export interface Look {
   lut: CubeLut | null;
 }
 
-/** Red, green, blue and 1 for each entry; red is counted fastest. */
+/** Red, green, blue and 1 for each entry, from 0 to 1 as in a baked table; red is counted fastest. */
 export function colorTable({ grade, lut }: Look): Float32Array {
   const grader = createGrader(grade, lut);
   const table = new Float32Array(TABLE_SIZE ** 3 * 4);
@@ -19,7 +19,8 @@ export function colorTable({ grade, lut }: Look): Float32Array {
   for (let blue = 0; blue <= last; blue += 1) {
     for (let green = 0; green <= last; green += 1) {
       for (let red = 0; red <= last; red += 1) {
-        table.set(grader([red / last, green / last, blue / last]), entry);
+        for (const [channel, value] of grader([red / last, green / last, blue / last]).entries())
+          table[entry + channel] = Math.min(1, Math.max(0, value));
         table[entry + 3] = 1;
         entry += 4;
       }

@@ -50,8 +50,13 @@ vec4 soft(vec2 at, float radius) {
   return sum / 24.0;
 }
 
+/** Where places jump from cell to cell, the card would by itself take the edge from a coarse copy, and draw a grid. */
+vec4 sharp(vec2 at) {
+  return textureGrad(picture, at, dFdx(place), dFdy(place));
+}
+
 vec4 pictureAt(vec2 at) {
-  return blur > 0.0001 ? soft(at, blur * 0.04) : texture(picture, at);
+  return blur > 0.0001 ? soft(at, blur * 0.04) : sharp(at);
 }
 
 vec3 graded(vec3 colour) {
@@ -102,15 +107,15 @@ void main() {
     mat2 turn = mat2(0.866, 0.5, -0.5, 0.866);
     vec2 grid = turn * (place / unit) / size;
     vec2 middle = (floor(grid) + 0.5) * size * turn * unit;
-    vec4 there = texture(picture, middle);
+    vec4 there = sharp(middle);
     float ink = 1.0 - dot(graded(there.rgb / max(there.a, 0.001)), LUMA);
-    float dot_ = smoothstep(0.08, -0.08, length(fract(grid) - 0.5) - sqrt(clamp(ink, 0.0, 1.0)) * 0.72);
+    float dot_ = 1.0 - smoothstep(-0.08, 0.08, length(fract(grid) - 0.5) - sqrt(clamp(ink, 0.0, 1.0)) * 0.72);
     vec3 paper = paletteSize > 0 ? palette[paletteSize - 1] : vec3(1.0);
     vec3 inked = paletteSize > 0 ? palette[0] : colour * 0.35;
     colour = mix(colour, mix(paper, inked, dot_), smoothstep(0.0, 0.4, halftone));
   }
   if (posterize > 0.0001 || dither > 0.0001) {
-    float steps = posterize > 0.0001 ? mix(12.0, 2.0, posterize) : 4.0;
+    float steps = posterize > 0.0001 ? round(mix(12.0, 2.0, posterize)) : 4.0;
     // Cells of two pixels at a height of 1080, whatever size is drawn.
     float noise = threshold(floor(place / unit * 540.0)) * dither;
     vec3 few = paletteSize > 0

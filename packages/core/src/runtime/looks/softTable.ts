@@ -9,8 +9,7 @@ export function softTable(table: Float32Array): SoftTable {
   const soft = new Int32Array((table.length / 4) * 3);
   for (let entry = 0; entry < soft.length / 3; entry += 1) {
     for (let channel = 0; channel < 3; channel += 1) {
-      const value = Math.min(1, Math.max(0, table[entry * 4 + channel]!));
-      soft[entry * 3 + channel] = Math.round(value * 255 * LEVEL) + LEVEL / 2;
+      soft[entry * 3 + channel] = Math.round(table[entry * 4 + channel]! * 255 * LEVEL) + LEVEL / 2;
     }
   }
   return soft;
