@@ -5,7 +5,7 @@ import { failureLine } from '@vantora/studio-contracts/render/toolLines.ts';
 import { appSteps } from '@vantora/studio-contracts/runs/stepFiles.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 
-import { type Command, helpOf, parserOptions } from './commands/command.ts';
+import { type Command, helpOf, parserOptions, warn } from './commands/command.ts';
 import { RenderFailure } from './render/renderFailure.ts';
 import { noteToolEvents } from './toolEvents.ts';
 
@@ -67,6 +67,8 @@ async function main([word = '--help', ...rest]: string[]): Promise<number> {
   }
   const ending = new AbortController();
   for (const sign of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(sign, () => ending.abort(new Stopped()));
+  // Whoever read its words has gone, as behind "| head": it ends as it does for a signal, and leaves nothing.
+  for (const stream of [process.stdout, process.stderr]) stream.on('error', () => ending.abort(new Stopped()));
   return (await command.run({ names: positionals, options: values, signal: ending.signal })) ?? 0;
 }
 
@@ -104,9 +106,8 @@ main(process.argv.slice(2)).then(leave, (failure: unknown) => {
     const code = failure instanceof RenderFailure ? failure.code : 'runtime_error';
     process.stdout.write(`${JSON.stringify({ ok: false, error: { code, message: failure.message } })}\n`);
   }
-  if (failure instanceof RenderFailure && (isApp || asksForJson))
-    process.stderr.write(`${failureLine(failure.code, failure.message)}\n`);
-  else if (failure instanceof Refusal) process.stderr.write(`${failure.message}\n`);
-  else process.stderr.write(`${failure instanceof Error ? (failure.stack ?? failure.message) : String(failure)}\n`);
+  if (failure instanceof RenderFailure && (isApp || asksForJson)) warn(failureLine(failure.code, failure.message));
+  else if (failure instanceof Refusal) warn(failure.message);
+  else warn(failure instanceof Error ? (failure.stack ?? failure.message) : String(failure));
   leave(1);
 });

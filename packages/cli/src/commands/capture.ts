@@ -1,3 +1,4 @@
+import { terminalText } from '@vantora/core/text/terminalText.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { join, resolve } from 'node:path';
 import { captureSite } from '../site/captureSite.ts';
@@ -28,7 +29,7 @@ export const captureCommand: Command = {
       tell: (phase, status) => options.json && process.stderr.write(`[capture] ${JSON.stringify({ phase, status })}\n`),
     });
     const { assets, screenshots, title } = found;
-    const words = `${title || address.host} is in ${folder}: ${screenshots.length} screenshots, ${assets.length} pictures, extracted/tokens.json.`;
+    const words = `${terminalText(title || address.host)} is in ${folder}: ${screenshots.length} screenshots, ${assets.length} pictures, extracted/tokens.json.`;
     process.stdout.write(`${options.json ? JSON.stringify({ ok: true, projectDir: folder, ...found }) : words}\n`);
   },
 };

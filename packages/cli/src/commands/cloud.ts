@@ -1,3 +1,4 @@
+import { terminalTextDeep } from '@vantora/core/text/terminalText.ts';
 import { fileSize } from '@vantora/studio-contracts/fileSize.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { CLOUD_FPS_TEXT, cloudFps } from '@vantora/studio-contracts/render/frameRate.ts';
@@ -34,10 +35,11 @@ export const cloudCommand: Command = {
     const folder = resolve(named);
     const { files, ...plan } = await planUpload(folder, entry, options.received === true);
     if (options['dry-run']) {
+      const { missing, leftOut } = terminalTextDeep(plan);
       const lines = [
         `${files.length} files, ${fileSize(plan.sizeBytes)} of ${fileSize(plan.limitBytes)} at most.`,
-        ...plan.missing.map((path) => `Missing: ${path}`),
-        ...plan.leftOut.map(({ path, reason }) => `Left out: ${path} (${reason})`),
+        ...missing.map((path) => `Missing: ${path}`),
+        ...leftOut.map(({ path, reason }) => `Left out: ${path} (${reason})`),
       ];
       return void process.stdout.write(`${options.json ? JSON.stringify(plan) : lines.join('\n')}\n`);
     }

@@ -1,3 +1,4 @@
+import { terminalLines } from '@vantora/core/text/terminalText.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { ParseArgsConfig } from 'node:util';
 
@@ -44,7 +45,7 @@ export function choose<Name extends string>(option: string, given: string, names
   return name;
 }
 
-export const warn = (sentence: string) => void process.stderr.write(`${sentence}\n`);
+export const warn = (sentence: string) => void process.stderr.write(`${terminalLines(sentence)}\n`);
 
 export function parserOptions(options: Command['options']): NonNullable<ParseArgsConfig['options']> {
   return Object.fromEntries(

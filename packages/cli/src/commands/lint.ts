@@ -1,3 +1,4 @@
+import { terminalLines, terminalText } from '@vantora/core/text/terminalText.ts';
 import type { LintFinding } from '@vantora/core/lint/finding.ts';
 import { lintProjectFolder } from '@vantora/studio-server/lint/lintProjectFolder.ts';
 import { createMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
@@ -32,9 +33,7 @@ export function findingLines(findings: readonly (LintFinding & { time?: number }
   return findings.map(({ severity, file, line, column, time, message, fixHint }) => {
     const place =
       time === undefined ? [file, line, column].filter((part) => part !== undefined).join(':') : `at ${time} s`;
-    return [`${severity}  ${place}`.trim(), message, fixHint ?? ''].filter(Boolean).map(terminalText).join('\n  ');
+    const lines = [terminalText(`${severity}  ${place}`.trim()), message, fixHint ?? ''];
+    return terminalLines(lines.filter(Boolean).join('\n  '));
   });
 }
-
-/** Findings quote the film, and a terminal takes control characters for orders. */
-const terminalText = (text: string) => text.replace(/(?![\n\t])[\p{Cc}\p{Bidi_Control}]/gu, '\uFFFD');

@@ -1,3 +1,4 @@
+import { terminalLines } from '@vantora/core/text/terminalText.ts';
 import type { RenderEvent, RenderEventCode } from '@vantora/studio-contracts/render/toolLines.ts';
 
 const words: Record<RenderEventCode, string> = {
@@ -55,7 +56,7 @@ export function createProgress(forPrograms: boolean) {
     warn(sentence: string) {
       if (isScreen && line) process.stderr.write('\n');
       line = '';
-      process.stderr.write(`${sentence}\n`);
+      process.stderr.write(`${terminalLines(sentence)}\n`);
     },
     end(text: string) {
       if (forPrograms) return;

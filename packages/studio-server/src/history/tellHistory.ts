@@ -1,3 +1,4 @@
+import { terminalLines, terminalText } from '@vantora/core/text/terminalText.ts';
 import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { historyRows } from './historyRows.ts';
@@ -21,7 +22,7 @@ export function findStep(steps: readonly HistoryStep[], verb: string, id: string
 }
 
 const lineOf = (step: HistoryStep) =>
-  `${shortId(step.id)}  ${new Date(step.endedAt).toISOString()}  ${step.who.name ?? step.who.kind}: ${step.label}`;
+  `${shortId(step.id)}  ${new Date(step.endedAt).toISOString()}  ${terminalText(`${step.who.name ?? step.who.kind}: ${step.label}`)}`;
 
 /** The last steps for whoever reads them in a shell, the newest first. */
 export function tellSteps(history: ReadableHistory, { json = false } = {}): string {
@@ -39,7 +40,8 @@ export async function tellStep(
   const step = findStep(history.list(), 'show', id);
   const texts = diff ? await Promise.all(step.files.map((file) => versions(history.readBlob, file))) : [];
   if (json) return JSON.stringify({ ...step, ...(diff && { texts }) }, null, 2);
-  return [lineOf(step), ...(diff ? texts.flatMap(changedLines) : step.files.map(({ path }) => `  ${path}`))].join('\n');
+  const lines = diff ? texts.flatMap(changedLines) : step.files.map(({ path }) => `  ${terminalText(path)}`);
+  return terminalLines([lineOf(step), ...lines].join('\n'));
 }
 
 async function versions(readBlob: ReadableHistory['readBlob'], { path, before, after }: HistoryStep['files'][number]) {
