@@ -30,7 +30,7 @@ test('pages that could not be put in order while an agent wrote are put in order
     prepare: async () => (isBusy ? undefined : Boolean((film = 'stamped'))),
     storeOf: () => undefined,
   });
-  const tag = () => pages.tagOf({ id: 'film', dir: '/film', title: '' }, { path: 'index.html', capture: false });
+  const tag = () => pages.tagOf({ id: 'film', dir: '/film' }, { path: 'index.html', capture: false });
   expect(await tag()).toContain('bare');
   isBusy = false;
   expect(await tag()).toContain('stamped');
