@@ -47,7 +47,7 @@ function whyNot({ files, newer }: Conflict, history: FileHistory, direction: Dir
     .list()
     .find(({ id, files: touched }) => newer.includes(id) && touched.some(({ path }) => files.includes(path)));
   const by = later ? ` by “${later.label.split('\n')[0]}”` : '';
-  return `${listWords(files)} ${files.length > 1 ? 'were' : 'was'} changed later${by}, so nothing was ${direction === 'undo' ? 'undone' : 'redone'}.`;
+  return `${listWords(files)} ${files.length > 1 ? 'were' : 'was'} changed later${by}, so nothing was ${direction === 'undo' ? 'undone' : 'redone'}. Undo the later changes first.`;
 }
 
 /** Texts that a page may have open, as they were and as they are now. */

@@ -31,11 +31,16 @@ export const createRunHistory = ({ historyFor }: Pick<ProjectHistories, 'history
 export function refreshJobs(
   project: Folder,
   { historyFor }: Pick<ProjectHistories, 'historyFor'>,
-  table: Pick<JobTable, 'all' | 'publish'>,
+  table: Pick<JobTable, 'all' | 'keep' | 'publish'>,
   lengthAt: ReturnType<typeof createStepLengths>,
 ): void {
   const jobs = table.all().filter((job) => job.projectPath === project && job.historyEntryId !== undefined);
   if (!jobs.length) return;
+  // After a restart the card is drawn from the log alone.
+  function tell(job: (typeof jobs)[number]) {
+    table.keep(job);
+    table.publish(job);
+  }
   void historyFor(project)
     .then(async (history) => {
       const steps = history.list();
@@ -60,7 +65,7 @@ export function refreshJobs(
         delete job.partlyUndone;
         if (undo) job.undoEntryId = undo;
         if (isPartly) job.partlyUndone = true;
-        table.publish(job);
+        tell(job);
         if (!isNew || !(await hidesItsLength(history, { files: filesOfSteps(run) }))) continue;
         const [from, to] = await Promise.all([
           lengthAt(project, pointBefore({ steps }, run[0]!.id)),
@@ -69,7 +74,7 @@ export function refreshJobs(
         if (from === null || to === null || Math.abs(from - to) < 0.01) continue;
         const edits = job.fileEdits?.['index.html'] ?? [];
         job.fileEdits = { ...job.fileEdits, 'index.html': [...edits, { kind: 'length', name: {}, from, to }] };
-        table.publish(job);
+        tell(job);
       }
     })
     .catch((failure: unknown) => noteError(failure, 'refreshJobs'));

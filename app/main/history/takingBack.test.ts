@@ -1,3 +1,4 @@
+import type { JobRecord } from '@vantora/agent-runtime/runs/jobRecord.ts';
 import { openFileHistory, type FileHistory } from '@vantora/studio-server/history/fileHistory.ts';
 import { PERSON } from '@vantora/studio-server/history/steps.ts';
 import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
@@ -6,7 +7,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createProjectSteps } from './projectSteps.ts';
 import { createRenameSteps } from './renameSteps.ts';
-import { createRunHistory } from './runHistory.ts';
+import { createRunHistory, refreshJobs } from './runHistory.ts';
 import { takeBackStep } from './takeBack.ts';
 
 let base: string;
@@ -60,6 +61,24 @@ test('a run knows which of its files the person changed too while it worked', as
   const byHand = async () => ({ result: writeFileSync(join(project, 'title.html'), 'Hello there') });
   await history.record(PERSON, { label: 'Words' }, ['title.html'], byHand);
   expect((await run.end({ who: { kind: 'agent' }, label: 'Pages' }))?.unpinned).toEqual(['title.html']);
+});
+
+test('what a card has learnt from the history is kept for the next start: the changes, and that they were undone', async () => {
+  const who = { kind: 'agent', name: 'Codex' } as const;
+  const turn = await history.beginTurn({ who });
+  writeFileSync(join(project, 'title.html'), 'Hello');
+  const step = (await turn.end({ who, label: 'A title' }))!;
+  const job = { projectPath: project, historyEntryId: step.id, log: [] } as unknown as JobRecord;
+  const keptAfterRefresh = () =>
+    new Promise<JobRecord | undefined>((told) => {
+      let kept: JobRecord | undefined;
+      const table = { all: () => [job], keep: () => (kept = structuredClone(job)), publish: () => told(kept) };
+      refreshJobs(project, { historyFor: async () => history }, table, async () => null);
+    });
+
+  expect(await keptAfterRefresh()).toHaveProperty('lineCounts');
+  await takeBackStep(history, step, 'undo', { who: PERSON });
+  expect(await keptAfterRefresh()).toHaveProperty('undoEntryId', history.list().at(-1)!.id);
 });
 
 test('what a run changed in another project is undone once, and not while an agent works there', async () => {
