@@ -6,6 +6,7 @@ import type { Protocol } from 'devtools-protocol';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 
 import type { createBridge } from '../bridge/bridge.ts';
+import { keepNoPasswords } from './keepNoPasswords.ts';
 import { zoomFlag } from './zoom.ts';
 import type { Right, ShellOptions } from '../types.ts';
 
@@ -29,12 +30,14 @@ export async function startWindowBrowser(
 ): Promise<Browser> {
   if (visible && process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
     throw new Refusal('This computer has no display.');
+  const profile = join(dataFolder, 'browser');
+  if (visible) await keepNoPasswords(profile);
   const started = await startBrowser({
     browser: await findBrowser({ chosen: browser, hidden: !visible }),
     windows: visible,
     ...(begun && { begun }),
     env: dark ? { ...process.env, GTK_THEME: 'Adwaita:dark' } : process.env,
-    profile: join(dataFolder, 'browser'),
+    profile,
     log: (line) => noise.test(line) || log(`[browser] ${line}`),
     flags: [
       ...(visible ? ['--no-startup-window'] : []),
