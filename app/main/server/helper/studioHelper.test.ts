@@ -55,8 +55,9 @@ test('the helper answers when it is ready, the main process when it is not, and 
     await helper.ask('hush', null);
     const hanging = ask('preview/hang');
     await isAt('stalled');
-    expect(await hanging).toEqual([503, '2']);
-    expect([helper.state(), await ask('preview')]).toEqual(['stalled', [503, '2']]);
+    expect(await hanging).toBe('main');
+    expect([await ask('preview'), await ask('loudness/normalize', 'POST')]).toEqual(['main', [503, '2']]);
+    expect(helper.state()).toBe('stalled');
     await helper.ask('speak', null);
     await isAt('ready');
 
