@@ -45,7 +45,8 @@ export function installPosters(host: Host): void {
       const answer = await serve(context.req.raw, id, POSTER_FILE);
       const project = answer.status === 404 ? await projects.open.byId(id) : undefined;
       if (project) posters.refresh(project.dir); // it is there the next time
-      return answer;
+      // Whoever only sees to it that there is one has made no mistake.
+      return project && context.req.query('make') !== undefined ? context.body(null, 202) : answer;
     });
     routes.get('/posters/:id/hover/:number{[0-9]+}', (context) =>
       serve(context.req.raw, context.req.param('id'), hoverFileName(Number(context.req.param('number')))),

@@ -95,6 +95,11 @@ test('a handed file takes a picture’s place', async () => {
   expect(await readFile(`${project}/assets/new.svg`, 'utf8')).toBe(picture);
 });
 
+test('asking for a poster to be made is no failure, showing one that is missing is', async () => {
+  const asked = [projectIdOf(project), `${projectIdOf(project)}?make`, 'none?make'].map((id) => ask(`posters/${id}`));
+  expect((await Promise.all(asked)).map(({ status }) => status)).toEqual([404, 202, 404]);
+});
+
 test('what was picked for an unsent message is known after a restart', async () => {
   await createDraftPaths(app.at('drafts.json')).keep('/code/site');
   expect(await createDraftPaths(app.at('drafts.json')).restoreDraftPaths()).toEqual(['/code/site']);

@@ -34,7 +34,7 @@ export function PosterCover() {
 
 /** The app makes a poster that is asked for and missing. The loader keeps that from the time in which the film plays. */
 function askForPoster(projectId: string): () => void {
-  const address = `/posters/${encodeURIComponent(projectId)}`;
+  const address = `/posters/${encodeURIComponent(projectId)}?make`;
   const request = {
     key: `poster-render ${address}`,
     projectId,
