@@ -1,17 +1,20 @@
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
-import { openFilmByHand, type Hands } from './handEdits.testkit.ts';
+import { giveEditIds, openFilmByHand, type Hands } from './handEdits.testkit.ts';
 
 let app: AppInTab;
 let hands: Hands;
 beforeAll(async () => {
-  app = await openAppInTab({ Moving: 'tests/films/moving' });
+  app = await openAppInTab(
+    { Moving: 'tests/films/moving' },
+    { prepare: (projects) => giveEditIds(join(projects, 'Moving')) },
+  );
   hands = await openFilmByHand(app.page(), join(app.projects, 'Moving'), /Moving things/);
 });
 afterAll(() => app.close());
 
-const PATIENT = { timeout: 20_000, interval: 20 };
+const OFTEN = { interval: 20 };
 const readFilms = async () => (await hands.read()) + (await hands.read('compositions/card.html'));
 
 /** In the film each of them moves from second 1 to 3. `inside` lies in a mounted scene. */
@@ -62,7 +65,7 @@ async function drag(id: string, { key, refusal }: { key?: string; refusal?: stri
     return atX > x + 29 && Math.hypot((drawnX - box.x) / scale - atX, (drawnY - box.y) / scale - atY) < 1;
   };
   if (refusal) await page.getByText(refusal).first().waitFor();
-  else await expect.poll(hasFollowed, { ...PATIENT, message: id }).toBe(true);
+  else await expect.poll(hasFollowed, { ...OFTEN, message: id }).toBe(true);
   const left = await placeOf(id);
   await page.mouse.up();
   if (key) await page.keyboard.up(key);
@@ -70,12 +73,10 @@ async function drag(id: string, { key, refusal }: { key?: string; refusal?: stri
 }
 
 test('what moves is dragged to another place at the playhead, or with Alt at every time; one undo for each', async () => {
-  await expect.poll(() => hands.read('compositions/card.html'), PATIENT).toContain('data-vna-id');
-  await hands.rest();
   const frame = await hands.page.locator('[data-film-box] iframe').elementHandle();
   const texts = [await readFilms()];
   async function saved() {
-    await expect.poll(readFilms, PATIENT).not.toBe(texts.at(-1));
+    await expect.poll(readFilms, OFTEN).not.toBe(texts.at(-1));
     await hands.rest();
     texts.push(await readFilms());
   }
@@ -89,7 +90,7 @@ test('what moves is dragged to another place at the playhead, or with Alt at eve
   }
   for (const [id, refusal] of Object.entries(FIXED)) {
     await drag(id, { refusal });
-    await expect.poll(() => placeOf(id), PATIENT).toEqual(before[PLAYHEAD]![id]);
+    await expect.poll(() => placeOf(id), OFTEN).toEqual(before[PLAYHEAD]![id]);
   }
   expect(await readFilms()).toBe(texts.at(-1));
 
@@ -108,7 +109,7 @@ test('what moves is dragged to another place at the playhead, or with Alt at eve
   expect(await placesAtAllTimes(), 'shown in place').toEqual(wanted);
   expect(await frame!.evaluate(({ isConnected }) => isConnected), 'without a reload').toBe(true);
   await hands.run('film.picture.reload()');
-  await expect.poll(() => frame!.evaluate(({ isConnected }) => isConnected), PATIENT).toBe(false);
+  await expect.poll(() => frame!.evaluate(({ isConnected }) => isConnected), OFTEN).toBe(false);
   await hands.rest();
   expect(await placesAtAllTimes(), 'after a reload').toEqual(wanted);
 
@@ -126,11 +127,11 @@ test('a point of a drawn path is dragged alone', async () => {
   await hands.seek(1);
   await hands.choose('path');
   const points = page.locator('[data-motion-path] rect');
-  await expect.poll(() => points.count(), PATIENT).toBe(3);
+  await expect.poll(() => points.count(), OFTEN).toBe(3);
   const last = (await points.last().boundingBox())!;
   const scale = (await page.locator('[data-film-box]').boundingBox())!.width / 1280;
   await hands.drag([last.x + last.width / 2, last.y + last.height / 2], [40 * scale, 20 * scale]);
-  await expect.poll(readFilms, PATIENT).not.toContain('{ x: 200, y: 0 }]');
+  await expect.poll(readFilms, OFTEN).not.toContain('{ x: 200, y: 0 }]');
   await hands.rest();
 
   const after = await placesAtAllTimes();

@@ -1,6 +1,6 @@
 import { cp } from 'node:fs/promises';
 import { resolve } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { captureStill } from '../app/main/catalog/captureStill.ts';
 import { installCatalog, type Catalog } from '../app/main/catalog/installCatalog.ts';
 import { startInHome, type AppInHome } from '../app/main/projects/app.testkit.ts';
@@ -14,6 +14,8 @@ const catalog = {
 beforeAll(async () => {
   app = await startInHome({}, [{ name: 'catalog', install: (host) => installCatalog(host, catalog) }]);
   await cp(process.env.VANTORA_PAGES!, app.at('.pages'), { recursive: true });
+  // Run from its sources, the app first has to build its page scripts: that is no part of the time a still may take.
+  await vi.waitFor(() => app.run(`fetch('/catalog/harbour/preview').then((answer) => answer.text())`), 90_000);
 });
 afterAll(() => app.close());
 

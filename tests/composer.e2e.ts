@@ -1,20 +1,18 @@
 import { readdir, readFile } from 'node:fs/promises';
-import { dirname, join, resolve } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { AppInTab } from './appInTab.testkit.ts';
+import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
 
 let app: AppInTab;
 beforeAll(async () => {
-  process.env.PATH = `${resolve('dev/agent/bin')}:${process.env.PATH}`;
-  app = await (await import('./appInTab.testkit.ts')).openAppInTab({});
+  app = await openAppInTab({});
 });
 afterAll(() => app.close());
 
-const patient = { timeout: 60_000 };
 const box = (page: Page) => page.getByRole('textbox', { name: 'Message' });
 const card = (page: Page) => page.locator('[data-run-id]').last();
-const ended = (page: Page) => expect.poll(() => card(page).getAttribute('data-state'), patient).toBe('done');
+const ended = (page: Page) => expect.poll(() => card(page).getAttribute('data-state')).toBe('done');
 const draftOf = (page: Page) =>
   page.evaluate<string>(`Object.entries(localStorage).find(([key]) => key.startsWith('vna-chat-draft'))?.[1] ?? ''`);
 
@@ -94,7 +92,7 @@ test('three questions, back and forth: the agent gets the last answers, and the 
   await page.keyboard.press('Enter');
   const form = page.getByRole('region', { name: 'Question' });
   const press = (name: RegExp | string) => form.getByRole('button', { name }).click();
-  await form.waitFor(patient);
+  await form.waitFor();
   for (const name of [/^Warm/, /^Tall/, /^Square/, 'Next']) await press(name);
   await form.locator('input[type=password]').fill(secret);
   for (const name of ['Previous question', /^Square/, 'Previous question', /^Cold/]) await press(name);
@@ -123,11 +121,11 @@ test('by keys alone: a word in an input method is not sent half, and after Stop 
   await session.send('Input.imeSetComposition', { text: 'にほん', selectionStart: 3, selectionEnd: 3 });
   await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Enter', windowsVirtualKeyCode: 229 });
   await session.send('Input.insertText', { text: '日本' });
-  await expect.poll(() => box(page).innerText(), patient).toBe('hang 日本');
+  await expect.poll(() => box(page).innerText()).toBe('hang 日本');
   await page.keyboard.press('Enter');
 
-  await expect.poll(() => card(page).getAttribute('data-state'), patient).toBe('working');
+  await expect.poll(() => card(page).getAttribute('data-state')).toBe('working');
   await page.getByRole('button', { name: 'Stop', exact: true }).press('Enter');
-  await expect.poll(() => card(page).getAttribute('data-state'), patient).toBe('stopped');
+  await expect.poll(() => card(page).getAttribute('data-state')).toBe('stopped');
   expect(await box(page).evaluate((words) => words.matches(':focus'))).toBe(true);
 });

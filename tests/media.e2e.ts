@@ -30,7 +30,7 @@ test('media are added, shown, placed in the film and taken back; what is broken 
   await shelf.getByText('harbour.webp').waitFor();
 
   await shelf.locator('input[type=file]').setInputFiles([clip, join(source, 'torn.mp4')]);
-  await shelf.getByText('walk.mp4').waitFor({ timeout: 30_000 });
+  await shelf.getByText('walk.mp4').waitFor();
   await shelf.getByText("torn.mp4 can't be read. It may be damaged, or not finished copying.").waitFor();
 
   await shelf.getByText('walk.mp4').click({ button: 'right' });
@@ -38,13 +38,11 @@ test('media are added, shown, placed in the film and taken back; what is broken 
   await page.getByRole('gridcell', { name: /^walk/ }).waitFor();
   const frame = page.frameLocator('iframe').first();
   await expect
-    .poll(
-      () =>
-        frame
-          .locator('video')
-          .first()
-          .evaluate((video: HTMLVideoElement) => video.videoWidth),
-      { timeout: 15_000 },
+    .poll(() =>
+      frame
+        .locator('video')
+        .first()
+        .evaluate((video: HTMLVideoElement) => video.videoWidth),
     )
     .toBe(320);
 
