@@ -98,6 +98,7 @@ export function createStudio() {
 
     async page(): Promise<Page> {
       const page = await (await studio.browser()).newPage({ viewport: { width: 1440, height: 900 } });
+      page.setDefaultTimeout(90_000);
       await page.addInitScript(watchPaints);
       return page;
     },

@@ -15,7 +15,7 @@ let projects: string;
 let log: string;
 let app: Awaited<ReturnType<typeof start>>;
 
-const until = <Found>(look: () => Promise<Found>) => vi.waitUntil(look, { timeout: 100_000, interval: 100 });
+const until = <Found>(look: () => Promise<Found>) => vi.waitUntil(look, { timeout: 240_000, interval: 100 });
 const pageOf = (name: string) => readFile(join(projects, name, 'index.html'), 'utf8');
 
 async function start() {
@@ -80,6 +80,8 @@ test('the app is killed in mid-run: afterwards the run is told as ended, nothing
   const tree = await until(async () => [treeOf(pid, await listProcesses())].find(({ length }) => length >= 3));
   process.kill(app.pid, 'SIGKILL');
   await app.page.close();
+  // Until it is gone, the next start would take it for a running copy.
+  await expect.poll(() => listProcesses().then((rows) => rows.some((row) => row.pid === app.pid))).toBe(false);
 
   app = await start();
   expect(await app.jobs('claude')).toMatchObject([

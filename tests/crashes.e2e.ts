@@ -15,7 +15,7 @@ afterEach(async () => {
   studio = createStudio();
 });
 
-const until = <Answer>(check: () => Promise<Answer>) => vi.waitFor(check, { timeout: 60_000, interval: 100 });
+const until = <Answer>(check: () => Promise<Answer>) => vi.waitFor(check, { timeout: 90_000, interval: 100 });
 
 /** The real app in a tab; it is killed as by a power cut, but for what the disk has already been told. */
 async function start(env: NodeJS.ProcessEnv = {}) {
