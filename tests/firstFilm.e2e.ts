@@ -1,23 +1,21 @@
 import { fileInput } from '@vantora/ffmpeg/inputs.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { readdir, readFile } from 'node:fs/promises';
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { AppInTab } from './appInTab.testkit.ts';
+import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
 
 let app: AppInTab;
 beforeAll(async () => {
-  process.env.PATH = `${resolve('dev/agent/bin')}:${process.env.PATH}`;
-  app = await (await import('./appInTab.testkit.ts')).openAppInTab({});
+  app = await openAppInTab({});
 });
 afterAll(() => app?.close());
 
 const [WIDTH, RATE] = [1280, 30];
 
-const card = (page: Page) => page.locator('[data-run-id]').last();
-const finished = (page: Page) =>
-  expect.poll(() => card(page).getAttribute('data-state'), { timeout: 40_000 }).toBe('done');
+const finished = (page: Page, runs: number) =>
+  expect.poll(() => page.locator('[data-run-id][data-state=done]').count()).toBe(runs);
 
 async function readProject() {
   const [name] = await readdir(app.projects);
@@ -47,22 +45,31 @@ test('from a sentence to a file: an agent writes the film, hands correct it, and
   await page.getByRole('textbox').first().click();
   await page.keyboard.type('film frames');
   await page.getByRole('button', { name: 'Let’s go' }).click();
-  await finished(page);
+  await finished(page, 1);
 
   const clip = page.getByRole('gridcell', { name: /^Numbered/ });
-  await clip.waitFor({ timeout: 20_000 });
+  await clip.waitFor();
+  // Hands can take only what has an edit id, and an agent writes none.
+  await page
+    .frameLocator('[data-film-box] iframe')
+    .first()
+    .locator('#title[data-vna-id]')
+    .waitFor({ state: 'attached' });
+  await page.getByRole('button', { name: 'Enable loop playback' }).click();
   await page.getByRole('button', { name: 'Play', exact: true }).click();
   await expect
     .poll(() => page.getByRole('slider', { name: 'Seek playhead' }).getAttribute('aria-valuenow').then(Number))
     .toBeGreaterThan(0.5);
-  await page.getByRole('button', { name: 'Pause', exact: true }).click();
+  // By key: the bar may have gone to rest meanwhile.
+  await page.keyboard.press('Space');
+  await page.getByRole('button', { name: 'Play', exact: true }).waitFor();
 
   const box = page.getByRole('textbox', { name: 'Message' });
   await box.click();
   await page.keyboard.type('blue');
   await page.keyboard.press('Enter');
-  await expect.poll(readProject, { timeout: 40_000 }).toMatch(/<h1[^>]*blue/);
-  await finished(page);
+  await expect.poll(readProject).toMatch(/<h1[^>]*blue/);
+  await finished(page, 2);
 
   const { x, y, width, height } = (await clip.boundingBox())!;
   await page.mouse.move(x + width / 2, y + height / 2);
@@ -79,7 +86,7 @@ test('from a sentence to a file: an agent writes the film, hands correct it, and
 
   await page.getByRole('button', { name: 'Export', exact: true }).click();
   await page.getByRole('button', { name: /^Export MP4/ }).click();
-  await page.getByText('Export ready').waitFor({ timeout: 100_000 });
+  await page.getByText('Export ready').waitFor();
 
   const [file] = await readdir(app.exports);
   const film = join(app.exports, file!);
