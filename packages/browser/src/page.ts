@@ -55,6 +55,10 @@ export async function openPage({ client }: Browser, options: PageOptions): Promi
   const resize = async (size: { width: number; height: number }) => {
     await session.send('Emulation.setDeviceMetricsOverride', { ...size, deviceScaleFactor: scale, mobile: false });
   };
+  // Nobody is there to answer, and the page would stand still until somebody did.
+  session.on('Page.javascriptDialogOpening', ({ type }) => {
+    session.send('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' }).catch(() => {});
+  });
   await Promise.all([
     session.send('Page.enable'),
     session.send('Inspector.enable'),

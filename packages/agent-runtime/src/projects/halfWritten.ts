@@ -15,9 +15,12 @@ export async function sweepHalfWritten(project: string, now = Date.now()): Promi
     for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
       const path = join(folder, entry.name);
       if (entry.isDirectory() && !prunedName(entry.name) && folders.length < mostFolders) folders.push(path);
-      if (!entry.isFile() || !isTemporaryName(entry.name)) continue;
-      const facts = await lstat(path).catch(() => undefined);
-      if (facts && now - facts.ctimeMs > abandonedAfterMs) await rm(path).catch(() => {});
+      if (entry.isSymbolicLink() || !isTemporaryName(entry.name)) continue;
+      // A render keeps its parts in a folder of such a name.
+      const parts = entry.isDirectory() ? await readdir(path).catch(() => []) : [];
+      const facts = await Promise.all(['', ...parts].map((name) => lstat(join(path, name)).catch(() => undefined)));
+      if (facts.every((one) => one && now - one.ctimeMs > abandonedAfterMs))
+        await rm(path, { recursive: true }).catch(() => {});
     }
   }
 }

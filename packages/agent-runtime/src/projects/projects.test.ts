@@ -88,9 +88,10 @@ test('scripts that name the tool inside an app run the published one', async () 
 
 test('of a write that was cut short nothing stays, once nobody can be at it', async () => {
   const half = '.b75c627c-0271-426c-9940-7b97bf061b99.tmp.html';
-  await write({ [`scenes/${half}`]: '', 'scenes/.own.tmp': '' });
+  const render = half.replace('html', 'render-1');
+  await write({ [`scenes/${half}`]: '', [`scenes/${render}/film.mp4`]: '', 'scenes/.own.tmp': '' });
   await sweepHalfWritten(root);
-  expect(await readdir(join(root, 'scenes'))).toEqual([half, '.own.tmp']);
+  expect(await readdir(join(root, 'scenes'))).toEqual([half, render, '.own.tmp']);
   await sweepHalfWritten(root, Date.now() + 86_400_000);
   expect(await readdir(join(root, 'scenes'))).toEqual(['.own.tmp']);
 });

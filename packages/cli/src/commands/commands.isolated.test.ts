@@ -1,9 +1,12 @@
 import { thisComputer } from '@vantora/system/packs/packList.ts';
 import { openPackStore } from '@vantora/system/packs/packStore.testkit.ts';
 import { RunFailure, runFile } from '@vantora/system/process/runFile.ts';
+import { once } from 'node:events';
 import { mkdir, readdir, readFile, symlink, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 
 const program = join(import.meta.dirname, '../../bin/vantora.mjs');
 
@@ -56,7 +59,7 @@ test('every block of the catalogue plays, a changed one is never overwritten, an
     kept: ['compositions/iris.html'],
   });
   expect((await vantora('add', '../iris')).error.message).toContain('no item');
-}, 180_000);
+});
 
 test('the gate fails a film that shows nothing, and a grade is written only where it is sound', async () => {
   const { folder, vantora } = await openShell();
@@ -85,7 +88,7 @@ test('the gate fails a film that shows nothing, and a grade is written only wher
 
   await writeFile(page, written.replace('x: 9', 'opacity: 1'));
   expect(await vantora('gate')).toMatchObject({ outcome: 'pass' });
-}, 120_000);
+});
 
 test('a website gives its colours, fonts, words and pictures; a file is no website', async () => {
   const { store, folder, vantora } = await openShell();
@@ -111,7 +114,7 @@ test('a website gives its colours, fonts, words and pictures; a file is no websi
   ]);
   expect(await readFile(join(folder, 'private'), 'utf8')).toBe('mine');
   expect(await vantora('capture', 'file:///etc/passwd')).toMatchObject({ ok: false });
-}, 120_000);
+});
 
 test('the local voice is fetched once, and speaks a text that no command line could hold', async () => {
   const { store, folder, vantora } = await openShell();
@@ -133,4 +136,17 @@ test('the local voice is fetched once, and speaks a text that no command line co
     message: 'Speed must be a number between 0.1 and 3.0',
   });
   expect([(await vantora('tts', 'Hello')).ok, store.ranges.length]).toEqual([true, 2]);
-}, 120_000);
+});
+
+test('a chat app gets an answer to its own request also where the app turns it away', async () => {
+  const refusal = { code: -32_001, message: 'Sign in first.' };
+  const server = createServer((_request, response) => {
+    response.writeHead(403, { 'content-type': 'application/json' }).end(JSON.stringify({ id: null, error: refusal }));
+  }).listen(0, '127.0.0.1');
+  onTestFinished(() => void server.close());
+  await once(server, 'listening');
+  const env = { ...process.env, VNA_RUN_TOOLS: `http://127.0.0.1:${(server.address() as AddressInfo).port}/` };
+  const input = '{"method":"notifications/initialized"}\n{"id":7,"method":"tools/list"}\n';
+  const { stdout } = await runFile(process.execPath, [program, 'mcp', '--run'], { env, input });
+  expect(JSON.parse(stdout)).toEqual({ jsonrpc: '2.0', id: 7, error: refusal });
+});

@@ -1,7 +1,9 @@
 import { dataFolder } from '@vantora/system/paths/appFolders.ts';
 import { readFile } from 'node:fs/promises';
+import { type IncomingMessage, request } from 'node:http';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
+import { text } from 'node:stream/consumers';
 import type { Command } from './command.ts';
 
 interface Message {
@@ -30,14 +32,13 @@ export const mcpCommand: Command = {
     async function answer(line: string) {
       const { id, method, params } = JSON.parse(line) as Message;
       if (method === 'initialize') client = params?.clientInfo?.name?.replaceAll(/[^\w.-]+/g, '-') || client;
-      try {
-        const said = await ask(await find(), line, client, signal);
-        if (said) process.stdout.write(`${said}\n`);
-      } catch {
-        if (id === undefined || signal.aborted) return;
-        const error = { code: -32_000, message: options.run ? outsideRun : notRunning };
-        process.stdout.write(`${JSON.stringify({ jsonrpc: '2.0', id, error })}\n`);
-      }
+      const { ok, said } = await find()
+        .then((endpoint) => ask(endpoint, line, client, signal))
+        .catch(() => ({ ok: false, said: '' }));
+      if (ok && said) process.stdout.write(`${said}\n`);
+      if (ok || id === undefined || signal.aborted) return;
+      const error = errorIn(said) ?? { code: -32_000, message: options.run ? outsideRun : notRunning };
+      process.stdout.write(`${JSON.stringify({ jsonrpc: '2.0', id, error })}\n`);
     }
 
     const lines = createInterface({ input: process.stdin, signal });
@@ -68,18 +69,26 @@ async function endpointOfApp(): Promise<Endpoint> {
   return { url: `http://127.0.0.1:${port!.trim()}/mcp?token=${key!.trim()}` };
 }
 
-async function ask({ token, url }: Endpoint, body: string, client: string, signal: AbortSignal): Promise<string> {
-  const response = await fetch(url, {
-    method: 'POST',
-    body,
-    signal,
-    headers: {
-      accept: 'application/json, text/event-stream',
-      'content-type': 'application/json',
-      'user-agent': client,
-      ...(token && { authorization: `Bearer ${token}` }),
-    },
+/** Not by `fetch`, which gives up after five minutes: a question to the person may wait longer. */
+async function ask({ token, url }: Endpoint, body: string, client: string, signal: AbortSignal) {
+  const headers = {
+    accept: 'application/json, text/event-stream',
+    'content-type': 'application/json',
+    'user-agent': client,
+    ...(token && { authorization: `Bearer ${token}` }),
+  };
+  const response = await new Promise<IncomingMessage>((answered, fail) => {
+    request(url, { method: 'POST', headers, signal, agent: false }, answered).on('error', fail).end(body);
   });
-  if (!response.ok && !response.headers.get('content-type')?.includes('json')) throw new Error(notRunning);
-  return (await response.text()).trim();
+  return { ok: response.statusCode! < 300, said: (await text(response)).trim() };
+}
+
+/** The app turns a request away before it has read its id, and the chat app would wait for ever for that id. */
+function errorIn(said: string): object | undefined {
+  try {
+    const { error } = JSON.parse(said) as { error?: { message?: unknown } };
+    return typeof error?.message === 'string' ? error : undefined;
+  } catch {
+    return undefined;
+  }
 }

@@ -3,8 +3,7 @@ import { checkRenderOptions } from '@vantora/studio-contracts/render/checkRender
 import { ENCODER_FLAGS, PRORES_PROFILES } from '@vantora/studio-contracts/render/encoderOptions.ts';
 import { toRational, type FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import { mkdir } from 'node:fs/promises';
-import { basename, dirname, extname, join, resolve } from 'node:path';
+import { basename, extname, join, resolve } from 'node:path';
 import { FORMATS, QUALITIES, type Format } from '../render/formats.ts';
 import { renderFilm } from '../render/renderFilm.ts';
 import { choose, type Command, type CommandCall, numberOf, textOf } from './command.ts';
@@ -39,8 +38,12 @@ export const renderCommand: Command = {
     'frames-cache-dir': { type: 'string', value: 'FOLDER', help: 'Where pictures are kept on their way' },
     json: { type: 'boolean', help: 'Progress as one JSON event a line' },
     sdr: { type: 'boolean' }, // the usual range
-    gpu: { type: 'boolean' },
-    'video-frame-format': { type: 'string' },
+    gpu: { type: 'boolean', help: 'Changes nothing: films are always encoded by the processor' },
+    'video-frame-format': {
+      type: 'string',
+      value: 'auto|jpg|png',
+      help: 'Changes nothing: footage is never stored as pictures',
+    },
     'experimental-fast-capture': { type: 'string' },
   },
   run,
@@ -56,7 +59,6 @@ async function run({ names, options, signal }: CommandCall) {
   const format = choose('format', text('format') ?? formatOf(written), FORMATS);
   const usual = join(project, 'renders', format === 'png' ? basename(project) : `${basename(project)}.${format}`);
   const output = resolve(written ?? usual);
-  await mkdir(dirname(output), { recursive: true });
   const resolution = text('resolution');
   const workers = text('workers') === 'auto' ? undefined : numberOf('workers', text('workers'), 1, 64);
   const composition = text('composition');

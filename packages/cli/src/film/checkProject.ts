@@ -1,8 +1,8 @@
 import { checkFilm, type FilmProblem } from '@vantora/core/facts/checkFilm.ts';
-import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
+import { compositionFactsOf, compositionRefs } from '@vantora/core/facts/compositionFacts.ts';
 import { listFiles } from '@vantora/studio-server/files/projectFiles.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import { readInside } from '@vantora/system/files/insideProject.ts';
+import { insideProject, readInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { stat } from 'node:fs/promises';
 
@@ -23,9 +23,20 @@ export async function checkProject(folder: string, path = 'index.html'): Promise
     if (seen.has(file) || !files.has(file)) return;
     seen.add(file);
     const html = (await readInside(folder, file)).toString('utf8');
+    // The browser also gets what no listing shows: a link within the project, a library in node_modules.
+    for (const { path: named } of compositionRefs(html, file))
+      if (!files.has(named) && (await isServed(folder, named))) files.add(named);
     for (const problem of checkFilm(html, file, (name) => files.has(name))) problems.push({ ...problem, file });
     for (const scene of compositionFactsOf(html)?.scenes ?? []) await check(scene);
   };
   await check(path);
   return problems;
 }
+
+const isServed = (folder: string, path: string) =>
+  insideProject(folder, path)
+    .then(stat)
+    .then(
+      (facts) => facts.isFile(),
+      () => false,
+    );

@@ -2,7 +2,7 @@ import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts
 import { HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
 import { CAPTURE_ID, FOOTAGE_TAG, SOUND_TAG, SOURCE_ATTR } from '../page/messages.ts';
-import { withStandIns } from '../page/standIns.ts';
+import { sheetWithStandIns } from '../page/standIns.ts';
 
 export interface CapturePageOptions extends Size {
   /** What the page is captured with; runs before the film's own scripts. */
@@ -45,7 +45,7 @@ export function capturePage(html: string, options: CapturePageOptions): string {
   }
   for (const sound of page.querySelectorAll('audio'))
     standIn(page, sound, SOUND_TAG, { [SOURCE_ATTR]: sourceOf(sound) });
-  for (const style of page.querySelectorAll('style')) style.textContent = withStandIns(style.textContent);
+  for (const style of page.querySelectorAll('style')) style.textContent = sheetWithStandIns(style.textContent);
 
   if (drawsItself) {
     const size = `width: ${width}px; height: ${height}px`;

@@ -21,6 +21,8 @@ export interface OpenFilm {
   /** A page that draws itself into a canvas, and one that looks as it does in a browser. */
   addresses: { drawn: string; shown: string };
   worker: string;
+  /** A sentence for each missing file that the film plays without. */
+  lacks: string[];
   /** The file that a clip plays, in the project and on the disk. One that lies elsewhere keeps its address. */
   pathOf: (clip: Clip) => string;
   fileOf: (clip: Clip) => string;
@@ -44,6 +46,8 @@ export async function openFilm(
       pageScript('cli/src/page/worker.ts'),
     ]);
     refuseBroken(problems);
+    // A font is told of when the page has tried all its sources.
+    const lacking = problems.filter(({ code, kind }) => code === 'missing_file' && kind !== 'font');
 
     const html = page!;
     const { width, height } = compositionFactsOf(html)!;
@@ -63,6 +67,7 @@ export async function openFilm(
         shown: server.offer('film/shown.html', ready(false)),
       },
       worker,
+      lacks: [...new Set(lacking.map(({ message }) => message))],
       pathOf,
       fileOf: (clip) => join(folder, pathOf(clip)),
       factsOf: (clip) => media.factsOf(folder, pathOf(clip)),

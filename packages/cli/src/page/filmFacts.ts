@@ -104,7 +104,10 @@ export async function readFilm(player: FilmPlayer): Promise<FilmFacts> {
   const behind = [document.documentElement, document.body, document.querySelector(`[${names.compositionId}]`)!];
   const isOpen = behind.every(isTransparent);
   const canDraw = 'requestPaint' in HTMLCanvasElement.prototype;
-  return { seconds, footage, sounds, lostPictures, lostFonts: [...new Set(lostFonts)], isOpen, canDraw };
+  const addsSound = [...document.querySelectorAll('audio, video')].some(
+    (media) => media instanceof HTMLAudioElement || (media instanceof HTMLVideoElement && !media.muted),
+  );
+  return { seconds, footage, sounds, lostPictures, lostFonts: [...new Set(lostFonts)], addsSound, isOpen, canDraw };
 }
 
 export function isTransparent(element: Element): boolean {

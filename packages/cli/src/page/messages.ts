@@ -68,6 +68,8 @@ export interface FilmFacts {
   /** Of pictures that did not load, and when they would be seen. */
   lostPictures: { address: string; start: number }[];
   lostFonts: string[];
+  /** A script has made media of its own, which the mix knows nothing of. */
+  addsSound: boolean;
   /** Nothing lies behind the film. */
   isOpen: boolean;
   /** This browser can draw a page into a canvas. */

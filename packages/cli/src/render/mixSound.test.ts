@@ -102,3 +102,14 @@ test('a sweep takes the same time for every octave', () => {
   const filters = effectFilters(effects, [{ target: nodeParameterTarget('a', 'frequency'), points }], 's').join();
   expect(Number(/;1\.00 \S+ \w+ ([^;]+)/.exec(filters)?.[1])).toBe(1000);
 });
+
+test('a volume that jumps holds its level until then', async () => {
+  const points = [
+    { t: 0, v: 1 },
+    { t: 2, v: 1 },
+    { t: 2, v: 0.25 },
+  ];
+  const samples = await listen([clip({ lanes: [{ target: 'volume', points }] })], 3);
+  const level = (second: number) => Math.max(...samples.subarray(second * rate, (second + 0.1) * rate));
+  expect([1.8, 2.1].map((second) => (level(second) / level(0.2)).toFixed(2))).toEqual(['1.00', '0.25']);
+}, 60_000);

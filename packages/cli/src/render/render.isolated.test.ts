@@ -7,7 +7,6 @@ import { join } from 'node:path';
 import { MediaFailure } from '@vantora/ffmpeg/failure.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
-import { type ProcessRow, listProcesses, treeOf } from '@vantora/system/process/processTable.ts';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 
 import { decodePictures } from './decodePictures.ts';
@@ -95,11 +94,18 @@ async function numbersIn(file: string) {
   return { numbers, mark: createHash('sha1').update(output).digest('hex') };
 }
 
-const commandsBelow = (rows: ProcessRow[]) =>
-  treeOf(process.pid, rows).flatMap(({ pid }) => {
-    const { stdout } = spawnSync('ps', ['-o', 'args=', '-p', String(pid)], { encoding: 'utf8' });
-    return stdout && !stdout.includes('<defunct>') ? [{ pid, command: stdout }] : [];
-  });
+/** In one go and without a pause, so that a render does not move on meanwhile. */
+function commandsBelow() {
+  const { stdout } = spawnSync('ps', ['-Aww', '-o', 'pid=,ppid=,args='], { encoding: 'utf8', maxBuffer: 2 ** 26 });
+  const rows = [...stdout.matchAll(/^ *(\d+) +(\d+) (.*)/gm)].map(([, pid, parent, command]) => ({
+    pid: Number(pid),
+    parent: Number(parent),
+    command: command!,
+  }));
+  const below = (pid: number): typeof rows =>
+    rows.filter(({ parent }) => parent === pid).flatMap((row) => [row, ...below(row.pid)]);
+  return below(process.pid).filter(({ command }) => !command.includes('<defunct>'));
+}
 
 const expected = Array.from({ length: 60 }, (_, frame) => {
   const t = frame / 30;
@@ -130,7 +136,7 @@ test('every frame shows its moment, however many pages draw, and the sound is in
   ]);
   const samples = new Int16Array(output.buffer, output.byteOffset, output.length / 2);
   expect(samples.findIndex((sample) => Math.abs(sample) > 1000) / 8000).toBeCloseTo(1, 2);
-}, 90_000);
+});
 
 test.each([
   {
@@ -143,33 +149,29 @@ test.each([
     video: { codec: 'hevc', pixelFormat: 'yuv420p10le', colour: { transfer: 'arib-std-b67' } },
     wholePictures: 1,
   },
-] as const)(
-  'the encoder does what is asked of it: $asked',
-  async ({ asked, video, wholePictures }) => {
-    const output = join(place, 'asked.mp4');
-    await render({ output, encoding: { format: 'mp4', quality: 'standard', ...asked } });
-    expect((await probe(output)).video).toMatchObject(video);
-    expect((await numbersIn(output)).numbers).toEqual(expected);
-    const whole = await runFfmpeg([
-      '-skip_frame',
-      'nokey',
-      '-i',
-      output,
-      '-vsync',
-      '0',
-      '-s',
-      '2x2',
-      '-f',
-      'rawvideo',
-      '-pix_fmt',
-      'gray',
-      'pipe:1',
-    ]);
-    expect(whole.output.length / 4).toBeGreaterThanOrEqual(wholePictures);
-    rmSync(output);
-  },
-  60_000,
-);
+] as const)('the encoder does what is asked of it: $asked', async ({ asked, video, wholePictures }) => {
+  const output = join(place, 'asked.mp4');
+  await render({ output, encoding: { format: 'mp4', quality: 'standard', ...asked } });
+  expect((await probe(output)).video).toMatchObject(video);
+  expect((await numbersIn(output)).numbers).toEqual(expected);
+  const whole = await runFfmpeg([
+    '-skip_frame',
+    'nokey',
+    '-i',
+    output,
+    '-vsync',
+    '0',
+    '-s',
+    '2x2',
+    '-f',
+    'rawvideo',
+    '-pix_fmt',
+    'gray',
+    'pipe:1',
+  ]);
+  expect(whole.output.length / 4).toBeGreaterThanOrEqual(wholePictures);
+  rmSync(output);
+});
 
 test.each([
   { rule: 'body > div', format: 'mp4', isSlow: true },
@@ -210,7 +212,7 @@ test('a GIF has every frame too', async () => {
   });
   const { numbers } = await numbersIn(output);
   expect([...new Set(numbers.map(String))]).toEqual(expected.filter((_, frame) => frame % 3 === 0).map(String));
-}, 90_000);
+});
 
 test('a page that crashes is replaced, and no frame is lost', async () => {
   let crashed = false;
@@ -219,20 +221,19 @@ test('a page that crashes is replaced, and no frame is lost', async () => {
     tell({ code, done }) {
       if (code !== 'capture' || done! < 10 || crashed) return;
       crashed = true;
-      void listProcesses().then((rows) => {
-        const pages = commandsBelow(rows).filter(({ command }) => command.includes('--type=renderer'));
-        process.kill(pages.at(-1)!.pid, 'SIGKILL');
-      });
+      const pages = commandsBelow().filter(({ command }) => command.includes('--type=renderer'));
+      process.kill(pages.at(-1)!.pid, 'SIGKILL');
     },
   });
   expect(crashed).toBe(true);
   expect((await numbersIn(join(place, 'film.mp4'))).numbers).toEqual(expected);
-}, 90_000);
+});
 
 test.each(['start_browser', 'mix_sound', 'capture', 'encode'])(
   'a render that is stopped at "%s" leaves neither files nor processes',
   async (moment) => {
     const folder = join(place, 'stopped', moment);
+    mkdirSync(folder, { recursive: true });
     const stop = new AbortController();
     const reason = new Error('enough');
     const ended = render({
@@ -242,10 +243,9 @@ test.each(['start_browser', 'mix_sound', 'capture', 'encode'])(
     });
     await expect(ended).rejects.toBe(reason);
     expect(readdirSync(folder)).toEqual([]);
-    const left = commandsBelow(await listProcesses()).map(({ command }) => command);
+    const left = commandsBelow().map(({ command }) => command);
     expect(left.filter((command) => /chrom|ffmpeg/.test(command))).toEqual([]);
   },
-  90_000,
 );
 
 test.each([
@@ -253,39 +253,40 @@ test.each([
   { why: 'a missing picture', body: '<img src="gone.png">', code: 'IMAGE_MISSING_FROM_FRAME', sentence: 'Frame 0 shows gone.png, which failed to load, so the render stopped' }, // prettier-ignore
   { why: 'a sound that cannot be read', body: '<audio src="noise.mp3" data-start="0" data-duration="1"></audio>', code: 'source_missing', sentence: 'The sound noise.mp3 could not be read.' }, // prettier-ignore
   { why: 'a broken script', body: '<script>let x = ;</script>', code: 'broken_film', sentence: 'The script of index.html does not run: unexpected token in line 1.' }, // prettier-ignore
-])(
-  '$why ends the render with a sentence',
-  async ({ body, code, sentence }) => {
-    const folder = join(place, code);
-    mkdirSync(folder, { recursive: true });
-    writeFileSync(join(folder, 'noise.mp3'), 'no sound');
-    writeFileSync(
-      join(folder, 'index.html'),
-      `<div data-composition-id="film" data-width="160" data-height="120" data-duration="1">${body}</div>`,
-    );
-    await expect(render({ folder })).rejects.toMatchObject({ code, message: sentence });
-  },
-  60_000,
-);
+])('$why ends the render with a sentence', async ({ body, code, sentence }) => {
+  const folder = join(place, code);
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, 'noise.mp3'), 'no sound');
+  writeFileSync(
+    join(folder, 'index.html'),
+    `<div data-composition-id="film" data-width="160" data-height="120" data-duration="1">${body}</div>`,
+  );
+  await expect(render({ folder })).rejects.toMatchObject({ code, message: sentence });
+});
 
 test('what is missing from a film that could be rendered is told', async () => {
   const folder = join(place, 'told');
-  mkdirSync(folder);
+  mkdirSync(join(folder, 'node_modules'), { recursive: true });
+  writeFileSync(join(folder, 'node_modules/there.js'), '');
   writeFileSync(
     join(folder, 'index.html'),
     `<div data-composition-id="film" data-width="160" data-height="120" data-duration="1">
       <audio src="http://127.0.0.1:9/far.mp3" data-start="0" data-duration="1"></audio></div>
+    <script src="gone.js"></script><script src="node_modules/there.js"></script>
+    <script>alert('Nobody answers'); document.body.append(new Audio('made.wav'));</script>
     <script>window.__timelines = { film: { duration: () => 1, seek: (time) => time > 0.5 && late(), pause() {} } };</script>
     <script>early();</script>`,
   );
   const notes: string[] = [];
   await render({ folder, workers: 1, tell: ({ note }) => note && notes.push(note) });
   expect(notes).toEqual([
+    'The script gone.js is missing. The video is made without it.',
+    'A script of the film adds a sound, which is not in the video: only those written in its pages are.',
     'The sound far.mp3 is no file of the project, so it is not in the video.',
     'A script of the film failed (early is not defined), so a part of the video may stand still.',
     'A script of the film failed (late is not defined), so a part of the video may stand still.',
   ]);
-}, 60_000);
+});
 
 test('a decoder that dies is no end of its video', async () => {
   const file = join(film, '30.mp4');
@@ -295,10 +296,10 @@ test('a decoder that dies is no end of its video', async () => {
     { from: 0, file, facts: await probe(file), rate, signal: new AbortController().signal },
   );
   await pictures.next();
-  const decoder = commandsBelow(await listProcesses()).find(({ command }) => command.includes('rawvideo'))!;
+  const decoder = commandsBelow().find(({ command }) => command.includes('rawvideo'))!;
   process.kill(decoder.pid, 'SIGKILL');
   const readRest = async () => {
     while (!(await pictures.next()).done);
   };
   await expect(readRest()).rejects.toBeInstanceOf(MediaFailure);
-}, 60_000);
+});

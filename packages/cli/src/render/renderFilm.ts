@@ -1,22 +1,18 @@
 import { MediaFailure } from '@vantora/ffmpeg/failure.ts';
 import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { RenderEvent } from '@vantora/studio-contracts/render/toolLines.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
-import { codeOf, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
-import { replaceWhole } from '@vantora/system/files/writeWhole.ts';
-import { randomUUID } from 'node:crypto';
-import { mkdir, readdir, rename, rm } from 'node:fs/promises';
+import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
 import { cpus, freemem, totalmem } from 'node:os';
-import { dirname, join } from 'node:path';
 import type { FilmFacts } from '../page/messages.ts';
 import { captureFrames } from './captureFrames.ts';
 import { PicturesDiffer, checkPictures } from './checkPictures.ts';
 import { type FilmSession, type SessionRequest, loadPage, openStudio, withFilm } from './filmSession.ts';
-import { type Encoding, type Format, keepsTransparency, pixelsFor } from './formats.ts';
+import { type Encoding, keepsTransparency, pixelsFor } from './formats.ts';
 import { whileAlive } from './lane.ts';
 import { RenderFailure } from './renderFailure.ts';
 import { startWriting } from './writeFilm.ts';
+import { writeInScratch } from './writeInScratch.ts';
 
 export interface RenderRequest extends SessionRequest {
   /** The file to write; replaced in one step when the film is whole. */
@@ -40,9 +36,9 @@ export async function renderFilm(request: RenderRequest): Promise<RenderResult> 
   let result!: RenderResult;
   try {
     await withFilm({ ...request, hdr: request.encoding.hdrMode === 'force-hdr' }, (session) =>
-      write(request.output, request.encoding.format, async (output) => {
+      writeInScratch(request.output, request.encoding.format, async (scratch, output) => {
         request.tell({ code: 'load_film' });
-        const own = { ...request, output };
+        const own = { ...request, scratch, output };
         const way = request.drawnPages === false ? 'taken' : 'drawn';
         result = await capture(own, session, way).catch((failure: unknown) => {
           if (!(failure instanceof PicturesDiffer)) throw failure;
@@ -61,8 +57,12 @@ export async function renderFilm(request: RenderRequest): Promise<RenderResult> 
 /** How pictures are got out of the pages: drawn by themselves, or taken of them, which is slow and always right. */
 type Way = 'drawn' | 'taken' | 'transparent';
 
-async function capture(request: RenderRequest, session: FilmSession, way: Way): Promise<RenderResult> {
-  const { rate, encoding, tell } = request;
+async function capture(
+  request: RenderRequest & { scratch: string },
+  session: FilmSession,
+  way: Way,
+): Promise<RenderResult> {
+  const { output, scratch, rate, encoding, tell } = request;
   const { size, signal } = session;
   const most = mostLanes(size);
   const usual = way === 'drawn' ? Math.min(most, Math.max(1, Math.floor(cpus().length / 4))) : most;
@@ -78,13 +78,16 @@ async function capture(request: RenderRequest, session: FilmSession, way: Way): 
     await Promise.allSettled([...pages, witness].map(async (page) => (await page)?.close()));
     return capture(request, session, needed);
   }
+  for (const sentence of session.film.lacks) session.note(`${sentence} The video is made without it.`);
   for (const family of facts.lostFonts)
     session.note(`The font ${family} did not load, so another stands in its place.`);
+  if (facts.addsSound)
+    session.note('A script of the film adds a sound, which is not in the video: only those written in its pages are.');
   const frames = Math.max(1, Math.ceil((facts.seconds * rate.num) / rate.den - 1e-4));
 
   const pixels = way === 'drawn' ? pixelsFor(encoding) : null;
   const { transparent } = kind;
-  const writer = startWriting(session, { output: request.output, encoding, rate, pixels, transparent, facts, tell });
+  const writer = startWriting(session, { output, scratch, encoding, rate, pixels, transparent, facts, tell });
   const studio = await openStudio(session, { rate, facts, pages, pixels, transparent, ahead: 4 * most + 8 }).catch(
     async (failure: unknown) => {
       await writer.end();
@@ -126,21 +129,6 @@ function mostLanes({ width, height }: Size): number {
   const room = process.platform === 'darwin' ? totalmem() / 2 : freemem() * 0.7;
   const fit = Math.floor(room / (width * height * LANE_BYTES.perPixel + LANE_BYTES.besides));
   return Math.max(1, Math.min(cpus().length, fit));
-}
-
-/** Pictures go into a new folder; every other film is one file, which is replaced in one step. */
-async function write(output: string, format: Format, make: (path: string) => Promise<void>) {
-  if (format !== 'png') return replaceWhole(output, make);
-  const there = await unlessMissing(readdir(output));
-  if (there?.length) throw new Refusal(`${output} holds files already. Name a new folder for the pictures.`);
-  const temporary = join(dirname(output), `.${randomUUID()}.tmp`);
-  try {
-    await mkdir(temporary, { recursive: true });
-    await make(join(temporary, 'frame-%06d.png'));
-    await rename(temporary, output);
-  } finally {
-    await rm(temporary, { recursive: true, force: true });
-  }
 }
 
 function refuseHoles({ lostPictures, seconds }: FilmFacts, rate: FrameRate) {

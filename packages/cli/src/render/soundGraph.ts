@@ -1,5 +1,5 @@
 /** How the film's sounds are put together, as a filter graph for FFmpeg. */
-import { laneValueAt, type LanePoint } from '@vantora/core/lanes/automation.ts';
+import { isCurved, laneValueAt, type LanePoint } from '@vantora/core/lanes/automation.ts';
 import { sourceTimeAt } from '@vantora/core/lanes/rateLane.ts';
 import type { Level, SoundClip } from '../page/messages.ts';
 import { effectFilters } from './soundEffects.ts';
@@ -140,21 +140,21 @@ const follow = (gain: number, points: LanePoint[]) => [
   `volume='${gain}*(${laneExpression(points)})':eval=frame`,
 ];
 
-/** A line through the lane's points: the first value, and after each point its change of slope. */
+/** A line through the lane's points: the first value, and each rise or fall as far as it has come. */
 function laneExpression(points: LanePoint[]): string {
-  const times = points.flatMap(({ t, curve, viaX }, index) => {
-    const next = points[index + 1];
-    const steps = next && (curve !== undefined || viaX !== undefined) ? 12 : 1;
-    return Array.from({ length: steps }, (_, step) => t + (step / steps) * ((next?.t ?? t) - t));
+  const corners = points.flatMap((point, index) => {
+    const span = (points[index + 1]?.t ?? point.t) - point.t;
+    const steps = span > 0 && isCurved(point) ? 12 : 1;
+    return Array.from({ length: steps }, (_, step) => {
+      const t = point.t + (step / steps) * span;
+      // Two points at one time are a jump, and the lane tells only the later one's value.
+      return { t, v: Math.max(0, step ? laneValueAt({ points }, t)! : point.v) };
+    });
   });
-  const values = times.map((at) => Math.max(0, laneValueAt({ points }, at) ?? 1));
-  let slope = 0;
-  const bends = times.map((at, index) => {
-    const span = (times[index + 1] ?? at) - at;
-    const next = span > 0 ? (values[index + 1]! - values[index]!) / span : 0;
-    const bend = next - slope;
-    slope = next;
-    return `+(${bend.toFixed(6)})*max(0,t-${time(at)})`;
+  const changes = corners.slice(1).map(({ t, v }, index) => {
+    const from = corners[index]!;
+    const part = `clip((t-${time(from.t)})/${time(Math.max(1e-6, t - from.t))},0,1)`;
+    return v === from.v ? '' : `+(${(v - from.v).toFixed(6)})*${part}`;
   });
-  return `max(0,${values[0]!.toFixed(6)}${bends.join('')})`;
+  return `max(0,${corners[0]!.v.toFixed(6)}${changes.join('')})`;
 }

@@ -6,13 +6,14 @@ import { tmpdir } from 'node:os';
 const NEEDED = 600e6;
 const COMFORTABLE = 2e9;
 
-/** Where pictures pass from the browser to the encoder: in memory, where the system offers that and has room. */
-export async function findWorkFolder(wanted = tmpdir()): Promise<string> {
+/** Where pictures pass from the browser to the encoder: unless a folder is named, in memory where that has room. */
+export async function findWorkFolder(named?: string): Promise<string> {
   const freeIn = async (folder: string) => {
     const { bavail, bsize } = await statfs(folder).catch(() => ({ bavail: 0, bsize: 0 }));
     return bavail * bsize;
   };
-  if (process.platform === 'linux' && (await freeIn('/dev/shm')) > COMFORTABLE) return '/dev/shm';
+  if (!named && process.platform === 'linux' && (await freeIn('/dev/shm')) > COMFORTABLE) return '/dev/shm';
+  const wanted = named ?? tmpdir();
   await mkdir(wanted, { recursive: true });
   const free = await freeIn(wanted);
   if (free > NEEDED) return wanted;

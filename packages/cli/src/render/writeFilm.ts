@@ -3,9 +3,8 @@ import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { type FfmpegOptions, startFfmpeg } from '@vantora/ffmpeg/startFfmpeg.ts';
 import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
 import type { RenderEvent } from '@vantora/studio-contracts/render/toolLines.ts';
-import { randomUUID } from 'node:crypto';
 import { rm } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import type { FilmFacts, Pixels } from '../page/messages.ts';
 import type { FilmSession } from './filmSession.ts';
 import { containerArguments, type Encoding, pictureInput, soundArguments, videoArguments } from './formats.ts';
@@ -16,6 +15,8 @@ const LEAST_TOLD_DB = 0.5;
 
 export interface WrittenFilm {
   output: string;
+  /** A folder for its parts. */
+  scratch: string;
   encoding: Encoding;
   rate: FrameRate;
   /** Null: the pictures come as PNG. */
@@ -30,13 +31,11 @@ export interface WrittenFilm {
  * ProRes, which is too large to be written twice, waits for it.
  */
 export function startWriting(session: FilmSession, written: WrittenFilm) {
-  const { output, encoding, rate, pixels, transparent, facts, tell } = written;
+  const { output, scratch, encoding, rate, pixels, transparent, facts, tell } = written;
   const { format } = encoding;
   const ending = new AbortController();
   const signal = AbortSignal.any([session.signal, ending.signal]);
-  // Beside the film, where there is room for it: the mix of an hour takes two gigabytes.
-  const beside = (kind: string) => join(dirname(output), `.${randomUUID()}.tmp${kind}`);
-  const [pictures, mix, sound] = [beside('.pictures'), beside('.wav'), beside('.sound')];
+  const [pictures, mix, sound] = [join(scratch, 'pictures'), join(scratch, 'mix.wav'), join(scratch, 'sound')];
 
   tell({ code: 'mix_sound' });
   const coding = soundArguments(format);

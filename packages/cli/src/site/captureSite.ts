@@ -82,9 +82,6 @@ export async function captureSite(request: SiteRequest) {
 type Save = (path: string, content: string | Uint8Array) => Promise<string>;
 
 async function load(page: Page, address: URL): Promise<void> {
-  page.session.on('Page.javascriptDialogOpening', () => {
-    page.session.send('Page.handleJavaScriptDialog', { accept: false }).catch(() => {});
-  });
   await page.go(address.href).catch(async (cause: Error) => {
     // Many sites never finish loading, long after all of them is there.
     const shows = `location.protocol.startsWith('http') && document.body?.innerText.length > 0`;

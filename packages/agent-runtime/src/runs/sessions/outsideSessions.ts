@@ -1,4 +1,5 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { isAlive } from '@vantora/system/process/isAlive.ts';
 import { readJsonOr } from '@vantora/system/files/jsonFile.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { listProcesses } from '@vantora/system/process/processTable.ts';
@@ -44,14 +45,6 @@ const said = z.object({
   timestamp: z.string().optional(),
   message: z.object({ content: z.array(z.object({ text: z.string().optional() })) }),
 });
-
-function isAlive(pid: number): boolean {
-  try {
-    return process.kill(pid, 0);
-  } catch (failure) {
-    return (failure as NodeJS.ErrnoException).code === 'EPERM';
-  }
-}
 
 /** The app's own agents are sessions too, also those that only wait for a first request. */
 async function isOwnChild(pid: number): Promise<boolean> {

@@ -1,0 +1,75 @@
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { contentHash } from '@vantora/system/files/contentVersion.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { replaceWhole } from '@vantora/system/files/writeWhole.ts';
+import { isAlive } from '@vantora/system/process/isAlive.ts';
+import { randomUUID } from 'node:crypto';
+import { lstat, mkdir, open, readdir, readlink, realpath, rename, rm, stat } from 'node:fs/promises';
+import { hostname } from 'node:os';
+import { dirname, join } from 'node:path';
+import type { Format } from './formats.ts';
+
+/** Named as all that is still being written, so listings and watches leave it out; then where its process runs, and its id. */
+const scratchName = /^\.[\da-f-]{36}\.tmp\.render-([\da-f]{8})-(\d+)$/;
+/** Whether a process of another computer or sandbox lives cannot be asked. */
+const abandonedMs = 24 * 60 * 60_000;
+
+/**
+ * Has a film made in a hidden folder beside its place, where there is room for its parts too: the mix of an hour takes two
+ * gigabytes. `make` gets that folder and the file to write. Pictures become a new folder; every other film is one file,
+ * which is replaced in one step.
+ */
+export async function writeInScratch(
+  output: string,
+  format: Format,
+  make: (scratch: string, file: string) => Promise<void>,
+): Promise<void> {
+  const target = await unlessMissing(realpath(output), output);
+  await refuseTaken(target, format);
+  const here = await whereIdsHold();
+  await removeAbandoned(dirname(target), here);
+  const scratch = join(dirname(target), `.${randomUUID()}.tmp.render-${here}-${process.pid}`);
+  const film = join(scratch, `film.${format}`);
+  try {
+    await mkdir(format === 'png' ? film : scratch, { recursive: true });
+    await make(scratch, format === 'png' ? join(film, 'frame-%06d.png') : film);
+    if (format === 'png') return await rename(film, target);
+    // That takes seconds, which it shall spend where a kill leaves nothing for good.
+    const file = await open(film, 'r+');
+    await file.sync().finally(() => file.close());
+    await replaceWhole(target, (temporary) => rename(film, temporary));
+  } finally {
+    await rm(scratch, { recursive: true, force: true, maxRetries: 3 });
+  }
+}
+
+/** Before the minutes of work, not after them. */
+async function refuseTaken(output: string, format: Format) {
+  const there = await unlessMissing(stat(output));
+  if (!there) return;
+  if (format !== 'png' && !there.isFile()) throw new Refusal(`${output} is no file. Name a file for the video.`);
+  if (format === 'png' && (!there.isDirectory() || (await readdir(output)).length > 0))
+    throw new Refusal(`${output} holds files already. Name a new folder for the pictures.`);
+}
+
+/** A process id means something on one computer only, and on Linux in one sandbox. */
+async function whereIdsHold(): Promise<string> {
+  return contentHash(hostname() + (await readlink('/proc/self/ns/pid').catch(() => ''))).slice(0, 8);
+}
+
+/** What renders left that were killed. Never fails. */
+async function removeAbandoned(folder: string, here: string) {
+  for (const name of await readdir(folder).catch(() => [])) {
+    const [, where, pid] = scratchName.exec(name) ?? [];
+    if (!where) continue;
+    const scratch = join(folder, name);
+    const isDead = where === here && !isAlive(Number(pid));
+    if (isDead || Date.now() - (await lastWrite(scratch).catch(() => Infinity)) > abandonedMs)
+      await rm(scratch, { recursive: true, force: true }).catch(() => {});
+  }
+}
+
+async function lastWrite(scratch: string): Promise<number> {
+  const facts = await Promise.all(['', ...(await readdir(scratch))].map((name) => lstat(join(scratch, name))));
+  return Math.max(...facts.map(({ mtimeMs }) => mtimeMs));
+}
