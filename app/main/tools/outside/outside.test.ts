@@ -1,12 +1,17 @@
 import { openJobs } from '@vantora/agent-runtime/runs/jobs.testkit.ts';
+import { callTool } from '@vantora/agent-runtime/tools/toolServer.ts';
 import type { WriteAnswer } from '@vantora/studio-contracts/history/write.ts';
+import { createProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
 import { Hono } from 'hono';
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { ServerEnv } from '../../server/slots.ts';
 import { createToolUses } from '../toolUses.ts';
 import { installOutsideRoute } from './outsideRoute.ts';
 import { createOutsideRuns } from './outsideRuns.ts';
 import type { OutsideTools } from './outsideTools.ts';
+import { buildProjectTools } from './projectTools.ts';
 
 test.each([
   { hasKey: false, signedIn: false, status: 401, says: '' },
@@ -37,4 +42,21 @@ test('another program’s work goes on while it waits for an answer, and ends wh
     expect(table.all()).toMatchObject([{ status: 'running' }]);
   });
   await vi.waitFor(() => expect(table.all()).toMatchObject([{ status: 'done' }]), { timeout: 30_000 });
+});
+
+test('another program writes texts of the film only, each under the one name that its history knows', async () => {
+  const { project, table } = await openJobs();
+  await writeFile(join(project, 'clip.mp4'), '\0');
+  const written: string[] = [];
+  const writes = createProjectWrites({
+    historyOf: async () => undefined,
+    onWritten: ({ files }) => written.push(...files),
+  });
+  const { tools } = buildProjectTools({} as never, { writes }, createOutsideRuns(table)).inProject;
+  const write = tools.find(({ name }) => name === 'file.write')!;
+  const call = { project, signal: new AbortController().signal };
+  const refused = [];
+  for (const file of ['.git\\hooks\\pre-commit', 'clip.mp4', './scenes//a.html'])
+    refused.push((await callTool(write, { file, text: 'new', label: 'Change' }, call)).isError);
+  expect([refused, written]).toEqual([[true, true, undefined], ['scenes/a.html']]);
 });

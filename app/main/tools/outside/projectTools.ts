@@ -2,9 +2,11 @@ import { type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { isProtected, listFiles } from '@vantora/studio-server/files/projectFiles.ts';
-import { readInside } from '@vantora/system/files/insideProject.ts';
+import { openInside } from '@vantora/system/files/insideProject.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { admitWhile } from '@vantora/agent-runtime/projects/projectHolds.ts';
 import { contentVersion } from '@vantora/system/files/contentVersion.ts';
+import { posix } from 'node:path';
 import { z } from 'zod';
 import type { ProjectService } from '../../projects/projectService.ts';
 import type { StudioService } from '../../studio/studioService.ts';
@@ -19,7 +21,13 @@ interface FileChange {
 
 const mostText = 400_000;
 const mostTries = 3;
-const file = z.string().min(1).max(1000).describe('Path in the project, as in "index.html"');
+/** In its one spelling, by which guards and the history know a file: both kinds of slashes separate, on every system. */
+const file = z
+  .string()
+  .min(1)
+  .max(1000)
+  .describe('Path in the project, as in "index.html"')
+  .transform((path) => posix.normalize(path.replaceAll('\\', '/')));
 
 /** Finding the person's films, and reading and writing their files. */
 export function buildProjectTools(
@@ -102,17 +110,30 @@ export function buildProjectTools(
   };
 }
 
+/** Null where there is no such file. Footage is refused before it is read. */
+async function textIfThere(project: Folder, path: string): Promise<string | null> {
+  const opened = await unlessMissing(openInside(project, path));
+  if (!opened) return null;
+  try {
+    const facts = await opened.stat();
+    const bytes = facts.isFile() && facts.size <= mostText ? await opened.readFile() : undefined;
+    if (bytes && !bytes.includes(0)) return bytes.toString('utf8');
+    throw new Refusal(`${JSON.stringify(path)} is no text to read.`);
+  } finally {
+    await opened.close();
+  }
+}
+
 async function readText(project: Folder, path: string): Promise<string> {
-  const bytes = await readInside(project, path).catch(() => undefined);
-  if (!bytes) throw new Refusal(`There is no file ${JSON.stringify(path)} in this project. file.list names them all.`);
-  if (bytes.includes(0) || bytes.length > mostText) throw new Refusal(`${JSON.stringify(path)} is no text to read.`);
-  return bytes.toString('utf8');
+  const text = await textIfThere(project, path);
+  if (text !== null) return text;
+  throw new Refusal(`There is no file ${JSON.stringify(path)} in this project. file.list names them all.`);
 }
 
 async function planWrite(project: Folder, { file: path, version, replace, text }: FileChange) {
   if (isProtected(path)) throw new Refusal(`${JSON.stringify(path)} belongs to Vantora and stays as it is.`);
   if ((replace === undefined) === (text === undefined)) throw new Refusal('Give either `replace` or `text`.');
-  const before = replace ? await readText(project, path) : await readInside(project, path).then(String, () => null);
+  const before = await (replace ? readText : textIfThere)(project, path);
   if (version !== undefined && (before === null || version !== contentVersion(before)))
     throw new Refusal(`${JSON.stringify(path)} has changed since you read it. Read it again.`);
   if (!replace) return { path, before, after: text! };
