@@ -1,3 +1,4 @@
+import { refuseProgram } from '@vantora/agent-runtime/render/openRenders.ts';
 import type { mediaBridge } from '@vantora/studio-contracts/bridge/areas/media.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { hiddenFromMedia, isMedia, kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
@@ -33,7 +34,9 @@ export function buildMediaFileHandlers({ projects, writes, shell }: MediaFilePar
       // Any other file could be a program, or open one.
       const isRender = path.startsWith('renders/') && kindOf(path) === 'video';
       if (!isRender) throw new Refusal('Only finished renders can be opened.');
-      await shell.desktop.openPath((await find(project, path)).file);
+      const { file } = await find(project, path);
+      await refuseProgram(file);
+      await shell.desktop.openPath(file);
     },
     async 'media:remove'(_event, project, path) {
       const { folder, file } = await find(project, path);

@@ -8,6 +8,7 @@ import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { readdir, realpath, stat } from 'node:fs/promises';
 import { basename, dirname, extname, isAbsolute, join } from 'node:path';
 import type { FolderReads } from '../home/folderReads.ts';
+import { readReceived } from '../media/received/receivedFiles.ts';
 import { folderIdentity } from '../projects/findMovedFolder.ts';
 
 /** What an export leaves in its project: `renders/<id>.meta.json`. Every field may be missing in a file of an older version. */
@@ -74,16 +75,14 @@ function plainMeta(record: RenderMeta): RenderMeta {
 /** The project's own exports, newest first. Those that came with a copied or received folder are another project's. */
 export async function listMeta(project: Folder): Promise<MetaEntry[]> {
   const names = (await readdir(join(project, 'renders')).catch(() => [])).filter((name) => name.endsWith(ending));
-  const mark = await folderIdentity(project).catch(() => undefined);
+  const isOwn = await ownershipIn(project);
   const entries = names.map(async (name) => {
     const id = name.slice(0, -ending.length);
     const [facts, record] = await Promise.all([
       unlessMissing(stat(join(project, 'renders', name))).catch(() => undefined),
       readMeta(project, id),
     ]);
-    return facts && record && isOwn(record, project, mark)
-      ? [{ id, at: record.madeAt ?? Math.round(facts.mtimeMs), record }]
-      : [];
+    return facts && record && isOwn(id, record) ? [{ id, at: record.madeAt ?? Math.round(facts.mtimeMs), record }] : [];
   });
   return (await Promise.all(entries)).flat().sort((one, other) => other.at - one.at);
 }
@@ -94,9 +93,14 @@ export async function dismissExport(project: Folder, id: string): Promise<void> 
   if (record?.status === 'complete') await recordMeta(project, id, { ...record, dismissed: true, madeAt: at });
 }
 
-function isOwn({ folder, folderMark }: RenderMeta, project: Folder, mark: string | undefined): boolean {
-  if (folder === undefined) return false;
-  return pathKey(folder) === pathKey(project) || (folderMark !== undefined && folderMark === mark);
+/** Who sends a project can guess the path that it will have, but not its mark. */
+async function ownershipIn(project: Folder) {
+  const [mark, isReceived] = await Promise.all([folderIdentity(project).catch(() => undefined), readReceived(project)]);
+  return (id: string, { folder, folderMark }: RenderMeta): boolean => {
+    if (folder === undefined) return false;
+    if (folderMark !== undefined && folderMark === mark) return true;
+    return pathKey(folder) === pathKey(project) && !isReceived(metaPath(id));
+  };
 }
 
 const isVideo = (path: string | undefined): path is string =>
@@ -152,8 +156,8 @@ export async function resolveExportFile(
   if (!/^[\w-]+\.(mp4|webm|mov)$/i.test(filename)) return 'missing';
   const id = filename.slice(0, -extname(filename).length);
   const record = await readMeta(project, id);
-  const mark = await folderIdentity(project).catch(() => undefined);
-  if (!record || !isOwn(record, project, mark) || !isVideo(record.exportedTo)) return 'missing';
+  const isOwn = await ownershipIn(project);
+  if (!record || !isOwn(id, record) || !isVideo(record.exportedTo)) return 'missing';
   const { exportedTo } = record;
   if (extname(exportedTo).toLowerCase() !== extname(filename).toLowerCase()) return 'missing';
   const found = await reads.read(dirname(exportedTo), `export ${filename}`, async () => {

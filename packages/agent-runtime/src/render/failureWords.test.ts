@@ -34,3 +34,12 @@ test('pages name a moved file where it is now, and keep the rest of the address 
     page.replace('../media/sea%20view.mp4', '../media/new%20place/sea.mp4'),
   );
 });
+
+test.each([
+  { was: `<img src='a.png'>`, place: "Mum's #2, 100%.png", is: `<img src='Mum%27s %232, 100%25.png'>` },
+  { was: '<img src=a.png>', place: 'b c.png', is: '<img src="b c.png">' },
+  { was: '<img src="r&amp;d.png?v=1">', place: 'q&amp.png', is: '<img src="q&amp;amp.png?v=1">' },
+  { was: '<a href="constructor">', place: 'b.png', is: '<a href="constructor">' },
+])('whatever a moved file is called, the page stays whole: $was', ({ was, place, is }) => {
+  expect(renameReferences(was, 'index.html', { 'a.png': place, 'r&d.png': place })).toBe(is);
+});

@@ -1,15 +1,12 @@
-import {
-  decodePath,
-  folderOf,
-  isRelativeReference,
-  rebaseReference,
-  resolveProjectPath,
-} from '@vantora/core/compile/assetPaths.ts';
+import { decodePath, folderOf, isRelativeReference, resolveProjectPath } from '@vantora/core/compile/assetPaths.ts';
 import { openSource } from '@vantora/core/source/openSource.ts';
 import { elementsIn } from '@vantora/parsers/html/document.ts';
+import { escapeAttribute } from '@vantora/parsers/html/patchTag.ts';
+import { scanHtmlTags } from '@vantora/parsers/html/scanTags.ts';
 import type { FileWrite } from '@vantora/studio-contracts/history/write.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
+import { posix } from 'node:path';
 import { hasMedia, readRelinks, type Relinks } from './relinks.ts';
 
 const attributes = ['src', 'href', 'poster', 'data-lottie-src'];
@@ -41,15 +38,23 @@ export function renameReferences(html: string, page: ProjectPath, moved: Relinks
       if (!isRelativeReference(written)) continue;
       const [address = ''] = written.split(/[?#]/, 1);
       const path = resolveProjectPath(folder, address);
-      const place = path !== null && moved[decodePath(path)];
-      if (!place) continue;
-      const relative = rebaseReference(place, { from: '', to: folder });
-      const renamed = address.includes('%') ? encodeURI(relative) : relative;
-      const value = new RegExp(`(\\s${name}\\s*=\\s*["']?\\s*)${escapeForPattern(address)}`, 'i');
-      source.editTag(element, (tag) => tag.replace(value, (_, before: string) => before + renamed));
+      if (path === null || !Object.hasOwn(moved, decodePath(path))) continue;
+      const place = moved[decodePath(path)]!;
+      // A file's name may hold what would end the address, or the attribute.
+      const plain = posix.relative(`/${folder}`, `/${place}`);
+      const renamed = (address.includes('%') ? encodeURI(plain) : plain.replaceAll('%', '%25')).replace(
+        /[#?"']/g,
+        (sign) => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`,
+      );
+      source.editTag(element, (tag) => withValue(tag, name, renamed + written.slice(address.length)));
     }
   }
   return source.text();
 }
 
-const escapeForPattern = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+function withValue(tag: string, name: string, value: string): string {
+  const old = scanHtmlTags(tag)[0]?.attributes.find((attribute) => attribute.name === name);
+  if (!old) return tag;
+  const written = old.quote ? escapeAttribute(value, old.quote) : `"${escapeAttribute(value, '"')}"`;
+  return tag.slice(0, old.valueStart) + written + tag.slice(old.valueEnd);
+}

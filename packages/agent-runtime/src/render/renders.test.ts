@@ -111,6 +111,13 @@ test('a film takes the first free name, and the project knows it wherever it is 
   await rename(project, moved);
   expect((await listMeta(moved)).map(({ id }) => id)).toEqual([end.job.id]);
   expect(await listMeta(copy)).toEqual([]);
+
+  // Who sends a project can guess where it will lie, and name any video of this computer.
+  const sent = `renders/${end.job.id}.meta.json`;
+  await writeFile(join(copy, sent), JSON.stringify({ status: 'complete', folder: copy, exportedTo: end.path }));
+  expect(await listMeta(copy)).toHaveLength(1);
+  await writeFile(join(copy, '.vantora/received.json'), JSON.stringify({ files: [sent] }));
+  expect(await listMeta(copy)).toEqual([]);
 });
 
 test.each([

@@ -41,6 +41,12 @@ async function readRecord<Shape>(project: Folder, path: ProjectPath, shape: z.Zo
   }
 }
 
+/** Tells of each file whether the project's own record names it. Where that cannot be read, all may have been received. */
+export async function readReceived(project: Folder): Promise<(path: ProjectPath) => boolean> {
+  const own = await readRecord(project, record, recordShape);
+  return (path) => own === null || (own?.files.includes(path) ?? false);
+}
+
 /** All files below a folder, from that folder; links are not followed. */
 export async function filesUnder(folder: Folder): Promise<ProjectPath[]> {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true });
