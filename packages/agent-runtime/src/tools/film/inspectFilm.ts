@@ -6,7 +6,15 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { classesOf } from './elementMap.ts';
 import type { InspectQuery, QueryTarget } from './inspectQuery.ts';
-import { fitSnippets, mergeSnippets, type ReadText, type Snippet, snippetAt, snippetsOf } from './snippets.ts';
+import {
+  fitSnippets,
+  mergeSnippets,
+  parsedPage,
+  type ReadText,
+  type Snippet,
+  snippetAt,
+  snippetsOf,
+} from './snippets.ts';
 
 /** A film that can be asked, as its files are now. */
 export interface FilmToInspect {
@@ -70,8 +78,7 @@ export async function inspectFilm(film: FilmToInspect, query: InspectQuery): Pro
 
 /** A file and the place of an opening tag in it, as in "index.html@1204". */
 export async function refOf({ target }: Pick<InspectedElement, 'target'>, read: ReadText): Promise<{ ref?: string }> {
-  const html = await read(target.sourceFile);
-  const place = html === null ? undefined : openSource(html).find(target)?.sourceCodeLocation?.startOffset;
+  const place = (await parsedPage(target.sourceFile, read))?.source.find(target)?.sourceCodeLocation?.startOffset;
   return place === undefined ? {} : { ref: `${target.sourceFile}@${place}` };
 }
 

@@ -37,23 +37,23 @@ export async function snippetsOf(
   { read, descendants }: { read: ReadText; descendants: boolean },
 ): Promise<Snippet[]> {
   const file = target.sourceFile ?? 'index.html';
-  const html = await read(file);
-  const source = html === null ? undefined : openSource(html);
-  const element = source?.find(target);
-  if (!source || !element || html === null) return [];
+  const page = await parsedPage(file, read);
+  const element = page?.source.find(target);
+  if (!page || !element) return [];
+  const { html } = page;
   const family = [element, ...(descendants ? elementsIn(element) : [])];
   const found: Snippet[] = [];
-  const add = (path: ProjectPath, text: string, range: { start: number; end: number }, kind: SnippetKind) =>
+  const add = (path: ProjectPath, text: string, range: Range, kind: SnippetKind) =>
     found.push(cutLines(path, text, range, { kind: [kind], targets: [number] }));
 
   const { startOffset, endOffset, startTag, startLine, endLine } = element.sourceCodeLocation!;
   const isLong = endLine - startLine > longestMarkup;
   add(file, html, { start: startOffset, end: isLong && startTag ? startTag.endOffset : endOffset }, 'markup');
 
-  for (const { text, start, path, kind } of await codeOf(file, html, source.page, read)) {
+  for (const { text, start, path, kind, pieces, definitionsOf } of page.code) {
     const whole = path === file ? html : text;
-    const ranges = kind === 'style' ? rulesFor(text, family) : tweensFor(text, family);
-    const needed = kind === 'animation' && ranges.length ? ranges.flatMap(definitionFinder(text)) : [];
+    const ranges: Range[] = pieces.filter(({ selector }) => isAnyOf(family, selector));
+    const needed = definitionsOf ? ranges.flatMap(definitionsOf) : [];
     for (const range of [...ranges, ...needed])
       add(
         path,
@@ -63,6 +63,33 @@ export async function snippetsOf(
       );
   }
   return found;
+}
+
+interface Range {
+  start: number;
+  end: number;
+}
+
+/** A reader serves one question, which may be about hundreds of elements: each page is parsed once for them all. */
+const parsed = new WeakMap<ReadText, Map<ProjectPath, ReturnType<typeof parsePage>>>();
+
+export function parsedPage(file: ProjectPath, read: ReadText) {
+  const pages = parsed.get(read) ?? new Map<ProjectPath, ReturnType<typeof parsePage>>();
+  const page = pages.get(file) ?? parsePage(file, read);
+  parsed.set(read, pages.set(file, page));
+  return page;
+}
+
+async function parsePage(file: ProjectPath, read: ReadText) {
+  const html = await read(file);
+  if (html === null) return undefined;
+  const source = openSource(html);
+  const code = (await codeOf(file, html, source.page, read)).map((one) => {
+    const pieces = one.kind === 'style' ? rulesIn(one.text) : tweensIn(one.text);
+    const hasTweens = one.kind === 'animation' && pieces.length > 0;
+    return { ...one, pieces, definitionsOf: hasTweens ? definitionFinder(one.text) : undefined };
+  });
+  return { html, source, code };
 }
 
 interface Code {
@@ -101,31 +128,35 @@ const isAnyOf = (elements: readonly HtmlElement[], selector: string) => {
   }
 };
 
-function rulesFor(css: string, elements: readonly HtmlElement[]) {
+function rulesIn(css: string) {
   const rules: Rule[] = [];
   try {
     parseCss(css).walkRules((rule) => void rules.push(rule));
   } catch {
     return [];
   }
-  return rules
-    .filter(
-      ({ selector }) => selector !== '*' && isAnyOf(elements, selector.replaceAll(/::?[\w-]+(?:\([^)]*\))?/g, '')),
-    )
-    .flatMap(({ source }) =>
-      source?.start && source.end ? [{ start: source.start.offset, end: source.end.offset }] : [],
-    );
+  return rules.flatMap(({ selector, source }) =>
+    selector !== '*' && source?.start && source.end
+      ? [
+          {
+            selector: selector.replaceAll(/::?[\w-]+(?:\([^)]*\))?/g, ''),
+            start: source.start.offset,
+            end: source.end.offset,
+          },
+        ]
+      : [],
+  );
 }
 
-function tweensFor(script: string, elements: readonly HtmlElement[]) {
+function tweensIn(script: string) {
   const calls = script.includes('gsap') ? (parseGsapScriptAcornForWrite(script)?.located ?? []) : [];
   return calls
-    .filter(({ animation }) => !animation.hasUnresolvedSelector && isAnyOf(elements, animation.targetSelector))
-    .map(({ call: { node, ancestors } }) => {
+    .filter(({ animation }) => !animation.hasUnresolvedSelector)
+    .map(({ animation: { targetSelector: selector }, call: { node, ancestors } }) => {
       // In a chain each call's node begins with the first one.
       const { property } = node.callee as unknown as { property?: { start: number } };
       const statement = ancestors.findLast(({ type }) => type === 'ExpressionStatement');
-      return { start: property?.start ?? statement?.start ?? node.start, end: node.end };
+      return { selector, start: property?.start ?? statement?.start ?? node.start, end: node.end };
     });
 }
 
@@ -141,7 +172,7 @@ export async function snippetAt(id: string, read: ReadText): Promise<Snippet | u
 
 type About = Pick<Snippet, 'kind' | 'targets'>;
 
-function cutLines(file: ProjectPath, text: string, { start, end }: { start: number; end: number }, about: About) {
+function cutLines(file: ProjectPath, text: string, { start, end }: Range, about: About) {
   const placeOf = createLineIndex(text);
   return snippet(
     file,
