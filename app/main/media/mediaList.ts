@@ -4,7 +4,7 @@ import { readFontFacts } from '@vantora/parsers/fonts/fontFacts.ts';
 import { hiddenFromMedia, isMedia, kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { listFiles, type FileFacts } from '@vantora/studio-server/files/projectFiles.ts';
+import { listReadable, type FileFacts } from '@vantora/studio-server/files/projectFiles.ts';
 import type { ProjectMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
 import { createSlots } from '@vantora/studio-server/media/slots.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
@@ -82,7 +82,7 @@ export function createMediaList({ media, keptIn, whenQuiet, onLearned }: MediaLi
   }
 
   return async function listProjectMedia(project: Folder, options: ListOptions = {}): Promise<ListedMedia[]> {
-    const [files, manifest] = await Promise.all([listFiles(project), readMediaManifest(project)]);
+    const [files, manifest] = await Promise.all([listReadable(project), readMediaManifest(project)]);
     const byPath = new Map(files.map((file) => [file.path, file]));
     const has = (path: ProjectPath) => byPath.has(path);
 

@@ -1,7 +1,7 @@
 import { isHardCutsPath } from '@vantora/core/facts/blends.ts';
 import { foreignFolders } from '@vantora/system/files/foreignFolders.ts';
 import { isTemporaryName } from '@vantora/system/files/writeWhole.ts';
-import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { heldByAnotherProgram, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { BigIntStats } from 'node:fs';
 import { lstat, readdir, rm } from 'node:fs/promises';
@@ -78,20 +78,32 @@ export async function readFacts(project: Folder, path: ProjectPath): Promise<Fil
 /** Only a Mac finds a file by both ways of writing an accent; elsewhere the name must stay as the disk has it. */
 const spelled = (path: string) => (process.platform === 'darwin' ? path.normalize('NFC') : path);
 
+/** Nothing, too, for what this user may not read or another program holds. */
+export const unlessBarred = <Result>(reading: Promise<Result>) =>
+  unlessMissing(reading).catch((failure: unknown) => {
+    if (!heldByAnotherProgram(failure)) throw failure;
+    return undefined;
+  });
+
+/** For showing a film, which a folder that may not be read must not keep away. To a history its files would seem deleted. */
+export const listReadable = (project: Folder, takes = isListed) => listFiles(project, takes, unlessBarred);
+
 /** Every file of the project, sorted. */
 export async function listFiles(
   project: Folder,
   takes: (path: ProjectPath) => boolean = isListed,
+  unlessLeftOut: typeof unlessBarred = unlessMissing,
 ): Promise<FileFacts[]> {
   const found: FileFacts[] = [];
   const walk = async (folder: string): Promise<void> => {
-    const entries = (await unlessMissing(readdir(join(project, folder), { withFileTypes: true }))) ?? [];
+    const reading = readdir(join(project, folder), { withFileTypes: true });
+    const entries = (await (folder ? unlessLeftOut(reading) : unlessMissing(reading))) ?? [];
     await Promise.all(
       entries.map(async (entry) => {
         const path = folder ? `${folder}/${entry.name}` : entry.name;
         if (!takes(spelled(path))) return;
         if (entry.isDirectory()) return walk(path);
-        const facts = entry.isFile() ? await readFacts(project, path) : undefined;
+        const facts = entry.isFile() ? await unlessLeftOut(readFacts(project, path)) : undefined;
         if (facts) found.push({ ...facts, path: spelled(path) });
       }),
     );

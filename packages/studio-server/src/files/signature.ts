@@ -1,9 +1,8 @@
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isRecorded, listFiles } from './projectFiles.ts';
+import { isRecorded, listReadable, unlessBarred } from './projectFiles.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
 
 const textFile = /\.(?:html?|css|m?js|json|svg|cube|txt|vtt|srt)$/i;
@@ -22,15 +21,16 @@ export function createSignatures() {
     const file = join(project, path);
     const known = texts.get(file);
     if (known && key && known.key === key) return known.hash;
-    const bytes = await unlessMissing(readFile(file));
-    const hash = bytes ? contentHash(bytes) : 'missing';
+    const bytes = await unlessBarred(readFile(file));
+    if (!bytes) return 'missing'; // not kept: one that is let go of has the same facts
+    const hash = contentHash(bytes);
     if (texts.size >= mostTexts) texts.clear();
     texts.set(file, { key, hash });
     return hash;
   }
 
   return async function signatureOf(project: Folder, leftOut?: ReadonlySet<ProjectPath>): Promise<string> {
-    const files = await listFiles(project, (path) => isRecorded(path) && !leftOut?.has(path));
+    const files = await listReadable(project, (path) => isRecorded(path) && !leftOut?.has(path));
     const digest = createHash('sha256');
     for (let at = 0; at < files.length; at += readAtOnce) {
       const parts = files.slice(at, at + readAtOnce).map(async ({ path, size, modifiedAtMs, key }) => {

@@ -69,6 +69,8 @@ async function facesOf(file: string): Promise<{ families: string[]; face: Instal
       families,
       face: { file, offset, isCollection, weight, style },
     }));
+  } catch {
+    return []; // one file that the disk does not give ends no search
   } finally {
     await handle.close();
   }

@@ -5,7 +5,7 @@ import type { VariableValues } from '@vantora/core/contract/variables.ts';
 import type { CodecMap, CodecMapEntry, MediaSourceFacts } from '@vantora/core/marks.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
-import { listFiles } from '../files/projectFiles.ts';
+import { listReadable } from '../files/projectFiles.ts';
 import { addToPreview } from './pageAdditions.ts';
 import { withSlideshow } from './slideshow.ts';
 
@@ -46,7 +46,7 @@ async function compileWithFiles(
     );
   const [film, paths, runtimeScript] = await Promise.all([
     readText('index.html'),
-    listFiles(project).then((files) => new Set(files.map((file) => file.path))),
+    listReadable(project).then((files) => new Set(files.map((file) => file.path))),
     runtimeText(),
   ]);
   const scene = path === 'index.html' ? null : await readText(path);

@@ -3,12 +3,11 @@ import { assignEditIds } from '@vantora/core/source/editIds.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { readInside, writeInside } from '@vantora/system/files/insideProject.ts';
-import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { isUtf8 } from 'node:buffer';
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { listFiles } from '../files/projectFiles.ts';
+import { listReadable, unlessBarred } from '../files/projectFiles.ts';
 import { createRecentlyUsed } from '../media/recentlyUsed.ts';
 
 const kept = 5000;
@@ -41,11 +40,11 @@ export function createIdStamps() {
     project: Folder,
     amend: (paths: ProjectPath[], write: () => Promise<unknown>) => Promise<unknown>,
   ): Promise<{ written: ProjectPath[]; pages: number; bytes: number } | undefined> {
-    const read = (path: ProjectPath) => unlessMissing(readInside(project, path));
+    const read = (path: ProjectPath) => unlessBarred(readInside(project, path));
     const done = { written: [] as ProjectPath[], pages: 0, bytes: 0 };
     try {
       const lacking: Stamped[] = [];
-      for (const { path } of await listFiles(project)) {
+      for (const { path } of await listReadable(project)) {
         const before = /\.html?$/i.test(path) ? await read(path) : undefined;
         if (!before) continue;
         done.pages++;
