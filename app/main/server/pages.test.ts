@@ -1,3 +1,4 @@
+import { hearReports } from '@vantora/system/reports/record.ts';
 import { mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -52,6 +53,22 @@ test.each([
   if (!answer) return;
   expect(answer.headers.get('content-security-policy')).toContain('sandbox');
   expect(await answer.text()).toBe(text);
+});
+
+test('a path that leads out of the project is reported, one that names nothing is not', async () => {
+  const serve = createProjectPages({ files, folderOf: () => other, scripts: () => '' });
+  const other = await mkdtemp(join(folder, 'other-'));
+  await symlink('../index.html', join(other, 'away.html'));
+  const reports: unknown[] = [];
+  const stop = hearReports(
+    (record) => 'name' in record && record.name === 'desktop.guard_refused' && reports.push(record),
+  );
+  reports.length = 0;
+  await serve(new Request('http://demo.page.localhost/missing.html'), 'demo');
+  expect(reports).toEqual([]);
+  await serve(new Request('http://demo.page.localhost/away.html'), 'demo');
+  stop();
+  expect(reports).toMatchObject([{ name: 'desktop.guard_refused', fields: { guard: 'page', reason: 'outside' } }]);
 });
 
 test('a page gets one address for one file, good until the page is gone', async () => {

@@ -1,4 +1,6 @@
-import { readInside } from '@vantora/system/files/insideProject.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { insideProject, readInside } from '@vantora/system/files/insideProject.ts';
+import { noteGuardRefusal } from '@vantora/system/reports/noteGuardRefusal.ts';
 import { extname } from 'node:path';
 import { mimeTypes } from './mimeTypes.data.ts';
 import { bootstrapOffset, pagePolicy } from './pagePolicy.ts';
@@ -23,6 +25,13 @@ function partsOf(path: string): string[] | undefined {
   }
 }
 
+/** All get the same answer, but a path that leads out of the project is worth a report. */
+async function refuse(folder: string, path: string): Promise<undefined> {
+  await insideProject(folder, path).catch((failure: unknown) => {
+    if (failure instanceof Refusal) noteGuardRefusal('page', 'outside', folder);
+  });
+}
+
 /** A project's pages and files, each project on an origin of its own. */
 export function createProjectPages({ files, folderOf, buildPage, scripts }: ProjectPagesParts): PageHost {
   return async (request, host) => {
@@ -39,12 +48,13 @@ export function createProjectPages({ files, folderOf, buildPage, scripts }: Proj
       'content-security-policy': pagePolicy(url.origin),
       'cache-control': 'no-store',
     };
-    if (!type.startsWith('text/html')) return files.serveProjectFile(request, folder, path, headers);
+    if (!type.startsWith('text/html'))
+      return (await files.serveProjectFile(request, folder, path, headers)) ?? refuse(folder, path);
 
     const isBuilt = path === 'index.html' || path.toLowerCase() === 'storyboard.html';
     const bytes =
       (isBuilt && (await buildPage?.(folder, path))) || (await readInside(folder, path).catch(() => undefined));
-    if (!bytes) return undefined;
+    if (!bytes) return refuse(folder, path);
     const at = bootstrapOffset(bytes);
     const page = Buffer.concat([bytes.subarray(0, at), Buffer.from(scripts(url.searchParams)), bytes.subarray(at)]);
     return new Response(request.method === 'HEAD' ? null : page, {

@@ -10,12 +10,18 @@ import { join } from 'node:path';
 import type { Host } from '../../start/host.ts';
 import type { Look } from '../look.ts';
 import { appMenu } from './appMenu.ts';
-import { newUserItem } from './newUserItem.ts';
+import { enableTraceExport, showInternalTools } from './internalTools.ts';
+import { isNewUser, newUserItem } from './newUserItem.ts';
 
 /** The app's menu and its keys. F10 opens it, as no system gives the windows a menu of their own. */
 export async function installMenu(host: Host, look: Look) {
   const { emit, handlers, mainWindow, paths, quit, shell } = host;
+  // The same items stand in every menu that is built, and so keep their state.
   const internal = [newUserItem(host)];
+  showInternalTools(internal, flagNow('desktop-devtools') === true, isNewUser());
+  const followProject = async () => enableTraceExport(internal, await mainWindow.shown.get());
+  mainWindow.shown.onChange(() => void followProject());
+  void followProject();
   const file = join(paths.data, 'menu-keys.json');
   let keys = menuKeysFrom(await readJsonOr(file, undefined).catch(() => undefined));
 

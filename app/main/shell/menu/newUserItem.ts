@@ -10,6 +10,8 @@ import { reopenArguments } from '../../start/launchArguments.ts';
 /** In a new user's launch: the folders of the real one. */
 const realFolders = 'VANTORA_REAL_FOLDERS';
 
+export const isNewUser = (env = process.env) => Boolean(env[realFolders]);
+
 /** For the makers: the app as it is on a first day, in folders of its own. The item is hidden until their tools are shown. */
 export function newUserItem(host: Pick<Host, 'paths' | 'quit' | 'shell' | 'tellFailure'>, env = process.env): MenuItem {
   const { paths, quit, shell, tellFailure } = host;
@@ -48,6 +50,6 @@ export function newUserItem(host: Pick<Host, 'paths' | 'quit' | 'shell' | 'tellF
   }
 
   return real
-    ? { id: 'back-to-account', label: 'Back to my account', pick }
+    ? { id: 'back-to-account', label: 'Back to my account', visible: false, pick }
     : { id: 'start-as-new-user', label: 'Start as a new user…', visible: false, pick };
 }
