@@ -1,4 +1,4 @@
-import { useSyncExternalStore } from 'react';
+import { useReducedMotion } from '@vantora/kit/surfaces/useReducedMotion.ts';
 import { create } from 'zustand';
 
 /** Videos of the page play by themselves, only under the pointer, or stand still. */
@@ -22,19 +22,5 @@ export function setMotionPreference(preference: MotionPreference): void {
 }
 
 export function reducedMotion(): boolean {
-  return query().matches;
-}
-
-export function useReducedMotion(): boolean {
-  return useSyncExternalStore(watch, reducedMotion);
-}
-
-function watch(changed: () => void) {
-  const preference = query();
-  preference.addEventListener('change', changed);
-  return () => preference.removeEventListener('change', changed);
-}
-
-function query() {
-  return matchMedia('(prefers-reduced-motion: reduce)');
+  return matchMedia('(prefers-reduced-motion: reduce)').matches;
 }

@@ -1,6 +1,6 @@
+import { useReducedMotion } from '@vantora/kit/surfaces/useReducedMotion.ts';
 import type { MotionCard } from '@vantora/studio-contracts/jobs/motionCard.ts';
 import { useEffect, useRef } from 'react';
-import { useReducedMotion } from '../../frame/motionPreference.ts';
 import { useVideoStill } from '../files/useVideoStill.ts';
 import { useChatPlace } from '../reply/ReplyContext.ts';
 import { AT_REST, LOOP, moveTracks, type Move } from './moveTracks.ts';

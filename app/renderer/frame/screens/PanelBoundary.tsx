@@ -1,4 +1,4 @@
-import { Button } from '@vantora/kit/controls/Button.tsx';
+import { BrokenPart } from '@vantora/kit/pieces/BrokenPart.tsx';
 import { Component, type ErrorInfo, type ReactNode } from 'react';
 import { noteError, track } from '../reports.ts';
 
@@ -36,22 +36,17 @@ export class PanelBoundary extends Component<PanelBoundaryProps, { error?: unkno
     if (quiet) return null;
     return (
       <div
-        role="alert"
-        data-panel-failed={name}
-        className="relative grid size-full min-h-20 place-content-center justify-items-center gap-3 p-4 text-body text-ink-2"
+        className="relative grid size-full min-h-20 grid-cols-[minmax(0,380px)] place-content-center p-3"
         style={{ height }}
       >
         {layout === 'window' && <div className="drag-region absolute inset-x-0 top-0 h-10" />}
-        This part of the app stopped working.
-        <Button
-          kind="line"
-          onClick={() => {
+        <BrokenPart
+          data-panel-failed={name}
+          onAction={() => {
             onReload?.();
             this.setState({ error: undefined });
           }}
-        >
-          Reload
-        </Button>
+        />
       </div>
     );
   }

@@ -42,18 +42,19 @@ export interface ButtonProps extends Omit<ComponentPropsWithRef<'button'>, 'styl
   blocked?: string | null | undefined;
 }
 
-export function Button({
-  kind = 'plain',
-  size = 'control',
-  icon,
-  busy = false,
-  blocked,
-  disabled,
-  className,
-  onClick,
-  children,
-  ...rest
-}: ButtonProps) {
+export function Button(props: ButtonProps) {
+  const {
+    kind = 'plain',
+    size = 'control',
+    icon,
+    busy = false,
+    blocked,
+    disabled,
+    className,
+    onClick,
+    children,
+    ...rest
+  } = props;
   const button = (
     <BaseButton
       {...rest}
@@ -67,5 +68,12 @@ export function Button({
       {children}
     </BaseButton>
   );
-  return blocked ? <Tooltip label={blocked}>{button}</Tooltip> : button;
+  // Also while nothing blocks it: put into a tooltip later, it would be another button and lose the focus.
+  return 'blocked' in props ? (
+    <Tooltip label={blocked} disabled={!blocked}>
+      {button}
+    </Tooltip>
+  ) : (
+    button
+  );
 }

@@ -4,17 +4,17 @@ type Handler = (...args: never[]) => unknown;
 
 /**
  * The same object for as long as only the functions' bodies change; each function calls the latest one given under its
- * name. A new scope (another element, another project) renews them all.
+ * name. A new scope (another element, another project) renews them all; one kept from before stays with its own scope.
  */
 export function useStableHandlers<Handlers extends object>(handlers: Handlers, scope: unknown): Handlers {
-  const [stable] = useState(() => createStableHandlers<Handlers>());
-  return stable(handlers, scope);
+  const [kept] = useState<{ scope?: unknown; stable?: (handlers: Handlers) => Handlers }>({});
+  if (!kept.stable || !Object.is(kept.scope, scope)) Object.assign(kept, { scope, stable: createStableHandlers() });
+  return kept.stable!(handlers);
 }
 
 function createStableHandlers<Handlers extends object>() {
-  let known: { scope: unknown } | undefined;
   let latest: Record<string, unknown>;
-  let wrappers: Map<string, Handler>;
+  const wrappers = new Map<string, Handler>();
   let result: Handlers | undefined;
 
   function wrapperOf(name: string): Handler {
@@ -23,12 +23,7 @@ function createStableHandlers<Handlers extends object>() {
     return wrapper;
   }
 
-  return (handlers: Handlers, scope: unknown): Handlers => {
-    if (!known || !Object.is(known.scope, scope)) {
-      known = { scope };
-      wrappers = new Map();
-      result = undefined;
-    }
+  return (handlers: Handlers): Handlers => {
     latest = handlers as Record<string, unknown>;
     const next = Object.fromEntries(
       Object.entries(handlers).map(([name, value]) => [name, typeof value === 'function' ? wrapperOf(name) : value]),

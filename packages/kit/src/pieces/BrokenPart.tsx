@@ -4,6 +4,7 @@ interface BrokenPartProps {
   message?: string | undefined;
   action?: string | undefined;
   onAction: () => void;
+  'data-panel-failed'?: string;
 }
 
 /** Stands in the place of what failed, with the way out. */
@@ -11,9 +12,11 @@ export function BrokenPart({
   message = 'This part of the app stopped working.',
   action = 'Reload',
   onAction,
+  ...marks
 }: BrokenPartProps) {
   return (
     <div
+      {...marks}
       role="alert"
       className="flex w-full items-center gap-2 rounded-control bg-hover py-2 pr-2 pl-3 text-tool text-ink-2"
     >
