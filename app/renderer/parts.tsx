@@ -11,7 +11,7 @@ import { syncGuideLook } from './frame/effects/guideLook.ts';
 import { trackPaintPending } from './frame/effects/paintPending.ts';
 import { startFlags } from './frame/flags.ts';
 import { followMenu } from './frame/navigation/menuCommands.ts';
-import { followViews } from './frame/navigation/viewHistory.ts';
+import { followViews, viewsByPath } from './frame/navigation/viewHistory.ts';
 import { systemWords } from './frame/platform.ts';
 import { importFolder, startProject } from './frame/project/newProject.ts';
 import { currentProject } from './frame/project/projectSession.ts';
@@ -33,8 +33,14 @@ export const appParts: AppParts = {
     command('new', 'New project', <Icon name="edit" />, (tellError) => startProject(tellError), {
       keys: key('N'),
     }),
-    command('open', 'Open folder…', <Icon name="folder" />, (tellError) => importFolder(tellError), { keys: key('O') }),
-    command('reveal', systemWords.show, <Icon name="move" />, revealProject, { onlyInProject: true }),
+    command('open', 'Open folder…', <Icon name="folder" />, (tellError) => importFolder(tellError), {
+      keys: key('O'),
+      onlyInWindow: true,
+    }),
+    command('reveal', systemWords.show, <Icon name="move" />, revealProject, {
+      onlyInProject: true,
+      onlyInWindow: true,
+    }),
   ],
   effects: [
     followProjectRuns,
@@ -42,12 +48,12 @@ export const appParts: AppParts = {
     startFlags,
     startRecentProjects,
     followViews,
-    followMenu,
+    () => followMenu({ hasSettings: appParts.settings !== undefined }),
     syncGuideLook,
     trackPaintPending,
     followEditMenu,
   ],
-  pathKeyed: [chatByPath, commentDraftByPath, stageTabsByPath],
+  pathKeyed: [chatByPath, commentDraftByPath, stageTabsByPath, viewsByPath],
 };
 
 function command(

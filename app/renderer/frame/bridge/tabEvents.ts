@@ -10,7 +10,8 @@ export function hearTabEvents(): Listen {
   let reading = false;
 
   function hear(channel: string, payload: unknown) {
-    for (const listener of [...(listeners.get(channel) ?? [])]) listener(payload);
+    // Each on its own: one that throws would end the stream for all.
+    for (const listener of [...(listeners.get(channel) ?? [])]) queueMicrotask(() => listener(payload));
   }
 
   async function read() {

@@ -11,41 +11,51 @@ import { toggleSidebar } from './viewStore.ts';
 
 const tellError = (sentence: string) => noticeChannel('nav').showNotice(sentence, 'error');
 
-const commands = {
-  back: () => goThroughHistory(-1),
-  forward: () => goThroughHistory(1),
-  sidebar: toggleSidebar,
-  newProject: () => startProject(tellError),
-  openFolder: () => importFolder(tellError),
-  findProject: togglePalette,
-  settings: () => navigateTo({ kind: 'settings' }),
-} satisfies Partial<Record<keyof MenuKeys, () => unknown>>;
-
-const fileCommands = { new: commands.newProject, open: commands.openFolder, find: commands.findProject };
+type Commands = Partial<Record<keyof MenuKeys, () => unknown>>;
 
 /** What the app's menu sends, and its keys, for not every system gives the window a menu. */
-export function followMenu(): () => void {
+export function followMenu({ hasSettings }: { hasSettings: boolean }): () => void {
+  const openSettings = (section?: string) =>
+    hasSettings
+      ? navigateTo({ kind: 'settings', ...(section && { section }) })
+      : noticeChannel('nav').showNotice('This version of Vantora has no settings.');
+  const commands = {
+    back: () => goThroughHistory(-1),
+    forward: () => goThroughHistory(1),
+    sidebar: toggleSidebar,
+    newProject: () => startProject(tellError),
+    openFolder: () => importFolder(tellError),
+    findProject: togglePalette,
+    settings: () => openSettings(),
+  } satisfies Commands;
+  const fileCommands = { new: commands.newProject, open: commands.openFolder, find: commands.findProject };
+  const press = (event: KeyboardEvent) => runByKey(event, commands);
+
   // After every other handler: a screen that has a use for the key keeps it.
-  window.addEventListener('keydown', runByKey);
+  window.addEventListener('keydown', press);
   const stops = [
     desktop.nav.onCommand((command) => void commands[command]()),
     desktop.file.onCommand((command) => void fileCommands[command]()),
-    desktop.settings.onOpen((section) => void navigateTo({ kind: 'settings', ...(section && { section }) })),
+    desktop.settings.onOpen((section) => void openSettings(section)),
     desktop.ui.onNavigate((address) => void openLinkedProject(address)),
   ];
   return () => {
-    window.removeEventListener('keydown', runByKey);
+    window.removeEventListener('keydown', press);
     for (const stop of stops) stop();
   };
 }
 
-function runByKey(event: KeyboardEvent) {
+function runByKey(event: KeyboardEvent, commands: Commands) {
+  if (event.ctrlKey && event.key === 'Tab' && !event.defaultPrevented && !keyboardTaken()) {
+    event.preventDefault();
+    return togglePalette();
+  }
   if (!holdsCommand(event) || event.shiftKey || event.altKey || event.repeat || event.defaultPrevented) return;
   const pressed = `CommandOrControl+${event.key.toUpperCase()}`;
-  const names = Object.keys(commands) as (keyof typeof commands)[];
+  const names = Object.keys(commands) as (keyof Commands)[];
   const name = names.find((one) => DEFAULT_MENU_KEYS[one] === pressed);
   if (!name) return;
   event.preventDefault();
   // Another palette key closes the palette; everything else waits until the dialog or menu above the page is gone.
-  if (name === 'findProject' || !keyboardTaken()) void commands[name]();
+  if (name === 'findProject' || !keyboardTaken()) void commands[name]!();
 }

@@ -1,14 +1,19 @@
 import { noticeChannel } from '../notices/noticeStore.ts';
 import { openRecent } from '../project/openRecent.ts';
-import { currentProject, setProject } from '../project/projectSession.ts';
+import { currentProject, onProjectSwitch, setProject } from '../project/projectSession.ts';
 import { recentProjects } from '../project/recentProjects.ts';
 import { useView, type NavigationTarget } from './viewStore.ts';
 
 const nav = noticeChannel('nav');
 let latest = 0;
+// A project that is made, or opened in another way, is a later choice too.
+onProjectSwitch(({ reason }) => reason !== 'rename' && latest++);
 
 /** Shows the target; answers whether it is there. A slow opening never takes the page away from a later choice. */
-export async function navigateTo(target: NavigationTarget): Promise<boolean> {
+export async function navigateTo(
+  target: NavigationTarget,
+  onError = (sentence: string) => nav.showNotice(sentence, 'error'),
+): Promise<boolean> {
   const own = ++latest;
   if (target.kind === 'settings') {
     useView.setState({ settings: target });
@@ -23,7 +28,7 @@ export async function navigateTo(target: NavigationTarget): Promise<boolean> {
   if (currentProject()?.path === target.path) return true;
   const recent = recentProjects().find(({ path }) => path === target.path);
   return openRecent(recent ?? target, {
-    onError: (sentence) => nav.showNotice(sentence, 'error'),
+    onError,
     onOpened: (project) => {
       if (own === latest) setProject(project);
     },

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { currentProject, onProjectSwitch } from '../project/projectSession.ts';
+import type { PathKeyed } from '../project/renames.ts';
 import { navigateTo } from './navigateTo.ts';
 import { useView, type NavigationTarget } from './viewStore.ts';
 
@@ -22,13 +23,22 @@ export async function goThroughHistory(step: -1 | 1): Promise<void> {
   if (!target || travelling) return;
   travelling = true;
   try {
-    // A project that cannot be opened leaves the page, and so the place in the history, as they were.
+    // A project that cannot be opened leaves the history: it would bar the way to all that lies behind it.
     if (await navigateTo(target)) useHistory.setState({ at: at + step });
+    else useHistory.setState(({ views: now }) => ({ views: now.toSpliced(at + step, 1), at: Math.min(at, at + step) }));
   } finally {
     travelling = false;
     noteView();
   }
 }
+
+export const viewsByPath: PathKeyed = {
+  move(from, { path }) {
+    const moved = (view: NavigationTarget) =>
+      view.kind === 'project' && view.path === from ? { ...view, path } : view;
+    useHistory.setState(({ views }) => ({ views: views.map(moved) }));
+  },
+};
 
 export function followViews(): () => void {
   // One navigation touches several stores: only where it ends is a view.

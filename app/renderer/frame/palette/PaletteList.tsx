@@ -1,4 +1,5 @@
 import { classNames } from '@vantora/kit/classNames.ts';
+import { KeyCaps } from '@vantora/kit/marks/KeyCaps.tsx';
 import { useEffect, useRef } from 'react';
 import { ProjectPicture } from '../project/ProjectPicture.tsx';
 import { folderLabel, type PaletteItem, type PaletteSection } from './paletteSections.ts';
@@ -17,9 +18,12 @@ export function PaletteList({ sections, current, query, onHover, onChoose }: Pal
   }
   return (
     <div role="listbox" id="command-palette-list" aria-label="Matches" className="overflow-y-auto p-2">
-      {sections.map(({ title, items, more = 0 }) => (
+      {sections.map(({ title, hint, items, more = 0 }) => (
         <div key={title} role="group" aria-label={title} className="not-first:mt-2">
-          <div className="flex h-7 items-center px-2 text-tool text-ink-3">{title}</div>
+          <div className="flex h-7 items-center justify-between px-2 text-tool text-ink-3">
+            {title}
+            {hint && <KeyCaps combo={hint} />}
+          </div>
           {items.map((item) => (
             <Option
               key={item.id}

@@ -9,6 +9,8 @@ export type PaletteItem = { id: string } & (
 export interface PaletteSection {
   title: string;
   items: PaletteItem[];
+  /** The keys that lead to it. */
+  hint?: string;
   /** Matches that are not shown. */
   more?: number;
 }
@@ -19,25 +21,30 @@ interface PaletteInput {
   projects: RecentProject[];
   commands: PaletteCommand[];
   inProject: boolean;
+  /** Else in a browser tab, which has no pickers and keeps Ctrl+Tab for itself. */
+  inWindow: boolean;
 }
 
 const listedRows = 7;
 const matchedRows = 12;
 
-export function paletteSections({ query, projects, commands, inProject }: PaletteInput): PaletteSection[] {
+export function paletteSections({ query, projects, commands, inProject, inWindow }: PaletteInput): PaletteSection[] {
   const words = query.trim().toLowerCase();
   const matches = (text: string) => text.toLowerCase().includes(words);
   const matching = words
     ? projects.filter(({ name, path }) => matches(name) || matches(folderLabel(path)))
     : projects.filter(({ archived }) => !archived);
   const shown = matching.slice(0, words ? matchedRows : listedRows);
-  const offered = commands.filter(({ label, onlyInProject }) => matches(label) && (inProject || !onlyInProject));
+  const offered = commands.filter(
+    ({ label, onlyInProject, onlyInWindow }) =>
+      matches(label) && (inProject || !onlyInProject) && (inWindow || !onlyInWindow),
+  );
 
   const sections: PaletteSection[] = [
     {
       title: words ? 'Projects' : 'Recent projects',
       items: shown.map((project) => ({ id: `palette-${project.id}`, kind: 'project', project })),
-      ...(words && { more: matching.length - shown.length }),
+      ...(words ? { more: matching.length - shown.length } : inWindow && { hint: 'ctrl+Tab' }),
     },
     ...(['Quick actions', 'Settings'] as const).map((title) => ({
       title,

@@ -24,6 +24,7 @@ export async function startProject(
 
 /** Asks for a folder, adds it to the projects and opens it. */
 export async function importFolder(onError: (sentence: string) => void): Promise<void> {
+  if (!('chooseFolder' in desktop.projects)) return onError('Folders are opened in the app’s own window.');
   try {
     const folder = await desktop.projects.chooseFolder();
     if (!folder) return;

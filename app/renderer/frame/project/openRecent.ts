@@ -56,8 +56,7 @@ function tellFolderMissing({ path, name }: { path: string; name: string }, retry
 
   async function removeFromHome(dismiss: () => void) {
     try {
-      await desktop.projects.remove(path);
-      dismiss();
+      await desktop.projects.remove(path).finally(dismiss);
       await refreshProjects();
     } catch (failure) {
       tellFailure(failure);

@@ -42,5 +42,6 @@ export interface PaletteCommand {
   /** As the hint writes them: "Ctrl+N". */
   keys?: string;
   onlyInProject?: boolean;
+  onlyInWindow?: boolean;
   run: (tellError: (sentence: string) => void) => unknown;
 }
