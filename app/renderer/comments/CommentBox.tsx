@@ -20,7 +20,9 @@ export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: numbe
   const [isNew] = useState(words === '');
 
   // Only for those who came by the keyboard: after a press of the pointer, Space should go on playing the film.
-  const [opener] = useState(() => document.querySelector<HTMLElement>('button:focus-visible'));
+  const [opener] = useState(() =>
+    document.querySelector<HTMLElement>(':is(button, [data-clip], [role="slider"]):focus-visible'),
+  );
   const leave = () => opener?.focus();
 
   useEffect(() => claimComposer('comment', () => stageComment(film)), [film]);

@@ -2,7 +2,7 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { CommitInput } from '@vantora/kit/controls/CommitInput.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
-import { useState } from 'react';
+import { useState, type KeyboardEvent } from 'react';
 import { renameFrom } from '../frame/project/renames.ts';
 import { failureSentence } from '../frame/reports.ts';
 import { useAppParts } from '../frame/screens/AppPartsContext.ts';
@@ -13,7 +13,7 @@ import { projectParts } from './projectParts.tsx';
 export function ProjectHeader({ project, onBack }: { project: RecentProject; onBack: () => void }) {
   return (
     <header className="drag-region grid h-11 flex-none grid-cols-[1fr_auto_1fr] items-center px-2.5 text-read">
-      <div className="no-drag clear-of-buttons-left flex min-w-0 items-center gap-0.5">
+      <div className="no-drag clear-of-buttons-left flex min-w-0 items-center gap-0.5 pr-4">
         <Button icon={<Icon name="chevronLeft" size={15} />} onClick={onBack} className="text-read text-ink-2">
           Home
         </Button>
@@ -34,6 +34,17 @@ function FilmName({ project }: { project: RecentProject }) {
   const { edits } = useFilm();
   const { pathKeyed } = useAppParts();
   const [typing, setTyping] = useState(false);
+  // Only those who came by the keyboard go on from here: after a press of the pointer, Space should play the film.
+  const [cameByKey, setCameByKey] = useState(false);
+  const [takesFocus, setTakesFocus] = useState(false);
+
+  function leaveByKey(event: KeyboardEvent) {
+    if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+    // The same Enter must not press the button that gets the focus.
+    event.preventDefault();
+    setTakesFocus(cameByKey);
+    setTyping(false);
+  }
 
   async function rename(name: string) {
     if (!name.trim()) return;
@@ -46,7 +57,7 @@ function FilmName({ project }: { project: RecentProject }) {
 
   if (typing) {
     return (
-      <span onBlur={() => setTyping(false)} onKeyDown={({ key }) => key === 'Escape' && setTyping(false)}>
+      <span onBlur={() => setTyping(false)} onKeyDown={leaveByKey} className="pl-1.5">
         <CommitInput
           autoFocus
           aria-label="Name of the film"
@@ -62,7 +73,12 @@ function FilmName({ project }: { project: RecentProject }) {
     <button
       type="button"
       title="Rename"
-      onClick={() => setTyping(true)}
+      autoFocus={takesFocus}
+      onClick={({ detail }) => {
+        setCameByKey(detail === 0);
+        setTakesFocus(false);
+        setTyping(true);
+      }}
       className="flex h-control min-w-0 items-center gap-1.5 rounded-control px-2 transition-colors hover:bg-hover active:bg-press"
     >
       <h1 className="cut-wide truncate font-title">{project.name}</h1>

@@ -19,7 +19,8 @@ export function RunFoot({ isOpen, job }: { job: AgentJob; isOpen: boolean }) {
   const { failure, message, moment, steersCarriedBy, undoEntryId, video } = job;
   const { onSeek } = useChatPlace();
   const isSilent = useStudio(
-    ({ elements }) => isOpen && video === true && !elements.some(({ src = '' }) => kindOf(src) === 'audio'),
+    ({ elements, timelineReady }) =>
+      isOpen && video === true && timelineReady && !elements.some(({ src = '' }) => kindOf(src) === 'audio'),
   );
   const { press } = usePress();
   const state = jobState(job);
@@ -51,14 +52,12 @@ export function RunFoot({ isOpen, job }: { job: AgentJob; isOpen: boolean }) {
           </div>
         )}
         <CreditsLine job={job} part="line" />
-        {/* Where the line is too short, they go to the next one together. */}
-        <div className="flex max-w-full flex-wrap items-center justify-end gap-x-0.5 empty:hidden">
+        <RunUndo job={job}>
           {stands && moment !== undefined && action('eye', 'Show', () => onSeek(moment))}
           {stands && isSilent && action('wave', 'Add music', ask('Add music that fits this video.'))}
           {isOpen && (isStopped || isUndone) && action('rerun', 'Run again', () => void resend(job))}
           {isOpen && isStopped && action('play', 'Continue', () => void continueRun(job))}
-          <RunUndo job={job} />
-        </div>
+        </RunUndo>
       </div>
     </>
   );

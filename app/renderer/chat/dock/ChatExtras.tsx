@@ -31,7 +31,7 @@ declare module '../../frame/hosts/hosts.ts' {
 export function ChatExtras({ project }: { project: Folder }) {
   return (
     // Reversed, so that where there is too much it is the end that stays in view.
-    <div className="flex max-h-[56vh] flex-col-reverse overflow-y-auto overscroll-contain [scrollbar-width:thin]">
+    <div className="flex max-h-[56vh] flex-col-reverse overflow-y-auto overscroll-contain">
       <div ref={keepFocus} data-card-dock className="flex flex-none flex-col">
         <ReferenceConversation />
         <ZibboAsk project={project} />

@@ -66,7 +66,7 @@ export function ChatList() {
         ref={list}
         data-chat-list
         tabIndex={-1}
-        className="flex h-full scroll-pt-5 flex-col overflow-x-hidden overflow-y-auto outline-none [mask-image:linear-gradient(transparent,#000_18px)] [scrollbar-color:var(--line-strong)_transparent] [scrollbar-gutter:stable] [scrollbar-width:thin]"
+        className="flex h-full scroll-pt-5 flex-col overflow-x-hidden overflow-y-auto outline-none [mask-image:linear-gradient(transparent,#000_18px)] [scrollbar-gutter:stable]"
       >
         <div data-chat-thread className="mt-auto flex flex-col gap-3.5 pt-4 pr-2 pb-3.5 pl-4">
           {load === 'loading' && keys.length === 0 && <RequestSkeleton />}

@@ -44,7 +44,7 @@ export function AvatarPicker({ onSet, seconds, value = '' }: AvatarPickerProps) 
         options={sources.map(({ label }) => ({ value: label, label }))}
         onChange={(label) => setSource(sources.find((one) => one.label === label))}
       />
-      <div className="-m-1 grid max-h-44 grid-cols-4 gap-2 overflow-y-auto p-1 [scrollbar-width:thin]">
+      <div className="-m-1 grid max-h-44 grid-cols-4 gap-2 overflow-y-auto p-1">
         {source.avatars.map(({ face, id, name }) => (
           <button
             key={id}

@@ -74,7 +74,7 @@ function QuestionCard({ formKey, items, send }: QuestionCardProps) {
     form && (
       <DockCard
         aria-label="Question"
-        className="max-h-[54vh] overflow-y-auto [scrollbar-width:thin]"
+        className="max-h-[54vh] overflow-y-auto"
         data-docked-question
         data-tray-claim={form.item.stepGroups ? '' : undefined}
       >

@@ -35,7 +35,7 @@ export function CommentsPanel({ feed, project }: { feed: ReviewFeed | null; proj
       </div>
       {feed?.state === 'ready' && <ReviewVersionNote feed={feed} />}
       {threads.length + own.length > 0 ? (
-        <ol className="-mx-4 flex min-h-0 flex-col gap-1.5 overflow-y-auto px-4 py-1 [scrollbar-width:thin]">
+        <ol className="-mx-4 flex min-h-0 flex-col gap-1.5 overflow-y-auto px-4 py-1">
           {threads.map((thread) => (
             <li key={thread.root.id}>
               <chatHost.reviews.Thread

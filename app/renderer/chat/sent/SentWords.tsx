@@ -114,7 +114,8 @@ function SentPill({ token }: { token: string }) {
   return (
     <button
       type="button"
-      className="max-w-full rounded-[5px] align-baseline"
+      // It is measured by the whole name, not by the pill that cuts it off.
+      className="max-w-[min(13em,100%)] rounded-[5px] align-baseline"
       onClick={() => (file ? void showFile(project.path, file) : openClip(idea!))}
     >
       {pill}

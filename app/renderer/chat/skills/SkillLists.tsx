@@ -57,7 +57,7 @@ export function SkillLists({ engine, project }: SkillListsProps) {
           No skill matches “{filter.trim()}”.
         </p>
       )}
-      <div ref={endInWholeRow} className="-mx-1 flex min-h-0 flex-col overflow-y-auto px-1 [scrollbar-width:thin]">
+      <div ref={endInWholeRow} className="-mx-1 flex min-h-0 flex-col overflow-y-auto px-1">
         {(!wanted || always.length > 0) && (
           <Section title="Vantora">
             {appState === 'failed' && (
@@ -65,7 +65,7 @@ export function SkillLists({ engine, project }: SkillListsProps) {
                 Vantora skills couldn&apos;t be set up, so the chat runs without them. {again}
               </p>
             )}
-            <ul data-app-skills-list className="max-h-[130px] overflow-y-auto [scrollbar-width:thin]">
+            <ul data-app-skills-list className="max-h-[130px] overflow-y-auto">
               {always.map((name) => (
                 <li key={name} title="Always on" className="flex h-[26px] items-center gap-2 px-1 text-ink-2">
                   <Icon name="check" />
@@ -86,7 +86,7 @@ export function SkillLists({ engine, project }: SkillListsProps) {
               Talking-head formats
               <Icon name={showsFormats ? 'chevronDown' : 'chevronRight'} size={12} />
             </button>
-            <div className="max-h-[78px] overflow-y-auto [scrollbar-width:thin]">
+            <div className="max-h-[78px] overflow-y-auto">
               {showsFormats &&
                 films.map((row) =>
                   line({

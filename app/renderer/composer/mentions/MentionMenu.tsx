@@ -99,9 +99,10 @@ export function MentionMenu({ firstScope, parts, tools, words }: MentionMenuProp
             {scopeWords[one].tab}
           </Chip>
         ))}
-        <kbd aria-hidden className="mr-2 ml-auto font-sans text-micro text-ink-3 nth-[n+8]:hidden">
-          Tab
-        </kbd>
+        {/* Shown where the scopes leave room for it: it gets no line of its own. */}
+        <span aria-hidden className="@container flex-1 text-right">
+          <kbd className="mr-2 font-sans text-micro text-ink-3 @max-[28px]:hidden">Tab</kbd>
+        </span>
       </div>
       {scope === 'media' && place.project === null && (
         <div className="flex flex-none gap-0.5 pb-1">

@@ -78,7 +78,7 @@ export function CaretMenu<Scope = never>({ cursor, onPick, onScope, parts, read,
   );
 }
 
-export const menuListLook = 'flex min-h-0 flex-col overflow-y-auto overscroll-contain [scrollbar-width:thin]';
+export const menuListLook = 'flex min-h-0 flex-col overflow-y-auto overscroll-contain';
 export const menuHeadingLook = 'flex-none px-2 pt-2 pb-1 text-ink-3';
 /** Under the list: more about its highlighted row. */
 export const menuAboutLook = 'mx-2 mt-1 flex-none border-t border-line pt-2 pb-1.5 text-ink-2';

@@ -67,8 +67,9 @@ const [settings, steps, list] = [new Compartment(), new Compartment(), new Compa
 const look = EditorView.theme({
   '&': { height: '100%', backgroundColor: 'transparent', color: 'inherit' },
   '&.cm-focused': { outline: 'none' },
-  '.cm-scroller': { fontFamily: 'inherit', lineHeight: 'inherit', overflow: 'auto', scrollbarWidth: 'thin' },
-  '.cm-content': { padding: '0', caretColor: 'var(--accent-ink)', minHeight: '100%' },
+  '.cm-scroller': { fontFamily: 'inherit', lineHeight: 'inherit', overflow: 'auto' },
+  // Without a least width of its own, a pill with a long name would widen it beyond the box.
+  '.cm-content': { minWidth: '0', padding: '0', caretColor: 'var(--accent-ink)', minHeight: '100%' },
   '.cm-line': { padding: '0' },
   // Out of the line: the caret would be as tall as all of it.
   '.cm-placeholder': { position: 'absolute', color: 'var(--ink-3)', whiteSpace: 'normal', pointerEvents: 'none' },
@@ -117,7 +118,12 @@ export function PromptBox({ ref, ...props }: PromptBoxProps) {
           Prec.highest(
             EditorView.domEventHandlers({ keydown: (event) => !event.isComposing && now.current.onKeyDown(event) }),
           ),
-          keymap.of([{ key: 'Shift-Enter', run: insertNewline }, ...historyKeymap, ...defaultKeymap]),
+          keymap.of([
+            { key: 'Shift-Enter', run: insertNewline },
+            ...historyKeymap,
+            // These two indent code; here they are Back and Forward.
+            ...defaultKeymap.filter(({ key }) => key !== 'Mod-[' && key !== 'Mod-]'),
+          ]),
           pills,
           linkChips,
           promptClipboard,

@@ -97,7 +97,7 @@ export function StagedRows({ project, rows }: { project: Folder; rows: readonly 
         ref={list}
         aria-labelledby={heading}
         data-staged-comments
-        className="max-h-[36vh] divide-y divide-line overflow-y-auto [scrollbar-width:thin]"
+        className="max-h-[36vh] divide-y divide-line overflow-y-auto"
       >
         {drawn.map((row, place) => (
           <li

@@ -161,7 +161,7 @@ function AllFiles({ items, onAdd, onRemove }: Pick<AttachmentStripProps, 'items'
             Add
           </Button>
         </header>
-        <ul className="overflow-y-auto [scrollbar-width:thin]">
+        <ul className="overflow-y-auto">
           {items.map((item, place) => (
             <li key={item.key} className="flex items-center gap-2 rounded-control p-1 hover:bg-hover">
               <TileThumb item={item} size={36} />

@@ -21,7 +21,11 @@ export function VolumeControl({ player, inline = false }: { player: Player; inli
   }
 
   return (
-    <div data-silent={silent || undefined} className="group/volume flex items-center">
+    // The bar ends at the right: a drawer on that side would push the button from under the pointer.
+    <div
+      data-silent={silent || undefined}
+      className={`group/volume flex items-center ${inline ? '' : 'flex-row-reverse'}`}
+    >
       <IconButton label={silent ? 'Unmute audio' : 'Mute audio'} on={silent} disabled={locked} onClick={toggle}>
         <VolumeIcon muted={silent} volume={volume} />
       </IconButton>

@@ -102,7 +102,7 @@ export function MediaShelf({ project, onFold }: { project: RecentProject; onFold
           {shelf.error}
         </p>
       )}
-      <div className="min-h-0 flex-1 overflow-y-auto pr-3 pb-2 pl-2.5 [scrollbar-color:var(--line-strong)_transparent] [scrollbar-width:thin]">
+      <div className="min-h-0 flex-1 overflow-y-auto pr-3 pb-2 pl-2.5">
         {items?.length === 0 ? (
           <EmptyPlace title={wanted ? 'Nothing by that name' : 'No media yet'} className="mt-1">
             {wanted ? 'Try another word.' : 'Drop pictures, videos or sounds here.'}

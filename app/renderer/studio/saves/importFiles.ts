@@ -39,7 +39,7 @@ export async function importFiles(projectId: string, files: readonly File[], und
   const timer = setTimeout(() => (notice = progressNotice('media', words, cancel)), quietMs);
   const off = desktop.assets.onImportProgress((progress) => {
     if (progress.id !== id) return;
-    words = `${stages[progress.at](progress.name)} · ${Math.round(progress.done * 100)} %`;
+    words = `${stages[progress.at](progress.name)} · ${Math.round(progress.done * 100)}%`;
     notice?.update(words);
   });
   try {

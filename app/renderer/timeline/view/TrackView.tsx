@@ -98,7 +98,7 @@ export function TrackView() {
       data-timeline-auto-scroll-left-inset={headers}
       data-timeline-content-origin={headers}
       data-timeline-element-count={elements.length}
-      className="relative mb-2 min-h-0 flex-1 touch-pan-x touch-pan-y overflow-x-auto overflow-y-auto outline-none [scrollbar-color:var(--line-strong)_transparent] [scrollbar-width:thin] data-fit:overflow-x-hidden data-razor:cursor-crosshair"
+      className="relative mb-2 min-h-0 flex-1 touch-pan-x touch-pan-y overflow-x-auto overflow-y-auto outline-none data-fit:overflow-x-hidden data-razor:cursor-crosshair"
       data-fit={view.zoom === 'fit' ? '' : undefined}
       data-razor={razor ? '' : undefined}
       style={{ '--pps': scale, '--headers': `${headers}px` } as object}
