@@ -23,9 +23,10 @@ beforeAll(async () => {
 afterAll(() => browser.close());
 
 const MOMENTS = [0.5, 1.9, 2, 2.6, 3.9, 1.2];
+const WIDE = '<svg xmlns="http://www.w3.org/2000/svg" width="240" height="1"/>';
 
 async function expectSamePictures(one: string, other: string) {
-  const server = await serveFilm('dev/films/frames/assets', { '/one': one, '/other': other });
+  const server = await serveFilm('dev/films/frames/assets', { '/one': one, '/other': other, '/wide.svg': WIDE });
   const tabs = await Promise.all(['/one', '/other'].map((path) => openSmall(browser, server.address + path)));
   const changed: number[] = [];
   const seen = new Set<string>();
@@ -71,6 +72,12 @@ test.concurrent.each([
     script: `document.querySelector('#clip').innerHTML = '<i class="dot"></i>'.repeat(4);
       timeline.from('.dot', { y: 100, duration: 2, stagger: 0.5 }, 0)`,
   },
+  {
+    name: 'a place in a row, between others',
+    body: `<style>p { display: flex; gap: 20px; justify-content: center } b { position: relative; width: 60px; height: 60px; background: teal }</style>
+      <p><b></b><b id="clip" data-start="1" data-duration="2"></b><b></b></p>`,
+    script: `timeline.to('#clip', { top: 80, duration: 2 }, 1)`,
+  },
 ])('a clip with $name looks the same after a cut', async (film) => {
   const whole = pageOfSmall(film);
   const { html } = cutElement(whole, { target: { id: 'clip' }, splitTime: 2, newId: 'rest' })!;
@@ -86,6 +93,33 @@ test.concurrent('a mounted scene goes on after a cut where it was, with its clip
   const { html } = cutElement(whole, { target: { id: 'host' }, splitTime: 2, newId: 'rest' })!;
   const compile = (page: string) => compileWritten(page, { 'scene.html': scene });
   await expectSamePictures(await compile(whole), await compile(html));
+});
+
+test.concurrent('scenes that fill the film follow each other in it, also where nothing places them', async () => {
+  const scene = `<div data-composition-id="scene" data-width="320" data-height="180">${MARKS}<div id="clip"><i></i></div></div>
+    <script>__timelines.scene = gsap.timeline({ paused: true }).to('i', { x: 200, duration: 2 });</script>`;
+  const compile = (style: string) => {
+    const mount = (start: number) =>
+      `<div data-composition-src="scene.html" data-start="${start}" data-duration="2" style="${style}"></div>`;
+    return compileWritten(pageOfSmall({ name: 'scenes', body: mount(0) + mount(2) }), { 'scene.html': scene });
+  };
+  await expectSamePictures(await compile('position: absolute; inset: 0'), await compile(''));
+});
+
+test.concurrent('a script that waits for the fonts hears "load" when its pictures are there', async () => {
+  const compile = (width: string) =>
+    compileWritten(
+      pageOfSmall({
+        name: 'loading',
+        body: clip('<i></i>'),
+        script: `const picture = Object.assign(new Image(), { src: '/wide.svg', hidden: true });
+          document.body.append(picture);
+          addEventListener('load', () => {
+            __timelines.main = gsap.timeline({ paused: true }).to('i', { x: picture.naturalWidth - ${width}, duration: 4 });
+          })`,
+      }),
+    );
+  await expectSamePictures(await compile('40'), await compile(`document.querySelector('i').offsetWidth`));
 });
 
 const painted = (id: string, color: string) =>

@@ -6,17 +6,22 @@ const LONGEST_WAIT_MS = 8_000;
 
 /**
  * Runs the waiting scripts as the browser would have: plain ones first, then modules and those marked `defer`, then
- * whoever asked to hear that the page is read or loaded, which it is by now. A module that stands in the page does not
- * tell when it has run, so one more follows that does.
+ * whoever asked to hear that the page is read, then, with its pictures, that it is loaded. A module that stands in the
+ * page does not tell when it has run, so one more follows that does.
  */
 const LOADER = `
 window.${PAGE_GLOBALS.scriptsRun} = new Promise((read) => addEventListener('DOMContentLoaded', read, { once: true })).then(async () => {
-  const patience = new Promise((over) => setTimeout(over, ${LONGEST_WAIT_MS}));
-  await Promise.race([Promise.allSettled([...(document.fonts ?? [])].map((font) => font.load())), patience]);
+  const patiently = (all) => Promise.race([Promise.allSettled(all), new Promise((over) => setTimeout(over, ${LONGEST_WAIT_MS}))]);
+  await patiently([...(document.fonts ?? [])].map((font) => font.load()));
 
+  const pageLoaded = document.readyState === 'complete' || new Promise((done) => addEventListener('load', done));
   const waiting = { DOMContentLoaded: new EventTarget(), load: new EventTarget() };
+  let hearsLoad = false;
   for (const target of [window, document])
-    target.addEventListener = (type, ...rest) => EventTarget.prototype.addEventListener.call(waiting[type] ?? target, type, ...rest);
+    target.addEventListener = (type, ...rest) => {
+      hearsLoad ||= type === 'load';
+      EventTarget.prototype.addEventListener.call(waiting[type] ?? target, type, ...rest);
+    };
   const isModule = (script) => script.type === '${INERT_MODULE_TYPE}';
   const isLate = (script) => isModule(script) || (script.src !== '' && script.defer);
   const scripts = [...document.querySelectorAll('script[type="${INERT_CLASSIC_TYPE}"], script[type="${INERT_MODULE_TYPE}"]')];
@@ -36,10 +41,14 @@ window.${PAGE_GLOBALS.scriptsRun} = new Promise((read) => addEventListener('DOMC
       addEventListener('vna-modules-run', done);
       document.head.append(last);
     });
-  for (const target of [window, document]) delete target.addEventListener;
-  if (window.onload !== loaded) waiting.load.addEventListener('load', window.onload);
+  waiting.DOMContentLoaded.dispatchEvent(new Event('DOMContentLoaded'));
+  if (window.onload !== loaded) window.addEventListener('load', window.onload);
   window.onload = loaded;
-  for (const [type, target] of Object.entries(waiting)) target.dispatchEvent(new Event(type));
+  for (const target of [window, document]) delete target.addEventListener;
+  if (!hearsLoad) return;
+  const pictures = [...document.images].filter((image) => !image.complete && image.loading !== 'lazy');
+  await patiently([pageLoaded, ...pictures.map((image) => image.decode())]);
+  waiting.load.dispatchEvent(new Event('load'));
 });`;
 
 const MEASURES =

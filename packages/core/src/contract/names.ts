@@ -52,6 +52,9 @@ export const COMPOSITION_ATTRIBUTES = {
   audioPair: 'data-audio-pair',
   syncOrigin: 'data-sync-origin',
 
+  /** The same value on the pieces of a cut clip: in the flow of the page they have one room between them. */
+  room: 'data-room',
+
   /** Neither seen nor heard, in preview and film alike. */
   hidden: 'data-hidden',
   locked: 'data-timeline-locked',

@@ -8,6 +8,8 @@ import {
 } from '@vantora/studio-contracts/preview/requests.ts';
 import { HOST_ATTRIBUTES, COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import type { Runtime } from '../runtime/runtime.ts';
+import { ROOMLESS_ATTR } from '../runtime/contract.ts';
+import { withRoomForAll } from '../runtime/rooms.ts';
 import { angleOf, isVisible, layoutOf, paintsItself, type Geometry } from './geometry.ts';
 import type { Handles } from './handles.ts';
 import { zIndexOf } from './zIndex.ts';
@@ -131,7 +133,8 @@ export function readingRequests({ page, runtime, handles, geometry }: Parts) {
       const element = handles.element(handle);
       if (!element) return null;
       const styles = getComputedStyle(element);
-      return Object.fromEntries(properties.map((name) => [name, styles.getPropertyValue(name)]));
+      const read = () => Object.fromEntries(properties.map((name) => [name, styles.getPropertyValue(name)]));
+      return element.hasAttribute(ROOMLESS_ATTR) ? withRoomForAll(element.ownerDocument, read) : read();
     },
     'z-family'(handle) {
       const element = handles.element(handle);

@@ -1,7 +1,7 @@
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import { FIRST_ID_ATTR, HOST_COMPOSITION_ID_ATTR, MOUNT_ATTR, PAGE_FILE_ATTR } from '../marks.ts';
-import { AWAITED_ATTR, OFF_STAGE_ATTR, REDRAWN_ATTR } from '../runtime/contract.ts';
+import { AWAITED_ATTR, OFF_STAGE_ATTR, REDRAWN_ATTR, ROOMLESS_ATTR } from '../runtime/contract.ts';
 import { withoutCopy } from '../runtime/previewCopies.ts';
 
 const WITH_FILE = `[${names.compositionFile}], [${names.compositionSrc}]`;
@@ -70,6 +70,7 @@ function selectorOf(element: Element, id: string, vnaId: string): string {
 
 const ADDED = new Set([
   OFF_STAGE_ATTR,
+  ROOMLESS_ATTR,
   AWAITED_ATTR,
   REDRAWN_ATTR,
   MOUNT_ATTR,

@@ -1,4 +1,4 @@
-import { OFF_STAGE_ATTR } from '../runtime/contract.ts';
+import { OFF_STAGE_ATTR, ROOMLESS_ATTR } from '../runtime/contract.ts';
 import { unblur } from '../runtime/looks/motionBlur.ts';
 import type { Runtime } from '../runtime/runtime.ts';
 import type { Geometry } from './geometry.ts';
@@ -115,7 +115,8 @@ export function createTextEditing({ page, runtime, handles, geometry }: Parts) {
 /** Without the marks that the running page has added. */
 function authoredHtml(element: HTMLElement): string {
   const copy = element.cloneNode(true) as HTMLElement;
-  for (const inner of copy.querySelectorAll(`[${OFF_STAGE_ATTR}]`)) inner.removeAttribute(OFF_STAGE_ATTR);
+  for (const mark of [OFF_STAGE_ATTR, ROOMLESS_ATTR])
+    for (const inner of copy.querySelectorAll(`[${mark}]`)) inner.removeAttribute(mark);
   for (const inner of copy.querySelectorAll<HTMLElement>('[style]')) unblur(inner);
   return copy.innerHTML;
 }

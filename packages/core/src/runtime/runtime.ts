@@ -119,9 +119,7 @@ export function createRuntime(page: CompositionPage) {
   const isCapture = () =>
     document.querySelector(`meta[name="${PAGE_MODE_META}"]`)?.getAttribute('content') === CAPTURE_MODE;
 
-  const markStale = () => {
-    stale = true;
-  };
+  const markStale = () => void (stale = true);
   const refresh = () => {
     const registered = timelines.changed();
     if (!stale && !registered) return;
@@ -139,8 +137,10 @@ export function createRuntime(page: CompositionPage) {
   /** Puts everything in the page to one moment of the film. */
   const draw = (time: number) => {
     refresh();
-    motionBlur.measure(time);
-    timelines.seek(time);
+    stage.withRoomForAll(() => {
+      motionBlur.measure(time);
+      timelines.seek(time);
+    });
     animations.seek(time, state.isPlaying);
     lottie.seek(time);
     media.sync(duration > 0 ? Math.min(time, duration - 1e-4) : time);

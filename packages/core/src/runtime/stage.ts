@@ -1,8 +1,9 @@
 import { AUDIO_GROUP_TAG, COLOR_GROUP_TAG, COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import { parseNumeric } from '../contract/startExpression.ts';
 import { createRuntimeStartTimeResolver, isHost, lengthOfTimeline, withinSlots } from '../timing/startTimeResolver.ts';
-import { AWAITED_ATTR, OFF_STAGE_ATTR, REDRAWN_ATTR } from './contract.ts';
+import { AWAITED_ATTR, OFF_STAGE_ATTR, REDRAWN_ATTR, ROOMLESS_ATTR } from './contract.ts';
 import { readMediaClip, type MediaClip } from './mediaClips.ts';
+import { findRooms, shareRoom, withRoomForAll, type Room } from './rooms.ts';
 import type { TimelineRegistry } from './timelines.ts';
 
 /** When one element is on screen, in seconds of the film. */
@@ -18,6 +19,7 @@ const STYLE = `
 :where(body) { margin: 0 }
 html { overflow: hidden !important }
 [${OFF_STAGE_ATTR}], [${OFF_STAGE_ATTR}] *, [${names.hidden}], [${names.hidden}] * { visibility: hidden !important }
+[${ROOMLESS_ATTR}] { position: absolute !important }
 [${REDRAWN_ATTR}], [${AWAITED_ATTR}] { object-position: 1000000px 0 !important }
 ${AUDIO_GROUP_TAG}, ${COLOR_GROUP_TAG} { display: none !important }
 `;
@@ -26,6 +28,7 @@ const NEVER_SEEN = new Set(['SCRIPT', 'STYLE', 'LINK', 'META', 'TEMPLATE']);
 /** Finds what has a time of its own in the page, and shows each at its time. */
 export function createStage(page: Document) {
   let windows: ElementWindow[] = [];
+  let rooms: Room[] = [];
   let resolver = createRuntimeStartTimeResolver({ documentRef: page });
   let root: HTMLElement | null = null;
   const off = new WeakSet<Element>();
@@ -66,8 +69,11 @@ export function createStage(page: Document) {
         if (element.hasAttribute(names.start)) windows.push({ element, start, end });
         if (element instanceof HTMLMediaElement) media.push(readMediaClip(element, begun, start, end));
       }
+      rooms = findRooms(page, windows);
       return media;
     },
+    /** A tween reads the values that it starts from when it first runs, also of a clip that is off stage. */
+    withRoomForAll: (work: () => void) => (rooms.length > 0 ? withRoomForAll(page, work) : work()),
 
     /** When the clip enters that the element is or lies in. */
     clipStartOf(element: Element): number {
@@ -94,6 +100,7 @@ export function createStage(page: Document) {
         if (isOff) off.add(element);
         else off.delete(element);
       }
+      for (const room of rooms) shareRoom(room, seen, (element) => off.has(element));
     },
   };
 

@@ -18,8 +18,8 @@ test('both halves of a cut clip play on as the whole one did', () => {
   const { html, newId } = cutElement(page(`${clip}\n  ${next}`), { target: { id: 'a' }, splitTime: 2, newId: 'b' })!;
   expect(newId).toBe('b');
   expect(html).toContain(
-    '<video id="a" data-vna-id="vna-1" src="a.mp4" data-start="1" data-duration="1" data-media-start="2" data-playback-rate="2" data-fade-in="1"></video>\n' +
-      '  <video id="b" src="a.mp4" data-start="2" data-duration="3" data-media-start="4" data-playback-rate="2" data-fade-out="1"></video>\n' +
+    '<video id="a" data-vna-id="vna-1" src="a.mp4" data-start="1" data-duration="1" data-media-start="2" data-playback-rate="2" data-fade-in="1" data-room="a"></video>\n' +
+      '  <video id="b" src="a.mp4" data-start="2" data-duration="3" data-media-start="4" data-playback-rate="2" data-fade-out="1" data-room="a"></video>\n' +
       '  <p id="next" data-start="b + 0.5"></p>',
   );
   expect(html).toContain(':is(#a, #b) { color: red } #ab {} p:is(#a, #b)::after, b { left: 0 }');

@@ -49,6 +49,9 @@ export function cutElement(html: string, request: CutRequest): CutResult | null 
     source.setAttribute(element, 'id', freeId(source, `${newId}-first`));
   }
   const originalId = element.id;
+  if (element.localName !== 'audio' && !element.hasAttribute(ATTRIBUTE.room)) {
+    source.setAttribute(element, ATTRIBUTE.room, originalId || newId);
+  }
   const whole = source.text();
   const innerIds = freeInnerIds(source.page, element, newId);
   const second = copyOf(source, element, newId, innerIds);

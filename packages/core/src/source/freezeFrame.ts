@@ -175,6 +175,7 @@ const copied = [
   ATTRIBUTE.colorGroup,
   ATTRIBUTE.visualEffects,
   ATTRIBUTE.link,
+  ATTRIBUTE.room,
 ] as const;
 
 const copiedFrom = (element: HtmlElement) =>
