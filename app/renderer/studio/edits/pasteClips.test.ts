@@ -1,5 +1,5 @@
 import { editComposition } from '@vantora/sdk/session/compositionSession.ts';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { clips } from '../../timeline/model/clips.testkit.ts';
 import { insertMedia } from './insertMedia.ts';
 import { pasteClips } from './pasteClips.ts';
@@ -44,10 +44,14 @@ test.each([
   { vars: '{ y: 1, duration: far }', comes: false },
   { vars: '{ keyframes: [{ y: 1 }, { y: far }] }', comes: false },
   { vars: '{ y: 1, onStart: () => tl.pause() }', comes: false },
+  { vars: '{ y: 1, onUpdate: () => count.now++ }', comes: false },
   { vars: '{ y: "+=9" }', comes: true },
   { vars: '{ y: (at) => Math.abs(at) }', comes: true },
 ])('no tween goes into a script that lacks its names: $vars', ({ vars, comes }) => {
-  const html = page.replace('tl.from(', `const far = 2;\ntl.to("#title", ${vars}, 1);\ntl.from(`);
+  const html = page.replace(
+    'tl.from(',
+    `const far = innerWidth, count = { now: 0 };\ntl.to("#title", ${vars}, 1);\ntl.from(`,
+  );
   const rewritten = page.replaceAll(/\btl\b/g, 'film');
   let leftOut = false;
   const has = (into: string, path: string) =>
@@ -56,6 +60,28 @@ test.each([
     );
   expect([has(html, 'index.html'), has(rewritten, 'index.html'), has(page, 'one.html')]).toEqual([true, comes, comes]);
   expect(leftOut).toBe(!comes);
+});
+
+test.each([
+  ['{ y: far, duration }', '{ y: 2, duration: 0.5 }'],
+  ['{ keyframes: [{ y: 1 -back }, { y: (far) => far }] }', '{ keyframes: [{ y: 1 -(-3) }, { y: (far) => far }] }'],
+  ['{ color: look.colors[1], x: far.toFixed() }', '{ color: "red", x: (2).toFixed() }'],
+  ['{ text: tag }', String.raw`{ text: "\u003c/script>" }`],
+])('constants go along as their values where the script lacks them: %s', (vars, written) => {
+  const constants = String.raw`const far = 2, back = -3, duration = 0.5, tag = "<\/script>", look = { colors: [0, "red"] };`;
+  const html = page.replace('tl.from(', `${constants}\ntl.to("#title", ${vars}, far);\ntl.from(`);
+  const onLeftOut = () => expect.unreachable();
+  const paste = (into: string, path: string) =>
+    pasteClips(into, { ...copied, html }, { ...place, page: path, onLeftOut });
+  expect(paste(html, 'index.html')).toContain(`("#title-2", ${vars}, 6)`);
+  expect(paste(page, 'one.html')).toContain(`("#title-2", ${written}, 6)`);
+});
+
+test('a tween that counts from the one before it stays behind, and that is told', () => {
+  const html = page.replace('window.', 'tl.to("#title", { x: 1 }, "<");\nwindow.');
+  const onLeftOut = vi.fn();
+  pasteClips(html, { ...copied, html }, { ...place, onLeftOut });
+  expect(onLeftOut).toHaveBeenCalledOnce();
 });
 
 test('a part is copied beside itself, a scene in a folder finds the same files, and code is not doubled', () => {

@@ -2,7 +2,7 @@ import { folderOf, rebaseCssUrls, rebaseReference } from '@vantora/core/compile/
 import { idSelector } from '@vantora/core/contract/idSelector.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { copyTweensToSelector } from '@vantora/core/gsap/cutTweens.ts';
-import { declaresBesideTimeline, namesUsedBy } from '@vantora/core/gsap/namesInUse.ts';
+import { declaresBesideTimeline, valuesForOtherScript } from '@vantora/core/gsap/namesInUse.ts';
 import { parseForWrite } from '@vantora/core/gsap/scriptPatch.ts';
 import { insertTween, insertTweenStatement } from '@vantora/core/gsap/writeTweens.ts';
 import { assignEditIds } from '@vantora/core/source/editIds.ts';
@@ -34,7 +34,7 @@ export interface PastePlace {
   /** Seconds by which the copies begin later than their originals did. */
   shift: Seconds;
   trackOf: (clip: TimelineElement) => number;
-  /** A tween could not come along: it needs a name that this page's script lacks. */
+  /** A tween could not come along: it needs a name that this page's script lacks, or has no time of its own. */
   onLeftOut?: () => void;
 }
 
@@ -101,13 +101,11 @@ export function pasteClips(html: string, copied: CopiedClips, place: PastePlace)
   const script = findTimelineScript(copied.html)?.text ?? '';
   const scriptNow = findTimelineScript(html)?.text ?? '';
   // Another page does not know this one's names, and this one may have been written anew since.
-  function isKnown(name: string) {
-    const is = isSamePage && (declaresBesideTimeline(scriptNow, name) || !declaresBesideTimeline(script, name));
-    if (!is) onLeftOut?.();
-    return is;
-  }
+  const isKnown = (name: string) =>
+    isSamePage && (declaresBesideTimeline(scriptNow, name) || !declaresBesideTimeline(script, name));
   return renamed.reduce(
-    (text, [old, id]) => addTweens(text, copiedTweens(script, idSelector(old), idSelector(id), shift, isKnown)),
+    (text, [old, id]) =>
+      addTweens(text, copiedTweens(script, idSelector(old), idSelector(id), { shift, isKnown, onLeftOut })),
     assignEditIds(styled),
   );
 }
@@ -139,22 +137,25 @@ function copiedTweens(
   script: string,
   old: string,
   selector: string,
-  shift: Seconds,
-  isKnown: (name: string) => boolean,
+  { shift, isKnown, onLeftOut }: Pick<PastePlace, 'shift' | 'onLeftOut'> & { isKnown: (name: string) => boolean },
 ): AddTween[] {
   const mark = '#vna-copy';
   const doubled = copyTweensToSelector(script, old, mark, shift);
   const parse = parseForWrite(doubled);
   if (!parse) return [];
-  const copies = parse.located.filter(({ animation }) => animation.targetSelector === mark);
-  const known = copies.filter(({ call }) => call.global || namesUsedBy(parse, call).every(isKnown));
-  return known.map(({ call, animation: { properties } }): AddTween => {
+  const tweensOf = (target: string) => parse.located.filter(({ animation }) => animation.targetSelector === target);
+  const added = tweensOf(mark).flatMap(({ call, animation: { properties } }): AddTween[] => {
     if (call.global)
-      return (text) => insertTween(text, { targetSelector: selector, method: 'set', properties, global: true });
-    const rest = doubled.slice(call.node.arguments[0]!.end, call.node.end);
-    return (text) =>
-      insertTweenStatement(text, (timeline) => `${timeline}.${call.method}(${JSON.stringify(selector)}${rest};`);
+      return [(text) => insertTween(text, { targetSelector: selector, method: 'set', properties, global: true })];
+    const rest = valuesForOtherScript(doubled, parse, call, isKnown);
+    if (rest === null) return [];
+    return [
+      (text) =>
+        insertTweenStatement(text, (timeline) => `${timeline}.${call.method}(${JSON.stringify(selector)}${rest};`),
+    ];
   });
+  if (added.length < tweensOf(old).length) onLeftOut?.();
+  return added;
 }
 
 function addTweens(html: string, tweens: readonly AddTween[]): string {

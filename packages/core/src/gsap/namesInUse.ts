@@ -1,23 +1,51 @@
 /** Whether a tween's text would run in another script. One name that is not there stops all of that script. */
 import type { AnyNode } from 'acorn';
 import { ancestor, full } from 'acorn-walk';
-import { readDeclarations } from './declarations.ts';
+import MagicString from 'magic-string';
+import { isFunction, namesInside, readDeclarations } from './declarations.ts';
+import { evaluateLiteralNode } from './evaluate.ts';
 import { parseForWrite } from './scriptPatch.ts';
 import type { GsapWriteParse, TweenCall } from './types.ts';
 
 const EVERYWHERE = new Set(['Math', 'Number', 'Infinity', 'undefined', 'gsap', 'window', 'document']);
 
-/** The names that a call's values take from around it. */
-export function namesUsedBy({ ast }: GsapWriteParse, { node }: TweenCall): string[] {
+/**
+ * The text of a call behind its target, for a script that has only some of the names around it: the constants among the
+ * others are written as their values. Null where it needs one that is no constant.
+ */
+export function valuesForOtherScript(
+  script: string,
+  { ast }: GsapWriteParse,
+  { node, ancestors: around }: TweenCall,
+  isKnown: (name: string) => boolean,
+): string | null {
   const declarations = readDeclarations(ast);
-  const names: string[] = [];
+  const names = namesInside(declarations.names, around);
+  const text = new MagicString(script);
+  const written: AnyNode[] = [];
+  let isWhole = true;
   for (const given of node.arguments.slice(1))
     ancestor(given, {
-      Identifier({ name }, _, ancestors) {
-        if (!EVERYWHERE.has(name) && !declarations.find(name, ancestors)) names.push(name);
+      Identifier(used, _, ancestors) {
+        if (EVERYWHERE.has(used.name) || declarations.find(used.name, ancestors) || isKnown(used.name)) return;
+        if (written.some(({ start, end }) => start <= used.start && used.end <= end)) return;
+        // `look.colors[1]` has a value, and `look` has none.
+        const at = ancestors.findLastIndex((one) => evaluateLiteralNode(one, names) !== undefined);
+        const [constant, parent] = [ancestors[at], ancestors[at - 1]];
+        // A callback may read or write an entry of a table that changes while the film plays.
+        const mayChange = constant !== used && ancestors.some(isFunction);
+        if (!constant || mayChange || ancestors.slice(at, -1).some(({ type }) => type !== 'MemberExpression')) {
+          isWhole = false;
+          return;
+        }
+        const value = JSON.stringify(evaluateLiteralNode(constant, names)).replaceAll('<', String.raw`\u003c`);
+        const key = parent?.type === 'Property' && parent.shorthand ? `${used.name}: ` : '';
+        const isBare = parent?.type === 'Property' || (parent?.type !== 'MemberExpression' && !value.startsWith('-'));
+        text.overwrite(constant.start, constant.end, key + (isBare ? value : `(${value})`));
+        written.push(constant);
       },
     });
-  return names;
+  return isWhole ? text.slice(node.arguments[0]!.end, node.end) : null;
 }
 
 /** Whether the script itself declares a name for the place where new tweens are written. */
