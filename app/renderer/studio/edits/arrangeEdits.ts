@@ -136,7 +136,7 @@ type LayoutBox = Record<(typeof BOX)[number], number>;
 const boxIn = (styles: Record<string, string>) =>
   Object.fromEntries(BOX.map((name) => [name, Number.parseFloat(styles[name] ?? '') || 0])) as LayoutBox;
 
-function group(html: string, members: readonly (Layer & SizedMember & { box: LayoutBox })[]): string {
+function group(html: string, members: readonly (Layer & SizedMember)[]): string {
   const boxes = members.map(({ box }) => box);
   const [left, top] = [Math.min(...boxes.map((box) => box.left)), Math.min(...boxes.map((box) => box.top))];
   const width = Math.ceil(Math.max(...boxes.map((box) => box.left + box.width)) - left);
@@ -174,7 +174,7 @@ function ungroup(html: string, of: Layer): string {
   const moved = (side: string, by: number) =>
     `${roundForSource((Number.parseFloat(styles.get(side) ?? '') || 0) + by)}px`;
   const placed = changeLayers(html, [of], () => styleChanges({ left: moved('left', x), top: moved('top', y) }));
-  const result = unwrapGroup(giveSizesBack(placed, of), of);
+  const result = unwrapGroup(placed, of);
   if (!result.unwrapped) throw new Refusal(`“${of.label}” is no group.`);
-  return result.html;
+  return giveSizesBack(result.html, placed, of);
 }

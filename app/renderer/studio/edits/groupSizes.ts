@@ -12,16 +12,27 @@ import { z } from 'zod';
 export const SIDES = ['width', 'height'] as const;
 type Side = (typeof SIDES)[number];
 
+/** The offsets that a size can be stretched between. */
+const ENDS = { width: ['left', 'right'], height: ['top', 'bottom'] } as const;
+
 export interface SizedMember extends PatchTarget {
-  /** Pixels. */
-  box: Record<Side, number>;
-  /** Sizes that come from hanging between two sides of the parent. It hangs on one from now on, so these stay in pixels. */
+  /** Pixels, in the parent. */
+  box: Record<Side | 'left' | 'top', number>;
+  /** Sizes that come from hanging between two sides of the parent. In the group it hangs on one. */
   stretched: readonly Side[];
 }
 
 const KEPT = 'data-vna-own-sizes';
+const written = z.string().nullable();
 const keptSizes = z.array(
-  z.object({ vnaId: z.string(), side: z.enum(SIDES), own: z.string().nullable(), fixed: z.string() }),
+  z.object({
+    vnaId: z.string(),
+    side: z.enum(SIDES),
+    own: written,
+    fixed: z.string(),
+    /** Of a stretched size: where it began, in pixels, and what its two offsets said. */
+    hung: z.object({ at: z.number(), ends: z.tuple([written, written]) }).optional(),
+  }),
 );
 
 export const fixedSize = (pixels: number): string => `${Math.ceil(pixels)}px`;
@@ -35,21 +46,33 @@ export function keepOwnSizes(html: string, groupId: string, before: string, memb
     const styles = parseDeclarations(element?.getAttribute('style') ?? '');
     return SIDES.flatMap((side) => {
       const [own, fixed] = [styles.get(side) ?? null, fixedSize(member.box[side])];
-      return vnaId && own !== fixed && !member.stretched.includes(side) ? [{ vnaId, side, own, fixed }] : [];
+      const hung = member.stretched.includes(side) && {
+        at: member.box[ENDS[side][0]],
+        ends: ENDS[side].map((end) => styles.get(end) ?? null),
+      };
+      return vnaId && own !== fixed ? [{ vnaId, side, own, fixed, ...(hung && { hung }) }] : [];
     });
   });
   if (kept.length > 0) source.setAttribute(source.find({ id: groupId })!, KEPT, JSON.stringify(kept));
   return source.text();
 }
 
-/** A size that somebody has changed since stays as they made it. */
-export function giveSizesBack(html: string, target: PatchTarget): string {
-  const source = openSource(html);
-  const group = source.find(target);
-  for (const { vnaId, side, own, fixed } of readKept(group?.getAttribute(KEPT))) {
-    const member = source.find({ vnaId });
-    if (member?.parentElement === group && parseDeclarations(member.getAttribute('style') ?? '').get(side) === fixed)
-      source.editTag(member, (tag) => setTagStyleProperty(tag, side, own));
+/**
+ * `grouped`: the page as it was with the group. A size that somebody has changed since stays as they made it; so does a
+ * stretched one that was moved, which its old offsets would pull back.
+ */
+export function giveSizesBack(html: string, grouped: string, target: PatchTarget): string {
+  const [source, old] = [openSource(html), openSource(grouped)];
+  const group = old.find(target);
+  for (const { vnaId, side, own, fixed, hung } of readKept(group?.getAttribute(KEPT))) {
+    const member = old.find({ vnaId })?.parentElement === group && source.find({ vnaId });
+    if (!member) continue;
+    const styles = parseDeclarations(member.getAttribute('style') ?? '');
+    const hasMoved = hung && !(Math.abs(Number.parseFloat(styles.get(ENDS[side][0]) ?? '') - hung.at) < 0.01);
+    if (styles.get(side) !== fixed || hasMoved) continue;
+    source.editTag(member, (tag) => setTagStyleProperty(tag, side, own));
+    for (const [at, value] of hung?.ends.entries() ?? [])
+      source.editTag(member, (tag) => setTagStyleProperty(tag, ENDS[side][at]!, value));
   }
   return source.text();
 }

@@ -43,11 +43,13 @@ function holderOf(element: HtmlElement, of: Layer, field: TextField | undefined)
 
 /** Writes what differs between an element's fields as they were and as they are to be. All else keeps its bytes. */
 export function setTextFields(html: string, of: Layer, was: readonly TextField[], now: readonly TextField[]): string {
-  // From the last to the first, so that the places of those still to come hold.
-  const changed = was.reduceRight((text, old) => {
+  // From the last to the first, so that the places of those still to come hold. Bare texts go before the parts: two of
+  // them become one when the part between them is taken out.
+  const isBare = ({ source }: TextField) => source === 'text-node';
+  const changed = [...was.filter((old) => !isBare(old)), ...was.filter(isBare)].reduceRight((text, old) => {
     const field = now.find(({ key }) => key === old.key);
     const worded = field?.value === old.value ? text : setWords(text, of, asMarkup(field?.value ?? ''), old);
-    if (old.source === 'text-node') return worded;
+    if (isBare(old)) return worded;
     const source = openSource(worded);
     const holder = holderOf(source.find(of)!, of, old);
     if (!field && old.source === 'child') source.remove(holder);

@@ -1,0 +1,26 @@
+import type { TextField } from '@vantora/studio-contracts/edits/selection.ts';
+import { expect, test } from 'vitest';
+import { setTextFields } from './setTexts.ts';
+
+const field = (key: string, value: string, sourceChildIndex?: number) =>
+  ({ key, value, source: key.split(':')[0], sourceChildIndex, inlineStyles: {} }) as TextField;
+const was = [
+  field('text-node:0', 'a '),
+  field('child:1:b', 'light', 0),
+  field('text-node:2', ' on '),
+  field('child:3:i', 'deck', 1),
+];
+
+test.each([
+  {
+    why: 'the text before a removed part is retyped',
+    now: ['the', null, ' on ', 'deck'],
+    after: 'the  on <i>deck</i>',
+  },
+  { why: 'all change at once', now: ['the', null, 'at', 'sea'], after: 'the  at <i>sea</i>' },
+  { why: 'a text goes with the part behind it', now: ['a ', 'lamp', null, null], after: 'a <b>lamp</b>  ' },
+])('$why', ({ now, after }) => {
+  const fields = was.flatMap((old, at) => (now[at] ? [{ ...old, value: now[at] }] : []));
+  const html = '<p id="t">a <b>light</b> on <i>deck</i></p>';
+  expect(setTextFields(html, { id: 't', label: 'Text' }, was, fields)).toBe(`<p id="t">${after}</p>`);
+});
