@@ -21,6 +21,9 @@ function openRoad() {
   ]);
   const shown = new Map(disk);
   const ahead: string[] = [];
+  /** What was on the disk when each load began. */
+  const loaded: string[] = [];
+  const reload = () => void loaded.push(disk.get('index.html')!);
   const said = { told: [] as string[], steps: [] as string[], conflicts: 0, failure: undefined as Error | undefined };
   const note = (changes: readonly TextChange[]) => changes.map(({ path, after }) => shown.set(path, after)).length > 0;
   const read = async (path: string) => shown.get(path)!;
@@ -42,7 +45,8 @@ function openRoad() {
       showAhead: async () => (ahead.push('shown'), () => void ahead.push('taken back')),
       show: async (changes) => note(changes),
       follow: async (paths) => paths.forEach((path) => shown.set(path, disk.get(path)!)),
-      reload() {},
+      reload,
+      loadsBegun: () => loaded.length,
       isLoading: () => false,
     },
     async save({ label }, changes) {
@@ -55,7 +59,7 @@ function openRoad() {
   });
   const append = (words: string, path = 'index.html') =>
     edit({ label: words, targets: [{ file: path, name: words }], files: new Map([[path, (html) => html + words]]) });
-  return { disk, shown, ahead, said, queue, append, parts: { ...parts, edit } };
+  return { disk, shown, ahead, loaded, reload, said, queue, append, parts: { ...parts, edit } };
 }
 
 test('a change from outside stays, is told, and stops the edits behind it; the app’s own edit ids are none', async () => {
@@ -110,6 +114,13 @@ test.each([
     files: new Map([['index.html', (html) => (ahead.push('read'), change(html))]]),
   });
   expect(ahead).toEqual(['shown', 'read', ...later]);
+});
+
+test('a load that begins in the midst of a save is followed by one that has the edit', async () => {
+  const { loaded, reload, append, parts } = openRoad();
+  await append('one');
+  await parts.edit({ label: 'two', files: new Map([['index.html', (html) => (reload(), `${html}two`)]]) });
+  expect(loaded).toEqual([`${FILM}one`, `${FILM}onetwo`]);
 });
 
 test('a film cannot have a file written that it does not mount', async () => {

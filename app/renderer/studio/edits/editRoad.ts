@@ -29,7 +29,7 @@ export interface Edit extends StepInfo {
 
 interface EditRoadParts {
   save: (step: StepInfo, changes: readonly TextChange[]) => Promise<unknown>;
-  picture: Pick<FilmPicture, 'read' | 'show' | 'showAhead' | 'note' | 'follow' | 'reload' | 'isLoading'>;
+  picture: Pick<FilmPicture, 'read' | 'show' | 'showAhead' | 'note' | 'follow' | 'reload' | 'isLoading' | 'loadsBegun'>;
   queue: Pick<SaveQueue, 'run'>;
   /** The file that is shown. */
   page: () => ProjectPath;
@@ -70,7 +70,7 @@ export function createEditRoad({ save, picture, queue, page, blockReason, onConf
     about: _about,
     ...step
   }: Omit<Edit, 'ahead'>): Promise<boolean> {
-    const isOvertaken = picture.isLoading();
+    const [wasLoading, loadsBefore] = [picture.isLoading(), picture.loadsBegun()];
     await checkTargets(step);
     const changes = await plan(files);
     if (changes.length === 0) return false;
@@ -91,6 +91,8 @@ export function createEditRoad({ save, picture, queue, page, blockReason, onConf
         );
       throw failure instanceof StudioFileConflictError && isStamped(failure) ? new Stamped() : failure;
     }
+    // A page that was asked for before the files were written may have been built without the edit.
+    const isOvertaken = wasLoading || picture.loadsBegun() !== loadsBefore;
     if ((await showing) === false || isOvertaken) picture.reload(changes);
     return true;
   }

@@ -25,6 +25,7 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
   let page: ProjectPath = FILM_PAGE;
   /** Another page is on its way, and may be built before the next change is written. */
   let isLoading = false;
+  let loadsBegun = 0;
   player.on('ready', () => (isLoading = false));
   let last: Promise<unknown> = Promise.resolve();
   const listeners = new Set<() => void>();
@@ -37,6 +38,7 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
   function begin(path: ProjectPath) {
     page = path;
     isLoading = true;
+    loadsBegun += 1;
     const text = readOrNull(path);
     shown = new Map([[path, text]]);
     void text.then((html) => html !== null && requestIdleCallback(() => readAhead(html)));
@@ -66,6 +68,7 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
     begin,
     reload,
     isLoading: () => isLoading,
+    loadsBegun: () => loadsBegun,
     /** What the film shows of a file now; from the disk where nobody has read it. */
     read(path: ProjectPath): Promise<string> {
       const known = shown.get(path) ?? Promise.resolve(null);
@@ -106,7 +109,9 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
           if (after !== before) changes.push({ path, before, after });
         }
         if (changes.length === 0) return;
-        if (!isLoading && (await showChanges(player.link(), changes, player.playhead.time()))) note(changes);
+        // A film tells its faults once, as it loads: only another load says whether this change has mended them.
+        const mayStay = !isLoading && player.store.getState().failures.length === 0;
+        if (mayStay && (await showChanges(player.link(), changes, player.playhead.time()))) note(changes);
         else reload();
       }),
   };
