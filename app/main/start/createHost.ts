@@ -111,7 +111,11 @@ export function createHost({ paths, env, shell, log, exit, tabsBefore, keepTabs 
     const parts = { file: traceFile, progress: () => quit.progress, windows: () => shell.windows.all() };
     quit.step('windows', 'trace', () => startQuitTrace(parts));
   }
-  quit.step('windows', 'main window', () => mainWindow.current?.close({ ask: false }));
+  quit.step('windows', 'main window', async () => {
+    const window = mainWindow.current;
+    // The browser answers before the page has ended, and the time for its last changes counts from then.
+    if (window) await Promise.all([new Promise((gone) => window.on('closed', gone)), window.close({ ask: false })]);
+  });
   quit.step('work', 'last changes', () => server.lastChanges());
   quit.step('work', 'cleanup', () => cleanup.close());
   quit.step('shell', 'browsers', () => shell.quit());

@@ -61,9 +61,14 @@ beforeAll(async () => {
         install({ handlers, server, files, quit }) {
           const folderOf = (host: string) => (host === 'film-1' ? film : undefined);
           server.addPageHost(createProjectPages({ files, folderOf, scripts: () => '' }));
+          // On a busy computer the browser may need longer to hand the change on than the server waits for one.
+          let arrive = () => {};
+          const arrived = new Promise<void>((settle) => (arrive = settle));
+          quit.step('windows', 'a slow browser', () => arrived);
           server.slot('projectApi', (routes) =>
             routes.post('/api/last-change', async (context) => {
-              await setTimeout(100);
+              arrive();
+              await setTimeout(300);
               atTheEnd.push('last change written');
               return context.text('');
             }),
