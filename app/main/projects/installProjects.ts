@@ -3,6 +3,7 @@ import { recordMove } from '@vantora/agent-runtime/home/projectMover.ts';
 import { findMovedFolder } from '@vantora/agent-runtime/projects/findMovedFolder.ts';
 import { sweepHalfWritten } from '@vantora/agent-runtime/projects/halfWritten.ts';
 import { closeHistoryPreview } from '@vantora/agent-runtime/projects/previewProcesses.ts';
+import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { warmWatches } from '@vantora/system/files/watch/watchFolder.ts';
 import { listProcesses } from '@vantora/system/process/processTable.ts';
@@ -92,6 +93,7 @@ export function installProjects(host: Host): void {
   });
   server.knowProjects(async (id) => (await open.byId(id))?.dir);
   moves.join((from) => watches.leave(from));
+  moves.join(async (from) => (at) => at && host.mainWindow.shown.moved(projectIdOf(from), projectIdOf(at)));
 
   agents.bind({
     checkProject: async (path) => {

@@ -15,6 +15,14 @@ export function createShownProject(file: string, window: () => AppWindow | undef
     return typeof project === 'string' && idPattern.test(project) ? project : undefined;
   }
 
+  function keep(project: string | undefined) {
+    known = Promise.resolve(project);
+    writing = writing
+      .then(() => writeJson(file, project ? { project } : {}))
+      .catch((failure: unknown) => noteError(failure, 'shownProject'));
+    for (const hear of hearers) hear();
+  }
+
   return {
     /** The project's id; nothing on Home. */
     get: (): Promise<string | undefined> => (known ??= readFile()),
@@ -25,12 +33,11 @@ export function createShownProject(file: string, window: () => AppWindow | undef
         .catch(() => undefined);
       if (address === undefined) return; // the page is leaving, or hangs
       const project = new URLSearchParams(address).get('project') ?? undefined;
-      if (project === (await this.get())) return;
-      known = Promise.resolve(project);
-      writing = writing
-        .then(() => writeJson(file, project ? { project } : {}))
-        .catch((failure: unknown) => noteError(failure, 'shownProject'));
-      for (const hear of hearers) hear();
+      if (project !== (await this.get())) keep(project);
+    },
+    /** A folder that moves gets another id. One that takes its new name as the app quits has no page left to tell it. */
+    async moved(from: string, to: string): Promise<void> {
+      if (from !== to && from === (await this.get())) keep(to);
     },
     onChange: (hear: () => void) => void hearers.push(hear),
     written: () => writing,
