@@ -47,6 +47,8 @@ const ending = '.meta.json';
 const videoEnding = /\.(mp4|webm|mov)$/i;
 const metaPath = (id: string) => `renders/${id}${ending}`;
 
+export const isExportRecord = (path: string): boolean => dirname(path) === 'renders' && path.endsWith(ending);
+
 export async function recordMeta(project: Folder, id: string, meta: RenderMeta): Promise<void> {
   await writeJsonInside(project, metaPath(id), meta);
 }

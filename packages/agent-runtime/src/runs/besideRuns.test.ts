@@ -19,7 +19,7 @@ let folder: string;
 beforeEach(async () => void (folder = await mkdtemp(join(tmpdir(), 'vna-beside-'))));
 afterEach(() => rm(folder, { recursive: true, force: true }));
 
-test("of what is written while an agent works, the person's saves and the agent's scratch files are not its work", async () => {
+test("of what is written while an agent works, the person's saves, an export's record and the agent's scratch files are not its work", async () => {
   const job = { projectPath: folder, status: 'running', log: [] } as unknown as JobRecord;
   let hearer!: Parameters<WriteParts['watch']>[1];
   const stop = hearRunWrites(job, {
@@ -36,6 +36,7 @@ test("of what is written while an agent works, the person's saves and the agent'
     { path: 'a.html', gone: true },
     { path: 'b.html', movedFrom: 'a.html' },
   );
+  await hear({ path: 'renders/1.meta.json' });
   await stop();
   await hear({ path: 'late.html' });
   expect(job.log).toMatchObject([{ path: 'index.html' }, { path: 'b.html', created: true }]);

@@ -2,6 +2,7 @@ import { isAtWork } from '@vantora/studio-contracts/jobs/jobState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { ChangeBatch } from '@vantora/system/files/watch/watchFolder.ts';
 
+import { isExportRecord } from '../render/exportMeta.ts';
 import { addWrite } from './foldEvent.ts';
 import type { JobRecord } from './jobRecord.ts';
 
@@ -34,7 +35,9 @@ export function hearRunWrites(
 
   async function changed({ changes }: ChangeBatch) {
     const moved = new Set(changes.map(({ movedFrom }) => movedFrom));
-    for (const { at, gone, movedFrom, path } of changes.filter((change) => !moved.has(change.path))) {
+    // An export that ends meanwhile is the app's work, and no reason to lock the film.
+    const heard = changes.filter(({ path }) => !moved.has(path) && !isExportRecord(path));
+    for (const { at, gone, movedFrom, path } of heard) {
       const isNew = !gone && !movedFrom && (await before)?.has(path) === false;
       if ((await isPersonWrite(project, path)) || isOver || !isAtWork(job)) continue;
       const known = job.log.find((entry) => entry.kind === 'write' && entry.path === path);
