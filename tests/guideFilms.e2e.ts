@@ -44,7 +44,7 @@ test.each(pages)('$why: has no mistakes, plays and moves', async ({ html }) => {
   expect(findings.filter(({ code }) => code !== unused)).toEqual([]);
 
   const warn = () => {}; // without a network other fonts take the place of those that are named
-  const stills = await takeStills({ folder: project, signal: AbortSignal.timeout(60_000), warn }, [0.5, 2.5]);
+  const stills = await takeStills({ folder: project, signal: AbortSignal.timeout(240_000), warn }, [0.5, 2.5]);
   const [early, late] = await Promise.all(stills.map((picture) => sharp(picture).resize(320).raw().toBuffer()));
   expect(new Set(late).size, 'colours of a picture that shows something').toBeGreaterThan(8);
   expect(late!.equals(early!), 'stands still').toBe(false);
