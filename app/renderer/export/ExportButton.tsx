@@ -11,6 +11,7 @@ export function ExportButton({ project }: { project: RecentProject }) {
   return (
     <Button
       kind="solid"
+      data-folds="export"
       aria-expanded={isOpen}
       icon={<Icon name="film" size={15} />}
       blocked={blocked}

@@ -30,7 +30,7 @@ export function ChatSlot({ children }: { children: ReactNode }) {
     return () => dismissNotice(crowdedNote);
   }, [chatCrowded]);
   const fold = (
-    <IconButton size="tool" label="Hide chat" shortcut={shortcut} onClick={toggleChat}>
+    <IconButton size="tool" data-folds="chat" label="Hide chat" shortcut={shortcut} onClick={toggleChat}>
       <Icon name="sidebar" />
     </IconButton>
   );
@@ -48,6 +48,7 @@ export function ChatSlot({ children }: { children: ReactNode }) {
           <IconButton
             size="row"
             side="right"
+            data-folds="chat"
             label="Show chat"
             shortcut={shortcut}
             blocked={blocked}

@@ -13,6 +13,7 @@ import { BuildStrip } from './firstVideo/BuildStrip.tsx';
 import { useFirstVideo } from './firstVideo/buildState.ts';
 import { followFilm } from './followFilm.ts';
 import { GoneStrip } from './GoneStrip.tsx';
+import { handOnFocus } from './handOnFocus.ts';
 import { useColumns } from './layout.ts';
 import { ProjectHeader } from './ProjectHeader.tsx';
 import { projectParts } from './projectParts.tsx';
@@ -82,7 +83,13 @@ function SideSlot({ project, filled }: Pick<ProjectScreenProps, 'project'> & { f
   return (
     <div className="flex min-h-0 flex-none flex-col" style={{ width }}>
       <PanelBoundary name={side!}>
-        <Panel project={project} onClose={closeSideColumn} />
+        <Panel
+          project={project}
+          onClose={() => {
+            handOnFocus(side!);
+            closeSideColumn();
+          }}
+        />
       </PanelBoundary>
     </div>
   );

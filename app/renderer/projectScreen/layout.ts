@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { persist } from 'zustand/middleware';
+import { handOnFocus } from './handOnFocus.ts';
 import { closeSideColumn, useShownColumn, useSideColumn } from './sideColumn.ts';
 import { useWindowWidth } from './windowSize.ts';
 
@@ -27,6 +28,7 @@ export function showChat(): void {
 }
 
 export function toggleChat(): void {
+  handOnFocus('chat');
   if (columnsNow().chat.isRail) showChat();
   else useLayout.setState({ chatCollapsed: true });
 }

@@ -62,7 +62,7 @@ export function AgentHead({ project }: { project: RecentProject }) {
         {(engine || !known) && <SkillsButton project={path} engine={engine?.id} />}
         <CommentsButton />
         <ChatsMenu project={path} />
-        <IconButton size="tool" label="Hide the chat" onClick={toggleChat}>
+        <IconButton size="tool" data-folds="chat" label="Hide the chat" onClick={toggleChat}>
           <Icon name="sidebar" />
         </IconButton>
       </div>

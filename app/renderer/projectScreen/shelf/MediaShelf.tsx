@@ -48,7 +48,7 @@ export function MediaShelf({ project, onFold }: { project: RecentProject; onFold
     >
       <div className="flex h-[34px] flex-none items-center pr-2 pl-2.5 text-tool">
         <h2 className="cut-wide flex-1 px-1 font-strong">Media</h2>
-        <IconButton size="tool" label="Hide media" onClick={onFold}>
+        <IconButton size="tool" data-folds="media" label="Hide media" onClick={onFold}>
           <Icon name="sidebar" className="flex-none -scale-x-100" />
         </IconButton>
       </div>

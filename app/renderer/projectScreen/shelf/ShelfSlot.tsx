@@ -3,6 +3,7 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { useState } from 'react';
 import { Edge } from '../Edge.tsx';
+import { handOnFocus } from '../handOnFocus.ts';
 import { useColumns, useLayout } from '../layout.ts';
 import { MediaShelf } from './MediaShelf.tsx';
 import { useShelf } from './useShelf.ts';
@@ -14,7 +15,11 @@ export function ShelfSlot({ project, filled }: { project: RecentProject; filled:
   const { width, ...limits } = media;
   const [over, setOver] = useState(false);
   const open = mediaCrowded ? over : !isFolded;
-  const toggle = () => (mediaCrowded ? setOver(!over) : useLayout.setState({ mediaFolded: open }));
+  function toggle() {
+    handOnFocus('media');
+    if (mediaCrowded) setOver(!over);
+    else useLayout.setState({ mediaFolded: open });
+  }
 
   return (
     <>
@@ -44,6 +49,7 @@ export function ShelfSlot({ project, filled }: { project: RecentProject; filled:
             size="row"
             side="left"
             data-rail-kind="media"
+            data-folds="media"
             label={open ? 'Hide media' : 'Show media'}
             on={open}
             onClick={toggle}
