@@ -28,6 +28,11 @@ test('a copy has an id, looks and tweens of its own, and none of its parts stand
   expect(new Set(ids).size).toBe(ids.length);
 });
 
+test('the copy of a piece of a cut clip takes no room from the pieces', () => {
+  const html = page.replace('data-start', 'data-room="title" data-start');
+  expect(pasteClips(html, { ...copied, html }, place).match(/data-room="title"/g)).toHaveLength(1);
+});
+
 test('what was cut comes back as it was, its tweens too', () => {
   const after = pasteClips(
     editComposition(page, (session) => session.dispatch({ type: 'removeElement', target: { id: 'title' } })),

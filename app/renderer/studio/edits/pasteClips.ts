@@ -81,7 +81,7 @@ export function pasteClips(html: string, copied: CopiedClips, place: PastePlace)
     const start = roundForSource(clip.start - (clip.parentCompositionStart ?? 0) + shift);
     const markup = copyOf({ ...targetOf(clip), label: clip.label }, (copy, top, id) => {
       // Copies go together as their originals did, and not with those.
-      for (const name of [names.link, names.syncOrigin]) {
+      for (const name of [names.link, names.syncOrigin, names.room]) {
         const old = top.getAttribute(name);
         if (old !== null && !links.has(old)) links.set(old, `link-${id}`);
         if (old !== null) copy.setAttribute(top, name, links.get(old)!);
