@@ -117,6 +117,11 @@ test.each([
   expect(html.match(/@import|<link|700/g) ?? []).toHaveLength(left.length);
 });
 
+test('an import that is commented out takes nothing along', async () => {
+  const written = page(`/* @import url('${SHEET}Lora') */ p { font-family: Lora }`);
+  expect((await embedFonts(written, service(working).context)).html).toContain('*/ p {');
+});
+
 test('a preview goes on without the fonts that do not come, and is not kept', async () => {
   const { context } = service(() => {
     throw new TypeError('offline');

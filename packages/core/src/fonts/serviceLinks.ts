@@ -4,7 +4,7 @@ import { openSource } from '../source/openSource.ts';
 import { familyKey } from './families.ts';
 
 const SERVICE_SHEET = /^(?:https:)?\/\/fonts\.googleapis\.com\/css/i;
-const IMPORT = /@import\s*(?:url\(\s*)?(?:"([^"]+)"|'([^']+)'|([^"')\s]+))[^;{}]*;?/gi;
+const IMPORT = /@import\s*(?:url\(\s*)?(?:"([^"]+)"|'([^']+)'|([^"')\s]+))[^;{}*]*;?/gi;
 /** Their sheets hold the classes that the icons are written with. */
 const ICON_FAMILY = /^material (?:icons|symbols)/;
 
