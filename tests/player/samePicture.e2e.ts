@@ -95,15 +95,22 @@ test.concurrent('a mounted scene goes on after a cut where it was, with its clip
   await expectSamePictures(await compile(whole), await compile(html));
 });
 
-test.concurrent('scenes that fill the film follow each other in it, also where nothing places them', async () => {
-  const scene = `<div data-composition-id="scene" data-width="320" data-height="180">${MARKS}<div id="clip"><i></i></div></div>
+test.concurrent.each([
+  { name: 'that fill the film follow each other in it', placed: 'position: absolute; inset: 0', flowing: '' },
+  {
+    name: 'that are shown smaller than they are keep their places',
+    placed: 'position: absolute; top: calc(var(--start) * 45px); height: 90px; width: 320px; overflow: hidden',
+    flowing: 'height: 90px; overflow: hidden',
+  },
+])('scenes $name, also where nothing places them', async ({ placed, flowing }) => {
+  const scene = `<div data-composition-id="scene" data-width="320" data-height="180" style="position: relative">${MARKS}<div id="clip"><i></i></div></div>
     <script>__timelines.scene = gsap.timeline({ paused: true }).to('i', { x: 200, duration: 2 });</script>`;
   const compile = (style: string) => {
     const mount = (start: number) =>
-      `<div data-composition-src="scene.html" data-start="${start}" data-duration="2" style="${style}"></div>`;
+      `<div data-composition-src="scene.html" data-start="${start}" data-duration="2" style="--start: ${start}; ${style}"></div>`;
     return compileWritten(pageOfSmall({ name: 'scenes', body: mount(0) + mount(2) }), { 'scene.html': scene });
   };
-  await expectSamePictures(await compile('position: absolute; inset: 0'), await compile(''));
+  await expectSamePictures(await compile(placed), await compile(flowing));
 });
 
 test.concurrent('a script that waits for the fonts hears "load" when its pictures are there', async () => {

@@ -19,17 +19,18 @@ export interface Room {
 }
 
 export function findRooms(page: Document, timed: readonly Timed[]): Room[] {
-  const sharing = timed.filter(({ element }) => element.hasAttribute(names.room) || fillsComposition(element));
-  const inFlow = withRoomForAll(page, () =>
-    sharing.filter(({ element }) => !/absolute|fixed/.test(getComputedStyle(element).position)),
-  );
   const rooms: Room[] = [];
-  for (const piece of inFlow.toSorted((one, other) => one.start - other.start)) {
-    const room = rooms.find(({ pieces }) => areOfOneClip(pieces[0]!.element, piece.element));
-    if (room) room.pieces.push(piece);
-    else rooms.push({ pieces: [piece], isKept: !fillsComposition(piece.element) });
-  }
-  const found = new Set(inFlow.map(({ element }) => element));
+  withRoomForAll(page, () => {
+    const inFlow = timed
+      .filter(({ element }) => element.hasAttribute(names.room) || fillsComposition(element))
+      .filter(({ element }) => !/absolute|fixed/.test(getComputedStyle(element).position));
+    for (const piece of inFlow.toSorted((one, other) => one.start - other.start)) {
+      const room = rooms.find(({ pieces }) => areOfOneClip(pieces[0]!.element, piece.element));
+      if (room) room.pieces.push(piece);
+      else rooms.push({ pieces: [piece], isKept: !fillsComposition(piece.element) });
+    }
+  });
+  const found = new Set(rooms.flatMap(({ pieces }) => pieces.map(({ element }) => element)));
   for (const element of roomlessIn(page)) if (!found.has(element)) element.removeAttribute(ROOMLESS_ATTR);
   return rooms;
 }
@@ -61,7 +62,10 @@ function areOfOneClip(one: Element, other: Element): boolean {
 function fillsComposition(host: Element): boolean {
   if (!host.hasAttribute(names.compositionSrc) || !host.parentElement?.hasAttribute(names.compositionId)) return false;
   const size = (root: Element | null, side: string) => Number(root?.getAttribute(side) ?? Number.NaN);
-  return [names.width, names.height].every(
-    (side) => size(host.firstElementChild, side) >= size(host.parentElement, side),
-  );
+  const [width, height] = [size(host.parentElement, names.width), size(host.parentElement, names.height)];
+  const scene = host.firstElementChild;
+  if (!(size(scene, names.width) >= width && size(scene, names.height) >= height)) return false;
+  // Its mount may be a tile among others. One that is not displayed just now has no size to tell that by.
+  const { offsetWidth, offsetHeight } = host as HTMLElement;
+  return offsetWidth === 0 || (offsetWidth >= width && offsetHeight >= height);
 }
