@@ -14,6 +14,8 @@ async function prepare(projects: string) {
   project = join(projects, 'Ferry');
   await copyFile('dev/films/talk/assets/room.webp', join(project, 'assets/room.webp'));
   await copyFile('dev/films/frames/assets/numbered.mp4', join(project, 'assets/numbered.mp4'));
+  // A page that appears while the film is open may load it anew, at any moment.
+  await writeFile(join(project, 'notes.html'), '<h1 id="first-boat">Private</h1>');
   await giveEditIds(project);
 }
 
@@ -360,7 +362,6 @@ test('titles that were grouped are as wide as their words again afterwards', asy
 });
 
 test('a film that lies about its files and brings handlers along writes nothing else, and runs nothing in the page', async () => {
-  await writeFile(join(project, 'notes.html'), '<h1 id="first-boat">Private</h1>');
   await shows(
     `${title}.setAttribute("data-composition-file", "notes.html"), ${title}.setAttribute("onerror", "top.ran = 1")`,
   );

@@ -133,7 +133,12 @@ test('a film that was left for a look at Home is the same one again, unless it h
   await clip(/^Title/).waitFor();
   expect([await film().locator('[data-kept]').count(), await time()]).toEqual([1, 0]);
 
+  // As it is left, the page asks what the film's files are: "meanwhile" begins with the answer.
+  const answers: Promise<unknown>[] = [];
+  page.on('request', (request) => request.method() === 'HEAD' && answers.push(request.response().catch(() => null)));
   await home();
+  await expect.poll(() => answers).not.toEqual([]);
+  await Promise.all(answers);
   const file = join(app.projects, 'Frames/index.html');
   await writeFile(file, (await readFile(file, 'utf8')).replace('data-label="Numbered"', 'data-label="Counted"'));
   await tile().click();
@@ -145,8 +150,11 @@ test('a folder that is moved away locks the film, and once it is back changes ar
   await rename(folder, away);
   await page.getByText('Nothing more is saved here.').waitFor();
   expect(await button('Play').isDisabled()).toBe(true);
+  const before = await page.locator('[data-film-box] iframe').first().elementHandle();
   await rename(away, folder);
   await page.getByText('Nothing more is saved here.').waitFor({ state: 'detached' });
+  // It is loaded anew as it comes back, which would show a change that nobody has told of.
+  await expect.poll(() => before!.evaluate(({ isConnected }) => isConnected)).toBe(false);
   const file = join(folder, 'index.html');
   await writeFile(file, (await readFile(file, 'utf8')).replace('data-label="Title"', 'data-label="Heading"'));
   await clip(/^Heading/).waitFor();

@@ -26,7 +26,9 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
   /** Another page is on its way, and may be built before the next change is written. */
   let isLoading = false;
   let loadsBegun = 0;
-  player.on('ready', () => (isLoading = false));
+  /** Loads that still wait for their texts: a page that gets ready meanwhile is an earlier one. */
+  let waiting = 0;
+  player.on('ready', () => (isLoading = waiting > 0));
   let last: Promise<unknown> = Promise.resolve();
   const listeners = new Set<() => void>();
   const readOrNull = (path: ProjectPath) => readProjectFile(projectId, path).catch(() => null);
@@ -49,7 +51,12 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
     track('preview_full_reload');
     begin(page);
     for (const { path } of written) if (path !== page) shown.set(path, readOrNull(path));
-    loadAnew();
+    // Asked for side by side, the page could be built first, and be older than the text that it is taken to show.
+    waiting += 1;
+    void Promise.all(shown.values()).then(() => {
+      waiting -= 1;
+      loadAnew();
+    });
   }
 
   /** One change after another: each says what became of the text before. */
