@@ -6,6 +6,7 @@ import type { HistoryRow, HistoryStep, StepAnswer } from '@vantora/studio-contra
 import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { historyRows } from '@vantora/studio-server/history/historyRows.ts';
 import { existsSync } from 'node:fs';
 import type { ProjectHistories } from './projectHistories.ts';
@@ -209,8 +210,14 @@ export function createProjectSteps({ histories, renames, isBusy, findJob, onJobC
       return { ok: true };
     },
 
-    async canStep(project: Folder): Promise<{ undo: boolean; redo: boolean }> {
-      const history = await histories.historyFor(project);
+    async canStep(project: Folder): Promise<{ undo: boolean; redo: boolean; off?: string }> {
+      const history = await histories.historyFor(project).catch((failure: Error) => {
+        if (!existsSync(project)) throw failure; // the page tells of that in its own way
+        if (failure.name === 'Refusal') return failure.message;
+        noteError(failure, 'canStep');
+        return `This project's history could not be opened, so Undo and steps are off. ${failure.message}`;
+      });
+      if (typeof history === 'string') return { undo: false, redo: false, off: history };
       const { undo, redo } = history.next();
       const named = await renames.can(project);
       return { undo: named.undo || undo.length > 0 || history.isPending(), redo: named.redo || redo !== undefined };

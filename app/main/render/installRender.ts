@@ -5,7 +5,7 @@ import { planMovedFiles } from '@vantora/agent-runtime/render/nameMovedFiles.ts'
 import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { listFiles } from '@vantora/studio-server/files/projectFiles.ts';
+import { listReadable } from '@vantora/studio-server/files/projectFiles.ts';
 import { basename } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
 import { projectsOf } from '../projects/projectService.ts';
@@ -32,7 +32,7 @@ export function installRender(host: Host): void {
 
   /** Media that the person found again elsewhere is rendered from there; the pages say so from now on. */
   async function preparePages(project: Folder) {
-    const files = await listFiles(project);
+    const files = await listReadable(project);
     const pages = files.map(({ path }) => path).filter((path) => /\.html?$/i.test(path));
     const writes = await planMovedFiles(project, pages);
     if (writes.length === 0) return;

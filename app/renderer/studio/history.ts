@@ -22,10 +22,13 @@ export function createHistorySteps({ path, picture, queue, store, tell }: Histor
   let last: Promise<void> = Promise.resolve();
   let waiting = 0;
   let renamed = false;
+  let toldOff: string | undefined;
 
   async function refresh() {
     const can = await desktop.agent.canStep(path).catch(() => null);
     store.setState({ canUndo: can?.undo ?? false, canRedo: can?.redo ?? false });
+    if (can?.off !== undefined && can.off !== toldOff) tell(can.off, 'error');
+    if (can) toldOff = can.off;
   }
 
   async function go(direction: 'undo' | 'redo') {

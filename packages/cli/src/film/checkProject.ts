@@ -1,6 +1,6 @@
 import { checkFilm, type FilmProblem } from '@vantora/core/facts/checkFilm.ts';
 import { compositionFactsOf, compositionRefs } from '@vantora/core/facts/compositionFacts.ts';
-import { listFiles } from '@vantora/studio-server/files/projectFiles.ts';
+import { listReadable } from '@vantora/studio-server/files/projectFiles.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { insideProject, readInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
@@ -14,7 +14,7 @@ export interface ProjectProblem extends FilmProblem {
 export async function checkProject(folder: string, path = 'index.html'): Promise<ProjectProblem[]> {
   const isFolder = (await unlessMissing(stat(folder)))?.isDirectory();
   if (!isFolder) throw new Refusal(`There is no folder ${folder}.`);
-  const files = new Set((await listFiles(folder)).map((file) => file.path));
+  const files = new Set((await listReadable(folder)).map((file) => file.path));
   if (!files.has(path)) throw new Refusal(`There is no film in ${folder}: it has no ${path}.`);
 
   const problems: ProjectProblem[] = [];

@@ -85,25 +85,31 @@ export const unlessBarred = <Result>(reading: Promise<Result>) =>
     return undefined;
   });
 
-/** For showing a film, which a folder that may not be read must not keep away. To a history its files would seem deleted. */
-export const listReadable = (project: Folder, takes = isListed) => listFiles(project, takes, unlessBarred);
+/** For showing a film, which a folder that may not be read must not keep away. */
+export const listReadable = (project: Folder, takes = isListed) => listFiles(project, takes, () => undefined);
 
-/** Every file of the project, sorted. */
+/** Every file of the project, sorted. What may not be looked into fails the list, unless `onBarred` hears of it. */
 export async function listFiles(
   project: Folder,
   takes: (path: ProjectPath) => boolean = isListed,
-  unlessLeftOut: typeof unlessBarred = unlessMissing,
+  onBarred?: (path: ProjectPath) => void,
 ): Promise<FileFacts[]> {
   const found: FileFacts[] = [];
+  const unlessLeftOut = <Result>(path: string, reading: Promise<Result>) =>
+    unlessMissing(reading).catch((failure: unknown) => {
+      if (!path || !onBarred || !heldByAnotherProgram(failure)) throw failure;
+      onBarred(spelled(path));
+      return undefined;
+    });
   const walk = async (folder: string): Promise<void> => {
     const reading = readdir(join(project, folder), { withFileTypes: true });
-    const entries = (await (folder ? unlessLeftOut(reading) : unlessMissing(reading))) ?? [];
+    const entries = (await unlessLeftOut(folder, reading)) ?? [];
     await Promise.all(
       entries.map(async (entry) => {
         const path = folder ? `${folder}/${entry.name}` : entry.name;
         if (!takes(spelled(path))) return;
         if (entry.isDirectory()) return walk(path);
-        const facts = entry.isFile() ? await unlessLeftOut(readFacts(project, path)) : undefined;
+        const facts = entry.isFile() ? await unlessLeftOut(path, readFacts(project, path)) : undefined;
         if (facts) found.push({ ...facts, path: spelled(path) });
       }),
     );
@@ -116,7 +122,7 @@ const leftoverMs = 60_000;
 
 /** Removes what a process that was ended in the middle of a write has left. */
 export async function removeLeftovers(project: Folder): Promise<void> {
-  for (const { path, modifiedAtMs } of await listFiles(project, (file) => !isProtected(file)))
+  for (const { path, modifiedAtMs } of await listReadable(project, (file) => !isProtected(file)))
     if (isTemporaryName(path.slice(path.lastIndexOf('/') + 1)) && Date.now() - modifiedAtMs > leftoverMs)
       await rm(join(project, path), { force: true });
 }

@@ -3,7 +3,7 @@ import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { readFacts, type FileFacts } from '../files/projectFiles.ts';
+import type { FileFacts } from '../files/projectFiles.ts';
 import { createSlots } from '../media/slots.ts';
 import type { Recorder } from './recorder.ts';
 import { rewriteStepLog } from './stepLog.ts';
@@ -16,7 +16,6 @@ const first = { bytes: 4 * 1024 * 1024, files: 200 };
 const batch = { bytes: 64 * 1024 * 1024, files: 200 };
 
 export interface AdoptionParts {
-  project: Folder;
   home: Folder;
   log: StepLog;
   recorder: Recorder;
@@ -36,7 +35,7 @@ function countFitting(files: readonly FileFacts[], room: typeof first, least: nu
  * The starting copy of a project. Texts are taken before the history opens, pictures and footage in the background, the
  * smallest first: hashing twenty gigabytes takes minutes.
  */
-export function createAdoption({ project, home, log, recorder, inTurn, isOwnFolder, onError }: AdoptionParts) {
+export function createAdoption({ home, log, recorder, inTurn, isOwnFolder, onError }: AdoptionParts) {
   const listFile = join(home, 'adopting.json');
   const inSlot = createSlots(atOnce);
   /** In the order of their turn. `taking` is there from then on. */
@@ -45,7 +44,7 @@ export function createAdoption({ project, home, log, recorder, inTurn, isOwnFold
 
   async function read(paths: readonly ProjectPath[]) {
     const take = async (path: ProjectPath) => {
-      const facts = stopped ? undefined : await readFacts(project, path);
+      const facts = stopped ? undefined : await recorder.factsOf(path);
       const file = facts && (await recorder.take(path, facts));
       return file ? [{ path, file }] : [];
     };
@@ -67,6 +66,7 @@ export function createAdoption({ project, home, log, recorder, inTurn, isOwnFold
       know(files);
       for (const path of paths) left.delete(path);
       await rewriteStepLog(join(home, 'log.jsonl'), log);
+      await recorder.saveBarred();
       if (left.size) await writeJson(listFile, [...left.keys()]);
       else await rm(listFile, { force: true });
     });
@@ -115,7 +115,7 @@ export function createAdoption({ project, home, log, recorder, inTurn, isOwnFold
 
     async resume(): Promise<void> {
       const paths = (await readJsonOr(listFile, []).catch(() => [])) as ProjectPath[];
-      const found = await Promise.all(paths.map(async (path) => (await readFacts(project, path)) ?? []));
+      const found = await Promise.all(paths.map(async (path) => (await recorder.factsOf(path)) ?? []));
       for (const facts of bySize(found.flat())) if (!recorder.seen.has(facts.path)) left.set(facts.path, { facts });
     },
 

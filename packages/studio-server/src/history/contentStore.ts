@@ -59,7 +59,7 @@ export async function openContentStore(home: string) {
         return hashFile(file, size); // another disk: it is copied only when the history itself removes it
       }
     }
-    return takeAside(temporary, size);
+    return takeAside(temporary, size).finally(() => rm(temporary, { force: true }));
   }
 
   async function takeAside(temporary: string, size?: number) {

@@ -4,9 +4,10 @@ import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { readJsonOr } from '@vantora/system/files/jsonFile.ts';
 import { copyFile, link, mkdir, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { isRecorded, listFiles, readFacts, removeLeftovers, type FileFacts } from '../files/projectFiles.ts';
+import { isRecorded, listFiles, removeLeftovers, type FileFacts } from '../files/projectFiles.ts';
 import { readRenderOutputs } from '../files/renderOutputs.ts';
 import { createAdoption } from './adoption.ts';
+import { isAtOrBelow } from './barredPaths.ts';
 import { openContentStore } from './contentStore.ts';
 import { createGoingBack } from './goingBack.ts';
 import { findOrMakeHistory, identityOf } from './historyFolder.ts';
@@ -98,7 +99,7 @@ export async function openFileHistory(options: HistoryOptions) {
       return now?.ino === identity!.ino && now.born === identity!.born;
     };
 
-    const adoption = createAdoption({ project, home, log, recorder, inTurn, onError, isOwnFolder });
+    const adoption = createAdoption({ home, log, recorder, inTurn, onError, isOwnFolder });
 
     /** Files that are still being read for the starting copy come first. */
     const inTurnWith = <Result>(paths: readonly ProjectPath[], work: () => Promise<Result>) =>
@@ -115,13 +116,27 @@ export async function openFileHistory(options: HistoryOptions) {
       return waits;
     }
 
+    /** `unlisted`: where files may be that are not in the list. */
+    async function listRecorded() {
+      const outputs = await readRenderOutputs(project);
+      const unlisted: ProjectPath[] = [];
+      const takes = (path: ProjectPath) => isRecorded(path) && !outputs.has(path);
+      const files = await listFiles(project, takes, (path) => unlisted.push(path));
+      for (const path of unlisted) recorder.barred.add(path);
+      return { files, unlisted };
+    }
+
     /** Finds every change since the last look. */
     async function sweep(group: Pending = recorder.someone()): Promise<void> {
       if (!(await isOwnFolder())) return;
-      const outputs = await readRenderOutputs(project);
-      const files = await listFiles(project, (path) => isRecorded(path) && !outputs.has(path));
+      await recorder.barred.renew(() => lookAtAll(group));
+      await recorder.saveBarred();
+    }
+
+    async function lookAtAll(group: Pending): Promise<void> {
+      const { files, unlisted } = await listRecorded();
       const present = new Set(files.map(({ path }) => path));
-      const gone = [...recorder.seen.keys()].filter((path) => !present.has(path));
+      const gone = [...recorder.seen.keys()].filter((path) => !present.has(path) && !isAtOrBelow(path, unlisted));
       for (const path of gone) await recorder.look(path, undefined, group);
       for (const facts of files)
         if (!adoption.isUnderWay(facts.path) && !isBeingRewritten(facts)) await recorder.look(facts.path, facts, group);
@@ -146,8 +161,8 @@ export async function openFileHistory(options: HistoryOptions) {
       await recorder.commit(group);
       await rm(turnFile, { force: true });
     } else {
-      const outputs = await readRenderOutputs(project);
-      await adoption.begin(await listFiles(project, (path) => isRecorded(path) && !outputs.has(path)));
+      await adoption.begin((await listRecorded()).files);
+      await recorder.saveBarred();
       await rewriteStepLog(logFile, log);
     }
     // Only a help for the next opening, so this one does not wait for it.
@@ -233,7 +248,7 @@ export async function openFileHistory(options: HistoryOptions) {
           const outputs = await readRenderOutputs(project);
           for (const path of paths) {
             if (!isRecorded(path) || outputs.has(path) || adoption.isUnderWay(path)) continue;
-            const facts = await readFacts(project, path);
+            const facts = await recorder.factsOf(path);
             if (!facts || !isBeingRewritten(facts)) await recorder.look(path, facts, recorder.someone());
           }
         }),

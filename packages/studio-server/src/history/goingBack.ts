@@ -39,6 +39,7 @@ export function createGoingBack({ project, log, contents, recorder, adoption }: 
     const wanted: Wanted = new Map([...all].filter(([path, hash]) => (now.get(path) ?? null) !== hash));
     const kept = await stillNamed(wanted, now, contents);
     for (const path of kept) wanted.delete(path);
+    for (const path of wanted.keys()) if (recorder.barred.has(path)) throw refused.barred(path);
     // Footage on another disk than the history is only known, not kept: going back must not be its end.
     for (const [path, hash] of now)
       if (wanted.has(path) && !contents.has(hash)) await contents.copyAside(join(project, path));

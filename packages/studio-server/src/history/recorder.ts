@@ -6,10 +6,11 @@ import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { isRecorded, readFacts, type FileFacts } from '../files/projectFiles.ts';
+import { isRecorded, readFacts, unlessBarred, type FileFacts } from '../files/projectFiles.ts';
+import { createBarredPaths } from './barredPaths.ts';
 import type { ContentStore } from './contentStore.ts';
 import { OUTSIDE, type StepLog, type Writer } from './steps.ts';
-import { appendStep, putStep } from './stepLog.ts';
+import { appendStep, putStep, rewriteStepLog } from './stepLog.ts';
 
 /** Changes of one writer that are not a step yet. */
 export interface Pending {
@@ -57,6 +58,18 @@ export function createRecorder({ project, home, log, contents, onStep }: Recorde
   const outside = newPending(OUTSIDE, 'Changed by another program');
   const turns: Pending[] = [];
   let joinable: { key: string; id: string } | undefined;
+  const barred = createBarredPaths(project, home);
+  let baselineGrew = false;
+
+  /** Nothing, too, for a file in a folder that may not be entered. */
+  const factsOf = (path: ProjectPath) => unlessBarred(readFacts(project, path));
+
+  /** In this order: a path is barred on the disk until the log has what was found there. */
+  async function saveBarred(): Promise<void> {
+    if (baselineGrew) await rewriteStepLog(logFile, log);
+    baselineGrew = false;
+    await barred.save();
+  }
 
   async function commit(group: Pending, extra: StepExtra = {}): Promise<HistoryStep | null> {
     if (!group.changes.size && !extra.keptInPlace) return null;
@@ -76,6 +89,7 @@ export function createRecorder({ project, home, log, contents, onStep }: Recorde
   }
 
   async function write(step: HistoryStep) {
+    await saveBarred();
     await appendStep(logFile, step);
     putStep(log.steps, step);
     onStep(step);
@@ -91,26 +105,38 @@ export function createRecorder({ project, home, log, contents, onStep }: Recorde
     else group.changes.set(path, { before: first === undefined ? before : first, after });
   }
 
-  /** Keeps what the file holds now. */
+  /** Keeps what the file holds now. Nothing when it is gone or may not be read. */
   async function take(path: ProjectPath, facts: FileFacts): Promise<Seen | undefined> {
     const isLarge = facts.size > 1 << 20;
     // Within the disk's tick another write would not show, and a large file should be read only once.
     if (isLarge && !facts.key) await wait(settleMs);
-    const before = isLarge ? await readFacts(project, path) : facts;
-    const hash = before && (await unlessMissing(contents.keep(join(project, path), before)));
+    const before = isLarge ? await factsOf(path) : facts;
+    if (!before) return undefined;
+    const hash = await unlessMissing(contents.keep(join(project, path), before)).catch(async (failure: unknown) => {
+      if (!(await barred.check(path))) throw failure;
+      return undefined;
+    });
     if (!hash) return undefined;
-    const after = await readFacts(project, path);
+    const after = await factsOf(path);
     return { hash, key: after?.key === before.key ? before.key : '' };
   }
+
+  const wasEverKnown = (path: ProjectPath) =>
+    log.baseline.has(path) || log.steps.some(({ files }) => files.some((file) => file.path === path));
 
   /** Looks at a file; what changed since the last look is `group`'s. */
   async function look(path: ProjectPath, facts: FileFacts | undefined, group: Pending): Promise<void> {
     const known = seen.get(path);
     if (known?.key && known.key === facts?.key) return;
     const now = facts && (await take(path, facts));
+    if (!now && (await barred.check(path))) return;
     if (now) seen.set(path, now);
     else seen.delete(path);
-    if (now?.hash !== known?.hash) await note(group, path, known?.hash ?? null, now?.hash ?? null);
+    if (now && !known && barred.has(path) && !wasEverKnown(path)) {
+      // As a new file it would be removed by the next undo.
+      log.baseline.set(path, now.hash);
+      baselineGrew = true;
+    } else if (now?.hash !== known?.hash) await note(group, path, known?.hash ?? null, now?.hash ?? null);
   }
 
   const recorder = {
@@ -120,6 +146,9 @@ export function createRecorder({ project, home, log, contents, onStep }: Recorde
     commit,
     take,
     look,
+    factsOf,
+    barred,
+    saveBarred,
     /** Who changes files when nobody says so. */
     someone: () => turns.at(-1) ?? outside,
     /** Whether anything, or this file, was changed and is no step yet. */
@@ -128,7 +157,7 @@ export function createRecorder({ project, home, log, contents, onStep }: Recorde
     know: (path: ProjectPath, file: Seen) => void seen.set(path, file),
 
     async lookAt(paths: Iterable<ProjectPath>, group: Pending): Promise<void> {
-      for (const path of paths) if (isRecorded(path)) await look(path, await readFacts(project, path), group);
+      for (const path of paths) if (isRecorded(path)) await look(path, await factsOf(path), group);
     },
 
     /** For a content that the history itself has put there: it need not be read again. */
@@ -143,7 +172,7 @@ export function createRecorder({ project, home, log, contents, onStep }: Recorde
     /** Puts the file's content now in place of the last known one, wherever that stands. True when it differs. */
     async amend(path: ProjectPath): Promise<boolean> {
       const was = seen.get(path);
-      const facts = was && (await readFacts(project, path));
+      const facts = was && (await factsOf(path));
       const now = facts && (await take(path, facts));
       if (!now || now.hash === was.hash) return false;
       seen.set(path, now);
@@ -203,6 +232,7 @@ export function createRecorder({ project, home, log, contents, onStep }: Recorde
     },
 
     async loadSeen(state: ReadonlyMap<ProjectPath, string>): Promise<void> {
+      await barred.load();
       const kept = (await readJsonOr(seenFile, {}).catch(() => ({}))) as Record<string, Seen>;
       for (const [path, hash] of state) {
         // Without its content the file is read again, which keeps it.

@@ -32,6 +32,11 @@ export const refused = {
       'path_in_the_way',
       `${path} is in the way, so nothing was changed. Move it, then try again.`,
     ),
+  barred: (path: string) =>
+    new HistoryRefusedError(
+      'path_unreadable',
+      `Vantora may not read ${path}, so nothing was changed. Allow it, or close the program that holds it, then try again.`,
+    ),
   changedMeanwhile: (path: string) =>
     new HistoryRefusedError('changed_meanwhile', `${path} was changed at this moment. Try again.`),
 };

@@ -3,7 +3,7 @@ import type { LintResult } from '@vantora/core/lint/finding.ts';
 import { lintProject } from '@vantora/core/lint/project/lintProject.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
-import { listFiles } from '../files/projectFiles.ts';
+import { listReadable } from '../files/projectFiles.ts';
 import type { ProjectMediaFacts } from '../media/mediaFacts.ts';
 
 /** Everything that is wrong with a project as it lies on the disk. `path` names another film than index.html. */
@@ -12,7 +12,7 @@ export async function lintProjectFolder(
   { factsOf }: Pick<ProjectMediaFacts, 'factsOf'>,
   path?: ProjectPath,
 ): Promise<LintResult> {
-  const files = await listFiles(project);
+  const files = await listReadable(project);
   const readable = new Set(files.filter(({ size }) => size <= TEXT_FILE_BYTES).map((file) => file.path));
   return lintProject(
     {

@@ -66,7 +66,8 @@ export const agentBridge = {
   'agent:selectChat': call<(project: Folder, chatId: string | null) => ChatState>({ tab: true }),
 
   // History
-  'agent:canStep': call<(project: Folder) => { undo: boolean; redo: boolean } | null>({ tab: true }),
+  /** `off`: why the project's history does not open, as a sentence. */
+  'agent:canStep': call<(project: Folder) => { undo: boolean; redo: boolean; off?: string } | null>({ tab: true }),
   'agent:stepHistory': call<(project: Folder, direction: 'undo' | 'redo') => StepAnswer>({ tab: true }),
   'agent:goToStep': call<(project: Folder, stepId: string, side: Side) => StepAnswer>({ tab: true }),
   'agent:historySteps': call<(project: Folder) => HistoryRow[]>({ tab: true }),

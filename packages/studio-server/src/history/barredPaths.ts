@@ -1,0 +1,54 @@
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { heldByAnotherProgram } from '@vantora/system/files/retryWhileBusy.ts';
+import { constants, open } from 'node:fs/promises';
+import { join } from 'node:path';
+
+const reading = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0);
+
+export const isAtOrBelow = (path: ProjectPath, places: Iterable<ProjectPath>) =>
+  [...places].some((place) => path === place || path.startsWith(`${place}/`));
+
+/**
+ * Files and folders that could not be read. What the history last knew of them stands until they can. They are remembered
+ * over restarts, since what comes to light there has not been made by anybody's step.
+ */
+export function createBarredPaths(project: Folder, home: Folder) {
+  const listFile = join(home, 'barred.json');
+  let paths = new Set<ProjectPath>();
+  let met = new Set<ProjectPath>();
+  let saved = '[]';
+
+  function add(path: ProjectPath): void {
+    paths.add(path);
+    met.add(path);
+  }
+
+  return {
+    add,
+    has: (path: ProjectPath) => isAtOrBelow(path, paths),
+    /** Asks the file itself, and notes it: the same codes come from a history folder that may not be written. */
+    async check(path: ProjectPath): Promise<boolean> {
+      const file = open(join(project, path), reading);
+      const isBarred = await file.then((opened) => opened.close().then(() => false), heldByAnotherProgram);
+      if (isBarred) add(path);
+      return isBarred;
+    },
+    /** What a look at the whole project does not meet again is barred no longer. */
+    async renew(lookAtAll: () => Promise<void>): Promise<void> {
+      met = new Set();
+      await lookAtAll();
+      paths = met;
+    },
+    async load(): Promise<void> {
+      paths = new Set((await readJsonOr(listFile, []).catch(() => [])) as ProjectPath[]);
+      saved = JSON.stringify([...paths].toSorted());
+    },
+    async save(): Promise<void> {
+      const now = [...paths].toSorted();
+      if (JSON.stringify(now) === saved) return;
+      await writeJson(listFile, now);
+      saved = JSON.stringify(now);
+    },
+  };
+}
