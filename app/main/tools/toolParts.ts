@@ -28,6 +28,7 @@ export function createToolParts(host: Host) {
     command: (args) => vantoraCli(host, args),
     signatureOf: studio.signatureOf,
     captures: join(host.paths.data, 'captures'),
+    unplaced: join(host.paths.data, 'unplaced'),
   });
   void host.mainWindow.opened.then(commands.sweep).catch((failure: unknown) => noteError(failure, 'sweepCaptures'));
   const checks = createTurnChecks({

@@ -7,11 +7,16 @@ import type { CheckReport } from '@vantora/agent-runtime/tools/check/findings.ts
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { track } from '@vantora/system/reports/track.ts';
+import { randomUUID } from 'node:crypto';
+import { mkdir, readdir, rm } from 'node:fs/promises';
+import { join } from 'node:path';
 
 interface CommandParts {
   command: (args: readonly string[]) => { program: string; args: string[]; env: NodeJS.ProcessEnv };
   signatureOf: (project: Folder) => Promise<string>;
   captures: Folder;
+  /** For what the tool has made and the app has not yet put in its place. No agent may write there. */
+  unplaced: Folder;
 }
 
 interface CommandOptions extends Pick<CommandRun, 'onProgress' | 'onStage'> {
@@ -29,10 +34,12 @@ const usualBudgetMs = 5 * 60_000;
 const withoutSlot = new Set(['lint', 'history', 'init', 'media-treatment']);
 
 /** Runs of `vantora` on behalf of agents and of the check after a turn, a few at a time. */
-export function createCommandRuns({ command, signatureOf, captures }: CommandParts) {
+export function createCommandRuns({ command, signatureOf, captures, unplaced }: CommandParts) {
   // Each opens a browser of its own: more at once would make the person's preview stutter.
   const slots = createSlots(2, (waited_ms, refused) => track('desktop_check_slot_wait', { waited_ms, refused }));
   const shared = createSharedRuns<CheckReport>();
+  const inUse = new Set<string>();
+  const remove = (name: string) => rm(join(unplaced, name), { recursive: true, force: true, maxRetries: 3 });
 
   /** Any exit code is an answer. */
   async function run(given: readonly string[], signal: AbortSignal, options: CommandOptions = {}): Promise<CommandEnd> {
@@ -61,6 +68,21 @@ export function createCommandRuns({ command, signatureOf, captures }: CommandPar
         return parseObject(stdout) ?? { error: stderr.trim() };
       }),
     capture: (address: string, signal: AbortSignal) => captureSite(address, captures, (args) => run(args, signal)),
-    sweep: () => sweepCaptures(captures),
+    /** Lends an empty folder that is out of the agents' reach. */
+    async withOwnFolder<Result>(work: (folder: Folder) => Promise<Result>): Promise<Result> {
+      const name = randomUUID();
+      inUse.add(name);
+      try {
+        await mkdir(join(unplaced, name), { recursive: true });
+        return await work(join(unplaced, name));
+      } finally {
+        inUse.delete(name);
+        await remove(name).catch(() => undefined); // the next start sweeps it
+      }
+    },
+    async sweep(): Promise<void> {
+      for (const name of await readdir(unplaced).catch(() => [])) if (!inUse.has(name)) await remove(name);
+      await sweepCaptures(captures);
+    },
   };
 }

@@ -6,10 +6,11 @@ import { withToolEvents } from '@vantora/agent-runtime/tools/steps/toolEvents.ts
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { ENCODER_FLAGS } from '@vantora/studio-contracts/render/encoderOptions.ts';
 import type { StepAnswer } from '@vantora/studio-contracts/runs/stepFiles.ts';
+import { refuseTakenOutput } from '@vantora/studio-server/files/renderOutputs.ts';
 import { planSnapshots, SNAPSHOT_OPTIONS, snapshotReport } from '@vantora/studio-server/preview/planSnapshots.ts';
-import { removeInside, writeInside } from '@vantora/system/files/insideProject.ts';
+import { mkdirInside, moveInside, removeInside, writeInside } from '@vantora/system/files/insideProject.ts';
 import { tmpdir } from 'node:os';
-import { basename } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import { clearlyIn } from '../preview/clearlyIn.ts';
 import { type MediaPreparer, prepareMedia } from './prepareMedia.ts';
 import { answerWith, optionWords, readArguments, type Step, type StepParts, stepPath } from './stepArguments.ts';
@@ -47,9 +48,10 @@ async function runTool(
   step: Step,
   target: string | undefined,
   values: Record<string, string | boolean | undefined>,
+  ownOutput?: string,
 ) {
-  const written = typeof values.output === 'string' && { output: await stepPath(step, values.output, [tmpdir()]) };
-  const given = optionWords({ ...values, ...written });
+  const place = typeof values.output === 'string' && (ownOutput ?? (await stepPath(step, values.output, [tmpdir()])));
+  const given = optionWords({ ...values, ...(place && { output: place }) });
   const { signal, onProgress, onStage } = step;
   const budget = step.step === 'render' && { budgetMs: longestRenderMs };
   return withToolEvents(step.toolContext, signal, async (env) => {
@@ -114,14 +116,29 @@ export async function snapshotStep(parts: StepParts, step: Step): Promise<StepAn
   return answerWith(snapshotReport(plan, values.json === true).trimEnd());
 }
 
+/**
+ * A render takes minutes, in which the agent could put a link wherever the tool writes. So the tool writes where the agent
+ * cannot, and the app places the film.
+ */
 export async function renderStep(parts: StepParts, step: Step): Promise<StepAnswer> {
   const { values, positionals } = readArguments(step.args, options.render);
   const folder = await folderOf(step, positionals);
-  const { format = 'mp4' } = values;
+  const { output: written, format = /\.png$/i.test(written ?? '') ? 'png' : 'mp4' } = values;
   const usual = `renders/${basename(folder)}${format === 'png' ? '' : `.${format}`}`;
-  // Where the tool writes by itself must not be a link that leads out.
-  if (values.output === undefined) await stepPath({ ...step, cwd: folder }, usual);
-  return runTool(parts, step, folder, values);
+  const { root, inner } = await (written === undefined
+    ? keptInside([step.job.projectPath], resolve(folder, usual))
+    : keptInside([step.job.projectPath, tmpdir()], resolve(step.cwd, written)));
+  const place = join(root, inner);
+  await refuseTakenOutput(place, format);
+  if (dirname(inner) !== '.') await mkdirInside(root, dirname(inner));
+  return parts.commands.withOwnFolder(async (own) => {
+    const film = join(own, basename(place));
+    const placed = (words: string) => words.replaceAll(film, () => place);
+    const onProgress = (words: string) => step.onProgress(placed(words));
+    const end = await runTool(parts, { ...step, onProgress }, folder, { ...values, output: place }, film);
+    if (end.code === 0) await moveInside(root, inner, film);
+    return { ...end, stdout: placed(end.stdout), stderr: placed(end.stderr) };
+  });
 }
 
 /** For commands that take options alone: they get the run's project, unless the agent names a folder in it. */

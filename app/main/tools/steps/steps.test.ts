@@ -1,10 +1,11 @@
 import { toolsLiveOf } from '@vantora/agent-runtime/tools/steps/toolsLive.ts';
 import type { MediaFacts } from '@vantora/ffmpeg/probe.ts';
 import type { ProcessRow } from '@vantora/system/process/processTable.ts';
-import { mkdir, mkdtemp, realpath, rm, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, realpath, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { createCommandRuns } from '../check/commandRuns.ts';
 import { projectStep, renderStep, snapshotStep } from './filmSteps.ts';
 import { prepareMedia } from './prepareMedia.ts';
 import type { Step, StepParts } from './stepArguments.ts';
@@ -36,6 +37,29 @@ test.each([
   const parts = { commands: { run } } as unknown as StepParts;
   await expect(work(parts, stepOf(args[0]!, ...args.slice(1)))).rejects.toMatchObject({ why: 'outside' });
   expect(run).not.toHaveBeenCalled();
+});
+
+test.each([
+  { link: 'renders/a.mp4', to: 'a.mp4', isPlaced: true },
+  { link: 'renders', to: '', isPlaced: false },
+])('nor through one that it puts at $link while the film is rendered', async ({ link, to, isPlaced }) => {
+  const outside = await mkdtemp(join(tmpdir(), 'vna-outside-'));
+  onTestFinished(() => rm(outside, { recursive: true }));
+  await writeFile(join(outside, 'a.mp4'), 'precious');
+  async function run(args: string[]) {
+    await rm(join(project, link), { recursive: true, force: true });
+    await mkdir(dirname(join(project, link)), { recursive: true });
+    await symlink(join(outside, to), join(project, link));
+    const output = args.at(-1)!.replace('--output=', '');
+    await writeFile(output, 'film');
+    return { stdout: output, stderr: '', code: 0 };
+  }
+  const commands = { ...createCommandRuns({ unplaced: join(outside, 'data') } as never), run };
+  const rendering = renderStep({ commands } as unknown as StepParts, stepOf('render', '-o', 'renders/a.mp4'));
+  const told = await rendering.then(({ stdout }) => stdout, String);
+  expect(await readFile(join(outside, 'a.mp4'), 'utf8')).toBe('precious');
+  expect(told).toContain(isPlaced ? join(project, link) : 'goes through a link');
+  expect(await readFile(join(project, 'renders/a.mp4'), 'utf8')).toBe(isPlaced ? 'film' : 'precious');
 });
 
 test('a step without a folder of its own gets the project first, and no path outside it', async () => {

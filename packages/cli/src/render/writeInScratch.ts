@@ -1,10 +1,10 @@
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { refuseTakenOutput } from '@vantora/studio-server/files/renderOutputs.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { replaceWhole } from '@vantora/system/files/writeWhole.ts';
 import { isAlive } from '@vantora/system/process/isAlive.ts';
 import { randomUUID } from 'node:crypto';
-import { lstat, mkdir, open, readdir, readlink, realpath, rename, rm, stat } from 'node:fs/promises';
+import { lstat, mkdir, open, readdir, readlink, realpath, rename, rm } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { Format } from './formats.ts';
@@ -25,7 +25,7 @@ export async function writeInScratch(
   make: (scratch: string, file: string) => Promise<void>,
 ): Promise<void> {
   const target = await unlessMissing(realpath(output), output);
-  await refuseTaken(target, format);
+  await refuseTakenOutput(target, format);
   const here = await whereIdsHold();
   await removeAbandoned(dirname(target), here);
   const scratch = join(dirname(target), `.${randomUUID()}.tmp.render-${here}-${process.pid}`);
@@ -41,15 +41,6 @@ export async function writeInScratch(
   } finally {
     await rm(scratch, { recursive: true, force: true, maxRetries: 3 });
   }
-}
-
-/** Before the minutes of work, not after them. */
-async function refuseTaken(output: string, format: Format) {
-  const there = await unlessMissing(stat(output));
-  if (!there) return;
-  if (format !== 'png' && !there.isFile()) throw new Refusal(`${output} is no file. Name a file for the video.`);
-  if (format === 'png' && (!there.isDirectory() || (await readdir(output)).length > 0))
-    throw new Refusal(`${output} holds files already. Name a new folder for the pictures.`);
 }
 
 /** A process id means something on one computer only, and on Linux in one sandbox. */

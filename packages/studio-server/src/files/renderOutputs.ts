@@ -1,7 +1,9 @@
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { readInside, writeJsonInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
+import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
 import { sideFolder } from './projectFiles.ts';
@@ -29,4 +31,13 @@ export function noteRenderOutput(project: Folder, path: ProjectPath): Promise<vo
       paths: [...new Set([...(await readRenderOutputs(project)), path])],
     });
   });
+}
+
+/** Before the minutes of work, not after them. */
+export async function refuseTakenOutput(output: string, format: string): Promise<void> {
+  const there = await unlessMissing(stat(output));
+  if (!there) return;
+  if (format !== 'png' && !there.isFile()) throw new Refusal(`${output} is no file. Name a file for the video.`);
+  if (format === 'png' && (!there.isDirectory() || (await readdir(output)).length > 0))
+    throw new Refusal(`${output} holds files already. Name a new folder for the pictures.`);
 }

@@ -1,11 +1,24 @@
-import { appendFile, constants, type FileHandle, lstat, mkdir, open, realpath, rm, writeFile } from 'node:fs/promises';
+import {
+  appendFile,
+  constants,
+  copyFile,
+  type FileHandle,
+  lstat,
+  mkdir,
+  open,
+  readdir,
+  realpath,
+  rename,
+  rm,
+  writeFile,
+} from 'node:fs/promises';
 import { isAbsolute, join, relative, sep } from 'node:path';
 
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 
 import { appending, jsonText } from './jsonFile.ts';
 import { openStable } from './openStable.ts';
-import { codeOf, unlessMissing } from './retryWhileBusy.ts';
+import { codeOf, retryWhileBusy, unlessMissing } from './retryWhileBusy.ts';
 import { type WriteOptions, replaceIn } from './writeWhole.ts';
 
 /**
@@ -86,6 +99,25 @@ export async function replaceUnder(
   return inFolder(project, names.slice(0, -1), path, async (folder) => {
     await replaceIn(folder, names.at(-1)!, write, options, join(project, ...names.slice(0, -1)));
     return join(project, ...names);
+  });
+}
+
+/**
+ * Puts a finished file or folder of the app's own into a project, never through a link. From another disk it is copied,
+ * and `source` stays.
+ */
+export async function moveInside(project: string, path: string, source: string): Promise<void> {
+  const names = namesOf(path);
+  const name = names.at(-1)!;
+  await inFolder(project, names.slice(0, -1), path, async (folder) => {
+    try {
+      await retryWhileBusy(() => rename(source, join(folder, name)));
+    } catch (failure) {
+      if (codeOf(failure) !== 'EXDEV') throw failure;
+      if ((await lstat(source)).isFile())
+        return replaceIn(folder, name, (temporary) => copyFile(source, temporary, constants.COPYFILE_EXCL));
+      for (const entry of await readdir(source)) await moveInside(project, `${path}/${entry}`, join(source, entry));
+    }
   });
 }
 
