@@ -23,7 +23,7 @@ async function main() {
   let appStarted: (app: App) => void = () => undefined;
   const running = new Promise<App>((settle) => (appStarted = settle));
 
-  const copy = await becomeOnlyCopy(paths.data, launch, async (later) => (await running).launched(later));
+  const copy = await becomeOnlyCopy(paths.data, launch, async (later) => (await running).launched(later), say);
   if (!copy.first) return say(copy.said);
 
   moveToOwnFolder(paths.data, launch.folder, process.env);

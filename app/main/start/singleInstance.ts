@@ -7,7 +7,9 @@ import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import type { Launch } from './host.ts';
 
-const answerLimitMs = 10_000;
+const busyAfterMs = 10_000;
+/** The answer comes when the window is in front, and the running copy may itself be starting on a busy computer. */
+const answerLimitMs = 120_000;
 /** Longer than any quit takes. */
 const closesWithinMs = 35_000;
 const messageLimit = 1024 * 1024;
@@ -59,12 +61,13 @@ function listen(server: Server, path: string): Promise<void> {
 /**
  * One copy of the app for each data folder. A later copy hands its launch over and gets a sentence for whoever started
  * it. `hear` is called for each, and answers that sentence; nothing, when it is closing: the later copy then takes its
- * place.
+ * place. `say` tells whoever waits for long why.
  */
 export async function becomeOnlyCopy(
   dataFolder: string,
   launch: Launch,
   hear: (launch: Launch) => Promise<string | undefined>,
+  say: (sentence: string) => void = () => undefined,
 ): Promise<{ first: true; stop: () => void } | { first: false; said: string }> {
   const path = socketOf(dataFolder);
   const server = createServer({ allowHalfOpen: true }, (socket) => {
@@ -86,11 +89,14 @@ export async function becomeOnlyCopy(
     });
     if (!running) return { first: true, stop: () => void server.close() };
     running.setTimeout(answerLimitMs, () => running.destroy(new Error('Vantora is running, but does not answer.')));
+    const busy = globalThis.setTimeout(say, busyAfterMs, 'Vantora is running, but busy. Waiting for it…');
     running.end(JSON.stringify(launch));
-    const said = await readAll(running).catch((failure: NodeJS.ErrnoException) => {
-      if (failure.code !== 'ECONNRESET' && failure.code !== 'EPIPE') throw failure;
-      return ''; // it ended while it was asked
-    });
+    const said = await readAll(running)
+      .catch((failure: NodeJS.ErrnoException) => {
+        if (failure.code !== 'ECONNRESET' && failure.code !== 'EPIPE') throw failure;
+        return ''; // it ended while it was asked
+      })
+      .finally(() => clearTimeout(busy));
     if (said) return { first: false, said };
     if (Date.now() > givesUpAt) throw new Error('An earlier Vantora is still closing. Start it again in a moment.');
     await setTimeout(200);
