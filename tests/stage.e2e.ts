@@ -133,14 +133,17 @@ test('a film that was left for a look at Home is the same one again, unless it h
   await clip(/^Title/).waitFor();
   expect([await film().locator('[data-kept]').count(), await time()]).toEqual([1, 0]);
 
-  // As it is left, the page asks what the film's files are: "meanwhile" begins with the answer.
-  const answers: Promise<unknown>[] = [];
-  page.on('request', (request) => request.method() === 'HEAD' && answers.push(request.response().catch(() => null)));
-  await home();
-  await expect.poll(() => answers).not.toEqual([]);
-  await Promise.all(answers);
+  // The worst moment: just as it is left, before the page has heard what the film's files are.
   const file = join(app.projects, 'Frames/index.html');
-  await writeFile(file, (await readFile(file, 'utf8')).replace('data-label="Numbered"', 'data-label="Counted"'));
+  const changed = (await readFile(file, 'utf8')).replace('data-label="Numbered"', 'data-label="Counted"');
+  await page.route(/\/preview\//, async (route) => {
+    if (route.request().method() === 'HEAD') await writeFile(file, changed);
+    await route.continue();
+  });
+  const answered = page.waitForResponse((answer) => answer.request().method() === 'HEAD');
+  await home();
+  await answered;
+  await page.unrouteAll({ behavior: 'wait' });
   await tile().click();
   await clip(/^Counted/).waitFor();
 });

@@ -1,7 +1,7 @@
 import type { PreviewEvent } from '@vantora/studio-contracts/preview/messages.ts';
 import type { FilmEvents } from './filmEvents.ts';
 import { isVideo, type FilmSource } from './filmSource.ts';
-import { parkFilm, tagOfPage, takeParked } from './parkedFilm.ts';
+import { type IsCurrent, parkFilm, tagOfPage, takeParked } from './parkedFilm.ts';
 import { createPreviewLink, type PreviewLink } from './previewLink.ts';
 import { createVideoLink, VIDEO_FAILED } from './videoLink.ts';
 
@@ -153,11 +153,11 @@ export function createFilmFrames({ on, heard, prepare, silent, outdated }: Parts
       box = element;
     },
     /** Keeps the film on the screen running, at its beginning, for the next player that loads it. */
-    park() {
+    park(isCurrent: IsCurrent) {
       if (!shown || next || typeof shown.source !== 'string' || !(shown.frame instanceof HTMLIFrameElement)) return;
       const { source: src, frame, link, lasting, timer } = shown;
       link.send('seek', { timeSeconds: 0, frame: 0 });
-      if (!parkFilm({ src, frame, told: LASTING.flatMap((type) => lasting.get(type) ?? []) })) return;
+      if (!parkFilm({ src, frame, told: LASTING.flatMap((type) => lasting.get(type) ?? []) }, isCurrent)) return;
       clearTimeout(timer);
       link.close();
       shown = undefined;

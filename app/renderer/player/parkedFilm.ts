@@ -6,7 +6,7 @@ export interface ParkedFilm {
   frame: HTMLIFrameElement;
   /** What it has said of itself, for its next player. */
   told: PreviewEvent[];
-  /** What the server called its page when it was left. */
+  /** What the server called its page when it was left. Null: what it shows is not known. */
   tag: Promise<string | null>;
 }
 
@@ -22,8 +22,11 @@ export const tagOfPage = (src: string): Promise<string | null> =>
     () => null,
   );
 
+/** Whether the film still shows what its files say. */
+export type IsCurrent = () => Promise<boolean>;
+
 /** Keeps one film for a person who only has a look at Home. Answers whether it could. */
-export function parkFilm(film: Omit<ParkedFilm, 'tag'>): boolean {
+export function parkFilm(film: Omit<ParkedFilm, 'tag'>, isCurrent: IsCurrent): boolean {
   dropParked();
   const place = Object.assign(document.createElement('div'), { inert: true });
   const room: ShadowRoot & Mover = place.attachShadow({ mode: 'closed' });
@@ -33,7 +36,9 @@ export function parkFilm(film: Omit<ParkedFilm, 'tag'>): boolean {
   Object.assign(place.style, { position: 'fixed', top: '100%', left: '0', width, height, visibility: 'hidden' });
   document.body.append(place);
   room.moveBefore(film.frame, null);
-  parked = { ...film, place, tag: tagOfPage(film.src), timer: setTimeout(dropParked, KEPT_MS) };
+  // Nobody tells of changes any more, so the tag may name one that the film has not seen.
+  const tag = tagOfPage(film.src).then(async (named) => ((await isCurrent()) ? named : null));
+  parked = { ...film, place, tag, timer: setTimeout(dropParked, KEPT_MS) };
   return true;
 }
 

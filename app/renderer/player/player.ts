@@ -6,6 +6,7 @@ import { createFilmEvents } from './filmEvents.ts';
 import { createFilmFrames } from './filmFrames.ts';
 import type { FilmSource } from './filmSource.ts';
 import { createListeners } from './listeners.ts';
+import type { IsCurrent } from './parkedFilm.ts';
 import { createPlayhead } from './playhead.ts';
 import { atRest, type PlayerState, type PlayRange } from './playerState.ts';
 import type { PreviewLink } from './previewLink.ts';
@@ -300,9 +301,9 @@ export function createPlayer() {
     },
     load,
     /** Before its element leaves the page: a film that is whole and sound waits a while for its next player. */
-    park() {
+    park(isCurrent: IsCurrent) {
       const { at, failures, quality } = state();
-      if (at === 'painted' && failures.length === 0 && quality === 1) frames.park();
+      if (at === 'painted' && failures.length === 0 && quality === 1) frames.park(isCurrent);
     },
 
     setRate(rate: number) {

@@ -44,7 +44,7 @@ export function followFilm(film: Film, pressPlay?: PressPlay): () => void {
   ];
   return () => {
     const { scene, atWork, gone } = film.store.getState();
-    if (!scene && !atWork && gone === null) film.player.park();
+    if (!scene && !atWork && gone === null) film.player.park(film.picture.isCurrent);
     for (const stop of stops) stop();
     // The next film must not begin with these clips.
     resetStudio();

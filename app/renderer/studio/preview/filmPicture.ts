@@ -81,6 +81,11 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
       const known = shown.get(path) ?? Promise.resolve(null);
       return known.then((text) => text ?? readProjectFile(projectId, path));
     },
+    /** Whether the texts that it is known to show are still those on disk. */
+    async isCurrent(): Promise<boolean> {
+      const same = await Promise.all([...shown].map(async ([path, text]) => (await text) === (await readOrNull(path))));
+      return same.every(Boolean);
+    },
     /** The film shows the new texts already, as after a movement of the hand. */
     note,
     /** After each change in place. Returns its stop. */
