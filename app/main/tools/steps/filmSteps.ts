@@ -9,12 +9,15 @@ import type { StepAnswer } from '@vantora/studio-contracts/runs/stepFiles.ts';
 import { refuseTakenOutput } from '@vantora/studio-server/files/renderOutputs.ts';
 import { planSnapshots, SNAPSHOT_OPTIONS, snapshotReport } from '@vantora/studio-server/preview/planSnapshots.ts';
 import { mkdirInside, moveInside, removeInside, writeInside } from '@vantora/system/files/insideProject.ts';
+import { readdir } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join, resolve } from 'node:path';
 import { clearlyIn } from '../preview/clearlyIn.ts';
 import { type MediaPreparer, prepareMedia } from './prepareMedia.ts';
 import { answerWith, optionWords, readArguments, type Step, type StepParts, stepPath } from './stepArguments.ts';
 import type { Options } from './stepNeighbours.ts';
+
+type Values = Record<string, string | boolean | undefined>;
 
 const longestRenderMs = 2 * 60 * 60_000;
 
@@ -43,21 +46,43 @@ function folderOf(step: Step, [named, ...more]: string[]) {
   return named === undefined ? step.job.projectPath : stepPath(step, named);
 }
 
-async function runTool(
-  { commands }: StepParts,
-  step: Step,
-  target: string | undefined,
-  values: Record<string, string | boolean | undefined>,
-  ownOutput?: string,
-) {
-  const place = typeof values.output === 'string' && (ownOutput ?? (await stepPath(step, values.output, [tmpdir()])));
-  const given = optionWords({ ...values, ...(place && { output: place }) });
+async function runTool({ commands }: StepParts, step: Step, target: string | undefined, values: Values) {
+  const given = optionWords(values);
   const { signal, onProgress, onStage } = step;
   const budget = step.step === 'render' && { budgetMs: longestRenderMs };
   return withToolEvents(step.toolContext, signal, async (env) => {
     const how = { env, cwd: step.job.projectPath, onProgress, onStage, ...budget };
     const end = await commands.run([step.step, ...(target === undefined ? [] : [target]), ...given], signal, how);
     return { ...end, code: end.code ?? 1 };
+  });
+}
+
+/** Where an agent may have the app write: its project, and the temporary folder. */
+const placeOf = (step: Step, written: string) =>
+  keptInside([step.job.projectPath, tmpdir()], resolve(step.cwd, written));
+
+/**
+ * While the tool works, the agent could put a link wherever it is to write. So it writes where the agent cannot, and the
+ * app puts what it has made in its place.
+ */
+function runToolApart(
+  parts: StepParts,
+  step: Step,
+  target: string,
+  values: Values,
+  { root, inner }: { root: string; inner: string },
+): Promise<StepAnswer> {
+  const place = join(root, inner);
+  return parts.commands.withOwnFolder(async (own) => {
+    const output = join(own, basename(place));
+    const placed = (words: string) => words.replaceAll(own, () => dirname(place));
+    const onProgress = (words: string) => step.onProgress(placed(words));
+    const end = await runTool(parts, { ...step, onProgress }, target, { ...values, output });
+    // Several stills under one name lie beside it; the root itself has nothing beside it.
+    const [from, to] = place === root ? [output, '.'] : [own, dirname(inner)];
+    if (end.code === 0)
+      for (const name of await readdir(from)) await moveInside(root, join(to, name), join(from, name));
+    return { ...end, stdout: placed(end.stdout), stderr: placed(end.stderr) };
   });
 }
 
@@ -89,14 +114,18 @@ export async function snapshotStep(parts: StepParts, step: Step): Promise<StepAn
   const { signal } = step;
   const plan = await planSnapshots(project, step.cwd, values);
   const { page: path, type } = plan;
-  const placeOf = (file: string) => keptInside([step.job.projectPath, tmpdir()], file);
+  const removeStale = async () => {
+    for (const { root, inner } of await Promise.all(plan.stale.map((file) => placeOf(step, file))))
+      await removeInside(root, inner);
+  };
   if (project !== step.job.projectPath) {
-    // The tool writes where a link leads.
-    for (const { file } of plan.stills) await placeOf(file);
-    return runTool(parts, step, project, values);
+    for (const { file } of plan.stills) await placeOf(step, file);
+    const end = await runToolApart(parts, step, project, values, await placeOf(step, plan.output));
+    if (end.code === 0) await removeStale();
+    return end;
   }
   for (const { seconds: at, file } of plan.stills) {
-    const { root, inner } = await placeOf(file);
+    const { root, inner } = await placeOf(step, file);
     step.onStage('still');
     // The page that the agent's tools look at is open already.
     const picture = await (path === 'index.html'
@@ -112,33 +141,21 @@ export async function snapshotStep(parts: StepParts, step: Step): Promise<StepAn
     if (!picture) throw new Refusal(`There is no film in ${path}.`);
     await writeInside(root, inner, picture);
   }
-  for (const { root, inner } of await Promise.all(plan.stale.map(placeOf))) await removeInside(root, inner);
+  await removeStale();
   return answerWith(snapshotReport(plan, values.json === true).trimEnd());
 }
 
-/**
- * A render takes minutes, in which the agent could put a link wherever the tool writes. So the tool writes where the agent
- * cannot, and the app places the film.
- */
 export async function renderStep(parts: StepParts, step: Step): Promise<StepAnswer> {
   const { values, positionals } = readArguments(step.args, options.render);
   const folder = await folderOf(step, positionals);
   const { output: written, format = /\.png$/i.test(written ?? '') ? 'png' : 'mp4' } = values;
   const usual = `renders/${basename(folder)}${format === 'png' ? '' : `.${format}`}`;
-  const { root, inner } = await (written === undefined
+  const place = await (written === undefined
     ? keptInside([step.job.projectPath], resolve(folder, usual))
-    : keptInside([step.job.projectPath, tmpdir()], resolve(step.cwd, written)));
-  const place = join(root, inner);
-  await refuseTakenOutput(place, format);
-  if (dirname(inner) !== '.') await mkdirInside(root, dirname(inner));
-  return parts.commands.withOwnFolder(async (own) => {
-    const film = join(own, basename(place));
-    const placed = (words: string) => words.replaceAll(film, () => place);
-    const onProgress = (words: string) => step.onProgress(placed(words));
-    const end = await runTool(parts, { ...step, onProgress }, folder, { ...values, output: place }, film);
-    if (end.code === 0) await moveInside(root, inner, film);
-    return { ...end, stdout: placed(end.stdout), stderr: placed(end.stderr) };
-  });
+    : placeOf(step, written));
+  await refuseTakenOutput(join(place.root, place.inner), format);
+  if (dirname(place.inner) !== '.') await mkdirInside(place.root, dirname(place.inner));
+  return runToolApart(parts, step, folder, values, place);
 }
 
 /** For commands that take options alone: they get the run's project, unless the agent names a folder in it. */
@@ -162,7 +179,8 @@ export async function captureStep(parts: StepParts, step: Step): Promise<StepAns
       'arguments',
       'capture: name a website by its http or https address. Stills of a film: "vantora snapshot".',
     );
-  if (values.output !== undefined) return runTool(parts, step, address, values);
+  if (values.output !== undefined)
+    return runToolApart(parts, step, address, values, await placeOf(step, values.output));
   const captured = await parts.commands.capture(address, step.signal);
   if ('failed' in captured) throw new Refusal(captured.failed);
   return answerWith(values.json ? JSON.stringify(captured, null, 2) : captured.next);

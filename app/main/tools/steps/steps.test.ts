@@ -1,12 +1,12 @@
 import { toolsLiveOf } from '@vantora/agent-runtime/tools/steps/toolsLive.ts';
 import type { MediaFacts } from '@vantora/ffmpeg/probe.ts';
 import type { ProcessRow } from '@vantora/system/process/processTable.ts';
-import { mkdir, mkdtemp, readFile, realpath, rm, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, realpath, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createCommandRuns } from '../check/commandRuns.ts';
-import { projectStep, renderStep, snapshotStep } from './filmSteps.ts';
+import { captureStep, projectStep, renderStep, snapshotStep } from './filmSteps.ts';
 import { prepareMedia } from './prepareMedia.ts';
 import type { Step, StepParts } from './stepArguments.ts';
 
@@ -60,6 +60,33 @@ test.each([
   expect(await readFile(join(outside, 'a.mp4'), 'utf8')).toBe('precious');
   expect(told).toContain(isPlaced ? join(project, link) : 'goes through a link');
   expect(await readFile(join(project, 'renders/a.mp4'), 'utf8')).toBe(isPlaced ? 'film' : 'precious');
+});
+
+test.each([
+  { work: captureStep, args: ['capture', 'example.com', '-o', 'made'], swaps: false },
+  { work: captureStep, args: ['capture', 'example.com', '-o', 'made'], swaps: true },
+  { work: snapshotStep, args: ['snapshot', 'inner', '--at', '0', '-o', 'made'], swaps: false },
+  { work: snapshotStep, args: ['snapshot', 'inner', '--at', '0', '-o', 'made'], swaps: true },
+])('$args.0 adds to its folder, unless that has become a link: $swaps', async ({ work, args, swaps }) => {
+  const outside = await mkdtemp(join(tmpdir(), 'vna-outside-'));
+  onTestFinished(() => rm(outside, { recursive: true }));
+  const made = join(project, 'made');
+  for (const folder of [made, join(outside, 'own')]) {
+    await mkdir(folder);
+    await writeFile(join(folder, 'notes.txt'), '');
+  }
+  async function run(given: string[]) {
+    if (swaps) await rm(made, { recursive: true }).then(() => symlink(join(outside, 'own'), made));
+    const output = given.at(-1)!.replace('--output=', '');
+    await mkdir(output, { recursive: true });
+    await writeFile(join(output, 'frame-0s.png'), '');
+    return { stdout: output, stderr: '', code: 0 };
+  }
+  const commands = { ...createCommandRuns({ unplaced: join(outside, 'data') } as never), run };
+  const working = work({ commands } as unknown as StepParts, stepOf(args[0]!, ...args.slice(1)));
+  const told = await working.then(({ stdout }) => stdout, String);
+  expect((await readdir(made)).toSorted()).toEqual(swaps ? ['notes.txt'] : ['frame-0s.png', 'notes.txt']);
+  expect(told).toContain(swaps ? 'goes through a link' : made);
 });
 
 test('a step without a folder of its own gets the project first, and no path outside it', async () => {

@@ -33,6 +33,8 @@ export const SNAPSHOT_OPTIONS = {
 export interface SnapshotPlan {
   page: ProjectPath;
   type: 'png' | 'jpeg';
+  /** The picture or the folder that was asked for. */
+  output: string;
   stills: { seconds: Seconds; file: string }[];
   /** Stills of an earlier call, which would be taken for new ones. */
   stale: string[];
@@ -55,12 +57,18 @@ export async function planSnapshots(project: Folder, cwd: Folder, options: Optio
     const fileAt = (at: Seconds) =>
       moments.length === 1 ? output : `${output.slice(0, -ending.length)}-${at}s${ending}`;
     const stills = moments.map((at) => ({ seconds: at, file: fileAt(at) }));
-    return { page, type: /png/i.test(ending) ? 'png' : 'jpeg', stills, stale: [] };
+    return { page, type: /png/i.test(ending) ? 'png' : 'jpeg', output, stills, stale: [] };
   }
   const stills = moments.map((at) => ({ seconds: at, file: join(output, `frame-${at}s.png`) }));
   const there = options.keep ? [] : await readdir(output).catch(() => []);
   const older = there.filter((name) => /^frame-[\d.]+s\.png$/.test(name)).map((name) => join(output, name));
-  return { page, type: 'png', stills, stale: older.filter((file) => !stills.some((still) => still.file === file)) };
+  return {
+    page,
+    type: 'png',
+    output,
+    stills,
+    stale: older.filter((file) => !stills.some((still) => still.file === file)),
+  };
 }
 
 /** What the command prints when they are taken. */

@@ -103,8 +103,8 @@ export async function replaceUnder(
 }
 
 /**
- * Puts a finished file or folder of the app's own into a project, never through a link. From another disk it is copied,
- * and `source` stays.
+ * Puts a finished file or folder of the app's own into a project, never through a link. A folder that is there already
+ * keeps what else it holds. From another disk it is copied, and `source` stays.
  */
 export async function moveInside(project: string, path: string, source: string): Promise<void> {
   const names = namesOf(path);
@@ -113,7 +113,7 @@ export async function moveInside(project: string, path: string, source: string):
     try {
       await retryWhileBusy(() => rename(source, join(folder, name)));
     } catch (failure) {
-      if (codeOf(failure) !== 'EXDEV') throw failure;
+      if (!['EXDEV', 'ENOTEMPTY', 'EEXIST', 'ENOTDIR'].includes(codeOf(failure) ?? '')) throw failure;
       if ((await lstat(source)).isFile())
         return replaceIn(folder, name, (temporary) => copyFile(source, temporary, constants.COPYFILE_EXCL));
       for (const entry of await readdir(source)) await moveInside(project, `${path}/${entry}`, join(source, entry));
