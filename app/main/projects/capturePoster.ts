@@ -1,6 +1,7 @@
 import { HOVER_FRAMES, type PosterOutcome } from '@vantora/agent-runtime/home/posterRecord.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
+import { utimes } from 'node:fs/promises';
 import type { FilmPage, FilmPages } from '../studio/captures/filmPages.ts';
 import { isPlainPicture } from '../studio/captures/plainPictures.ts';
 
@@ -27,6 +28,7 @@ export interface PosterCapture {
 export async function capturePoster(capture: PosterCapture): Promise<PosterOutcome> {
   const { address, size, filmPages, posterFile, hoverFile, onPoster, signal } = capture;
   const scale = Math.min(1, posterWidth / size.width);
+  const began = new Date();
   const page = await filmPages.open({ address, size, scale, lane: 'background', purpose: 'poster', signal });
   const { seconds } = page;
   let isLate = false;
@@ -40,6 +42,8 @@ export async function capturePoster(capture: PosterCapture): Promise<PosterOutco
       const picture = await page.pictureAt(seconds * part, { quality });
       if (await isPlainPicture(picture)) continue;
       await writeWhole(posterFile, picture);
+      // It shows the film as it was loaded: a change since then has to count as newer.
+      await utimes(posterFile, began, began);
       await onPoster({ at: 'made', seconds, hoverFrames: 0 });
       // Without them the poster stands still when the pointer is over it; it is no failure.
       const isMoving = await takeHoverFrames(page, hoverFile).catch(() => false);
