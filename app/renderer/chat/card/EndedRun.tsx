@@ -58,7 +58,7 @@ export function EndedRun({ isLast, isNew, job }: { job: AgentJob; isLast: boolea
       <Answers job={job} after={0} />
       <RunNote text={notice} />
       <div
-        className={`empty:hidden ${isNew ? 'vna-answer-enter transition-opacity duration-(--time-move) starting:opacity-0' : ''}`}
+        className={`has-[>:only-child:empty]:hidden ${isNew ? 'vna-answer-enter transition-opacity duration-(--time-move) starting:opacity-0' : ''}`}
       >
         <ChangeList job={job} />
         {way.length > 0 && <HowItGotThere job={job} items={way} />}

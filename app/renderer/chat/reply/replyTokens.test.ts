@@ -28,6 +28,8 @@ test.each([
   ['Ferries leave at 6:40 am and 10:30.', []],
   ['Ratio 16:09:12 and 0:75', []],
   ['(0:04)', [4]],
+  ['At 0:04.1: the title. At 0:09: the boat.', [4.1, 9]],
+  ['From 0:02.125 on, not 0:03.5 pm', [2.125]],
 ])('moments of a film of 60 s in “%s”', (text, seconds) => {
   const parts = splitTimes(text, 60);
   expect(parts.flatMap((part) => ('seconds' in part ? [part.seconds] : []))).toEqual(seconds);

@@ -58,7 +58,7 @@ export type TimedText = { text: string } | { seconds: number };
 export function splitTimes(text: string, filmSeconds: number): TimedText[] {
   const parts: TimedText[] = [];
   let from = 0;
-  for (const match of text.matchAll(/(?<![\d:.])(\d{1,2}):([0-5]\d)(\.\d{1,2})?(?![\d:]|\s?[ap]\.?m\b)/gi)) {
+  for (const match of text.matchAll(/(?<![\d:.])(\d{1,2}):([0-5]\d)(\.\d{1,3})?(?![:.]?\d|\s?[ap]\.?m\b)/gi)) {
     const seconds = Number(match[1]) * 60 + Number(match[2]) + Number(match[3] ?? 0);
     // A time of day, or of another film.
     if (seconds > filmSeconds) continue;

@@ -31,7 +31,7 @@ export function PromptText({ text }: { text: string }) {
 }
 
 /** "0:04" and "1:12.5", but no time of day and no proportion. */
-const momentPattern = /(?<![\d:.])(0?\d:[0-5]\d(?:\.\d{1,2})?)(?![\d:]|\s?[ap]m\b)/i;
+const momentPattern = /(?<![\d:.])(0?\d:[0-5]\d(?:\.\d{1,3})?)(?![:.]?\d|\s?[ap]m\b)/i;
 
 const addressPattern = /(https?:\/\/\S+)/i;
 
