@@ -61,7 +61,10 @@ test('a film is exported as it was set up, here and in the cloud, which charges 
   await page.locator('[data-audio-lowered]').waitFor();
 
   await page.getByRole('button', { name: 'Close export' }).click();
-  await page.getByRole('button', { name: 'Export', exact: true }).click();
+  // Whoever opens the panel by key is in it.
+  await page.keyboard.press('Tab');
+  await page.getByRole('button', { name: 'Export', exact: true }).press('Enter');
+  await page.locator('[aria-label="Close export"]:focus').waitFor();
   await page.getByRole('button', { name: 'Frame rate: 23.976 fps' }).click();
   await page.getByRole('menuitemradio', { name: '24 fps' }).click();
   await page.getByRole('radio', { name: 'Cloud' }).click();

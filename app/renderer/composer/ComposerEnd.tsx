@@ -31,7 +31,7 @@ export function ComposerEnd({ edits, empty, hasAgent, isBusy, locked, onSend, on
         data-agent-face-button
         title={hasAgent ? hint : 'Pick an agent first'}
         disabled={locked}
-        className="data-zibbo-send:outline-2 data-zibbo-send:outline-offset-2 data-zibbo-send:outline-accent-line"
+        className="data-zibbo-send:outline-2 data-zibbo-send:outline-offset-2 data-zibbo-send:not-focus-visible:outline-accent-line"
         onClick={() => onSend(false)}
       >
         {`${isBusy ? 'Queue' : 'Send'} ${edits} ${edits === 1 ? 'edit' : 'edits'}`}

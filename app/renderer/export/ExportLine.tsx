@@ -14,6 +14,7 @@ import { ExportFailure } from './ExportFailure.tsx';
 import { hasFileManager, showVideo } from './exportFiles.ts';
 import { ExportRow } from './ExportRow.tsx';
 import { FilmName } from './FinishedVideo.tsx';
+import { leaveRow } from './leaveRow.ts';
 import { dismissExport, type ProjectExports } from './projectExports.ts';
 import { shortDuration } from './timeLeft.ts';
 import { WaitingExports } from './WaitingExports.tsx';
@@ -152,7 +153,14 @@ function runningWords({ cloud, progress, stage }: RenderEntry, left: number | nu
 
 function DismissButton({ name, onClick }: { name: string; onClick: () => Promise<void> }) {
   return (
-    <IconButton label={`Dismiss ${name}`} size="tool" onClick={() => void onClick()}>
+    <IconButton
+      label={`Dismiss ${name}`}
+      size="tool"
+      onClick={({ currentTarget }) => {
+        leaveRow(currentTarget);
+        void onClick();
+      }}
+    >
       <Icon name="close" size={14} />
     </IconButton>
   );

@@ -36,6 +36,8 @@ export function ExportPanel({ project, onClose }: ExportPanelProps) {
   const isEmpty = useNoVideoYet(project.id, works);
   const [refusal, setRefusal] = useState<string | null>(null);
   const [starting, setStarting] = useState(false);
+  // By Tab, the whole chat and the stage lie between the panel and its button.
+  const [cameByKey] = useState(() => document.querySelector('[data-folds="export"]:focus-visible') !== null);
   const cloud = useCloudChoice(project.path, film, choices.fps, place);
   const { failed, finished, line, unreadable } = exports;
   const newest = line.length + failed.length === 0 ? finished?.[0] : undefined;
@@ -61,7 +63,7 @@ export function ExportPanel({ project, onClose }: ExportPanelProps) {
   return (
     <section aria-label="Export" className="flex min-h-0 flex-1 flex-col text-tool">
       <header className="flex h-[38px] flex-none items-center gap-1 pr-2.5 pl-1.5">
-        <IconButton label="Close export" onClick={onClose}>
+        <IconButton label="Close export" autoFocus={cameByKey} onClick={onClose}>
           <Icon name="chevronLeft" />
         </IconButton>
         <h2 className="cut-wide flex-1 truncate text-title font-title">Export</h2>
