@@ -85,7 +85,7 @@ function SketchCard({ cell: { x, y, w, h, turn }, gap, pen, label, children, ...
       type="button"
       aria-label={label}
       title={label}
-      className="group/card pointer-events-auto absolute outline-offset-7 transition-[scale] duration-150 active:scale-97"
+      className="group/card pointer-events-auto absolute outline-offset-7 transition-[scale] duration-150 motion-safe:active:scale-97"
       style={{ left: x, top: y, width: w, height: h, rotate: `${turn}deg` }}
     >
       <span

@@ -74,7 +74,7 @@ export function Slider({
             {...state}
             getAriaLabel={() => label}
             getAriaValueText={valueText && ((_, now) => valueText(now))}
-            className="size-3 rounded-full bg-ink ring-2 ring-ground transition-[scale] group-hover:scale-115 hover:scale-115 has-focus-visible:outline-2 has-focus-visible:outline-offset-2 has-focus-visible:outline-focus"
+            className="size-3 rounded-full bg-ink ring-2 ring-ground transition-[scale] motion-safe:group-hover:scale-115 motion-safe:hover:scale-115 has-focus-visible:outline-2 has-focus-visible:outline-offset-2 has-focus-visible:outline-focus"
           />
         </BaseSlider.Track>
       </BaseSlider.Control>

@@ -16,7 +16,10 @@ export function ProgressCircle({ size, fraction, thickness = 1.5 }: ProgressCirc
   return (
     <span
       aria-hidden
-      className={classNames('inline-block flex-none rounded-full', fraction === undefined && 'animate-turn')}
+      className={classNames(
+        'inline-block flex-none rounded-full',
+        fraction === undefined && 'animate-turn motion-reduce:[animation-duration:2.4s]',
+      )}
       style={{
         width: size,
         height: size,
