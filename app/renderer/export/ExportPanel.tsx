@@ -30,7 +30,7 @@ interface ExportPanelProps {
 /** Sets an export up, shows the ones under way, and finds the films again. Fills the column that it is put into. */
 export function ExportPanel({ project, onClose }: ExportPanelProps) {
   const exports = useProjectExports(project.path);
-  const { choices, film, fpsSource, joinRate, place, pick } = useExportChoices(project.path);
+  const { choices, film, fpsSource, isReading, joinRate, place, pick } = useExportChoices(project.path);
   const folder = useExportFolder();
   const works = useAgentWorks(project.path);
   const isEmpty = useNoVideoYet(project.id, works);
@@ -74,7 +74,10 @@ export function ExportPanel({ project, onClose }: ExportPanelProps) {
         <NoVideoYet project={project.path} isBeingMade={works} />
       ) : (
         <>
-          <div className="min-h-0 flex-1 [scrollbar-width:none] overflow-y-auto px-3.5 pt-1">
+          {/* Where the cloud is offered, its row moves the fields down: not from under a press. */}
+          <div
+            className={`min-h-0 flex-1 [scrollbar-width:none] overflow-y-auto px-3.5 pt-1 ${isReading ? 'invisible' : ''}`}
+          >
             <RenderOn project={project.path} cloud={cloud} hint={timeWords(exports, choices, film)} />
             <ExportOptions
               choices={choices}

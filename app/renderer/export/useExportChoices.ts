@@ -11,6 +11,7 @@ type Picks = Partial<ExportChoices>;
 export function useExportChoices(project: Folder) {
   const [known, setKnown] = useState<{ offer: OfferedExport; picks: Picks }>();
   const [picks, setPicks] = useState<Picks>();
+  const [hasFailed, setFailed] = useState(false);
 
   useEffect(() => {
     let newest: object | undefined;
@@ -18,7 +19,10 @@ export function useExportChoices(project: Folder) {
       const read = (newest = {});
       Promise.all([desktop.render.exportChoices(project), desktop.render.exportPicks(project)]).then(
         ([offer, earlier]) => newest === read && setKnown({ offer, picks: earlier }),
-        (failure: unknown) => noteError(failure, 'exportChoices'),
+        (failure: unknown) => {
+          noteError(failure, 'exportChoices');
+          setFailed(true);
+        },
       );
     });
     return () => {
@@ -34,6 +38,7 @@ export function useExportChoices(project: Folder) {
   }
 
   return {
+    isReading: !known && !hasFailed,
     choices: { ...(known?.offer.choices ?? startingChoices(null, null, null)), ...picks },
     fpsSource: (picks ?? known?.picks)?.fps === undefined ? ('inherited' as const) : ('picked' as const),
     film: known?.offer.film ?? { width: 1920, height: 1080, seconds: null },
