@@ -42,7 +42,7 @@ export async function play(words: string, stage: Stage): Promise<string> {
   if (seconds) return stream(Number(seconds), stage);
   const answer = /\bsay `([^`]+)`/.exec(words)?.[1];
   if (answer) return answer;
-  const film = /\bfilm (\w+)/i.exec(words)?.[1];
+  const film = /\bfilm (launch|frames|talk)\b/.exec(words)?.[1];
   if (film) return writeFilm(film, stage);
   const call = /\bcall ([\w.]+)\s*(\{.*\})?/.exec(words);
   if (call) return useTool(call[1]!, call[2], stage);
