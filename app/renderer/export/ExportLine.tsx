@@ -14,7 +14,7 @@ import { ExportFailure } from './ExportFailure.tsx';
 import { hasFileManager, showVideo } from './exportFiles.ts';
 import { ExportRow } from './ExportRow.tsx';
 import { FilmName } from './FinishedVideo.tsx';
-import { leaveRow } from './leaveRow.ts';
+import { RemoveRowButton } from './RemoveRowButton.tsx';
 import { dismissExport, type ProjectExports } from './projectExports.ts';
 import { shortDuration } from './timeLeft.ts';
 import { WaitingExports } from './WaitingExports.tsx';
@@ -90,7 +90,10 @@ export function ExportLine({ project, exports, shownAbove, onRetry, onOtherFolde
                 >
                   Try again
                 </Button>
-                <DismissButton name={failure.label} onClick={() => dismissExport(project.path, failure.jobId)} />
+                <RemoveRowButton
+                  label={`Dismiss ${failure.label}`}
+                  onPress={() => dismissExport(project.path, failure.jobId)}
+                />
               </>
             }
             {...(at === 0 && {
@@ -129,7 +132,7 @@ export function ExportLine({ project, exports, shownAbove, onRetry, onOtherFolde
                     <Icon name="folder" size={14} />
                   </IconButton>
                 )}
-                <DismissButton name={film.label} onClick={() => dismissExport(project.path, film.id)} />
+                <RemoveRowButton label={`Dismiss ${film.label}`} onPress={() => dismissExport(project.path, film.id)} />
               </>
             }
           />
@@ -149,19 +152,4 @@ function runningWords({ cloud, progress, stage }: RenderEntry, left: number | nu
   if (cloud || /^(Waiting|Flattening)/.test(stage)) return stage;
   const { label } = stageAt(progress);
   return left === null ? `${label} · ${Math.floor(progress)}%` : `${label} · ${shortDuration(left)} left`;
-}
-
-function DismissButton({ name, onClick }: { name: string; onClick: () => Promise<void> }) {
-  return (
-    <IconButton
-      label={`Dismiss ${name}`}
-      size="tool"
-      onClick={({ currentTarget }) => {
-        leaveRow(currentTarget);
-        void onClick();
-      }}
-    >
-      <Icon name="close" size={14} />
-    </IconButton>
-  );
 }
