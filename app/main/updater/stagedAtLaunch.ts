@@ -1,4 +1,5 @@
 import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
+import { isAlive as isRunning } from '@vantora/system/process/isAlive.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { readdir, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
@@ -90,11 +91,3 @@ async function swapIn(
 
 const remove = (folder: string) =>
   rm(folder, { recursive: true, force: true }).catch((failure: unknown) => noteError(failure, 'stagedAtLaunch'));
-
-function isRunning(pid: number): boolean {
-  try {
-    return process.kill(pid, 0);
-  } catch (failure) {
-    return (failure as NodeJS.ErrnoException).code === 'EPERM';
-  }
-}
