@@ -12,15 +12,31 @@ const belowInPages = {
   renderer: ['studio-contracts', 'parsers', 'core', 'sdk', 'kit', 'shared'],
 };
 const host = ['studio-contracts', 'system', 'parsers', 'core', 'ffmpeg'];
+/** What is done for each concern, a package each, lowest floor first: one may import those before it. */
+const concerns = [
+  'diagnostics',
+  'updates',
+  'agents',
+  'media',
+  'words',
+  'projects',
+  'exports',
+  'catalogue',
+  'runs',
+  'comments',
+  'tools',
+];
 const belowInNode = {
   system: ['studio-contracts'],
   ffmpeg: ['studio-contracts', 'system'],
   browser: ['studio-contracts', 'system'],
   shell: ['studio-contracts', 'system', 'browser'],
-  'agent-runtime': host,
+  ...Object.fromEntries(
+    concerns.map((concern, floor) => [concern, [...host, 'studio-server', ...concerns.slice(0, floor)]]),
+  ),
   'studio-server': host,
   cli: [...host, 'browser', 'studio-server'],
-  main: [...host, 'browser', 'shell', 'agent-runtime', 'studio-server', 'cli', 'shared'],
+  main: [...host, 'browser', 'shell', ...concerns, 'studio-server', 'cli', 'shared'],
 };
 
 const border =
@@ -41,6 +57,97 @@ const border =
       ],
     },
   });
+
+/**
+ * How concerns are joined and shown, lowest floor first: here, too, one may import those before it. "*.ts" are the files
+ * of the room itself, which every concern gets.
+ */
+const floors = {
+  main: [
+    '*.ts',
+    'server',
+    'bridge',
+    'quit',
+    'shell',
+    'flags',
+    'usage',
+    'lint',
+    'studio',
+    'projects',
+    'fonts',
+    'history',
+    'media',
+    'words',
+    'agents',
+    'exports',
+    'runs',
+    'comments',
+    'catalogue',
+    'tools',
+    'guide',
+    'surfaces',
+    'start',
+  ],
+  renderer: [
+    'frame',
+    'player',
+    'studio',
+    'media',
+    'runs',
+    'composer',
+    'comments',
+    'chat',
+    'exports',
+    'stage',
+    'timeline',
+    'home',
+    'projectScreen',
+  ],
+};
+/** They still reach up, and need a joint for that. */
+const reachingUp = [
+  'app/main/studio/installGuards.ts', // projects
+  'app/main/studio/installHangWatch.ts', // projects
+  'app/main/studio/installStudio.ts', // projects, agents
+  'app/main/projects/installPosters.ts', // agents
+  'app/main/projects/installProjects.ts', // agents, exports, runs, tools
+  'app/main/history/installHistory.ts', // agents
+  'app/main/agents/installAgents.ts', // runs: the handlers of requests
+  'app/main/runs/installRuns.ts', // tools
+  'app/renderer/frame/navigation/menuCommands.ts', // a linked project, which may send a request again
+  'app/renderer/frame/screens/ScreenSwitch.tsx', // whether a linked project is on its way
+];
+
+/** Inside such a room a path leads only to what stands below; the whole room's rule holds as well. */
+function onFloors(room, { rules }) {
+  const [level, { patterns }] = rules['no-restricted-imports'];
+  const onFloor = (concern, floor, all) => {
+    const below = all.slice(0, floor);
+    return ['../', '../../', '../../../'].map((up, depth) => ({
+      files: [`**/app/${room}/${concern}/${'*/'.repeat(depth)}*`],
+      excludeFiles: reachingUp,
+      rules: {
+        'no-restricted-imports': [
+          level,
+          {
+            patterns: [
+              ...patterns,
+              {
+                group: [
+                  `${up}**`,
+                  '!**/package.json',
+                  ...below.flatMap((name) => [`!${up}${name}`, `!${up}${name}/**`]),
+                ],
+                message: `${concern} stands on ${below.join(', ') || 'nothing'}. What would have to reach up goes through a joint.`,
+              },
+            ],
+          },
+        ],
+      },
+    }));
+  };
+  return floors[room].flatMap(onFloor);
+}
 
 export default {
   plugins: ['typescript', 'import', 'oxc', 'react', 'unicorn'],
@@ -64,6 +171,8 @@ export default {
   overrides: [
     ...Object.entries(belowInPages).map(border('node:*')),
     ...Object.entries(belowInNode).map(border('child_process', 'node:child_process')),
+    ...onFloors('renderer', border('node:*')(['renderer', belowInPages.renderer])),
+    ...onFloors('main', border('child_process', 'node:child_process')(['main', belowInNode.main])),
     {
       files: [`**/{packages,app}/{core,${Object.keys(belowInNode).join()}}/**`],
       rules: {

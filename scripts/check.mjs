@@ -11,12 +11,12 @@ const checks = [
   { name: 'types of Node code', command: ['tsc', '-p', 'tsconfig.node.json'] },
   { name: 'types of the pages', command: ['tsc', '-p', 'tsconfig.json'] },
   { name: 'lint', command: [...lint, '--type-aware', '--deny-warnings'] },
-  // A check that cannot fail is none: this file breaks a border, and lint must say so.
-  {
-    name: 'lint catches a forbidden import',
-    command: [...lint, '--no-ignore', 'scripts/fixtures'],
+  // A check that cannot fail is none: a file in each of these folders breaks a border, and lint must say so.
+  ...['packages', 'app/main', 'app/renderer'].map((folder) => ({
+    name: 'lint catches a forbidden import in ' + folder,
+    command: [...lint, '--no-ignore', 'scripts/fixtures/' + folder],
     mustFailWith: 'no-restricted-imports',
-  },
+  })),
   { name: 'format', command: ['oxfmt', '--check'] },
   { name: 'unused code', command: ['knip', '--include-entry-exports'] },
   { name: 'copies', command: ['jscpd', '.'] },

@@ -1,7 +1,7 @@
-import { engineFacts } from '@vantora/agent-runtime/agents/engineFacts.data.ts';
-import { readStandInLog } from '@vantora/agent-runtime/runs/standInLog.testkit.ts';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
+import { engineFacts } from '@vantora/agents/engineFacts.data.ts';
+import { readStandInLog } from '@vantora/runs/standInLog.testkit.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import { isLive } from '@vantora/studio-contracts/runs/jobState.ts';
 import { writeJson } from '@vantora/system/files/jsonFile.ts';
 import { listProcesses, treeOf } from '@vantora/system/process/processTable.ts';
 import { mkdir, readFile } from 'node:fs/promises';

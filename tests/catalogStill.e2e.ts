@@ -1,8 +1,8 @@
 import { cp } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { captureStill } from '../app/main/catalog/captureStill.ts';
-import { installCatalog, type Catalog } from '../app/main/catalog/installCatalog.ts';
+import { captureStill } from '../app/main/catalogue/captureStill.ts';
+import { installCatalog, type Catalog } from '../app/main/catalogue/installCatalog.ts';
 import { startInHome, type AppInHome } from '../app/main/projects/app.testkit.ts';
 
 let app: AppInHome;

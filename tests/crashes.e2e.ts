@@ -1,4 +1,4 @@
-import { storageState } from '@vantora/agent-runtime/projects/storageState.ts';
+import { storageState } from '@vantora/projects/storageState.ts';
 import type { MoveStatus } from '@vantora/studio-contracts/projects/projectRecords.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { runFile } from '@vantora/system/process/runFile.ts';

@@ -1,4 +1,4 @@
-import { readStandInLog } from '@vantora/agent-runtime/runs/standInLog.testkit.ts';
+import { readStandInLog } from '@vantora/runs/standInLog.testkit.ts';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';

@@ -3,7 +3,7 @@ import { createRoot } from 'react-dom/client';
 import { App } from './App.tsx';
 import { hasBridge } from './frame/bridge/desktop.ts';
 import { NoBridge } from './frame/NoBridge.tsx';
-import { openAddressedProject } from './frame/project/linkedProject.ts';
+import { openAddressedProject } from './linkedProject.ts';
 import { appParts } from './parts.tsx';
 import './styles/page.css';
 

@@ -1,14 +1,14 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { ReactNode } from 'react';
 import { chatByPath } from './chat/chatByPath.ts';
-import { followGuideAsks } from './chat/guide/guideAsk.ts';
-import { followProjectRuns } from './chat/runs/projectRuns.ts';
-import { commentDraftByPath } from './comments/commentDraft.ts';
+import { followGuideAsks } from './composer/guide/guideAsk.ts';
+import { followProjectRuns } from './runs/projectRuns.ts';
+import { commentDraftByPath } from './composer/comments/commentDraft.ts';
 import { ConnectSheet } from './composer/connect/ConnectSheet.tsx';
 import { PillViewer } from './composer/prompt/PillViewer.tsx';
 import { followEditMenu } from './frame/effects/editMenu.ts';
 import { syncGuideLook } from './frame/effects/guideLook.ts';
-import { trackPaintPending } from './frame/effects/paintPending.ts';
+import { trackPaintPending } from './player/paintPending.ts';
 import { startFlags } from './frame/flags.ts';
 import { followMenu } from './frame/navigation/menuCommands.ts';
 import { followViews, viewsByPath } from './frame/navigation/viewHistory.ts';
@@ -20,7 +20,7 @@ import type { AppParts, PaletteCommand } from './frame/screens/appParts.ts';
 import { OpeningSplash } from './frame/screens/OpeningSplash.tsx';
 import { projectScreenLoader } from './frame/screens/projectScreen.ts';
 import { Home } from './home/Home.tsx';
-import { stageTabsByPath } from './projectScreen/tabs/stageTabs.ts';
+import { stageTabsByPath } from './studio/tabs/stageTabs.ts';
 
 /** What stands inside the frame: one line for each concern. */
 export const appParts: AppParts = {

@@ -1,6 +1,6 @@
 import { truncate, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
+import { projectIdOf } from '@vantora/projects/projectId.ts';
 import type { Page } from 'playwright-core';
 import type { Measure } from '../figure.ts';
 import { openFilm } from '../studio.ts';

@@ -1,6 +1,6 @@
 import { appendFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
+import { projectIdOf } from '@vantora/projects/projectId.ts';
 import { median, type Measure } from '../figure.ts';
 import { openFilm } from '../studio.ts';
 

@@ -1,5 +1,5 @@
-import type { Harness } from '@vantora/agent-runtime/agents/harness/modProfile.ts';
-import { openRuns } from '@vantora/agent-runtime/runs/runs.testkit.ts';
+import type { Harness } from '@vantora/agents/harness/modProfile.ts';
+import { openRuns } from '@vantora/runs/runs.testkit.ts';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { openHouse } from '../service/house.ts';

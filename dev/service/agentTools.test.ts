@@ -1,9 +1,9 @@
-import { filmReferences } from '@vantora/agent-runtime/tools/library/filmReferences.ts';
-import { libraryVideosReader } from '@vantora/agent-runtime/tools/library/libraryVideos.ts';
-import { momentsText, prepareMoments } from '@vantora/agent-runtime/tools/library/momentFolders.ts';
-import { answerMoment, type MomentBundles } from '@vantora/agent-runtime/tools/library/momentsRoute.ts';
-import type { Gateway } from '@vantora/agent-runtime/tools/vision/askModel.ts';
-import { createVisionRoute } from '@vantora/agent-runtime/tools/vision/visionRoute.ts';
+import { filmReferences } from '@vantora/tools/library/filmReferences.ts';
+import { libraryVideosReader } from '@vantora/tools/library/libraryVideos.ts';
+import { momentsText, prepareMoments } from '@vantora/tools/library/momentFolders.ts';
+import { answerMoment, type MomentBundles } from '@vantora/tools/library/momentsRoute.ts';
+import type { Gateway } from '@vantora/tools/vision/askModel.ts';
+import { createVisionRoute } from '@vantora/tools/vision/visionRoute.ts';
 import { request } from '@vantora/system/http/request.ts';
 import { randomUUID } from 'node:crypto';
 import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';

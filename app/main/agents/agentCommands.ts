@@ -1,9 +1,9 @@
-import type { AgentEnvironment } from '@vantora/agent-runtime/agents/environment/agentEnvironment.ts';
-import { prepareAgentCli } from '@vantora/agent-runtime/agents/environment/toolsFolder.ts';
+import type { AgentEnvironment } from '@vantora/agents/environment/agentEnvironment.ts';
+import { prepareAgentCli } from '@vantora/agents/environment/toolsFolder.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { fileURLToPath } from 'node:url';
-import { APP_VERSION } from '../render/vantoraCli.ts';
+import { APP_VERSION } from '../vantoraCli.ts';
 import { mediaPrograms } from './turnMediaTools.ts';
 
 /** `vantora` and its neighbours on the Path of agents. They are written anew for each launch, when first needed. */

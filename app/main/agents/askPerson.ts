@@ -1,6 +1,6 @@
 import type { CallEvent } from '@vantora/studio-contracts/bridge/entry.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
-import type { Host } from '../start/host.ts';
+import type { Host } from '../host.ts';
 
 interface Question {
   kind?: 'question' | 'warning';

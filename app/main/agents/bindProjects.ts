@@ -1,5 +1,5 @@
-import { closeHistoryPreview, isOwnPreview } from '@vantora/agent-runtime/projects/previewProcesses.ts';
-import { hearRunWrites } from '@vantora/agent-runtime/runs/runWrites.ts';
+import { closeHistoryPreview, isOwnPreview } from '@vantora/projects/previewProcesses.ts';
+import { hearRunWrites } from '@vantora/runs/runWrites.ts';
 import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -7,13 +7,13 @@ import { isListed, listFiles } from '@vantora/studio-server/files/projectFiles.t
 import { describeProcess } from '@vantora/system/process/describeProcess.ts';
 import { listProcesses } from '@vantora/system/process/processTable.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { assertOwnRequest } from '@vantora/runs/ownRequest.ts';
 import { basename } from 'node:path';
 import { gitTrustOf } from '../projects/gitTrustOf.ts';
 import { projectsOf } from '../projects/projectService.ts';
-import type { Host } from '../start/host.ts';
+import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
 import type { AgentService } from './agentService.ts';
-import { assertOwnRequest } from './ownRequest.ts';
 
 /** A process that took the number later than the lock was made is another one. */
 const startSlackMs = 2000;

@@ -1,17 +1,17 @@
-import { agentAppsPresent } from '@vantora/agent-runtime/agents/checks/agentApps.ts';
-import { validateCustomEngine } from '@vantora/agent-runtime/agents/customEngine.ts';
-import { factsOf, isEngine } from '@vantora/agent-runtime/agents/engines.ts';
-import { typedLine } from '@vantora/agent-runtime/agents/setup/updateCommand.ts';
-import { readRequestDetails } from '@vantora/agent-runtime/runs/readRequest.ts';
+import { agentAppsPresent } from '@vantora/agents/checks/agentApps.ts';
+import { validateCustomEngine } from '@vantora/agents/customEngine.ts';
+import { factsOf, isEngine } from '@vantora/agents/engines.ts';
+import { typedLine } from '@vantora/agents/setup/updateCommand.ts';
+import { readRequestDetails } from '@vantora/runs/readRequest.ts';
 import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { track } from '@vantora/system/reports/track.ts';
-import type { Emit } from '../start/host.ts';
+import type { LastEngines } from '@vantora/agents/lastEngines.ts';
+import type { Emit } from '../host.ts';
 import type { AgentService } from './agentService.ts';
 import type { AskPerson } from './askPerson.ts';
-import type { LastEngines } from './lastEngines.ts';
 
 type Engines = Pick<
   Handlers<typeof agentBridge>,

@@ -1,12 +1,12 @@
-import type { Harness } from '@vantora/agent-runtime/agents/harness/modProfile.ts';
-import { warmQuor } from '@vantora/agent-runtime/agents/harness/warmQuor.ts';
-import { agentPackPrefetch } from '@vantora/agent-runtime/packs/agentPackPrefetch.ts';
+import type { Harness } from '@vantora/agents/harness/modProfile.ts';
+import { warmQuor } from '@vantora/agents/harness/warmQuor.ts';
+import { agentPackPrefetch } from '@vantora/tools/packs/agentPackPrefetch.ts';
 import { flagNow } from '@vantora/system/flags/flags.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { APP_VERSION } from '../render/vantoraCli.ts';
-import type { Host } from '../start/host.ts';
+import { APP_VERSION } from '../vantoraCli.ts';
+import type { Host } from '../host.ts';
 
 /** What the app's own agent needs of the person's account with the maker. Without one it is not offered. */
 export interface OwnAgentAccount extends Required<Pick<Harness, 'gateway' | 'profileOn'>> {

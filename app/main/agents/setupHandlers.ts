@@ -1,15 +1,15 @@
-import { engineLabel, isEngine } from '@vantora/agent-runtime/agents/engines.ts';
-import { createUsageProbe } from '@vantora/agent-runtime/agents/limits/usageProbe.ts';
-import type { SetupQuestion } from '@vantora/agent-runtime/agents/setup/agentSetup.ts';
+import { engineLabel, isEngine } from '@vantora/agents/engines.ts';
+import { createUsageProbe } from '@vantora/agents/limits/usageProbe.ts';
+import type { SetupQuestion } from '@vantora/agents/setup/agentSetup.ts';
 import { setupStep } from '@vantora/studio-contracts/agents/setupStep.ts';
 import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { track } from '@vantora/system/reports/track.ts';
-import type { Host } from '../start/host.ts';
+import { openTerminal } from '@vantora/agents/setup/openTerminal.ts';
+import type { Host } from '../host.ts';
 import type { AgentService } from './agentService.ts';
 import type { AskPerson } from './askPerson.ts';
-import { openTerminal } from './openTerminal.ts';
 
 type Setup = Pick<
   Handlers<typeof agentBridge>,

@@ -1,4 +1,4 @@
-import { savePageSkill } from '@vantora/agent-runtime/agents/skills/savePageSkill.ts';
+import { savePageSkill } from '@vantora/agents/skills/savePageSkill.ts';
 import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.ts';
 import type { pluginsBridge } from '@vantora/studio-contracts/bridge/areas/plugins.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';

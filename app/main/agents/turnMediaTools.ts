@@ -1,10 +1,10 @@
-import { installMediaTools, mediaPython } from '@vantora/agent-runtime/packs/mediaTools.ts';
+import { installMediaTools, mediaPython } from '@vantora/tools/packs/mediaTools.ts';
 import { findTool } from '@vantora/ffmpeg/findTool.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { readPackList } from '@vantora/system/packs/packList.ts';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Host } from '../start/host.ts';
+import type { Host } from '../host.ts';
 
 /** The programs with which the app itself reads and converts media, as far as this computer has them. */
 export function mediaPrograms(): Record<string, string> {

@@ -1,4 +1,4 @@
-import type { TabSessions } from './tabSessions.ts';
+import type { TabSessions } from '../server/tabSessions.ts';
 
 export interface Links {
   /** All that needs no window. */

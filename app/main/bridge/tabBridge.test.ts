@@ -10,7 +10,7 @@ import { createReadKey } from '../server/readKey.ts';
 import { createStudioServer, type StudioServer } from '../server/studioServer.ts';
 import { createRegistry } from './registry.ts';
 import { createTabBridge } from './tabBridge.ts';
-import { createTabSessions, parseKeptSessions, type KeptSession } from './tabSessions.ts';
+import { createTabSessions, parseKeptSessions, type KeptSession } from '../server/tabSessions.ts';
 
 const registry = createRegistry();
 const tabs = createTabSessions();

@@ -4,7 +4,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { StudioServer } from '../server/studioServer.ts';
 import type { Registry } from './registry.ts';
 import { mayCall, mayHear } from './tabScope.ts';
-import type { TabSession, TabSessions } from './tabSessions.ts';
+import type { TabSession, TabSessions } from '../server/tabSessions.ts';
 
 const stillHereMs = 15_000;
 /** A tab that reloads comes back within this time; what it began goes on until then. */

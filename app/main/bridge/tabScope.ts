@@ -1,4 +1,4 @@
-import type { TabSession } from './tabSessions.ts';
+import type { TabSession } from '../server/tabSessions.ts';
 
 /** What a page of one project may ask beside its project: it tells nothing of the others and changes nothing. */
 const withoutProject = new Set([

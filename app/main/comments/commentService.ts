@@ -1,10 +1,10 @@
-import { createCommentLog } from '@vantora/agent-runtime/comments/commentLog.ts';
-import { type Comments, createComments } from '@vantora/agent-runtime/comments/comments.ts';
-import { hideSecrets } from '@vantora/agent-runtime/runs/trace/secrets.ts';
+import { createCommentLog } from '@vantora/comments/commentLog.ts';
+import { type Comments, createComments } from '@vantora/comments/comments.ts';
+import { hideSecrets } from '@vantora/runs/trace/secrets.ts';
 import { agentsOf } from '../agents/agentService.ts';
-import { resolveRun } from '../agents/resolveRun.ts';
+import { resolveRun } from '../runs/resolveRun.ts';
 import { runRecordsOf } from '../runs/runRecords.ts';
-import type { Host } from '../start/host.ts';
+import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
 
 const services = new WeakMap<Host['paths'], Comments>();

@@ -1,13 +1,13 @@
-import { readRequestDetails } from '@vantora/agent-runtime/runs/readRequest.ts';
+import { readRequestDetails } from '@vantora/runs/readRequest.ts';
 import type { commentsBridge } from '@vantora/studio-contracts/bridge/areas/comments.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
 import { agentsOf } from '../agents/agentService.ts';
-import { checkAttachments } from '../agents/checkAttachments.ts';
-import { resolveRun } from '../agents/resolveRun.ts';
+import { checkAttachments } from '../runs/checkAttachments.ts';
+import { resolveRun } from '../runs/resolveRun.ts';
 import { projectsOf } from '../projects/projectService.ts';
-import type { Host } from '../start/host.ts';
+import type { Host } from '../host.ts';
 import { commentsOf } from './commentService.ts';
 import { installPictureRoutes } from './pictureRoutes.ts';
 import { prepareComments } from './prepareComments.ts';

@@ -1,7 +1,7 @@
-import type { Prepared } from '@vantora/agent-runtime/comments/comments.ts';
-import type { NewJob } from '@vantora/agent-runtime/runs/jobTable.ts';
+import type { Prepared } from '@vantora/comments/comments.ts';
+import type { NewJob } from '@vantora/runs/jobTable.ts';
+import { prepareRequest } from '@vantora/runs/prepareRequest.ts';
 import type { AgentService } from '../agents/agentService.ts';
-import { prepareRequest } from '../agents/prepareRequest.ts';
 
 type Sent = Pick<NewJob, 'attachments' | 'behind' | 'brandKit' | 'engine' | 'projectPath'>;
 

@@ -11,7 +11,7 @@ import { request } from '@vantora/system/http/request.ts';
 import { Hono } from 'hono';
 import { join } from 'node:path';
 import { projectsOf } from '../projects/projectService.ts';
-import type { Host } from '../start/host.ts';
+import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
 
 const longestSample = 256;

@@ -3,7 +3,7 @@ import type { PresenceAsk } from '@vantora/studio-contracts/bridge/areas/presenc
 import { EventEmitter } from 'node:events';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { handOver } from '../projects/handedPaths.ts';
+import { handOver } from '@vantora/projects/handedPaths.ts';
 import { createComposeActions } from './composeActions.ts';
 
 test('the overlay gets tokens and pictures, never a path, and an answer even when the page goes away', async () => {

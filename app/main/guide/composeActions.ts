@@ -1,10 +1,10 @@
 import type { AppWindow } from '@vantora/shell/types.ts';
 import type { PresenceAnswer, PresenceAsk } from '@vantora/studio-contracts/bridge/areas/presence.ts';
+import { wasHanded } from '@vantora/projects/handedPaths.ts';
+import { tilePicture } from '@vantora/projects/pictures/tilePicture.ts';
 import { randomUUID } from 'node:crypto';
 import { basename } from 'node:path';
-import { wasHanded } from '../projects/handedPaths.ts';
-import { tilePicture } from '../projects/tilePicture.ts';
-import type { Emit } from '../start/host.ts';
+import type { Emit } from '../host.ts';
 
 /** What the guide's overlay asks for. It knows files and the project only by tokens. */
 export interface ComposeAction {

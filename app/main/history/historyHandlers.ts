@@ -3,8 +3,8 @@ import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.t
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { ProjectSteps } from '@vantora/studio-server/history/projectSteps.ts';
 import type { createStepStills } from './stepStills.ts';
-import type { ProjectSteps } from './projectSteps.ts';
 
 type HistoryCalls = Pick<
   Handlers<typeof agentBridge>,

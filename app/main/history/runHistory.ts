@@ -1,12 +1,12 @@
 import { readInside } from '@vantora/system/files/insideProject.ts';
-import type { RunHistory } from '@vantora/agent-runtime/runs/runWindows.ts';
-import type { JobTable } from '@vantora/agent-runtime/runs/jobTable.ts';
+import type { RunHistory } from '@vantora/runs/runWindows.ts';
+import type { JobTable } from '@vantora/runs/jobTable.ts';
 import { hidesItsLength, placedEdits, stepChanges } from '@vantora/studio-server/changes/stepChanges.ts';
 import { filesOfSteps } from '@vantora/studio-server/history/recorder.ts';
 import { pointBefore, standingOf } from '@vantora/studio-server/history/steps.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
-import type { ProjectHistories } from './projectHistories.ts';
+import type { ProjectHistories } from '@vantora/studio-server/history/projectHistories.ts';
 import type { createStepLengths } from './stepLengths.ts';
 
 /** What the runs of agents need of a project's history. */

@@ -3,10 +3,10 @@ import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 import { createRecentlyUsed } from '@vantora/studio-server/media/recentlyUsed.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import type { PastProjects } from '@vantora/studio-server/history/pastProjects.ts';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FilmPages } from '../studio/captures/filmPages.ts';
-import type { PastProjects } from './pastProjects.ts';
 
 const kept = 200;
 const longestMs = 40_000;

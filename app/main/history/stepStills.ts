@@ -5,11 +5,11 @@ import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 import { createRecentlyUsed } from '@vantora/studio-server/media/recentlyUsed.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import type { PastProjects } from '@vantora/studio-server/history/pastProjects.ts';
+import type { ProjectHistories } from '@vantora/studio-server/history/projectHistories.ts';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FilmStills } from '../studio/filmStills.ts';
-import type { PastProjects } from './pastProjects.ts';
-import type { ProjectHistories } from './projectHistories.ts';
 
 const kept = 40;
 const widest = 480;

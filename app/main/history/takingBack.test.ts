@@ -1,14 +1,14 @@
-import type { JobRecord } from '@vantora/agent-runtime/runs/jobRecord.ts';
+import type { JobRecord } from '@vantora/runs/jobRecord.ts';
 import { openFileHistory, type FileHistory } from '@vantora/studio-server/history/fileHistory.ts';
 import { PERSON } from '@vantora/studio-server/history/steps.ts';
 import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createProjectSteps } from './projectSteps.ts';
-import { createRenameSteps } from './renameSteps.ts';
+import { createProjectSteps } from '@vantora/studio-server/history/projectSteps.ts';
+import { createRenameSteps } from '@vantora/studio-server/history/renameSteps.ts';
+import { takeBackStep } from '@vantora/studio-server/history/takeBack.ts';
 import { createRunHistory, refreshJobs } from './runHistory.ts';
-import { takeBackStep } from './takeBack.ts';
 
 let base: string;
 let project: string;

@@ -1,5 +1,5 @@
-import type { Host } from '../start/host.ts';
-import { createLintPool, type LintPool } from './lintPool.ts';
+import { createLintPool, type LintPool } from '@vantora/studio-server/lint/lintPool.ts';
+import type { Host } from '../host.ts';
 
 const pools = new WeakMap<Host['paths'], LintPool>();
 

@@ -1,9 +1,9 @@
-import { isWithin } from '@vantora/agent-runtime/projects/unreadable.ts';
+import { isWithin } from '@vantora/system/files/unreadable.ts';
 import type { CallEvent } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { readHandedPaths } from '@vantora/projects/handedPaths.ts';
 import { realpath, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { readHandedPaths } from '../projects/handedPaths.ts';
 import type { ProjectService } from '../projects/projectService.ts';
 
 /**

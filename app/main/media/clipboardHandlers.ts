@@ -1,8 +1,8 @@
-import { readHandover } from '@vantora/agent-runtime/media/readHandover.ts';
+import { readHandover } from '@vantora/media/readHandover.ts';
 import type { clipboardBridge } from '@vantora/studio-contracts/bridge/areas/clipboard.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import type { Host } from '../start/host.ts';
+import type { Host } from '../host.ts';
 import type { ProjectService } from '../projects/projectService.ts';
 import { readImportOptions } from './importHandlers.ts';
 import type { MediaService } from './mediaService.ts';

@@ -1,5 +1,5 @@
-import { inspectHandover, leftOutNote, readHandover } from '@vantora/agent-runtime/media/readHandover.ts';
-import { admitWhile } from '@vantora/agent-runtime/projects/projectHolds.ts';
+import { inspectHandover, leftOutNote, readHandover } from '@vantora/media/readHandover.ts';
+import { admitWhile } from '@vantora/projects/projectHolds.ts';
 import type { assetsBridge } from '@vantora/studio-contracts/bridge/areas/assets.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import type { ImportOptions } from '@vantora/studio-contracts/media/importRecords.ts';
@@ -12,7 +12,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { z } from 'zod';
-import { readHandedPaths } from '../projects/handedPaths.ts';
+import { readHandedPaths } from '@vantora/projects/handedPaths.ts';
 import type { ProjectService } from '../projects/projectService.ts';
 import { checkHandedPaths, type HandedMode } from './checkHandedPaths.ts';
 import { stepOf, type MediaService } from './mediaService.ts';

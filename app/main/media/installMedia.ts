@@ -1,12 +1,12 @@
-import { createMediaLibrary } from '@vantora/agent-runtime/media/mediaLibrary.ts';
+import { createMediaLibrary } from '@vantora/media/mediaLibrary.ts';
 import { createPlayableCopies } from '@vantora/studio-server/media/playableCopies.ts';
+import { createImportKeeper } from '@vantora/media/keepImported.ts';
 import { join } from 'node:path';
 import { projectsOf } from '../projects/projectService.ts';
-import type { Host } from '../start/host.ts';
+import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { buildClipboardHandlers } from './clipboardHandlers.ts';
 import { buildImportHandlers } from './importHandlers.ts';
-import { createImportKeeper } from './keepImported.ts';
 import { installLibraryRoutes } from './libraryRoutes.ts';
 import { buildMediaHandlers } from './mediaHandlers.ts';
 import { mediaOf } from './mediaService.ts';

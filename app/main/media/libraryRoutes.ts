@@ -1,4 +1,4 @@
-import type { MediaLibrary } from '@vantora/agent-runtime/media/mediaLibrary.ts';
+import type { MediaLibrary } from '@vantora/media/mediaLibrary.ts';
 import { PREVIEW_PROXY_PARAM, PREVIEW_PROXY_STILL_PARAM } from '@vantora/core/marks.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { whyConverted } from '@vantora/studio-server/media/mediaFacts.ts';

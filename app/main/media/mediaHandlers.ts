@@ -1,6 +1,6 @@
-import type { MediaLibrary } from '@vantora/agent-runtime/media/mediaLibrary.ts';
-import { planMovedFiles } from '@vantora/agent-runtime/render/nameMovedFiles.ts';
-import { goneCandidates, setRelink } from '@vantora/agent-runtime/render/relinks.ts';
+import type { MediaLibrary } from '@vantora/media/mediaLibrary.ts';
+import { planMovedFiles } from '@vantora/exports/nameMovedFiles.ts';
+import { goneCandidates, setRelink } from '@vantora/exports/relinks.ts';
 import type { mediaBridge } from '@vantora/studio-contracts/bridge/areas/media.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
@@ -10,12 +10,12 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { listFiles } from '@vantora/studio-server/files/projectFiles.ts';
 import type { ProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
+import { createMediaFolder, listMediaFolders } from '@vantora/media/mediaFolders.ts';
 import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { ProjectService } from '../projects/projectService.ts';
 import { checkHandedPaths } from './checkHandedPaths.ts';
 import { readImportOptions } from './importHandlers.ts';
-import { createMediaFolder, listMediaFolders } from './mediaFolders.ts';
 import type { MediaService } from './mediaService.ts';
 
 type MediaHandlers = Pick<

@@ -1,15 +1,15 @@
-import type { HandedFile } from '@vantora/agent-runtime/media/readHandover.ts';
-import { admitWhile } from '@vantora/agent-runtime/projects/projectHolds.ts';
+import type { HandedFile } from '@vantora/media/readHandover.ts';
+import { admitWhile } from '@vantora/projects/projectHolds.ts';
 import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import type { ImportAnswer, ImportOptions, OneUndo } from '@vantora/studio-contracts/media/importRecords.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { createMediaList } from '@vantora/media/mediaList.ts';
+import { createProjectScenes } from '@vantora/projects/projectScenes.ts';
+import { importAssets, type ImportRequest } from '@vantora/media/importAssets.ts';
 import { join } from 'node:path';
-import type { Host } from '../start/host.ts';
+import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
-import { createMediaList } from './mediaList.ts';
-import { createProjectScenes } from './projectScenes.ts';
-import { importAssets, type ImportRequest } from './importAssets.ts';
 
 const keyPattern = /^(?:[\w-]+:)*one-undo:[\w-]{1,64}$/;
 const isShort = (text: unknown): text is string => typeof text === 'string' && text !== '' && text.length <= 200;

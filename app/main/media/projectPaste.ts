@@ -1,4 +1,4 @@
-import { clipboardFiles, type PastedFiles, type ReadClipboard } from '@vantora/agent-runtime/media/clipboardFiles.ts';
+import { clipboardFiles, type PastedFiles, type ReadClipboard } from '@vantora/media/clipboardFiles.ts';
 import type { PageInput } from '@vantora/shell/types.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { randomUUID } from 'node:crypto';

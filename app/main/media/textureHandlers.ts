@@ -1,5 +1,5 @@
-import { textureFile, textureSample } from '@vantora/agent-runtime/media/makeTexture.ts';
-import { textures, texturesVersion, type TextureRecipe } from '@vantora/agent-runtime/media/textures.data.ts';
+import { textureFile, textureSample } from '@vantora/media/makeTexture.ts';
+import { textures, texturesVersion, type TextureRecipe } from '@vantora/media/textures.data.ts';
 import type { texturesBridge } from '@vantora/studio-contracts/bridge/areas/textures.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';

@@ -2,8 +2,8 @@ import { createRecordingShell } from '@vantora/shell/recordingShell.ts';
 import { mkdir, mkdtemp, realpath, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { delimiter, dirname, join } from 'node:path';
-import { installShell } from '../shell/installShell.ts';
-import type { InstallStep } from '../start/host.ts';
+import { installShell } from '../surfaces/installShell.ts';
+import type { InstallStep } from '../host.ts';
 import { installSteps } from '../start/installSteps.ts';
 import { startApp } from '../start/startApp.ts';
 

@@ -1,9 +1,9 @@
-import { HOVER_FRAMES, type PosterOutcome } from '@vantora/agent-runtime/home/posterRecord.ts';
+import { HOVER_FRAMES, type PosterOutcome } from '@vantora/projects/pictures/posterRecord.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
+import { isPlainPicture } from '@vantora/studio-server/captures/plainPictures.ts';
 import { utimes } from 'node:fs/promises';
 import type { FilmPage, FilmPages } from '../studio/captures/filmPages.ts';
-import { isPlainPicture } from '../studio/captures/plainPictures.ts';
 
 /** Twice the size at which Home shows them. */
 const posterWidth = 640;

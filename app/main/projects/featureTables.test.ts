@@ -1,6 +1,6 @@
-import { makeHome } from '@vantora/agent-runtime/home/home.testkit.ts';
-import { createFolderReads } from '@vantora/agent-runtime/home/folderReads.ts';
-import { createProjectMaker } from '@vantora/agent-runtime/projects/createProject.ts';
+import { makeHome } from '@vantora/projects/list/list.testkit.ts';
+import { createFolderReads } from '@vantora/projects/list/folderReads.ts';
+import { createProjectMaker } from '@vantora/projects/createProject.ts';
 import type { CallEvent } from '@vantora/studio-contracts/bridge/entry.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { request } from '@vantora/system/http/request.ts';
@@ -9,7 +9,7 @@ import { readFile, readdir } from 'node:fs/promises';
 import { expect, test, vi } from 'vitest';
 import { type CaptionMaker, buildCaptionHandlers } from './captionHandlers.ts';
 import { buildFilmHandlers } from './filmHandlers.ts';
-import { buildMomentHandlers } from './momentHandlers.ts';
+import { buildMomentHandlers } from '../tools/momentHandlers.ts';
 
 const call = {} as CallEvent;
 

@@ -1,4 +1,4 @@
-import { readFolderManifest } from '@vantora/agent-runtime/projects/manifest.ts';
+import { readFolderManifest } from '@vantora/projects/manifest.ts';
 import type { ExampleFilm, filmsBridge } from '@vantora/studio-contracts/bridge/areas/films.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import type { OpenedProject } from '@vantora/studio-contracts/projects/projectRecords.ts';
@@ -9,7 +9,7 @@ import { packArchive, readPackList } from '@vantora/system/packs/packList.ts';
 import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
-import type { Host } from '../start/host.ts';
+import type { Host } from '../host.ts';
 import type { ProjectService } from './projectService.ts';
 
 /** `shared/filmArchives.json`: films that are too large to ship. They lie in the store of the app's other downloads. */

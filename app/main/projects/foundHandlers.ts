@@ -1,15 +1,15 @@
-import { createProjectSearch } from '@vantora/agent-runtime/home/search/projectSearch.ts';
-import { spotlightProjects } from '@vantora/agent-runtime/home/search/spotlight.ts';
-import { createHomeWalker } from '@vantora/agent-runtime/home/walk/homeWalker.ts';
+import { createProjectSearch } from '@vantora/projects/search/projectSearch.ts';
+import { spotlightProjects } from '@vantora/projects/search/spotlight.ts';
+import { createHomeWalker } from '@vantora/projects/walk/homeWalker.ts';
 import type { projectsBridge } from '@vantora/studio-contracts/bridge/areas/projects.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { answerFrom } from '@vantora/system/files/notAnswering.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
+import { handOver } from '@vantora/projects/handedPaths.ts';
 import { realpath } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import type { Host } from '../start/host.ts';
-import { handOver } from './handedPaths.ts';
+import type { Host } from '../host.ts';
 import type { ProjectService } from './projectService.ts';
 
 type FoundHandlers = Pick<

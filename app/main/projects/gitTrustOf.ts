@@ -1,5 +1,5 @@
-import { createGitTrust } from '@vantora/agent-runtime/projects/git/gitTrust.ts';
-import type { Host } from '../start/host.ts';
+import { createGitTrust } from '@vantora/projects/git/gitTrust.ts';
+import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { projectsOf } from './projectService.ts';
 

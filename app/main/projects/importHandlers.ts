@@ -4,12 +4,12 @@ import type { ImportProgress } from '@vantora/studio-contracts/projects/projectR
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { inStep } from '@vantora/system/reports/inStep.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { readHandedPaths } from '@vantora/projects/handedPaths.ts';
+import { tilePicture } from '@vantora/projects/pictures/tilePicture.ts';
 import { stat } from 'node:fs/promises';
 import { isAbsolute } from 'node:path';
-import type { Host } from '../start/host.ts';
-import { readHandedPaths } from './handedPaths.ts';
+import type { Host } from '../host.ts';
 import type { ProjectService } from './projectService.ts';
-import { tilePicture } from './tilePicture.ts';
 
 type ImportHandlers = Pick<
   Handlers<typeof projectsBridge>,

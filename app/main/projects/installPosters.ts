@@ -1,10 +1,10 @@
-import { POSTER_FILE, hoverFileName } from '@vantora/agent-runtime/home/posterRecord.ts';
-import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
+import { POSTER_FILE, hoverFileName } from '@vantora/projects/pictures/posterRecord.ts';
+import { isLive } from '@vantora/studio-contracts/runs/jobState.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { dropRefusalPosters } from '@vantora/projects/pictures/refusalPosters.ts';
 import { join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
-import type { Host } from '../start/host.ts';
-import { dropRefusalPosters } from '../studio/captures/refusalPosters.ts';
+import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { createPosters } from './posters.ts';
 import { projectsOf } from './projectService.ts';

@@ -1,14 +1,14 @@
-import { moveOldProjects } from '@vantora/agent-runtime/home/oldProjects.ts';
-import { recordMove } from '@vantora/agent-runtime/home/projectMover.ts';
-import type { FolderMove } from '@vantora/agent-runtime/projects/moveNotes.ts';
-import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
-import { sweepStaleStaging } from '@vantora/agent-runtime/projects/staging.ts';
+import { moveOldProjects } from '@vantora/projects/list/oldProjects.ts';
+import { recordMove } from '@vantora/projects/moving/projectMover.ts';
+import type { FolderMove } from '@vantora/projects/moving/moveNotes.ts';
+import { projectIdOf } from '@vantora/projects/projectId.ts';
+import { sweepStaleStaging } from '@vantora/projects/staging.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { stat } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { Host } from '../start/host.ts';
+import type { Host } from '../host.ts';
 import type { ProjectService } from './projectService.ts';
 
 /** A drive that is slow to wake must not keep Home empty; what it holds is told when it comes. */

@@ -1,4 +1,4 @@
-import { refuseProgram } from '@vantora/agent-runtime/render/openRenders.ts';
+import { refuseProgram } from '@vantora/exports/openRenders.ts';
 import type { mediaBridge } from '@vantora/studio-contracts/bridge/areas/media.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { hiddenFromMedia, isMedia, kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
@@ -6,7 +6,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
 import { lstat } from 'node:fs/promises';
-import type { Host } from '../start/host.ts';
+import type { Host } from '../host.ts';
 import type { StudioService } from '../studio/studioService.ts';
 import type { ProjectService } from './projectService.ts';
 

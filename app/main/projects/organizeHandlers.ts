@@ -1,12 +1,12 @@
-import { inHomeTurn } from '@vantora/agent-runtime/home/homeTurn.ts';
-import { measureFolder, networkMounts, placeFor } from '@vantora/agent-runtime/home/projectFacts.ts';
-import { relinkProject } from '@vantora/agent-runtime/home/relink.ts';
+import { inHomeTurn } from '@vantora/projects/list/homeTurn.ts';
+import { measureFolder, networkMounts, placeFor } from '@vantora/projects/list/projectFacts.ts';
+import { relinkProject } from '@vantora/projects/list/relink.ts';
 import type { projectsBridge } from '@vantora/studio-contracts/bridge/areas/projects.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { readHandedPaths } from '@vantora/projects/handedPaths.ts';
 import { homedir } from 'node:os';
-import type { Host } from '../start/host.ts';
-import { readHandedPaths } from './handedPaths.ts';
+import type { Host } from '../host.ts';
 import type { ProjectService } from './projectService.ts';
 import { createTrash } from './trashProjects.ts';
 

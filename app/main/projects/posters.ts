@@ -1,18 +1,18 @@
-import { type PosterOutcome, isPosterStale, withPoster } from '@vantora/agent-runtime/home/posterRecord.ts';
-import { walkable } from '@vantora/agent-runtime/home/walkable.ts';
-import { heldAs } from '@vantora/agent-runtime/projects/projectHolds.ts';
-import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
+import { type PosterOutcome, isPosterStale, withPoster } from '@vantora/projects/pictures/posterRecord.ts';
+import { walkable } from '@vantora/projects/walk/walkable.ts';
+import { heldAs } from '@vantora/projects/projectHolds.ts';
+import { projectIdOf } from '@vantora/projects/projectId.ts';
 import { COMPOSITION_ATTRIBUTES } from '@vantora/core/contract/names.ts';
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { VideoNotReady } from '@vantora/studio-server/captures/videoReadiness.ts';
 import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { capturePoster, type PosterCapture } from './capturePoster.ts';
-import type { Host } from '../start/host.ts';
-import { VideoNotReady } from '../studio/captures/videoReadiness.ts';
+import type { Host } from '../host.ts';
 import type { ProjectService } from './projectService.ts';
 
 const laterMs = 15_000;

@@ -1,43 +1,40 @@
-import { copySkillsIntoProject } from '@vantora/agent-runtime/agents/skills/projectCopies.ts';
-import { readFolderFacts } from '@vantora/agent-runtime/home/folderFacts.ts';
-import { createFolderReads } from '@vantora/agent-runtime/home/folderReads.ts';
-import { createImports } from '@vantora/agent-runtime/home/importFolder.ts';
-import { type Lessons, withoutLessonProjects } from '@vantora/agent-runtime/home/lessonProjects.ts';
-import { createHomeList } from '@vantora/agent-runtime/home/listRecents.ts';
-import { createProjectMover } from '@vantora/agent-runtime/home/projectMover.ts';
-import { createRecents } from '@vantora/agent-runtime/home/recents.ts';
-import { createFoundPosters } from '@vantora/agent-runtime/home/search/foundPosters.ts';
-import { createProjectMaker } from '@vantora/agent-runtime/projects/createProject.ts';
-import { createMoveNotes } from '@vantora/agent-runtime/projects/moveNotes.ts';
-import { openProject } from '@vantora/agent-runtime/projects/openProject.ts';
-import { repairPackageScripts } from '@vantora/agent-runtime/projects/packageScripts.ts';
-import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
-import { createWarmProjects } from '@vantora/agent-runtime/projects/warmProjects.ts';
+import { copySkillsIntoProject } from '@vantora/agents/skills/projectCopies.ts';
+import { readFolderFacts } from '@vantora/projects/list/folderFacts.ts';
+import { createFolderReads } from '@vantora/projects/list/folderReads.ts';
+import { createImports } from '@vantora/projects/importing/importFolder.ts';
+import { type Lessons, withoutLessonProjects } from '@vantora/projects/list/lessonProjects.ts';
+import { createHomeList } from '@vantora/projects/list/listRecents.ts';
+import { createProjectMover } from '@vantora/projects/moving/projectMover.ts';
+import { createRecents } from '@vantora/projects/list/recents.ts';
+import { createFoundPosters } from '@vantora/projects/search/foundPosters.ts';
+import { createProjectMaker } from '@vantora/projects/createProject.ts';
+import { createMoveNotes } from '@vantora/projects/moving/moveNotes.ts';
+import { openProject } from '@vantora/projects/openProject.ts';
+import { repairPackageScripts } from '@vantora/projects/packageScripts.ts';
+import { projectIdOf } from '@vantora/projects/projectId.ts';
+import { createWarmProjects } from '@vantora/projects/warmProjects.ts';
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
 import type { OpenedProject } from '@vantora/studio-contracts/projects/projectRecords.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { createFolderMoves } from '@vantora/agent-runtime/projects/folderMoves.ts';
-import {
-  type WorkspaceSession,
-  createWorkspacePlacement,
-} from '@vantora/agent-runtime/projects/workspaces/workspacePlacement.ts';
-import type { SwitchingAccount } from '@vantora/agent-runtime/projects/workspaces/workspaceSwitch.ts';
-import { admitWhile, admittingIn, heldAs } from '@vantora/agent-runtime/projects/projectHolds.ts';
-import { createRenames } from '@vantora/agent-runtime/home/renames.ts';
-import { createSnoozes } from '@vantora/agent-runtime/home/snoozes.ts';
+import { createFolderMoves } from '@vantora/projects/moving/folderMoves.ts';
+import { type WorkspaceSession, createWorkspacePlacement } from '@vantora/projects/workspaces/workspacePlacement.ts';
+import type { SwitchingAccount } from '@vantora/projects/workspaces/workspaceSwitch.ts';
+import { admitWhile, admittingIn, heldAs } from '@vantora/projects/projectHolds.ts';
+import { createRenames } from '@vantora/projects/moving/renames.ts';
+import { createSnoozes } from '@vantora/projects/list/snoozes.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { openStep } from '@vantora/system/reports/openStep.ts';
+import { createOpenProjects } from '@vantora/projects/openProjects.ts';
+import { createProjectsFolder } from '@vantora/projects/projectsFolder.ts';
+import { createProjectWatches } from '@vantora/projects/projectWatches.ts';
+import { createStills } from '@vantora/projects/pictures/stills.ts';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { APP_VERSION } from '../render/vantoraCli.ts';
-import type { Host } from '../start/host.ts';
+import { APP_VERSION } from '../vantoraCli.ts';
+import type { Host } from '../host.ts';
 import type { CaptionMaker } from './captionHandlers.ts';
-import { createOpenProjects } from './openProjects.ts';
-import { createProjectsFolder } from './projectsFolder.ts';
-import { createProjectWatches } from './projectWatches.ts';
-import { createStills } from './stills.ts';
 
 /** What the projects need of other concerns. Each is bound by its owner while installing. */
 interface ProjectNeighbours {

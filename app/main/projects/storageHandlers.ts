@@ -1,7 +1,7 @@
-import { createProjectsMove } from '@vantora/agent-runtime/home/moveProjects.ts';
-import { measureFolder } from '@vantora/agent-runtime/home/projectFacts.ts';
-import { projectsIn } from '@vantora/agent-runtime/home/projectMover.ts';
-import { type StorageKind, createStorageUsage } from '@vantora/agent-runtime/home/storageUsage.ts';
+import { createProjectsMove } from '@vantora/projects/moving/moveProjects.ts';
+import { measureFolder } from '@vantora/projects/list/projectFacts.ts';
+import { projectsIn } from '@vantora/projects/moving/projectMover.ts';
+import { type StorageKind, createStorageUsage } from '@vantora/projects/list/storageUsage.ts';
 import type { projectsBridge } from '@vantora/studio-contracts/bridge/areas/projects.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -9,10 +9,10 @@ import { answerFrom } from '@vantora/system/files/notAnswering.ts';
 import { normalize } from '@vantora/system/paths/pathKey.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
 import { markFailure } from '@vantora/system/reports/markFailure.ts';
+import { appFolders } from '@vantora/projects/storageFolders.data.ts';
 import { dirname, join } from 'node:path';
-import type { Host } from '../start/host.ts';
+import type { Host } from '../host.ts';
 import type { ProjectService } from './projectService.ts';
-import { appFolders } from './storageFolders.data.ts';
 
 type StorageHandlers = Pick<
   Handlers<typeof projectsBridge>,

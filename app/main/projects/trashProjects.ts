@@ -1,9 +1,9 @@
-import { madeRecently } from '@vantora/agent-runtime/projects/madeRecently.ts';
-import { holdProjects } from '@vantora/agent-runtime/projects/projectHolds.ts';
-import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
-import { createFolderHolders } from '@vantora/agent-runtime/projects/trash/folderHolders.ts';
-import { TrashFailed, causeOf } from '@vantora/agent-runtime/projects/trash/trashFailure.ts';
-import { trashFolder } from '@vantora/agent-runtime/projects/trash/trashFolder.ts';
+import { madeRecently } from '@vantora/projects/madeRecently.ts';
+import { holdProjects } from '@vantora/projects/projectHolds.ts';
+import { projectIdOf } from '@vantora/projects/projectId.ts';
+import { createFolderHolders } from '@vantora/projects/trash/folderHolders.ts';
+import { TrashFailed, causeOf } from '@vantora/projects/trash/trashFailure.ts';
+import { trashFolder } from '@vantora/projects/trash/trashFolder.ts';
 import { platformWords } from '@vantora/studio-contracts/platformWords.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -14,7 +14,7 @@ import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { lstat, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import type { Host } from '../start/host.ts';
+import type { Host } from '../host.ts';
 import type { ProjectService } from './projectService.ts';
 
 const { trashName } = platformWords(process.platform);

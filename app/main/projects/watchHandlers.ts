@@ -6,9 +6,9 @@ import { pageChanges } from '@vantora/studio-server/changes/pageChanges.ts';
 import { staleFilms } from '@vantora/studio-server/preview/staleFilms.ts';
 import type { FileChange } from '@vantora/system/files/watch/watchMessages.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
-import type { Emit } from '../start/host.ts';
+import type { ProjectWatches } from '@vantora/projects/projectWatches.ts';
+import type { Emit } from '../host.ts';
 import type { ProjectService } from './projectService.ts';
-import type { ProjectWatches } from './projectWatches.ts';
 
 export interface WatchParts {
   projects: Pick<ProjectService, 'open'>;

@@ -1,10 +1,10 @@
-import { createWorkspaceSwitch } from '@vantora/agent-runtime/projects/workspaces/workspaceSwitch.ts';
+import { createWorkspaceSwitch } from '@vantora/projects/workspaces/workspaceSwitch.ts';
 import type { accountBridge } from '@vantora/studio-contracts/bridge/areas/account.ts';
 import type { projectsBridge } from '@vantora/studio-contracts/bridge/areas/projects.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
-import type { Emit } from '../start/host.ts';
+import type { Emit } from '../host.ts';
 import type { ProjectService } from './projectService.ts';
 
 type WorkspaceHandlers = Pick<

@@ -1,14 +1,7 @@
-import {
-  type FolderTime,
-  listClaudeSessions,
-  listQuorSessions,
-} from '@vantora/agent-runtime/runs/sessions/listSessions.ts';
-import { isSessionFileId, sessionFoldersOf } from '@vantora/agent-runtime/runs/sessions/sessionFiles.ts';
-import type { QuorSession } from '@vantora/agent-runtime/runs/sessions/view/quorRecords.ts';
-import {
-  readClaudeSessionView,
-  readQuorSessionView,
-} from '@vantora/agent-runtime/runs/sessions/view/readSessionView.ts';
+import { type FolderTime, listClaudeSessions, listQuorSessions } from '@vantora/runs/sessions/listSessions.ts';
+import { isSessionFileId, sessionFoldersOf } from '@vantora/runs/sessions/sessionFiles.ts';
+import type { QuorSession } from '@vantora/runs/sessions/view/quorRecords.ts';
+import { readClaudeSessionView, readQuorSessionView } from '@vantora/runs/sessions/view/readSessionView.ts';
 import type { devtoolsBridge } from '@vantora/studio-contracts/bridge/areas/devtools.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';

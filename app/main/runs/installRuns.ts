@@ -1,26 +1,26 @@
-import { improvePrompt } from '@vantora/agent-runtime/runs/requests/improvePrompt.ts';
-import { openChatOffer } from '@vantora/agent-runtime/runs/requests/openChatOffer.ts';
-import { createReceivedRuns } from '@vantora/agent-runtime/runs/requests/receivedRuns.ts';
-import { createRequestsUnasked } from '@vantora/agent-runtime/runs/requests/requestsUnasked.ts';
-import { saveHandOverRead } from '@vantora/agent-runtime/runs/sessions/handOver.ts';
-import { prepareMoments } from '@vantora/agent-runtime/tools/library/momentFolders.ts';
+import { improvePrompt } from '@vantora/runs/requests/improvePrompt.ts';
+import { openChatOffer } from '@vantora/runs/requests/openChatOffer.ts';
+import { createReceivedRuns } from '@vantora/runs/requests/receivedRuns.ts';
+import { createRequestsUnasked } from '@vantora/runs/requests/requestsUnasked.ts';
+import { saveHandOverRead } from '@vantora/runs/sessions/handOver.ts';
+import { prepareMoments } from '@vantora/tools/library/momentFolders.ts';
 import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.ts';
 import type { promptBridge } from '@vantora/studio-contracts/bridge/areas/prompt.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { flagOn } from '@vantora/system/flags/flags.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { setGuardOrigin } from '@vantora/system/reports/noteGuardRefusal.ts';
+import { assertOwnRequest } from '@vantora/runs/ownRequest.ts';
 import { join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
-import { assertOwnRequest } from '../agents/ownRequest.ts';
 import { gitTrustOf } from '../projects/gitTrustOf.ts';
-import type { Host } from '../start/host.ts';
+import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { toolNeighboursOf } from '../tools/neighbours.ts';
 import { buildInspectorHandlers } from './inspectorHandlers.ts';
-import { createPromptContext } from './promptContext.ts';
+import { createPromptContext } from '../tools/promptContext.ts';
 import { runRecordsOf } from './runRecords.ts';
 
 /** What goes with a request to its agent, and what is kept of how the run went. */

@@ -1,11 +1,11 @@
-import { createRunSecrets } from '@vantora/agent-runtime/runs/trace/runSecrets.ts';
-import { createRunTraces } from '@vantora/agent-runtime/runs/trace/runTraces.ts';
-import { createRunTelemetry } from '@vantora/agent-runtime/runs/usage/runTelemetry.ts';
-import type { WatchTurn } from '@vantora/agent-runtime/runs/turnWatch.ts';
+import { createRunSecrets } from '@vantora/runs/trace/runSecrets.ts';
+import { createRunTraces } from '@vantora/runs/trace/runTraces.ts';
+import { createRunTelemetry } from '@vantora/runs/usage/runTelemetry.ts';
+import type { WatchTurn } from '@vantora/runs/turnWatch.ts';
 import type { Shell } from '@vantora/shell/types.ts';
 import manifest from '../../../package.json' with { type: 'json' };
 import { agentsOf } from '../agents/agentService.ts';
-import type { Host } from '../start/host.ts';
+import type { Host } from '../host.ts';
 
 async function readCpu(shell: Shell) {
   const processes = await shell.windows.processes();

@@ -1,5 +1,5 @@
 import type { IncomingMessage } from 'node:http';
-import type { TabSession, TabSessions } from '../bridge/tabSessions.ts';
+import type { TabSession, TabSessions } from './tabSessions.ts';
 import type { ReadKey } from './readKey.ts';
 
 /** Who sends a request, as far as it has proved it. */

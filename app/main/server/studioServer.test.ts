@@ -3,7 +3,7 @@ import { request as sendRequest, type IncomingHttpHeaders } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { createTabSessions } from '../bridge/tabSessions.ts';
+import { createTabSessions } from './tabSessions.ts';
 import { frameTokenAdmits } from './frameToken.ts';
 import { createReadKey } from './readKey.ts';
 import { createServedFiles } from './servedFiles.ts';

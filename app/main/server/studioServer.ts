@@ -6,7 +6,7 @@ import { tabBridgePaths } from '@vantora/shared/tabBridge.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { Hono } from 'hono';
 import { getPath } from 'hono/utils/url';
-import type { TabSession, TabSessions } from '../bridge/tabSessions.ts';
+import type { TabSession, TabSessions } from './tabSessions.ts';
 import { readAsker, readHost, type Asker, type AskerParts } from './asker.ts';
 import { listenOnKeptPort } from './portKeeper.ts';
 import type { ReadKey } from './readKey.ts';

@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import { createLinks } from '../bridge/links.ts';
 import { createRegistry } from '../bridge/registry.ts';
 import { createTabBridge } from '../bridge/tabBridge.ts';
-import { createTabSessions, type KeptSession } from '../bridge/tabSessions.ts';
+import { createTabSessions, type KeptSession } from '../server/tabSessions.ts';
 import { createQuit, type QuitHolder } from '../quit/quit.ts';
 import { startQuitTrace } from '../quit/quitTrace.ts';
 import { installBuiltPages } from '../server/builtPages.ts';
@@ -20,8 +20,8 @@ import { createFailureDialog } from '../shell/failureDialog.ts';
 import { createMainWindow } from '../shell/mainWindow.ts';
 import { createOpenExternal } from '../shell/openExternal.ts';
 import { keepToAppOrigin } from '../shell/windowGuard.ts';
-import type { Emit, Host, Launch, OpenLaunch } from './host.ts';
-import type { AppPaths } from './paths.ts';
+import type { Emit, Host, Launch, OpenLaunch } from '../host.ts';
+import type { AppPaths } from '../paths.ts';
 
 export interface HostParts {
   paths: AppPaths;

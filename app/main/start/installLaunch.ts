@@ -4,7 +4,7 @@ import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
-import type { Host } from './host.ts';
+import type { Host } from '../host.ts';
 import { launchCheck, launchNeighboursOf } from './launchNeighbours.ts';
 import { createOpeningSplash } from './openingSplash.ts';
 import { openLaunches } from './openLaunches.ts';

@@ -1,4 +1,4 @@
-import type { Host } from './host.ts';
+import type { Host } from '../host.ts';
 import type { OpenLinkParts } from './openLink.ts';
 
 /** What a launch needs of concerns that come with a release or an account. Each is set by its owner while installing. */

@@ -1,10 +1,10 @@
-import { makeHome } from '@vantora/agent-runtime/home/home.testkit.ts';
+import { makeHome } from '@vantora/projects/list/list.testkit.ts';
 import { EventEmitter } from 'node:events';
 import { readdir } from 'node:fs/promises';
 import { assert, expect, test, vi } from 'vitest';
 import { createAppEnding } from '../quit/appEnding.ts';
 import { raiseThreadsAtExit } from '../quit/raiseThreads.ts';
-import { readLaunch, reopenArguments } from './launchArguments.ts';
+import { readLaunch, reopenArguments } from '../launchArguments.ts';
 import { launchCheck } from './launchNeighbours.ts';
 import { type OpeningProgress, createLinkOpener, shareOpenStatus } from './openLink.ts';
 import { handSignInBack, waitForSignInHandBack } from './signInHandBack.ts';

@@ -1,5 +1,5 @@
-import { isVantoraProject, namesIn } from '@vantora/agent-runtime/projects/projectFolder.ts';
-import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
+import { isVantoraProject, namesIn } from '@vantora/projects/projectFolder.ts';
+import { projectIdOf } from '@vantora/projects/projectId.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
@@ -7,8 +7,8 @@ import { stat } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { projectsOf } from '../projects/projectService.ts';
-import type { Host, OpenLaunch } from './host.ts';
-import { readLaunch } from './launchArguments.ts';
+import type { Host, OpenLaunch } from '../host.ts';
+import { readLaunch } from '../launchArguments.ts';
 import { launchNeighboursOf } from './launchNeighbours.ts';
 import type { createOpeningSplash } from './openingSplash.ts';
 import { type OpeningProgress, type ProjectLink, createLinkOpener, routeAlone } from './openLink.ts';

@@ -2,8 +2,8 @@ import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import { type QuitBoost, raiseThreadsAtExit } from '../quit/raiseThreads.ts';
-import type { Host } from './host.ts';
-import { reopenArguments } from './launchArguments.ts';
+import type { Host } from '../host.ts';
+import { reopenArguments } from '../launchArguments.ts';
 import { claimLinks } from './linkScheme.ts';
 import { claimToastShortcut, startMenuShortcut } from './toastShortcut.ts';
 

@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { createProjectPages } from '../server/projectPages.ts';
-import { installShell } from '../shell/installShell.ts';
+import { installShell } from '../surfaces/installShell.ts';
 import { startApp, type App } from './startApp.ts';
 
 let root: string;

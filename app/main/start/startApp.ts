@@ -4,16 +4,16 @@ import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { hearReports } from '@vantora/system/reports/record.ts';
 import { track } from '@vantora/system/reports/track.ts';
+import { createLogFile, describeFailure } from '@vantora/diagnostics/logFile.ts';
+import { handOver } from '@vantora/projects/handedPaths.ts';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
-import { parseKeptSessions } from '../bridge/tabSessions.ts';
-import { createLogFile, describeFailure } from '../diagnostics/logFile.ts';
-import { handOver } from '../projects/handedPaths.ts';
+import { parseKeptSessions } from '../server/tabSessions.ts';
 import { createAppEnding } from '../quit/appEnding.ts';
 import { createHost } from './createHost.ts';
-import type { Host, InstallStep, Launch } from './host.ts';
+import type { Host, InstallStep, Launch } from '../host.ts';
 import { createLaunchMarks } from './launchMarks.ts';
-import type { AppPaths } from './paths.ts';
+import type { AppPaths } from '../paths.ts';
 
 export interface AppParts {
   paths: AppPaths;

@@ -1,10 +1,10 @@
 import { createRecordingShell } from '@vantora/shell/recordingShell.ts';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { cp, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { installShell } from '../shell/installShell.ts';
+import { installShell } from '../surfaces/installShell.ts';
 import { installSteps } from './installSteps.ts';
 import { type App, startApp } from './startApp.ts';
 

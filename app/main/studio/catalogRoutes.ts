@@ -6,8 +6,8 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import type { Hono } from 'hono';
+import { isItemName } from '@vantora/catalogue/catalogStills.ts';
 import querystring from 'node:querystring';
-import { isItemName } from '../catalog/catalogStills.ts';
 import type { ServedFiles } from '../server/servedFiles.ts';
 import type { ServerEnv } from '../server/slots.ts';
 

@@ -1,5 +1,6 @@
 import type { Seconds, Size } from '@vantora/studio-contracts/units.ts';
-import { createCaptureLane, type CaptureLane } from './captures/captureLane.ts';
+import { createCaptureLane, type CaptureLane } from '@vantora/studio-server/captures/captureLane.ts';
+import { VideoNotReady } from '@vantora/studio-server/captures/videoReadiness.ts';
 import {
   FilmNotReady,
   type ElementChoice,
@@ -8,7 +9,6 @@ import {
   type FilmPages,
   type PictureOptions,
 } from './captures/filmPages.ts';
-import { VideoNotReady } from './captures/videoReadiness.ts';
 
 const idleMs = 8000;
 const failureHoldsMs = 5 * 60_000;

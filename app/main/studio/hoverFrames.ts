@@ -2,7 +2,7 @@ import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import type { scrubberBridge } from '@vantora/studio-contracts/bridge/areas/scrubber.ts';
 import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
-import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
+import { projectIdOf } from '@vantora/projects/projectId.ts';
 import type { FilmPictures } from './filmPictures.ts';
 
 const widths = { small: 240, large: 640 };

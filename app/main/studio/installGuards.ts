@@ -3,7 +3,7 @@ import { createStudioDiagnostics } from '@vantora/studio-server/diagnostics/oper
 import { projectsOf } from '../projects/projectService.ts';
 import { signedInGuard } from '../server/signedInGuard.ts';
 import { writeGuard } from '../server/writeGuard.ts';
-import type { Host } from '../start/host.ts';
+import type { Host } from '../host.ts';
 import { nameRequests } from './hangReports.ts';
 import { studioOf } from './studioService.ts';
 

@@ -1,6 +1,6 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { projectsOf } from '../projects/projectService.ts';
-import type { Host } from '../start/host.ts';
+import type { Host } from '../host.ts';
 import { powerSource, watchHangs } from './hangReports.ts';
 import { studioOf } from './studioService.ts';
 

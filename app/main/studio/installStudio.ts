@@ -1,4 +1,4 @@
-import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
+import { projectIdOf } from '@vantora/projects/projectId.ts';
 import type { presenceBridge } from '@vantora/studio-contracts/bridge/areas/presence.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { createPreviewService } from '@vantora/studio-server/preview/previewService.ts';
@@ -17,24 +17,24 @@ import { createProjectRoutes } from '@vantora/studio-server/routes/projectRoutes
 import { installWriteRoutes } from '@vantora/studio-server/routes/writeRoutes.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { createSettling } from '@vantora/studio-server/history/settleProjects.ts';
+import { previewSecret } from '@vantora/studio-server/preview/previewSecret.ts';
+import { buildPreviewTierHandlers, watchPreviewTier } from '@vantora/studio-server/preview/previewTier.ts';
 import { basename, join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
-import { createSettling } from '../history/settleProjects.ts';
 import { lintOf } from '../lint/lintService.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { frameTokenAdmits } from '../server/frameToken.ts';
 import { installHelper } from '../server/helper/installHelper.ts';
 import { PAGE_BOOTSTRAP } from '../server/pageBootstrap.data.ts';
 import { createProjectPages } from '../server/projectPages.ts';
-import type { Host } from '../start/host.ts';
+import type { Host } from '../host.ts';
 import { installCatalogRoutes, isCatalogPart } from './catalogRoutes.ts';
 import { installFilmRoutes, isFilmPart } from './films/filmRoutes.ts';
 import { installHangWatch } from './installHangWatch.ts';
 import { installGuards } from './installGuards.ts';
 import { buildHoverFrameHandlers } from './hoverFrames.ts';
 import { installLibrary, isLibraryRequest, libraryBase, libraryFolder } from './librarySource.ts';
-import { previewSecret } from './previewSecret.ts';
-import { buildPreviewTierHandlers, watchPreviewTier } from './previewTier.ts';
 import { installThumbnailRoute } from './thumbnailRoute.ts';
 import { studioOf } from './studioService.ts';
 

@@ -1,9 +1,9 @@
-import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
+import { projectIdOf } from '@vantora/projects/projectId.ts';
 import { readdir, readFile } from 'node:fs/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { createDraftPaths } from '@vantora/projects/draftPaths.ts';
+import { handOver } from '@vantora/projects/handedPaths.ts';
 import { startInHome, type AppInHome } from '../projects/app.testkit.ts';
-import { createDraftPaths } from '../projects/draftPaths.ts';
-import { handOver } from '../projects/handedPaths.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { studioOf } from './studioService.ts';
 

@@ -1,6 +1,6 @@
-import { createReceivedFiles } from '@vantora/agent-runtime/media/received/receivedFiles.ts';
-import type { FindFastRoute } from '@vantora/agent-runtime/projects/firstTitle.ts';
-import { heldAs } from '@vantora/agent-runtime/projects/projectHolds.ts';
+import { createReceivedFiles } from '@vantora/media/received/receivedFiles.ts';
+import type { FindFastRoute } from '@vantora/projects/firstTitle.ts';
+import { heldAs } from '@vantora/projects/projectHolds.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { createPreviewSeen } from '@vantora/studio-server/diagnostics/previewSeen.ts';
 import type { MakerAccess } from '@vantora/studio-server/fonts/makerFonts.ts';
@@ -14,18 +14,18 @@ import { previewAddress } from '@vantora/studio-contracts/preview/previewAddress
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { createPastProjects } from '@vantora/studio-server/history/pastProjects.ts';
+import { createProjectHistories, type ProjectHistoriesParts } from '@vantora/studio-server/history/projectHistories.ts';
+import { createFirstPicture } from '@vantora/studio-server/preview/firstPicture.ts';
 import { join } from 'node:path';
-import { createPastProjects } from '../history/pastProjects.ts';
-import { createProjectHistories, type ProjectHistoriesParts } from '../history/projectHistories.ts';
 import type { SignedInParts } from '../server/signedInGuard.ts';
 import { createVideoToolsGate, type VideoTools } from '../server/videoToolsGate.ts';
 import type { FindWhatsNewFilm } from './films/filmRoutes.ts';
 import type { CatalogItems } from './catalogRoutes.ts';
 import { createFilmPages } from './captures/filmPages.ts';
 import { createFilmPictures } from './filmPictures.ts';
-import { createFirstPicture } from './firstPicture.ts';
 import { createFilmStills } from './filmStills.ts';
-import type { Host } from '../start/host.ts';
+import type { Host } from '../host.ts';
 
 type ServiceHost = Pick<Host, 'paths' | 'emit' | 'server' | 'shell' | 'log'>;
 

@@ -9,10 +9,10 @@ import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import type { Hono } from 'hono';
 import { join } from 'node:path';
 import { z } from 'zod';
+import { VideoNotReady } from '@vantora/studio-server/captures/videoReadiness.ts';
+import { createKeptThumbnails } from '@vantora/studio-server/media/keptThumbnails.ts';
 import { FilmNotReady } from './captures/filmPages.ts';
-import { VideoNotReady } from './captures/videoReadiness.ts';
 import type { FilmPictures } from './filmPictures.ts';
-import { createKeptThumbnails } from './keptThumbnails.ts';
 
 const usual = { width: 640, height: 640 };
 /** Seconds. */

@@ -1,16 +1,16 @@
-import { createKnownRepos, repositoryAt } from '@vantora/agent-runtime/tools/repos/knownRepos.ts';
+import { createKnownRepos, repositoryAt } from '@vantora/tools/repos/knownRepos.ts';
 import type { reposBridge } from '@vantora/studio-contracts/bridge/areas/repos.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { flagNow } from '@vantora/system/flags/flags.ts';
 import { normalize } from '@vantora/system/paths/pathKey.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { createDraftPaths } from '@vantora/projects/draftPaths.ts';
 import { join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
-import { offerRepos } from '../agents/checkAttachments.ts';
-import { createDraftPaths } from '../projects/draftPaths.ts';
+import { offerRepos } from '../runs/checkAttachments.ts';
 import { isPersonsPage } from '../server/isPersonsPage.ts';
-import type { Host } from '../start/host.ts';
+import type { Host } from '../host.ts';
 
 /** Picking code for a request: what agents then read with the repo tools. */
 export function installRepos(host: Host): void {

@@ -1,26 +1,26 @@
-import { secretsOf } from '@vantora/agent-runtime/runs/trace/secrets.ts';
-import { addAgyEntry } from '@vantora/agent-runtime/tools/connect/agyEntry.ts';
-import { offerOf } from '@vantora/agent-runtime/tools/offer.ts';
-import { createRunRights, toolNameFor } from '@vantora/agent-runtime/tools/runRights.ts';
-import type { Tool } from '@vantora/agent-runtime/tools/tool.ts';
+import { secretsOf } from '@vantora/runs/trace/secrets.ts';
+import { addAgyEntry } from '@vantora/tools/connect/agyEntry.ts';
+import { offerOf } from '@vantora/tools/offer.ts';
+import { createRunRights, toolNameFor } from '@vantora/runs/runRights.ts';
+import type { Tool } from '@vantora/tools/tool.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { createEndpointKey } from '@vantora/tools/outside/endpointKey.ts';
+import { createPluginWarnings } from '@vantora/tools/pluginWarnings.ts';
+import { createToolUses } from '@vantora/tools/toolUses.ts';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { runRecordsOf } from '../runs/runRecords.ts';
-import type { Host } from '../start/host.ts';
+import type { Host } from '../host.ts';
 import { installRequestFrames } from './frames/installRequestFrames.ts';
 import { installRepos } from './installRepos.ts';
 import { launcherPath, writeLauncher } from './launcher.ts';
 import { createConnections } from './outside/connectHandlers.ts';
-import { createEndpointKey } from './outside/endpointKey.ts';
 import { installOutsideRoute, type OutsideState } from './outside/outsideRoute.ts';
 import { buildOutsideTools } from './outside/outsideTools.ts';
-import { createPluginWarnings } from './pluginWarnings.ts';
 import { installRunRoutes } from './runRoutes.ts';
 import { createAgentSteps } from './steps/agentSteps.ts';
 import { buildRunFamilies, buildToolFamilies } from './toolFamilies.ts';
 import { createToolParts } from './toolParts.ts';
-import { createToolUses } from './toolUses.ts';
 
 /** What agents and other programs get of the app, each only with its own proof. */
 export function installTools(host: Host): void {

@@ -1,7 +1,7 @@
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import type { AppPaths } from '../start/paths.ts';
+import type { AppPaths } from '../paths.ts';
 
 const onWindows = process.platform === 'win32';
 

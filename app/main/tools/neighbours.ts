@@ -1,11 +1,11 @@
-import type { ReadRecipe } from '@vantora/agent-runtime/tools/film/footageNotes.ts';
-import type { MomentBundles } from '@vantora/agent-runtime/tools/library/momentsRoute.ts';
-import type { Gateway } from '@vantora/agent-runtime/tools/vision/askModel.ts';
+import type { ReadRecipe } from '@vantora/tools/film/footageNotes.ts';
+import type { MomentBundles } from '@vantora/tools/library/momentsRoute.ts';
+import type { Gateway } from '@vantora/tools/vision/askModel.ts';
 import type { Moment } from '@vantora/studio-contracts/bridge/areas/moments.ts';
 import { request } from '@vantora/system/http/request.ts';
-import type { Host } from '../start/host.ts';
-import type { KitAssistant } from './families/kitTools.ts';
-import type { StepNeighbours } from './steps/stepNeighbours.ts';
+import type { KitAssistant } from '@vantora/tools/families/kitTools.ts';
+import type { StepNeighbours } from '@vantora/tools/steps/stepNeighbours.ts';
+import type { Host } from '../host.ts';
 
 /** What tools need of concerns that the app can do without. Each is bound by its owner while installing. */
 export interface ToolNeighbours {

@@ -1,14 +1,14 @@
-import { createJobControls } from '@vantora/agent-runtime/runs/jobControls.ts';
-import { openJobs } from '@vantora/agent-runtime/runs/jobs.testkit.ts';
-import { createRunRights } from '@vantora/agent-runtime/tools/runRights.ts';
+import { createJobControls } from '@vantora/runs/jobControls.ts';
+import { openJobs } from '@vantora/runs/jobs.testkit.ts';
+import { createRunRights } from '@vantora/runs/runRights.ts';
 import { takeFlagValues } from '@vantora/system/flags/flags.ts';
 import { Hono } from 'hono';
 import { expect, onTestFinished, test } from 'vitest';
+import { createPluginWarnings } from '@vantora/tools/pluginWarnings.ts';
+import { createToolUses } from '@vantora/tools/toolUses.ts';
 import type { ServerEnv } from '../server/slots.ts';
 import { buildRepoTools } from './families/repoTools.ts';
-import { createPluginWarnings } from './pluginWarnings.ts';
 import { installRunRoutes, type RunRouteParts } from './runRoutes.ts';
-import { createToolUses } from './toolUses.ts';
 
 /** The routes of one agent at work. Answers how it asks them. */
 async function openRoutes() {

@@ -1,6 +1,6 @@
 import type { CallEvent } from '@vantora/studio-contracts/bridge/entry.ts';
 import { expect, test } from 'vitest';
-import type { Emit } from '../start/host.ts';
+import type { Emit } from '../host.ts';
 import { createScriptSuggestions } from './scriptSuggestions.ts';
 
 const window = { kind: 'window', windowId: 1 };

@@ -6,7 +6,7 @@ import { answerWithin } from '@vantora/system/lifecycle/answerWithin.ts';
 import { randomUUID } from 'node:crypto';
 import { z } from 'zod';
 import { isPersonsPage } from '../server/isPersonsPage.ts';
-import type { Emit } from '../start/host.ts';
+import type { Emit } from '../host.ts';
 
 const shown = z.object({ id: z.string(), ok: z.boolean(), reason: z.string().optional() });
 

@@ -1,10 +1,10 @@
-import type { ToolFamily } from '@vantora/agent-runtime/tools/tool.ts';
-import { buildCheckTools } from './families/checkTools.ts';
+import type { ToolFamily } from '@vantora/tools/tool.ts';
+import { buildCheckTools } from '@vantora/tools/families/checkTools.ts';
+import { buildKitTools } from '@vantora/tools/families/kitTools.ts';
+import { buildMessageTools } from '@vantora/tools/families/messageTools.ts';
 import { buildCompareTools } from './families/compareTools.ts';
 import { buildInspectTools } from './families/inspectTools.ts';
-import { buildKitTools } from './families/kitTools.ts';
 import { buildLookTools } from './families/lookTools.ts';
-import { buildMessageTools } from './families/messageTools.ts';
 import { buildRepoTools } from './families/repoTools.ts';
 import type { ToolParts } from './toolParts.ts';
 

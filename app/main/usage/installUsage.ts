@@ -1,7 +1,7 @@
 import type { usageBridge } from '@vantora/studio-contracts/bridge/areas/usage.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { track } from '@vantora/system/reports/track.ts';
-import type { Host } from '../start/host.ts';
+import type { Host } from '../host.ts';
 
 /** Words and numbers alone: a page cannot put a person's text or a path into a report. */
 const usageLine = /^([a-z_0-9]{1,80})(?::([\w.:,-]{0,1000}))?$/;

@@ -5,7 +5,7 @@ import type { wordsBridge } from '@vantora/studio-contracts/bridge/areas/words.t
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { WordEditAnswer } from '@vantora/studio-contracts/words/wordStretch.ts';
-import type { Host } from '../start/host.ts';
+import type { Host } from '../host.ts';
 
 /** New texts for edits by words. They come from the caller's text alone, and nothing is written here. */
 export function installWords({ handlers }: Host): void {

@@ -3,7 +3,7 @@ import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
 import { openConnect } from '../composer/connect/connectAgent.ts';
 import { checkAgents, useAgentChoice } from '../composer/agents/agentChoice.ts';
 import { NextVideoIdeas } from './ideas/IdeaList.tsx';
-import { useChatPlace } from './reply/ReplyContext.ts';
+import { useChatPlace } from '../composer/prompt/ReplyContext.ts';
 
 /** Before the first request: what to do here, or what is missing for it. */
 export function EmptyChat() {

@@ -2,9 +2,9 @@ import { moveAgentChoice } from '../composer/agents/agentChoice.ts';
 import { forgetDraft, moveDraft } from '../composer/draft/draftStore.ts';
 import type { PathKeyed } from '../frame/project/renames.ts';
 import { moveKeep } from './plugins/keepState.ts';
-import { forgetReference, moveReference } from './reference/referenceState.ts';
-import { moveChats } from './runs/chats.ts';
-import { moveRuns } from './runs/runList.ts';
+import { forgetReference, moveReference } from '../composer/references/referenceState.ts';
+import { moveChats } from '../runs/chats.ts';
+import { moveRuns } from '../runs/runList.ts';
 
 /** What was written, chosen and shown in a project's chat goes where its folder goes. */
 export const chatByPath: PathKeyed = {

@@ -1,5 +1,5 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { ReactNode } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -12,8 +12,8 @@ import { ComposerRoom } from './ComposerRoom.tsx';
 import { ChatOfferCard } from './offers/ChatOffer.tsx';
 import { KeyReminderCard, NeedCards } from './offers/NeedCards.tsx';
 import { revealKeepSteps } from './plugins/revealKeepSteps.ts';
-import { ChatPlaceContext } from './reply/ReplyContext.ts';
-import { followRuns } from './runs/runList.ts';
+import { ChatPlaceContext } from '../composer/prompt/ReplyContext.ts';
+import { followRuns } from '../runs/runList.ts';
 import { AnsweredQuestions } from './sent/AnsweredQuestions.tsx';
 import { offerStoryboard, storyboardPress } from './storyboard.ts';
 

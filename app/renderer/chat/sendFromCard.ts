@@ -1,5 +1,5 @@
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import type { RequestDetails } from '@vantora/studio-contracts/jobs/requestDetails.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { RequestDetails } from '@vantora/studio-contracts/runs/requestDetails.ts';
 import { requestAgent } from '../composer/agents/agentChoice.ts';
 import { isAgentReady } from '../composer/connect/connectAgent.ts';
 import { startRun } from '../composer/send/startRun.ts';

@@ -5,10 +5,10 @@ import { useEffect, useState } from 'react';
 import { claimComposer } from '../composer/draft/inlineComposer.ts';
 import { SmallComposer } from '../composer/SmallComposer.tsx';
 import { useFilm } from '../studio/FilmContext.ts';
-import { isEmptyComment, type CommentDraft } from './commentDraft.ts';
-import { flyToRow } from './flyToRow.ts';
+import { isEmptyComment, type CommentDraft } from '../composer/comments/commentDraft.ts';
+import { flyToRow } from '../composer/comments/flyToRow.ts';
 import { changeDraft, dropDraft, dropEmptyDraft } from './pointAt.ts';
-import { stageComment } from './stageComment.ts';
+import { stageComment } from '../composer/comments/stageComment.ts';
 import { useBoxPlace } from './useBoxPlace.ts';
 
 /** Two words about what was pointed at. It stands beside it, never on it where there is room. */

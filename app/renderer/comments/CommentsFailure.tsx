@@ -1,4 +1,4 @@
-import { useComments } from './commentThreads.ts';
+import { useComments } from '../composer/comments/commentThreads.ts';
 
 export function CommentsFailure() {
   const failed = useComments((comments) => comments.failed);

@@ -1,7 +1,7 @@
 import { useStore } from 'zustand';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
-import { commentDraftOf } from './commentDraft.ts';
+import { commentDraftOf } from '../composer/comments/commentDraft.ts';
 
 /** What the tool in hand is for, until the person has begun. */
 export function PointHint() {

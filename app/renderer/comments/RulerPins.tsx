@@ -1,5 +1,5 @@
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
-import { openComment } from './commentThreads.ts';
+import { openComment } from '../composer/comments/commentThreads.ts';
 import { useCommentMarks } from './useCommentMarks.ts';
 
 /** The numbers of the comments above the timeline, on its own scale. */

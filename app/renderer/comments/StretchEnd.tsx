@@ -2,7 +2,7 @@ import { followPointer } from '@vantora/kit/controls/followPointer.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { stepTimeForKey } from '../player/controls/stepTime.ts';
 import { useFilm, usePlayer } from '../studio/FilmContext.ts';
-import type { CommentDraft } from './commentDraft.ts';
+import type { CommentDraft } from '../composer/comments/commentDraft.ts';
 import { snapToEdges } from './drawStretch.ts';
 import { changeDraft } from './pointAt.ts';
 

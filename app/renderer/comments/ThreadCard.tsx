@@ -15,10 +15,10 @@ import { isBrowserBridge } from '../frame/bridge/browserBridge.ts';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
 import { failureSentence } from '../frame/reports.ts';
 import { useFilm } from '../studio/FilmContext.ts';
-import type { CommentMark } from './commentMarks.ts';
-import { reopenComment, useComments } from './commentThreads.ts';
-import { stillAddress } from './pointedStill.ts';
-import { editCommentRow, removeRow } from './stageComment.ts';
+import type { CommentMark } from '../composer/comments/commentMarks.ts';
+import { reopenComment, useComments } from '../composer/comments/commentThreads.ts';
+import { stillAddress } from '../composer/comments/pointedStill.ts';
+import { editCommentRow, removeRow } from '../composer/comments/stageComment.ts';
 
 export const statusWords: Record<CommentStatus, string> = {
   open: 'Open',

@@ -3,7 +3,7 @@ import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import type { PointerEvent } from 'react';
 import type { Film } from '../studio/film.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
-import { commentDraftOf } from './commentDraft.ts';
+import { commentDraftOf } from '../composer/comments/commentDraft.ts';
 import { commentAtTime, commentOnStretch } from './pointAt.ts';
 
 /** Screen pixels: a hand that moves less has pressed. */

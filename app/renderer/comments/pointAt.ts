@@ -1,11 +1,16 @@
 import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
 import type { Point, Seconds, Size, Span } from '@vantora/studio-contracts/units.ts';
-import { elementAt, type Found } from '../stage/selectElement.ts';
+import { elementAt, type Found } from '../studio/layers/selectElement.ts';
 import { FILM_PAGE } from '../studio/clipKey.ts';
 import type { Film } from '../studio/film.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
-import { commentDraftOf, isEmptyComment, type CommentDraft, type PointedElement } from './commentDraft.ts';
-import { stageComment } from './stageComment.ts';
+import {
+  commentDraftOf,
+  isEmptyComment,
+  type CommentDraft,
+  type PointedElement,
+} from '../composer/comments/commentDraft.ts';
+import { stageComment } from '../composer/comments/stageComment.ts';
 
 type Place = Pick<CommentDraft, 'point' | 'end'> & { time?: Seconds; strokes?: Points[] };
 

@@ -3,7 +3,7 @@ import type { Box, Point } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useLayoutEffect, useRef, useState, type PointerEvent } from 'react';
 import type { Film } from '../studio/film.ts';
 import { useFilm, usePlayer } from '../studio/FilmContext.ts';
-import type { CommentDraft } from './commentDraft.ts';
+import type { CommentDraft } from '../composer/comments/commentDraft.ts';
 import { placeNearSpot } from './placeNearSpot.ts';
 
 /** Screen pixels. */

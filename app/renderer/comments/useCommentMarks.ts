@@ -2,8 +2,8 @@ import { useEffect, useMemo, useState } from 'react';
 import { useStore } from 'zustand';
 import { draftOf } from '../composer/draft/draftStore.ts';
 import { useFilm } from '../studio/FilmContext.ts';
-import { commentMarks, SETTLED_STAYS, type CommentMark } from './commentMarks.ts';
-import { useComments } from './commentThreads.ts';
+import { commentMarks, SETTLED_STAYS, type CommentMark } from '../composer/comments/commentMarks.ts';
+import { useComments } from '../composer/comments/commentThreads.ts';
 
 /** The comments of the open film that still ask for something, in its order. */
 export function useCommentMarks(): CommentMark[] {

@@ -1,6 +1,6 @@
 import type { ProjectChat } from '@vantora/studio-contracts/chat/projectChat.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { removeRow } from '../comments/stageComment.ts';
+import { removeRow } from './comments/stageComment.ts';
 import { isAgentReady } from './connect/connectAgent.ts';
 import { draftOf } from './draft/draftStore.ts';
 import { claimComposer, focusComposer } from './draft/inlineComposer.ts';

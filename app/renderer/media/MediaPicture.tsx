@@ -4,7 +4,7 @@ import { PictureTile } from '@vantora/kit/pieces/PictureTile.tsx';
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import { useState } from 'react';
 import { useFileAddress } from '../studio/frameToken.ts';
-import { SoundWave } from '../timeline/view/SoundWave.tsx';
+import { SoundWave } from './SoundWave.tsx';
 import { smallPicturesOf } from './mediaPicture.ts';
 import { useSteadyFile } from './steadyFile.ts';
 

@@ -4,7 +4,7 @@ import { fakeDesktop } from '../composer/desktop.testkit.ts';
 import { bindChatHost } from '../frame/hosts/hosts.ts';
 import type { Film } from '../studio/film.ts';
 import { FilmContext } from '../studio/FilmContext.ts';
-import { MediaMenu } from './MediaMenu.tsx';
+import { MediaMenu } from '../chat/files/MediaMenu.tsx';
 import { MediaRenameBox } from './MediaRenameBox.tsx';
 
 afterEach(() => {

@@ -2,15 +2,15 @@ import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
 import { showCombo } from '@vantora/kit/keys/showCombo.ts';
-import { jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
+import { jobState } from '@vantora/studio-contracts/runs/jobState.ts';
 import { useEffect, type ReactNode } from 'react';
 import { ChatPanelTabs, CommentsRailButton } from '../chat/reviews/ChatPanelTabs.tsx';
-import { useRuns } from '../chat/runs/runList.ts';
+import { useRuns } from '../runs/runList.ts';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
 import { PanelBoundary } from '../frame/screens/PanelBoundary.tsx';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
 import { Edge } from './Edge.tsx';
-import { toggleChat, useColumns, useLayout } from './layout.ts';
+import { toggleChat, useColumns, useLayout } from '../studio/layout/layout.ts';
 
 const crowdedNote = 'The window is too narrow for the chat. What you have written stays.';
 

@@ -10,22 +10,22 @@ import { ConflictBanner } from './ConflictBanner.tsx';
 import { ChatSlot } from './ChatSlot.tsx';
 import { Edge } from './Edge.tsx';
 import { BuildStrip } from './firstVideo/BuildStrip.tsx';
-import { useFirstVideo } from './firstVideo/buildState.ts';
+import { useFirstVideo } from '../studio/buildState.ts';
 import { followFilm } from './followFilm.ts';
 import { GoneStrip } from './GoneStrip.tsx';
-import { handOnFocus } from './handOnFocus.ts';
-import { useColumns } from './layout.ts';
+import { handOnFocus } from '../studio/layout/handOnFocus.ts';
+import { useColumns } from '../studio/layout/layout.ts';
 import { ProjectHeader } from './ProjectHeader.tsx';
 import { projectParts } from './projectParts.tsx';
 import { ShelfSlot } from './shelf/ShelfSlot.tsx';
-import { closeSideColumn, useShownColumn } from './sideColumn.ts';
+import { closeSideColumn, useShownColumn } from '../studio/layout/sideColumn.ts';
 import { StageTop } from './StageTop.tsx';
 import { CoveringTab } from './tabs/CoveringTab.tsx';
 import { useChosenTabs } from './tabs/useChosenTabs.ts';
 import { VideoTabCover } from './tabs/VideoTabCover.tsx';
-import { dockHeight, dockLimits, setDockHeight, useTimelineDock } from './timelineDock.ts';
+import { dockHeight, dockLimits, setDockHeight, useTimelineDock } from '../studio/layout/timelineDock.ts';
 import { useScreenKeys } from './useScreenKeys.ts';
-import { useWindowHeight } from './windowSize.ts';
+import { useWindowHeight } from '../studio/layout/windowSize.ts';
 
 /** One open project: its chat, the film in its dark room, what it is made of, and its timeline. */
 export function ProjectScreen({ project, onBack }: ProjectScreenProps) {

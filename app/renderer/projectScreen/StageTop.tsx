@@ -1,17 +1,17 @@
 import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
-import { isAtWork } from '@vantora/studio-contracts/jobs/jobState.ts';
+import { isAtWork } from '@vantora/studio-contracts/runs/jobState.ts';
 import { useRef } from 'react';
-import { useRuns } from '../chat/runs/runList.ts';
+import { useRuns } from '../runs/runList.ts';
 import { CommentsFailure } from '../comments/CommentsFailure.tsx';
 import { PointHint } from '../comments/PointHint.tsx';
 import { FilmFaults } from '../stage/FilmFaults.tsx';
 import { GuidesMenu } from '../stage/guides/GuidesMenu.tsx';
-import { useWidth } from '../stage/useWidth.ts';
+import { useWidth } from '../frame/useWidth.ts';
 import { ZoomField } from '../stage/zoom/ZoomField.tsx';
 import { useFilmState } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { CompositionCrumbs } from './CompositionCrumbs.tsx';
-import { sceneOfClip } from './follow/clipDifferences.ts';
+import { sceneOfClip } from '../studio/clipDifferences.ts';
 import { projectParts } from './projectParts.tsx';
 import { PreviewTabStrip } from './tabs/PreviewTabStrip.tsx';
 

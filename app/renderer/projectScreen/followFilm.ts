@@ -1,10 +1,10 @@
-import { hasWritten, isActive, jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import { hasWritten, isActive, jobState } from '@vantora/studio-contracts/runs/jobState.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
-import { askRuns } from '../chat/runs/runList.ts';
-import { followComments } from '../comments/commentThreads.ts';
+import { askRuns } from '../runs/runList.ts';
+import { followComments } from '../composer/comments/commentThreads.ts';
 import { reportHealth } from '../player/health/reportHealth.ts';
 import { fileOf, FILM_PAGE } from '../studio/clipKey.ts';
 import type { Film } from '../studio/film.ts';
@@ -18,12 +18,12 @@ import { runLockState, type RunLockInputs } from '../studio/runLocks.ts';
 import { isOwnWrite } from '../studio/saves/projectFiles.ts';
 import { resetStudio, useStudio } from '../studio/store/studioStore.ts';
 import { offerTestHooks } from '../studio/testHooks.ts';
-import { useFirstVideo } from './firstVideo/buildState.ts';
+import { useFirstVideo } from '../studio/buildState.ts';
 import { followBuild } from './firstVideo/followBuild.ts';
 import type { PressPlay } from './firstVideo/handBack.ts';
 import { createEditFollower } from './follow/followEdits.ts';
 import { publishSelection } from './publishSelection.ts';
-import { followStageTabs } from './tabs/stageTabs.ts';
+import { followStageTabs } from '../studio/tabs/stageTabs.ts';
 
 /** Keeps the page's picture of the film true while it is open: its clips, its files, its history, and who works on it. */
 export function followFilm(film: Film, pressPlay?: PressPlay): () => void {

@@ -1,8 +1,8 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { ComponentType } from 'react';
 import { ChatColumn } from '../chat/ChatColumn.tsx';
-import { ExportButton } from '../export/ExportButton.tsx';
-import { ExportPanel } from '../export/ExportPanel.tsx';
+import { ExportButton } from '../exports/ExportButton.tsx';
+import { ExportPanel } from '../exports/ExportPanel.tsx';
 import type { StageOffers } from '../stage/stageOffers.ts';
 import type { PressPlay } from './firstVideo/handBack.ts';
 

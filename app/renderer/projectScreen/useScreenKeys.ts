@@ -13,8 +13,8 @@ import { chosenClips } from '../studio/edits/clipSteps.ts';
 import { linkOffers } from '../studio/edits/linkEdits.ts';
 import type { Film } from '../studio/film.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
-import { pressesButton } from './buttonKeys.ts';
-import { toggleChat } from './layout.ts';
+import { pressesButton } from '../frame/buttonKeys.ts';
+import { toggleChat } from '../studio/layout/layout.ts';
 
 const keyMap = studioKeyMap({});
 /** Milliseconds after which a pressed key counts as held. */

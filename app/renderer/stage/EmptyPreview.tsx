@@ -5,7 +5,7 @@ import { useFilm, useFilmState } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import type { StageOffers } from './stageOffers.ts';
 import { StarterCards } from './starters/StarterCards.tsx';
-import { useSide } from './useWidth.ts';
+import { useSide } from '../frame/useWidth.ts';
 
 /** A film that has nothing in it yet is a black box: here it says how to begin. Media can be dropped on it. */
 export function EmptyPreview({ generateMedia }: Pick<StageOffers, 'generateMedia'>) {

@@ -3,7 +3,7 @@ import { useMemo } from 'react';
 import { useFilm, usePlayer } from '../studio/FilmContext.ts';
 import { keyOf } from '../studio/clipKey.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
-import { kindOf } from '../timeline/model/clipKind.ts';
+import { kindOf } from '../studio/tracks/clipKind.ts';
 
 const colours = { text: 'bg-clip-text-edge', composition: 'bg-clip-composition-edge' };
 

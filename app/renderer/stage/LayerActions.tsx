@@ -8,7 +8,7 @@ import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts
 import { useEffect, useState } from 'react';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
-import { canRetype } from './selectElement.ts';
+import { canRetype } from '../studio/layers/selectElement.ts';
 
 interface LayerActionsProps {
   selection: DomEditSelection;

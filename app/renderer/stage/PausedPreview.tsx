@@ -1,8 +1,8 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import { isLive } from '@vantora/studio-contracts/runs/jobState.ts';
 import { useCallback, useEffect, useState } from 'react';
-import { useRuns } from '../chat/runs/runList.ts';
+import { useRuns } from '../runs/runList.ts';
 import { currentProject } from '../frame/project/projectSession.ts';
 import { failureSentence } from '../frame/reports.ts';
 import { useFilm } from '../studio/FilmContext.ts';

@@ -1,13 +1,13 @@
 import { useEffect, useRef } from 'react';
 import { BarHint } from '../comments/BarHint.tsx';
 import { BarPins } from '../comments/BarPins.tsx';
-import { useComments } from '../comments/commentThreads.ts';
+import { useComments } from '../composer/comments/commentThreads.ts';
 import { drawStretch } from '../comments/drawStretch.ts';
 import { SeekBar } from '../player/controls/SeekBar.tsx';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { GraphicTicks } from './GraphicTicks.tsx';
-import { useWidth } from './useWidth.ts';
+import { useWidth } from '../frame/useWidth.ts';
 
 /** The film's length under the picture, with what comes in and what was said along it. */
 export function PreviewScrubber({ covered }: { covered: boolean }) {

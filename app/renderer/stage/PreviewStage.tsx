@@ -16,7 +16,7 @@ import { PosterCover } from './PosterCover.tsx';
 import { PreviewBar } from './PreviewBar.tsx';
 import { PreviewScrubber } from './PreviewScrubber.tsx';
 import { followLoads } from './reopenPreview.ts';
-import { ShelfItemPreview } from './ShelfItemPreview.tsx';
+import { ShelfItemPreview } from '../media/ShelfItemPreview.tsx';
 import { StageHold } from './StageHold.tsx';
 import type { StageOffers } from './stageOffers.ts';
 import { StageOverlay } from './StageOverlay.tsx';

@@ -7,7 +7,7 @@ import type { ReactNode } from 'react';
 import { commentOnChosen } from '../comments/pointAt.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import { LayerActions } from './LayerActions.tsx';
-import { canRetype } from './selectElement.ts';
+import { canRetype } from '../studio/layers/selectElement.ts';
 import { TextLooks } from './TextLooks.tsx';
 
 interface SelectionToolsProps {

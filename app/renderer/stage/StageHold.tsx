@@ -1,5 +1,5 @@
 import { Loader } from '@vantora/kit/marks/Loader.tsx';
-import { useFirstVideo } from '../projectScreen/firstVideo/buildState.ts';
+import { useFirstVideo } from '../studio/buildState.ts';
 import { useFilmState } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 

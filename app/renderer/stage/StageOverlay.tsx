@@ -10,14 +10,14 @@ import { CropBox, CropPresets } from './CropBox.tsx';
 import { MotionPathOverlay } from './MotionPathOverlay.tsx';
 import { SelectionBox } from './SelectionBox.tsx';
 import { SelectionTools } from './SelectionTools.tsx';
-import { canRetype, elementAt, groupAround } from './selectElement.ts';
+import { canRetype, elementAt, groupAround } from '../studio/layers/selectElement.ts';
 import { beginGesture, type BoxDrawing, type GestureTarget, type Grip } from './stageGestures.ts';
 import { TextToolbar } from './TextToolbar.tsx';
 import { useClipOnStage } from './useClipOnStage.ts';
 import { boxAround } from './turnedBox.ts';
 import { upright, usePlaces } from './usePlaces.ts';
 import { useTextEditing } from './useTextEditing.ts';
-import { useWidth } from './useWidth.ts';
+import { useWidth } from '../frame/useWidth.ts';
 
 const outline = 'pointer-events-none absolute shadow-[0_0_0_1px_var(--accent),0_0_0_2px_rgb(0_0_0/0.24)]';
 

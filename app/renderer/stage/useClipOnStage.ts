@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { keyOf } from '../studio/clipKey.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
-import { elementOfClip, elementWithId, readElement } from './selectElement.ts';
+import { elementOfClip, elementWithId, readElement } from '../studio/layers/selectElement.ts';
 
 /** What is chosen on the timeline is chosen on the picture too, also after the film was loaded anew. */
 export function useClipOnStage(): void {

@@ -1,5 +1,5 @@
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
-import type { ClipDifference } from '../projectScreen/follow/clipDifferences.ts';
+import type { ClipDifference } from './clipDifferences.ts';
 import type { RunLocks } from './runLocks.ts';
 import type { StudioFileConflictError } from './saves/saveErrors.ts';
 

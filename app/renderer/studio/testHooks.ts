@@ -1,5 +1,5 @@
-import { elementWithSelector } from '../stage/selectElement.ts';
-import { useScale } from '../timeline/view/timelineScale.ts';
+import { elementWithSelector } from './layers/selectElement.ts';
+import { useScale } from './tracks/timelineScale.ts';
 import { keyOf } from './clipKey.ts';
 import type { Film } from './film.ts';
 import { collectLayerTargets } from './layers/layerList.ts';

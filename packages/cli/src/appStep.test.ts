@@ -1,7 +1,7 @@
-import { createStepGate } from '@vantora/agent-runtime/tools/steps/stepGate.ts';
-import { runCommand } from '@vantora/agent-runtime/tools/steps/runCommand.ts';
-import { withToolEvents } from '@vantora/agent-runtime/tools/steps/toolEvents.ts';
-import { serveStepFolder } from '@vantora/agent-runtime/tools/steps/stepFolder.ts';
+import { createStepGate } from '@vantora/tools/steps/stepGate.ts';
+import { runCommand } from '@vantora/tools/steps/runCommand.ts';
+import { withToolEvents } from '@vantora/tools/steps/toolEvents.ts';
+import { serveStepFolder } from '@vantora/tools/steps/stepFolder.ts';
 import { stepFolderVariable, stepTokenVariable, type StepRequest } from '@vantora/studio-contracts/runs/stepFiles.ts';
 import { existsSync } from 'node:fs';
 import { mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';

@@ -1,7 +1,7 @@
 /** The commands that this program does by itself. */
 import { parseArgs } from 'node:util';
 
-import { failureLine } from '@vantora/studio-contracts/render/toolLines.ts';
+import { failureLine } from '@vantora/studio-contracts/exports/toolLines.ts';
 import { appSteps } from '@vantora/studio-contracts/runs/stepFiles.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 

@@ -1,4 +1,4 @@
-import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
+import type { FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
 import { RunFailure, runFile } from '@vantora/system/process/runFile.ts';
 
 import { MediaFailure, lastWords, reasonFrom } from './failure.ts';

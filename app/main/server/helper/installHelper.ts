@@ -3,7 +3,7 @@ import type { StudioParts } from '@vantora/studio-server/routes/parts.ts';
 import { flagOn } from '@vantora/system/flags/flags.ts';
 import { startHelper } from '@vantora/system/process/startHelper.ts';
 import { fileURLToPath } from 'node:url';
-import type { Host } from '../../start/host.ts';
+import type { Host } from '../../host.ts';
 import { forwardToHelper } from './forwardToHelper.ts';
 import type { HelperStart } from './studioHelper.process.ts';
 import { createStudioHelper, type StudioHelper } from './studioHelper.ts';

@@ -4,9 +4,13 @@ import type { Bounds, HiddenPages } from '@vantora/shell/types.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Seconds, Size } from '@vantora/studio-contracts/units.ts';
 import { isPrivateHost } from '@vantora/system/http/privateAddress.ts';
-import { createCaptureLane, type CapturePlace } from './captureLane.ts';
-import { boxesOf, showAlone, showAll } from './elementScripts.ts';
-import { VideoNotReady, videoReadinessProbe, type UnreadyVideos } from './videoReadiness.ts';
+import { createCaptureLane, type CapturePlace } from '@vantora/studio-server/captures/captureLane.ts';
+import { boxesOf, showAlone, showAll } from '@vantora/studio-server/captures/elementScripts.ts';
+import {
+  VideoNotReady,
+  videoReadinessProbe,
+  type UnreadyVideos,
+} from '@vantora/studio-server/captures/videoReadiness.ts';
 
 type PagePurpose = 'agent' | 'length' | 'scrubber' | 'run-film' | 'step-still' | 'poster' | 'timeline-thumb';
 

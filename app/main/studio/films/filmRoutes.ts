@@ -4,12 +4,12 @@ import { readFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import sharp from 'sharp';
+import { filmFonts } from '@vantora/studio-server/films/whatsNewFilm.data.ts';
+import { whatsNewFilmHtml, type WhatsNewFilm } from '@vantora/studio-server/films/whatsNewFilm.ts';
 import { rangedResponse } from '../../server/rangedResponse.ts';
 import type { ServedFiles } from '../../server/servedFiles.ts';
 import type { ServerEnv } from '../../server/slots.ts';
 import { libraryFolder } from '../librarySource.ts';
-import { filmFonts } from './whatsNewFilm.data.ts';
-import { whatsNewFilmHtml, type WhatsNewFilm } from './whatsNewFilm.ts';
 
 export type FindWhatsNewFilm = (build: string | undefined) => Promise<WhatsNewFilm | undefined>;
 

@@ -1,14 +1,14 @@
-import { showSeconds } from '@vantora/agent-runtime/runs/prompt/numbers.ts';
-import { type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
+import { showSeconds } from '@vantora/runs/prompt/numbers.ts';
+import { type ToolFamily, tool } from '@vantora/tools/tool.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { z } from 'zod';
+import { pointBeforeTurn } from '@vantora/tools/check/beforeTurn.ts';
+import { makeStrip } from '@vantora/tools/preview/filmStrip.ts';
+import { clearlyIn } from '@vantora/tools/preview/clearlyIn.ts';
 import type { AgentService } from '../../agents/agentService.ts';
 import type { StudioService } from '../../studio/studioService.ts';
-import { pointBeforeTurn } from '../check/beforeTurn.ts';
 import type { AgentPreviews } from '../preview/agentPreviews.ts';
 import { cropAround } from '../preview/crop.ts';
-import { makeStrip } from '../preview/filmStrip.ts';
-import { clearlyIn } from '../preview/clearlyIn.ts';
 
 interface CompareParts {
   agents: Pick<AgentService, 'table'>;

@@ -1,7 +1,7 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import { inspectText } from '@vantora/agent-runtime/tools/film/inspectText.ts';
-import { readTimelineQuery } from '@vantora/agent-runtime/tools/film/timelineQuery.ts';
-import { type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
+import { inspectText } from '@vantora/tools/film/inspectText.ts';
+import { readTimelineQuery } from '@vantora/tools/film/timelineQuery.ts';
+import { type ToolFamily, tool } from '@vantora/tools/tool.ts';
 import { z } from 'zod';
 import type { FilmQuestions } from '../preview/askFilm.ts';
 

@@ -1,12 +1,12 @@
-import { showSeconds } from '@vantora/agent-runtime/runs/prompt/numbers.ts';
-import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
-import { type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
+import { showSeconds } from '@vantora/runs/prompt/numbers.ts';
+import { projectIdOf } from '@vantora/projects/projectId.ts';
+import { type ToolFamily, tool } from '@vantora/tools/tool.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { z } from 'zod';
+import { makeStrip, picturePart } from '@vantora/tools/preview/filmStrip.ts';
+import { clearlyIn } from '@vantora/tools/preview/clearlyIn.ts';
 import type { AgentPreviews } from '../preview/agentPreviews.ts';
 import { cropAround } from '../preview/crop.ts';
-import { makeStrip, picturePart } from '../preview/filmStrip.ts';
-import { clearlyIn } from '../preview/clearlyIn.ts';
 
 const seconds = z.number().min(0).describe('Second of the film');
 

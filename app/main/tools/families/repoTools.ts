@@ -1,14 +1,9 @@
-import { referenced } from '@vantora/agent-runtime/runs/runFolders.ts';
-import {
-  createReadBudget,
-  lineWindow,
-  listRepoFolder,
-  readRepoFile,
-} from '@vantora/agent-runtime/tools/repos/readRepo.ts';
-import { createRepoRules, resolveRepoPath } from '@vantora/agent-runtime/tools/repos/repoRules.ts';
-import { runSearch } from '@vantora/agent-runtime/tools/repos/runSearch.ts';
-import { searchLimits, searchSummary } from '@vantora/agent-runtime/tools/repos/searchRepo.ts';
-import { type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
+import { referenced } from '@vantora/runs/runFolders.ts';
+import { createReadBudget, lineWindow, listRepoFolder, readRepoFile } from '@vantora/tools/repos/readRepo.ts';
+import { createRepoRules, resolveRepoPath } from '@vantora/tools/repos/repoRules.ts';
+import { runSearch } from '@vantora/tools/repos/runSearch.ts';
+import { searchLimits, searchSummary } from '@vantora/tools/repos/searchRepo.ts';
+import { type ToolFamily, tool } from '@vantora/tools/tool.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { flagOn } from '@vantora/system/flags/flags.ts';

@@ -1,12 +1,12 @@
 import type { Bounds } from '@vantora/shell/types.ts';
-import type { LogEntry } from '@vantora/studio-contracts/jobs/logEntry.ts';
+import type { LogEntry } from '@vantora/studio-contracts/runs/logEntry.ts';
 import type { Box, Folder, ProjectPath, Size } from '@vantora/studio-contracts/units.ts';
 import { writeInside } from '@vantora/system/files/insideProject.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import sharp from 'sharp';
+import { clearlyIn } from '@vantora/tools/preview/clearlyIn.ts';
 import type { FilmPage } from '../../studio/captures/filmPages.ts';
 import { cropAround } from '../preview/crop.ts';
-import { clearlyIn } from '../preview/clearlyIn.ts';
 import { type ChangePlan, stripFps, unionOf } from './framePlans.ts';
 
 export interface Film {

@@ -1,7 +1,7 @@
-import { momentOf } from '@vantora/agent-runtime/runs/requests/readPointing.ts';
-import { selectorsOf } from '@vantora/agent-runtime/tools/film/pickedCode.ts';
+import { momentOf } from '@vantora/runs/requests/readPointing.ts';
+import { selectorsOf } from '@vantora/tools/film/pickedCode.ts';
 import type { Bounds } from '@vantora/shell/types.ts';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 
 /** A moment of the film, and the elements to show there; none means all of it. */

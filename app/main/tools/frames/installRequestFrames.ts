@@ -1,7 +1,7 @@
 import type { requestsBridge } from '@vantora/studio-contracts/bridge/areas/requests.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import type { Host } from '../../start/host.ts';
+import type { Host } from '../../host.ts';
 import type { ToolParts } from '../toolParts.ts';
 import { createRequestFrames } from './requestFrames.ts';
 

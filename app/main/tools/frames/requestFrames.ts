@@ -1,18 +1,18 @@
-import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
-import type { JobRecord } from '@vantora/agent-runtime/runs/jobRecord.ts';
-import type { JobTable } from '@vantora/agent-runtime/runs/jobTable.ts';
+import { projectIdOf } from '@vantora/projects/projectId.ts';
+import type { JobRecord } from '@vantora/runs/jobRecord.ts';
+import type { JobTable } from '@vantora/runs/jobTable.ts';
 import type { Bounds } from '@vantora/shell/types.ts';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import type { LogEntry } from '@vantora/studio-contracts/jobs/logEntry.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { LogEntry } from '@vantora/studio-contracts/runs/logEntry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, Seconds, Size } from '@vantora/studio-contracts/units.ts';
 import { readInside, writeInside, writeJsonInside } from '@vantora/system/files/insideProject.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { z } from 'zod';
+import { pointBeforeTurn } from '@vantora/tools/check/beforeTurn.ts';
+import { clearlyIn } from '@vantora/tools/preview/clearlyIn.ts';
 import type { StudioService } from '../../studio/studioService.ts';
-import { pointBeforeTurn } from '../check/beforeTurn.ts';
 import { cropAround } from '../preview/crop.ts';
-import { clearlyIn } from '../preview/clearlyIn.ts';
 import { type Film, takeChanges, takeStrip } from './changePictures.ts';
 import { type ChangePlan, changePlans, markedMoments, requestShot, unionOf } from './framePlans.ts';
 

@@ -1,13 +1,13 @@
-import { heldAs } from '@vantora/agent-runtime/projects/projectHolds.ts';
-import { waitForJob } from '@vantora/agent-runtime/runs/waitForJob.ts';
-import { jobAnswer, jobsAnswer } from '@vantora/agent-runtime/tools/jobBrief.ts';
-import { type ToolCall, type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import { heldAs } from '@vantora/projects/projectHolds.ts';
+import { waitForJob } from '@vantora/runs/waitForJob.ts';
+import { jobAnswer, jobsAnswer } from '@vantora/tools/jobBrief.ts';
+import { type ToolCall, type ToolFamily, tool } from '@vantora/tools/tool.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
 import type { AgentService } from '../../agents/agentService.ts';
-import { resolveRun } from '../../agents/resolveRun.ts';
+import { resolveRun } from '../../runs/resolveRun.ts';
 
 export const waitingNote =
   "Waiting for the person: nothing runs until they address it in the project's chat. agent.wait follows it from there.";

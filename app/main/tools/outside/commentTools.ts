@@ -1,5 +1,5 @@
-import type { Comments } from '@vantora/agent-runtime/comments/comments.ts';
-import { type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
+import type { Comments } from '@vantora/comments/comments.ts';
+import { type ToolFamily, tool } from '@vantora/tools/tool.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
 import { waitingNote } from './agentTools.ts';

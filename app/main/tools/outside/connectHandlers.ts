@@ -5,19 +5,19 @@ import {
   type Launcher,
   reconnectSettings,
   UnreadableSettings,
-} from '@vantora/agent-runtime/tools/connect/connectChatApp.ts';
-import { detectChatApps } from '@vantora/agent-runtime/tools/connect/installedChatApps.ts';
+} from '@vantora/tools/connect/connectChatApp.ts';
+import { detectChatApps } from '@vantora/tools/connect/installedChatApps.ts';
 import type { mcpBridge } from '@vantora/studio-contracts/bridge/areas/mcp.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
 import { track } from '@vantora/system/reports/track.ts';
+import type { EndpointKey } from '@vantora/tools/outside/endpointKey.ts';
 import { homedir } from 'node:os';
 import { basename, join } from 'node:path';
-import type { Host } from '../../start/host.ts';
+import type { Host } from '../../host.ts';
 import { launcherPath } from '../launcher.ts';
-import type { EndpointKey } from './endpointKey.ts';
 import type { OutsideState } from './outsideRoute.ts';
 
 const mask = '••••••';

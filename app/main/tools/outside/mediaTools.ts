@@ -1,5 +1,5 @@
-import { readHandover } from '@vantora/agent-runtime/media/readHandover.ts';
-import { type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
+import { readHandover } from '@vantora/media/readHandover.ts';
+import { type ToolFamily, tool } from '@vantora/tools/tool.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { isProtected } from '@vantora/studio-server/files/projectFiles.ts';
@@ -7,9 +7,9 @@ import { inDialog } from '@vantora/system/reports/inDialog.ts';
 import { lstat, realpath } from 'node:fs/promises';
 import { basename, isAbsolute, relative, sep } from 'node:path';
 import { z } from 'zod';
-import type { ListProjectMedia } from '../../media/mediaList.ts';
+import type { ListProjectMedia } from '@vantora/media/mediaList.ts';
 import type { MediaService } from '../../media/mediaService.ts';
-import type { Host } from '../../start/host.ts';
+import type { Host } from '../../host.ts';
 
 interface MediaToolParts {
   media: Pick<MediaService, 'importInto'>;

@@ -1,15 +1,15 @@
-import { openJobs } from '@vantora/agent-runtime/runs/jobs.testkit.ts';
-import { callTool } from '@vantora/agent-runtime/tools/toolServer.ts';
+import { openJobs } from '@vantora/runs/jobs.testkit.ts';
+import { callTool } from '@vantora/tools/toolServer.ts';
 import type { WriteAnswer } from '@vantora/studio-contracts/history/write.ts';
 import { createProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
 import { Hono } from 'hono';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { createToolUses } from '@vantora/tools/toolUses.ts';
+import { createOutsideRuns } from '@vantora/tools/outside/outsideRuns.ts';
 import type { ServerEnv } from '../../server/slots.ts';
-import { createToolUses } from '../toolUses.ts';
 import { installOutsideRoute } from './outsideRoute.ts';
-import { createOutsideRuns } from './outsideRuns.ts';
 import type { OutsideTools } from './outsideTools.ts';
 import { buildProjectTools } from './projectTools.ts';
 

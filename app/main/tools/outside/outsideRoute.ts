@@ -1,13 +1,13 @@
-import { senderOf } from '@vantora/agent-runtime/tools/jobBrief.ts';
-import { answerToolRequest } from '@vantora/agent-runtime/tools/toolServer.ts';
+import { senderOf } from '@vantora/tools/jobBrief.ts';
+import { answerToolRequest } from '@vantora/tools/toolServer.ts';
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
 import type { Epoch } from '@vantora/studio-contracts/units.ts';
 import type { Hono } from 'hono';
+import type { ToolUses } from '@vantora/tools/toolUses.ts';
+import type { EndpointKey } from '@vantora/tools/outside/endpointKey.ts';
 import type { SignedInParts } from '../../server/signedInGuard.ts';
 import type { ServerEnv } from '../../server/slots.ts';
-import type { ToolUses } from '../toolUses.ts';
 import { commentsNote } from './commentTools.ts';
-import type { EndpointKey } from './endpointKey.ts';
 import type { OutsideTools } from './outsideTools.ts';
 
 const instructions =

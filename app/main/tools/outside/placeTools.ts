@@ -1,12 +1,12 @@
 import { standingOf } from '@vantora/studio-server/history/steps.ts';
-import { type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
-import { admitWhile } from '@vantora/agent-runtime/projects/projectHolds.ts';
+import { type ToolFamily, tool } from '@vantora/tools/tool.ts';
+import { admitWhile } from '@vantora/projects/projectHolds.ts';
 import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
 import { historyRows } from '@vantora/studio-server/history/historyRows.ts';
-import { takeBackStep } from '../../history/takeBack.ts';
+import { takeBackStep } from '@vantora/studio-server/history/takeBack.ts';
 import type { StudioService } from '../../studio/studioService.ts';
 
 const summaryOf = ({ id, who, label, endedAt, files }: HistoryStep) => ({

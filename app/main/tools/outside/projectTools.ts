@@ -1,16 +1,16 @@
-import { type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
+import { type ToolFamily, tool } from '@vantora/tools/tool.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { isProtected, listFiles } from '@vantora/studio-server/files/projectFiles.ts';
 import { openInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
-import { admitWhile } from '@vantora/agent-runtime/projects/projectHolds.ts';
+import { admitWhile } from '@vantora/projects/projectHolds.ts';
 import { contentVersion } from '@vantora/system/files/contentVersion.ts';
 import { posix } from 'node:path';
 import { z } from 'zod';
+import type { OutsideRuns } from '@vantora/tools/outside/outsideRuns.ts';
 import type { ProjectService } from '../../projects/projectService.ts';
 import type { StudioService } from '../../studio/studioService.ts';
-import type { OutsideRuns } from './outsideRuns.ts';
 
 interface FileChange {
   file: string;

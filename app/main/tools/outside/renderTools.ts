@@ -1,12 +1,12 @@
-import { noVideoYet, STARTER_EXPORT_REFUSED } from '@vantora/agent-runtime/render/noVideoYet.ts';
-import { type ToolFamily, tool } from '@vantora/agent-runtime/tools/tool.ts';
+import { noVideoYet, STARTER_EXPORT_REFUSED } from '@vantora/exports/noVideoYet.ts';
+import { type ToolFamily, tool } from '@vantora/tools/tool.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { answerWithin } from '@vantora/system/lifecycle/answerWithin.ts';
 import { once } from 'node:events';
 import { z } from 'zod';
-import { readOrder, usualOrder } from '../../render/renderOrders.ts';
-import type { RenderService } from '../../render/renderService.ts';
+import { readOrder, usualOrder } from '../../exports/renderOrders.ts';
+import type { RenderService } from '../../exports/renderService.ts';
 import { waitSeconds } from './agentTools.ts';
 
 /** Films as files. */

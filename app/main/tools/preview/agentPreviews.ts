@@ -1,4 +1,4 @@
-import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
+import { projectIdOf } from '@vantora/projects/projectId.ts';
 import type { Folder, Size } from '@vantora/studio-contracts/units.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';

@@ -7,18 +7,18 @@ import {
   inspectFilm,
   pageTarget,
   refOf,
-} from '@vantora/agent-runtime/tools/film/inspectFilm.ts';
-import { elementMapOf } from '@vantora/agent-runtime/tools/film/elementMap.ts';
-import type { InspectQuery } from '@vantora/agent-runtime/tools/film/inspectQuery.ts';
-import { withSources } from '@vantora/agent-runtime/tools/film/eventSources.ts';
-import type { ReadText } from '@vantora/agent-runtime/tools/film/snippets.ts';
-import type { TimelineQuery } from '@vantora/agent-runtime/tools/film/timelineQuery.ts';
-import { type TimelineAnswer, timelineReport } from '@vantora/agent-runtime/tools/film/timelineReport.ts';
+} from '@vantora/tools/film/inspectFilm.ts';
+import { elementMapOf } from '@vantora/tools/film/elementMap.ts';
+import type { InspectQuery } from '@vantora/tools/film/inspectQuery.ts';
+import { withSources } from '@vantora/tools/film/eventSources.ts';
+import type { ReadText } from '@vantora/tools/film/snippets.ts';
+import type { TimelineQuery } from '@vantora/tools/film/timelineQuery.ts';
+import { type TimelineAnswer, timelineReport } from '@vantora/tools/film/timelineReport.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
+import { clearlyIn } from '@vantora/tools/preview/clearlyIn.ts';
 import { type AgentPreview, type AgentPreviews, NoFilm } from './agentPreviews.ts';
-import { clearlyIn } from './clearlyIn.ts';
 
 const inspection = `window.${PAGE_GLOBALS.inspection}`;
 

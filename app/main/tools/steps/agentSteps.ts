@@ -1,11 +1,11 @@
-import type { RunEndpoints } from '@vantora/agent-runtime/agents/commandLines/runOptions.ts';
-import { momentBundleStep } from '@vantora/agent-runtime/projects/momentBundle.ts';
-import type { JobRecord } from '@vantora/agent-runtime/runs/jobRecord.ts';
-import { agentOf } from '@vantora/agent-runtime/runs/usage/runFields.ts';
-import { serveStepFolder, type StepProgress } from '@vantora/agent-runtime/tools/steps/stepFolder.ts';
-import { createStepGate } from '@vantora/agent-runtime/tools/steps/stepGate.ts';
-import { keptInside, StepRefused } from '@vantora/agent-runtime/tools/steps/stepRefusal.ts';
-import { toolsLiveOf } from '@vantora/agent-runtime/tools/steps/toolsLive.ts';
+import type { RunEndpoints } from '@vantora/agents/commandLines/runOptions.ts';
+import { momentBundleStep } from '@vantora/tools/library/momentBundle.ts';
+import type { JobRecord } from '@vantora/runs/jobRecord.ts';
+import { agentOf } from '@vantora/runs/usage/runFields.ts';
+import { serveStepFolder, type StepProgress } from '@vantora/tools/steps/stepFolder.ts';
+import { createStepGate } from '@vantora/tools/steps/stepGate.ts';
+import { keptInside, StepRefused } from '@vantora/tools/steps/stepRefusal.ts';
+import { toolsLiveOf } from '@vantora/tools/steps/toolsLive.ts';
 import {
   type StepAnswer,
   stepFolderVariable,
@@ -16,20 +16,20 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { createPlayableCopies } from '@vantora/studio-server/media/playableCopies.ts';
 import { mkdirInside } from '@vantora/system/files/insideProject.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import type { StepNeighbours } from '@vantora/tools/steps/stepNeighbours.ts';
 import { randomBytes } from 'node:crypto';
 import { readdir, realpath, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { turnMediaTools } from '../../agents/turnMediaTools.ts';
 import { projectsOf } from '../../projects/projectService.ts';
-import { rendersOf } from '../../render/renderService.ts';
-import { cliEnvironment } from '../../render/vantoraCli.ts';
-import type { Host } from '../../start/host.ts';
+import { rendersOf } from '../../exports/renderService.ts';
+import { cliEnvironment } from '../../vantoraCli.ts';
+import type { Host } from '../../host.ts';
 import { toolNeighboursOf } from '../neighbours.ts';
 import { mediaToolsStep, noMediaTools, openStep, transcribeStep } from './appSteps.ts';
 import { captureStep, checkStep, projectStep, renderStep, snapshotStep } from './filmSteps.ts';
 import { runHistoryStep } from './historyStep.ts';
 import type { Step, StepParts } from './stepArguments.ts';
-import type { StepNeighbours } from './stepNeighbours.ts';
 
 /** How long a step waits for a browser that is still being fetched. */
 const browserPatienceMs = 45_000;

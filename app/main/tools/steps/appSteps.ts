@@ -1,12 +1,12 @@
 /** The steps that other concerns of the app do. */
-import { StepRefused } from '@vantora/agent-runtime/tools/steps/stepRefusal.ts';
+import { StepRefused } from '@vantora/tools/steps/stepRefusal.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { StepAnswer } from '@vantora/studio-contracts/runs/stepFiles.ts';
+import type { StepNeighbours } from '@vantora/tools/steps/stepNeighbours.ts';
 import { stat } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
 import { answerWith, readArguments, type Step, stepPath } from './stepArguments.ts';
-import type { StepNeighbours } from './stepNeighbours.ts';
 
 const appPhrase = 'the Vantora desktop app';
 const toolsNote = "The app's tools and the vantora command now work on this project.";

@@ -1,21 +1,21 @@
 /** The steps that the tool does, most of them with a browser, which a sandboxed shell cannot start. */
-import { projectIdOf } from '@vantora/agent-runtime/projects/projectId.ts';
-import { reportText } from '@vantora/agent-runtime/tools/check/findingText.ts';
-import { keptInside, StepRefused } from '@vantora/agent-runtime/tools/steps/stepRefusal.ts';
-import { withToolEvents } from '@vantora/agent-runtime/tools/steps/toolEvents.ts';
+import { projectIdOf } from '@vantora/projects/projectId.ts';
+import { reportText } from '@vantora/tools/check/findingText.ts';
+import { keptInside, StepRefused } from '@vantora/tools/steps/stepRefusal.ts';
+import { withToolEvents } from '@vantora/tools/steps/toolEvents.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import { ENCODER_FLAGS } from '@vantora/studio-contracts/render/encoderOptions.ts';
+import { ENCODER_FLAGS } from '@vantora/studio-contracts/exports/encoderOptions.ts';
 import type { StepAnswer } from '@vantora/studio-contracts/runs/stepFiles.ts';
 import { refuseTakenOutput } from '@vantora/studio-server/files/renderOutputs.ts';
 import { planSnapshots, SNAPSHOT_OPTIONS, snapshotReport } from '@vantora/studio-server/preview/planSnapshots.ts';
 import { mkdirInside, moveInside, removeInside, writeInside } from '@vantora/system/files/insideProject.ts';
+import { clearlyIn } from '@vantora/tools/preview/clearlyIn.ts';
+import type { Options } from '@vantora/tools/steps/stepNeighbours.ts';
 import { readdir } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join, resolve } from 'node:path';
-import { clearlyIn } from '../preview/clearlyIn.ts';
 import { type MediaPreparer, prepareMedia } from './prepareMedia.ts';
 import { answerWith, optionWords, readArguments, type Step, type StepParts, stepPath } from './stepArguments.ts';
-import type { Options } from './stepNeighbours.ts';
 
 type Values = Record<string, string | boolean | undefined>;
 

@@ -1,6 +1,6 @@
-import { engineLabel } from '@vantora/agent-runtime/agents/engines.ts';
-import type { JobRecord } from '@vantora/agent-runtime/runs/jobRecord.ts';
-import { truePath } from '@vantora/agent-runtime/runs/sessions/sessionFiles.ts';
+import { engineLabel } from '@vantora/agents/engines.ts';
+import type { JobRecord } from '@vantora/runs/jobRecord.ts';
+import { truePath } from '@vantora/runs/sessions/sessionFiles.ts';
 import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { StepAnswer, StepRequest } from '@vantora/studio-contracts/runs/stepFiles.ts';

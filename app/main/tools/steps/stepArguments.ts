@@ -1,11 +1,11 @@
-import { keptInside, StepRefused } from '@vantora/agent-runtime/tools/steps/stepRefusal.ts';
-import type { StepProgress } from '@vantora/agent-runtime/tools/steps/stepFolder.ts';
-import type { JobRecord } from '@vantora/agent-runtime/runs/jobRecord.ts';
+import { keptInside, StepRefused } from '@vantora/tools/steps/stepRefusal.ts';
+import type { StepProgress } from '@vantora/tools/steps/stepFolder.ts';
+import type { JobRecord } from '@vantora/runs/jobRecord.ts';
 import type { StepAnswer, StepRequest } from '@vantora/studio-contracts/runs/stepFiles.ts';
+import type { Options } from '@vantora/tools/steps/stepNeighbours.ts';
 import { join, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
 import type { ToolParts } from '../toolParts.ts';
-import type { Options } from './stepNeighbours.ts';
 
 export type StepParts = Pick<ToolParts, 'agents' | 'checks' | 'commands' | 'lint' | 'previews' | 'studio'>;
 

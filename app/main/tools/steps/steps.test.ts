@@ -1,11 +1,11 @@
-import { toolsLiveOf } from '@vantora/agent-runtime/tools/steps/toolsLive.ts';
+import { toolsLiveOf } from '@vantora/tools/steps/toolsLive.ts';
 import type { MediaFacts } from '@vantora/ffmpeg/probe.ts';
 import type { ProcessRow } from '@vantora/system/process/processTable.ts';
 import { mkdir, mkdtemp, readdir, readFile, realpath, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { createCommandRuns } from '../check/commandRuns.ts';
+import { createCommandRuns } from '@vantora/tools/check/commandRuns.ts';
 import { captureStep, projectStep, renderStep, snapshotStep } from './filmSteps.ts';
 import { prepareMedia } from './prepareMedia.ts';
 import type { Step, StepParts } from './stepArguments.ts';

@@ -1,4 +1,4 @@
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { Fragment } from 'react';
 import { useShallow } from 'zustand/react/shallow';
@@ -7,7 +7,7 @@ import { useStudio } from '../../studio/store/studioStore.ts';
 import { PageCard } from '../files/PageCard.tsx';
 import { entriesOf } from '../model/runChanges.ts';
 import { runPages } from '../model/runPages.ts';
-import { useChatPlace } from '../reply/ReplyContext.ts';
+import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 import { ReplyFiles } from '../reply/ReplyFiles.tsx';
 import { ReplyText } from '../reply/ReplyText.tsx';
 import { filesOfReply } from '../reply/replyTokens.ts';

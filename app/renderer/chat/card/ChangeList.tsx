@@ -1,13 +1,13 @@
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { useMemo, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { useHistorySteps } from '../history/historySteps.ts';
-import { FILM_PAGE } from '../model/fileWords.ts';
+import { FILM_PAGE } from '../../media/fileWords.ts';
 import { changeSummaryLine, entriesOf, runChanges } from '../model/runChanges.ts';
-import { useChatPlace } from '../reply/ReplyContext.ts';
+import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 import { ChangeLine } from './ChangeLine.tsx';
 import { RunMediaCards } from './RunMediaCards.tsx';
 

@@ -2,11 +2,11 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { IconName } from '@vantora/kit/icons/icons.data.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { useState } from 'react';
-import { SoundWave } from '../../timeline/view/SoundWave.tsx';
-import { typeOf } from '../files/fileTypes.ts';
+import { SoundWave } from '../../media/SoundWave.tsx';
+import { typeOf } from '../../media/fileTypes.ts';
 import type { EditKind } from '../model/fileEditWords.ts';
 import type { RunChange } from '../model/runChanges.ts';
-import { useChatPlace } from '../reply/ReplyContext.ts';
+import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 
 const kindIcons: Record<EditKind, IconName> = {
   added: 'plus',

@@ -3,10 +3,10 @@ import { Shimmer } from '@vantora/kit/marks/Shimmer.tsx';
 import { Spinner } from '@vantora/kit/marks/Spinner.tsx';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useRef, useState } from 'react';
-import { stillAddress } from '../../comments/pointedStill.ts';
+import { stillAddress } from '../../composer/comments/pointedStill.ts';
 import { usePlayer } from '../../studio/FilmContext.ts';
 import type { Entry, RunChange } from '../model/runChanges.ts';
-import { useChatPlace } from '../reply/ReplyContext.ts';
+import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 
 /** What is missing of a change's pictures is taken when somebody looks. */
 export function ChangePictures({ change: { key, range, still, strip }, jobId }: { jobId: string; change: RunChange }) {

@@ -1,6 +1,6 @@
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { sendOrTell } from '../../composer/send/sendRequest.ts';
 import { checkWords } from '../model/checkWords.ts';
 

@@ -1,12 +1,12 @@
 import { FoldButton } from '@vantora/kit/controls/FoldButton.tsx';
 import { Count } from '@vantora/kit/marks/Count.tsx';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { useId, useState } from 'react';
 import { useFlag } from '../../frame/flags.ts';
 import { MediaTiles } from '../files/MediaTiles.tsx';
 import { unfold } from '../list/reveal.ts';
 import { creditsBefore, creditsOf } from '../model/credits.ts';
-import { useRuns } from '../runs/runList.ts';
+import { useRuns } from '../../runs/runList.ts';
 
 const creditWords = (count: number) => `${count.toLocaleString('en-US')} credit${count === 1 ? '' : 's'}`;
 

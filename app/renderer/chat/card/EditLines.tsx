@@ -1,7 +1,7 @@
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { EditLine } from '../model/fileEditWords.ts';
-import { useChatPlace } from '../reply/ReplyContext.ts';
+import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 import { EditKindIcon } from './ChangePicture.tsx';
 
 /** All that belongs to one change. `isNumbered`: like the outlines on its picture. */

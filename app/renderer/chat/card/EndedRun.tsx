@@ -1,6 +1,6 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import { jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import { jobState } from '@vantora/studio-contracts/runs/jobState.ts';
 import { useMemo, type ComponentType } from 'react';
 import { neighbour } from '../../composer/neighbours.ts';
 import { sendOrTell } from '../../composer/send/sendRequest.ts';
@@ -16,7 +16,7 @@ import { KeepPluginOffer } from '../plugins/KeepPluginOffer.tsx';
 import { PluginOfferStep } from '../plugins/PluginOfferStep.tsx';
 import { ReplyText } from '../reply/ReplyText.tsx';
 import { splitFollowUps } from '../reply/replyTokens.ts';
-import { useRuns } from '../runs/runList.ts';
+import { useRuns } from '../../runs/runList.ts';
 import { MomentRows } from '../sent/SentThings.tsx';
 import { SteerBubbles } from '../sent/SteerBubbles.tsx';
 import { AgentMessages, Answers, RunPages } from './AgentMessages.tsx';

@@ -6,11 +6,11 @@ import { ImagePreviewTile } from '../files/MediaTiles.tsx';
 import { ToolFileLink } from '../files/ToolFileLink.tsx';
 import { unfold } from '../list/reveal.ts';
 import { callKind, callSubject, type Call, type CallKind } from '../model/callWords.ts';
-import { tookWords } from '../model/durationWords.ts';
+import { tookWords } from '../../runs/durationWords.ts';
 import { countOf } from '../model/fileEditWords.ts';
-import { fileName } from '../model/fileWords.ts';
+import { fileName } from '../../media/fileWords.ts';
 import type { FeedItem } from '../model/runFeed.ts';
-import { RunClock } from './RunClock.tsx';
+import { RunClock } from '../../runs/RunClock.tsx';
 import { useRunLineOpen } from './RunContext.ts';
 
 type Step = Extract<FeedItem, { kind: 'step' }>;

@@ -1,10 +1,10 @@
 import { FoldButton } from '@vantora/kit/controls/FoldButton.tsx';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import { jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import { jobState } from '@vantora/studio-contracts/runs/jobState.ts';
 import { useRef } from 'react';
 import { flushSync } from 'react-dom';
 import { unfold } from '../list/reveal.ts';
-import { tookWords } from '../model/durationWords.ts';
+import { tookWords } from '../../runs/durationWords.ts';
 import type { FeedItem } from '../model/runFeed.ts';
 import { HOW_IT_GOT_THERE, useRunLineOpen } from './RunContext.ts';
 import { RunFeedList } from './RunFeedList.tsx';

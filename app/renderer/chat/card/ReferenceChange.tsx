@@ -1,5 +1,5 @@
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { useState } from 'react';
 import { failureSentence } from '../../frame/reports.ts';
 

@@ -1,9 +1,9 @@
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import { isLive, jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import { isLive, jobState } from '@vantora/studio-contracts/runs/jobState.ts';
 import { memo, useMemo, useRef, useState } from 'react';
 import { editRequest } from '../../composer/draft/editRequest.ts';
 import { useWorkingHold } from '../list/useWorkingHold.ts';
-import { useRuns } from '../runs/runList.ts';
+import { useRuns } from '../../runs/runList.ts';
 import { RequestBubble } from '../sent/RequestBubble.tsx';
 import { EndedRun } from './EndedRun.tsx';
 import { HOW_IT_GOT_THERE, RunContext, toggleLine } from './RunContext.ts';

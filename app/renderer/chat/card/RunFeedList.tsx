@@ -1,7 +1,7 @@
 import { RunStep } from '@vantora/kit/pieces/RunStep.tsx';
 import { RunThread } from '@vantora/kit/pieces/RunThread.tsx';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import { isLive } from '@vantora/studio-contracts/runs/jobState.ts';
 import type { ReactNode } from 'react';
 import type { FeedItem } from '../model/runFeed.ts';
 import { ReplyText } from '../reply/ReplyText.tsx';

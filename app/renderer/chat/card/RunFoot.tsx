@@ -1,13 +1,13 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { IconName } from '@vantora/kit/icons/icons.data.ts';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import { jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import { jobState } from '@vantora/studio-contracts/runs/jobState.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { continueRun, resend } from '../../composer/send/resend.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { creditsOf } from '../model/credits.ts';
-import { useChatPlace } from '../reply/ReplyContext.ts';
+import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 import { sendFromCard } from '../sendFromCard.ts';
 import { usePress } from '../usePress.ts';
 import { CheckLine, needsAttention } from './CheckLine.tsx';

@@ -1,13 +1,13 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { ChangeRow } from '@vantora/kit/pieces/ChangeRow.tsx';
-import type { LogEntry } from '@vantora/studio-contracts/jobs/logEntry.ts';
+import type { LogEntry } from '@vantora/studio-contracts/runs/logEntry.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useState } from 'react';
 import { neighbour } from '../../composer/neighbours.ts';
-import { showFile } from '../files/showFile.ts';
-import { fileName } from '../model/fileWords.ts';
+import { showFile } from '../../composer/showFile.ts';
+import { fileName } from '../../media/fileWords.ts';
 import { entriesOf, type Entry } from '../model/runChanges.ts';
-import { useChatPlace } from '../reply/ReplyContext.ts';
+import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 import { usePress } from '../usePress.ts';
 
 declare module '../../frame/hosts/hosts.ts' {

@@ -4,11 +4,11 @@ import { ChangeRow } from '@vantora/kit/pieces/ChangeRow.tsx';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useState } from 'react';
 import { FindMissing } from '../../media/FindMissing.tsx';
-import { showFile } from '../files/showFile.ts';
+import { showFile } from '../../composer/showFile.ts';
 import { useVideoStill } from '../files/useVideoStill.ts';
-import { fileName } from '../model/fileWords.ts';
+import { fileName } from '../../media/fileWords.ts';
 import type { RunChange } from '../model/runChanges.ts';
-import { useChatPlace } from '../reply/ReplyContext.ts';
+import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 import { VideoPicture } from './ChangePicture.tsx';
 
 /** A video that was written a moment ago may not be whole yet. */

@@ -1,7 +1,7 @@
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { RunStep } from '@vantora/kit/pieces/RunStep.tsx';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import { jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import { jobState } from '@vantora/studio-contracts/runs/jobState.ts';
 import { useMemo } from 'react';
 import { takeBack } from '../../composer/draft/takeBack.ts';
 import { runFeed } from '../model/runFeed.ts';
@@ -11,7 +11,7 @@ import { splitFollowUps } from '../reply/replyTokens.ts';
 import { SteerBubbles } from '../sent/SteerBubbles.tsx';
 import { usePress } from '../usePress.ts';
 import { AgentMessages, Answers } from './AgentMessages.tsx';
-import { RunClock } from './RunClock.tsx';
+import { RunClock } from '../../runs/RunClock.tsx';
 import { RunFeedList } from './RunFeedList.tsx';
 import { RunMediaCards } from './RunMediaCards.tsx';
 import { RunNote } from './RunNote.tsx';

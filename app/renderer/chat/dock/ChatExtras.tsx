@@ -1,7 +1,7 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import { jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import { jobState } from '@vantora/studio-contracts/runs/jobState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useState, type ComponentType } from 'react';
 import { useShallow } from 'zustand/react/shallow';
@@ -13,7 +13,7 @@ import { ZibboAsk } from '../guide/ZibboAsk.tsx';
 import { OfferCards } from '../offers/OfferCards.tsx';
 import { DockedQuestion } from '../questions/DockedQuestion.tsx';
 import { ReferenceConversation } from '../reference/ReferenceConversation.tsx';
-import { useRuns } from '../runs/runList.ts';
+import { useRuns } from '../../runs/runList.ts';
 import { AgentCard } from './AgentCard.tsx';
 import { ComputerCards } from './ComputerCards.tsx';
 import { DockCard } from './DockCard.tsx';

@@ -1,13 +1,13 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import { isLive } from '@vantora/studio-contracts/runs/jobState.ts';
 import { useEffect, useState } from 'react';
 import { create } from 'zustand';
 import { resend } from '../../composer/send/resend.ts';
 import { track } from '../../frame/reports.ts';
-import { useRuns } from '../runs/runList.ts';
+import { useRuns } from '../../runs/runList.ts';
 import { computerUseDecision, type Decision, type Permissions, type RunRecord } from './computerUseDecision.ts';
 import { DockCard } from './DockCard.tsx';
 

@@ -1,5 +1,5 @@
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import { isLive } from '@vantora/studio-contracts/runs/jobState.ts';
 import type { Epoch } from '@vantora/studio-contracts/units.ts';
 
 export interface Permissions {

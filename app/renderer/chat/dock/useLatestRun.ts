@@ -1,6 +1,6 @@
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import { useChats } from '../runs/chats.ts';
-import { useRuns } from '../runs/runList.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import { useChats } from '../../runs/chats.ts';
+import { useRuns } from '../../runs/runList.ts';
 
 /** The run of the open chat that began last, as long as it is of interest: other runs' words draw nothing anew. */
 export function useLatestRun(matters: (job: AgentJob) => boolean): AgentJob | undefined {

@@ -1,6 +1,6 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
 import { useEffect, useState } from 'react';
 import { checkAgents, useAgentChoice } from '../../composer/agents/agentChoice.ts';

@@ -1,7 +1,7 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Zibbo } from '@vantora/kit/marks/Zibbo.tsx';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { use, useEffect } from 'react';
 import { useModelAsk } from '../../composer/agents/modelAsk.ts';
 import { updateAndResend } from '../../composer/agents/updateAgent.ts';
@@ -12,7 +12,7 @@ import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { track } from '../../frame/reports.ts';
 import { AppPartsContext } from '../../frame/screens/AppPartsContext.ts';
 import type { FailureAction } from '../model/failureCopy.ts';
-import { startChat } from '../runs/chats.ts';
+import { startChat } from '../../runs/chats.ts';
 import { resendOnce } from './retryAfterSignIn.ts';
 import { usePress } from '../usePress.ts';
 

@@ -1,4 +1,4 @@
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
 import { useAgentChoice } from '../../composer/agents/agentChoice.ts';
 import { CommandLine } from '../../composer/connect/CommandLine.tsx';

@@ -1,7 +1,7 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import { setupStep } from '@vantora/studio-contracts/agents/setupStep.ts';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { useEffect, useState } from 'react';
 import { checkAgents } from '../../composer/agents/agentChoice.ts';
 import { CommandLine } from '../../composer/connect/CommandLine.tsx';

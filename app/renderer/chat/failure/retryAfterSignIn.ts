@@ -1,4 +1,4 @@
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { useEffect } from 'react';
 import { useAgentChoice } from '../../composer/agents/agentChoice.ts';
 import { missingStep, useConnect } from '../../composer/connect/connectStore.ts';

@@ -4,10 +4,10 @@ import { PictureTile } from '@vantora/kit/pieces/PictureTile.tsx';
 import { useState, type DragEvent } from 'react';
 import { isMediaDrag, readMediaDragList, writeMediaDragPayload } from '../../frame/mediaDrag.ts';
 import { FindMissing } from '../../media/FindMissing.tsx';
-import { changeTabs, openClip, useStageTabs } from '../../projectScreen/tabs/stageTabs.ts';
-import { addClipsToTabs, takeClipOut } from '../../projectScreen/tabs/videoTabs.ts';
-import { useChatPlace } from '../reply/ReplyContext.ts';
-import { labelOf, type ChatFile } from './fileTypes.ts';
+import { changeTabs, openClip, useStageTabs } from '../../studio/tabs/stageTabs.ts';
+import { addClipsToTabs, takeClipOut } from '../../studio/tabs/videoTabs.ts';
+import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
+import { labelOf, type ChatFile } from '../../media/fileTypes.ts';
 import { useVideoStill } from './useVideoStill.ts';
 
 /** While a drag is under way its data cannot be read; this is the tile's own, if it began at one. */

@@ -4,8 +4,8 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Dialog } from '@vantora/kit/popups/Dialog.tsx';
 import { useEffect, useRef, useState, type ReactElement } from 'react';
 import { usePageAddress } from '../../studio/frameToken.ts';
-import { useChatPlace } from '../reply/ReplyContext.ts';
-import { labelOf, type ChatFile } from './fileTypes.ts';
+import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
+import { labelOf, type ChatFile } from '../../media/fileTypes.ts';
 import { pageOpenListener } from './pageMessages.ts';
 import { SaveAsSkill } from './SaveAsSkill.tsx';
 

@@ -5,8 +5,8 @@ import { use, useRef, useState } from 'react';
 import { useAgentChoice } from '../../composer/agents/agentChoice.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { RunContext } from '../card/RunContext.ts';
-import { fileName } from '../model/fileWords.ts';
-import { useChatPlace } from '../reply/ReplyContext.ts';
+import { fileName } from '../../media/fileWords.ts';
+import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 import { usePress } from '../usePress.ts';
 
 /** Keeps a page among the skills of the agent that made it. */

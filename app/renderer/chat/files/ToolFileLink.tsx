@@ -1,10 +1,10 @@
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useState, type ReactNode } from 'react';
 import { systemWords } from '../../frame/platform.ts';
-import { useChatPlace } from '../reply/ReplyContext.ts';
+import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 import { usePress } from '../usePress.ts';
-import { canShow } from './fileTypes.ts';
-import { showFile } from './showFile.ts';
+import { canShow } from '../../media/fileTypes.ts';
+import { showFile } from '../../composer/showFile.ts';
 
 const cannot = 'It can’t be shown from here.';
 

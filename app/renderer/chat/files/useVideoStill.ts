@@ -2,7 +2,7 @@ import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useState } from 'react';
 import { smallPicturesOf } from '../../media/mediaPicture.ts';
 import { useSteadyFile } from '../../media/steadyFile.ts';
-import { useChatPlace } from '../reply/ReplyContext.ts';
+import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 
 /**
  * A picture of a video of the project, made by the app: a long chat starts no decoders. When none comes, the file may

@@ -4,7 +4,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { focusComposer } from '../../composer/draft/inlineComposer.ts';
 import { neighbour } from '../../composer/neighbours.ts';
 import { DockCard } from '../dock/DockCard.tsx';
-import { changeAsk, useGuideAsk, type GuideAsk } from './guideAsk.ts';
+import { changeAsk, useGuideAsk, type GuideAsk } from '../../composer/guide/guideAsk.ts';
 import { ZibboAskLanding } from './ZibboAskLanding.tsx';
 
 const thumbs = [

@@ -1,7 +1,7 @@
 import { Zibbo } from '@vantora/kit/marks/Zibbo.tsx';
 import { useEffect, useRef, useState } from 'react';
 import { neighbour } from '../../composer/neighbours.ts';
-import { landAtAsk } from './landAtAsk.ts';
+import { landAtAsk } from '../../composer/guide/landAtAsk.ts';
 
 /** Pixels. */
 const SIZE = 26;

@@ -4,14 +4,14 @@ import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuRadioGroup } from '@vantora/kit/popups/MenuRadioGroup.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import type { EngineRow, EngineUsage } from '@vantora/studio-contracts/agents/engineList.ts';
-import { isActive } from '@vantora/studio-contracts/jobs/jobState.ts';
+import { isActive } from '@vantora/studio-contracts/runs/jobState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { changeAgents } from '../../composer/agents/agentChoice.ts';
 import { busySentence, chatCommands } from '../../composer/send/chatCommands.ts';
-import { useChats } from '../runs/chats.ts';
-import { useRuns } from '../runs/runList.ts';
+import { useChats } from '../../runs/chats.ts';
+import { useRuns } from '../../runs/runList.ts';
 import { HeadChip } from './HeadChip.tsx';
 import { limitLine, shortNumber, usageLines } from './usageLines.ts';
 

@@ -1,7 +1,7 @@
 import { Tooltip } from '@vantora/kit/popups/Tooltip.tsx';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useRef, useState, type ReactElement } from 'react';
-import { useChatPlace } from '../reply/ReplyContext.ts';
+import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 import { askStill } from './stepStills.ts';
 
 interface StillTooltipProps {

@@ -1,7 +1,7 @@
 import { showCombo } from '@vantora/kit/keys/showCombo.ts';
 import type { HistoryRow } from '@vantora/studio-contracts/history/historyStep.ts';
 import { useEffect, useState } from 'react';
-import { useChatPlace } from '../reply/ReplyContext.ts';
+import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 import { GoToStep } from './GoToStep.tsx';
 import { useHistorySteps } from './historySteps.ts';
 

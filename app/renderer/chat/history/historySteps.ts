@@ -1,8 +1,8 @@
 import type { HistoryRow } from '@vantora/studio-contracts/history/historyStep.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { isActive } from '@vantora/studio-contracts/jobs/jobState.ts';
+import { isActive } from '@vantora/studio-contracts/runs/jobState.ts';
 import { create } from 'zustand';
-import { useRuns } from '../runs/runList.ts';
+import { useRuns } from '../../runs/runList.ts';
 
 const none: readonly HistoryRow[] = [];
 

@@ -1,4 +1,4 @@
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useRef, useState, type RefObject } from 'react';
 import { askStill } from './stepStills.ts';

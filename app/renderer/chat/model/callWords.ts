@@ -1,9 +1,9 @@
-import type { LogEntry } from '@vantora/studio-contracts/jobs/logEntry.ts';
+import type { LogEntry } from '@vantora/studio-contracts/runs/logEntry.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { callWords as computerWords, computerAction } from '@vantora/studio-contracts/runs/computerWords.ts';
 import { ownToolWords } from '@vantora/studio-contracts/runs/ownToolWords.ts';
 import { appToolWords } from '../narration/shellCommands.ts';
-import { fileWords, isPage } from './fileWords.ts';
+import { fileWords, isPage } from '../../media/fileWords.ts';
 
 export type Call = Extract<LogEntry, { kind: 'step' | 'command' }>;
 

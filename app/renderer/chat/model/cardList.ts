@@ -1,6 +1,6 @@
 import type { ChatState } from '@vantora/studio-contracts/chat/chatState.ts';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import { runKey } from '../runs/runList.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import { runKey } from '../../runs/runList.ts';
 
 const shownKinds = new Set<AgentJob['kind']>(['run', 'comment', 'mcp']);
 

@@ -1,6 +1,6 @@
 import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
-import type { FileEdit } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import type { LogEntry } from '@vantora/studio-contracts/jobs/logEntry.ts';
+import type { FileEdit } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { LogEntry } from '@vantora/studio-contracts/runs/logEntry.ts';
 import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
 import { expect, test } from 'vitest';
 import { failureCopy, fixesFailure } from './failureCopy.ts';

@@ -1,4 +1,4 @@
-import type { JobCheck } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { JobCheck } from '@vantora/studio-contracts/runs/agentJob.ts';
 
 export interface CheckWords {
   tone: 'checking' | 'unchecked' | 'problems' | 'clean';

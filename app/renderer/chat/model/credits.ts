@@ -1,4 +1,4 @@
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { entriesOf, type Entry } from './runChanges.ts';
 
 /** What a run has used: its last reading counts, of equal times the later entry. */

@@ -1,6 +1,6 @@
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
-import type { FileEdit } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import type { ClipPlace } from '@vantora/studio-contracts/jobs/logEntry.ts';
+import type { FileEdit } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { ClipPlace } from '@vantora/studio-contracts/runs/logEntry.ts';
 
 export type EditKind =
   | 'added'

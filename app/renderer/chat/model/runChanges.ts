@@ -1,6 +1,6 @@
 import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
-import type { AgentJob, FileEdit } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import type { LogEntry } from '@vantora/studio-contracts/jobs/logEntry.ts';
+import type { AgentJob, FileEdit } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { LogEntry } from '@vantora/studio-contracts/runs/logEntry.ts';
 import { hiddenFromMedia, kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { Epoch, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { callKind } from './callWords.ts';
@@ -13,7 +13,7 @@ import {
   type EditKind,
   type EditLine,
 } from './fileEditWords.ts';
-import { fileName, fileWords, FILM_PAGE, isLoosePage, isPage } from './fileWords.ts';
+import { fileName, fileWords, FILM_PAGE, isLoosePage, isPage } from '../../media/fileWords.ts';
 
 export type Entry<Kind extends LogEntry['kind']> = Extract<LogEntry, { kind: Kind }>;
 

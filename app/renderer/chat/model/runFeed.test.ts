@@ -1,4 +1,4 @@
-import type { LogEntry } from '@vantora/studio-contracts/jobs/logEntry.ts';
+import type { LogEntry } from '@vantora/studio-contracts/runs/logEntry.ts';
 import { expect, test } from 'vitest';
 import { runFeed } from './runFeed.ts';
 

@@ -1,5 +1,5 @@
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import type { LogEntry } from '@vantora/studio-contracts/jobs/logEntry.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { LogEntry } from '@vantora/studio-contracts/runs/logEntry.ts';
 import { hiddenFromMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { Epoch, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { callKind, failedWords, listFiles, stepWords, type Call } from './callWords.ts';

@@ -1,5 +1,5 @@
 import type { SavedKey } from '@vantora/studio-contracts/bridge/areas/zentrikKey.ts';
-import type { LogEntry } from '@vantora/studio-contracts/jobs/logEntry.ts';
+import type { LogEntry } from '@vantora/studio-contracts/runs/logEntry.ts';
 import { isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { entriesOf } from './runChanges.ts';

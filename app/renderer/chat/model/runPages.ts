@@ -1,6 +1,6 @@
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { fileName, isLoosePage, isPage } from './fileWords.ts';
+import { fileName, isLoosePage, isPage } from '../../media/fileWords.ts';
 import { runChanges } from './runChanges.ts';
 
 export interface RunPage {

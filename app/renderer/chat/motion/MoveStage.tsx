@@ -1,8 +1,8 @@
 import { useReducedMotion } from '@vantora/kit/surfaces/useReducedMotion.ts';
-import type { MotionCard } from '@vantora/studio-contracts/jobs/motionCard.ts';
+import type { MotionCard } from '@vantora/studio-contracts/runs/motionCard.ts';
 import { useEffect, useRef } from 'react';
 import { useVideoStill } from '../files/useVideoStill.ts';
-import { useChatPlace } from '../reply/ReplyContext.ts';
+import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 import { AT_REST, LOOP, moveTracks, type Move } from './moveTracks.ts';
 import { evaluateTrack, type Property, type Tracks } from './tracks.ts';
 

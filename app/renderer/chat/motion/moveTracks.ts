@@ -1,4 +1,4 @@
-import type { MotionCard } from '@vantora/studio-contracts/jobs/motionCard.ts';
+import type { MotionCard } from '@vantora/studio-contracts/runs/motionCard.ts';
 import { textSwapTracks, type Key, type Property, type Tracks } from './tracks.ts';
 
 export type Move = MotionCard['options'][number]['id'];

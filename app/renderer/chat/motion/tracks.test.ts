@@ -1,4 +1,4 @@
-import { MOTION_MOVES } from '@vantora/studio-contracts/jobs/motionCard.ts';
+import { MOTION_MOVES } from '@vantora/studio-contracts/runs/motionCard.ts';
 import { expect, test } from 'vitest';
 import { AT_REST, LOOP, moveTracks } from './moveTracks.ts';
 import { cubicBezierEase, evaluateTrack, type Key, type Property } from './tracks.ts';

@@ -1,10 +1,10 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { nameOf } from '../../composer/connect/connectAgent.ts';
 import { neighbour } from '../../composer/neighbours.ts';
 import { DockCard } from '../dock/DockCard.tsx';
-import { openChat, openOfferedChat, useChats } from '../runs/chats.ts';
+import { openChat, openOfferedChat, useChats } from '../../runs/chats.ts';
 import { usePress } from '../usePress.ts';
 
 declare module '../../frame/hosts/hosts.ts' {

@@ -1,6 +1,6 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import type { SavedKey } from '@vantora/studio-contracts/bridge/areas/zentrikKey.ts';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { useEffect, useState } from 'react';
 import { neighbour } from '../../composer/neighbours.ts';
 import { openKeyAsk } from '../../frame/keyAsk.ts';

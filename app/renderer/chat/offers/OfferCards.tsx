@@ -1,4 +1,4 @@
-import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
+import { isLive } from '@vantora/studio-contracts/runs/jobState.ts';
 import { useLatestRun } from '../dock/useLatestRun.ts';
 import { ChatOfferCard } from './ChatOffer.tsx';
 import { KeyReminderCard } from './NeedCards.tsx';

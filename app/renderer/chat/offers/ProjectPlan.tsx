@@ -1,14 +1,14 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Checkbox } from '@vantora/kit/controls/Checkbox.tsx';
 import { Count } from '@vantora/kit/marks/Count.tsx';
-import type { AgentJob, JobPlan } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import type { JobState } from '@vantora/studio-contracts/jobs/jobState.ts';
+import type { AgentJob, JobPlan } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { JobState } from '@vantora/studio-contracts/runs/jobState.ts';
 import { useEffect, useState } from 'react';
 import { nameOf } from '../../composer/connect/connectAgent.ts';
 import { openRecent } from '../../frame/project/openRecent.ts';
 import { DockCard } from '../dock/DockCard.tsx';
 import { countOf } from '../model/fileEditWords.ts';
-import { learnOfRuns, useJobStates } from '../runs/projectRuns.ts';
+import { learnOfRuns, useJobStates } from '../../runs/projectRuns.ts';
 import { usePress } from '../usePress.ts';
 
 /** Several films that the agent would make, each as a project of its own. */

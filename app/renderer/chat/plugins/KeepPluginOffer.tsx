@@ -1,6 +1,6 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Field } from '@vantora/kit/controls/Field.tsx';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { Recipe } from '@vantora/studio-contracts/plugins/recipe.ts';
 import { useEffect, useRef, useState } from 'react';
 import { useFlag } from '../../frame/flags.ts';

@@ -1,7 +1,7 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import { isLive, jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
-import { useRuns } from '../runs/runList.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import { isLive, jobState } from '@vantora/studio-contracts/runs/jobState.ts';
+import { useRuns } from '../../runs/runList.ts';
 import { usePress } from '../usePress.ts';
 import { KeptPluginChip, PluginDidList } from './KeptPluginChip.tsx';
 import { PluginStep } from './PluginStep.tsx';

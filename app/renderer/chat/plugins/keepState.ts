@@ -1,5 +1,5 @@
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import { isLive, jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import { isLive, jobState } from '@vantora/studio-contracts/runs/jobState.ts';
 import { pluginIdFrom, type PluginRecord } from '@vantora/studio-contracts/plugins/keptPlugin.ts';
 import { packRun, readRecipe, recipeRequest, type Recipe } from '@vantora/studio-contracts/plugins/recipe.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';

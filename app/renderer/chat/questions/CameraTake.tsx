@@ -1,6 +1,6 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { useEffect, useRef, useState } from 'react';
-import { RunClock } from '../card/RunClock.tsx';
+import { RunClock } from '../../runs/RunClock.tsx';
 
 const byCamera = "Use your computer's camera";
 

@@ -1,5 +1,5 @@
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import type { Answers, QuestionItem } from '@vantora/studio-contracts/questions/question.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { Answers, QuestionItem } from '@vantora/studio-contracts/runs/question.ts';
 import { useEffect } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { focusComposer } from '../../composer/draft/inlineComposer.ts';
@@ -7,8 +7,8 @@ import { withoutMarks } from '../../composer/references/promptReference.ts';
 import { sendChatRequest } from '../../composer/send/sendRequest.ts';
 import { DockCard } from '../dock/DockCard.tsx';
 import { useLatestRun } from '../dock/useLatestRun.ts';
-import { useAskingRun } from '../runs/projectRuns.ts';
-import { useRuns } from '../runs/runList.ts';
+import { useAskingRun } from '../../runs/projectRuns.ts';
+import { useRuns } from '../../runs/runList.ts';
 import { QuestionStep } from './QuestionStep.tsx';
 import { forgetProgress, useQuestionForm } from './useQuestionForm.ts';
 

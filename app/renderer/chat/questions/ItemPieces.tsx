@@ -1,9 +1,9 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { IconName } from '@vantora/kit/icons/icons.data.ts';
-import type { QuestionItem } from '@vantora/studio-contracts/questions/question.ts';
+import type { QuestionItem } from '@vantora/studio-contracts/runs/question.ts';
 import { use } from 'react';
 import { RangeChip } from '../preview/RangeChip.tsx';
-import { ChatPlaceContext } from '../reply/ReplyContext.ts';
+import { ChatPlaceContext } from '../../composer/prompt/ReplyContext.ts';
 
 const makesIcons: Record<string, IconName> = {
   video: 'film',

@@ -2,9 +2,9 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { PictureTile } from '@vantora/kit/pieces/PictureTile.tsx';
 import { useRoving } from '@vantora/kit/surfaces/useRoving.ts';
-import type { QuestionItem } from '@vantora/studio-contracts/questions/question.ts';
+import type { QuestionItem } from '@vantora/studio-contracts/runs/question.ts';
 import { use, useRef } from 'react';
-import { ChatPlaceContext } from '../reply/ReplyContext.ts';
+import { ChatPlaceContext } from '../../composer/prompt/ReplyContext.ts';
 
 export const optionLook =
   '-mx-1.5 flex items-start gap-2 rounded-control px-1.5 py-1.5 text-left -outline-offset-2 transition-colors hover:bg-hover active:bg-press aria-pressed:bg-chosen';

@@ -5,13 +5,13 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { IconName } from '@vantora/kit/icons/icons.data.ts';
 import { Spinner } from '@vantora/kit/marks/Spinner.tsx';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
-import { UPLOAD_PREFIX } from '@vantora/studio-contracts/questions/question.ts';
+import { UPLOAD_PREFIX } from '@vantora/studio-contracts/runs/question.ts';
 import { useEffect, useRef, useState, type ComponentProps, type DragEvent } from 'react';
 import { pillFace } from '../../composer/prompt/pillFace.ts';
 import { TileThumb, type StripItem } from '../../composer/strip/TileThumb.tsx';
 import { failureSentence } from '../../frame/reports.ts';
 import { importFiles } from '../../studio/saves/importFiles.ts';
-import { useChatPlace } from '../reply/ReplyContext.ts';
+import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 import { CameraTake, takeKinds, type TakeKind } from './CameraTake.tsx';
 import { optionLook } from './QuestionOptions.tsx';
 

@@ -1,11 +1,11 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import type { QuestionItem } from '@vantora/studio-contracts/questions/question.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { QuestionItem } from '@vantora/studio-contracts/runs/question.ts';
 import { afterEach, expect, test, vi } from 'vitest';
 import { fakeDesktop } from '../../composer/desktop.testkit.ts';
 import { bindChatHost, bindVoicesHost } from '../../frame/hosts/hosts.ts';
-import { followProjectRuns } from '../runs/projectRuns.ts';
-import { useRuns } from '../runs/runList.ts';
+import { followProjectRuns } from '../../runs/projectRuns.ts';
+import { useRuns } from '../../runs/runList.ts';
 import { DockedQuestion, KitApprovalCard } from './DockedQuestion.tsx';
 
 afterEach(cleanup);

@@ -1,4 +1,4 @@
-import type { Answers, QuestionItem } from '@vantora/studio-contracts/questions/question.ts';
+import type { Answers, QuestionItem } from '@vantora/studio-contracts/runs/question.ts';
 import { useState } from 'react';
 import { create } from 'zustand';
 import { failureSentence } from '../../frame/reports.ts';

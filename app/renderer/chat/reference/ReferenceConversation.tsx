@@ -2,7 +2,7 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
 import { useReducedMotion } from '@vantora/kit/surfaces/useReducedMotion.ts';
-import type { QuestionItem } from '@vantora/studio-contracts/questions/question.ts';
+import type { QuestionItem } from '@vantora/studio-contracts/runs/question.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { Span } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useRef, useState, type ComponentProps } from 'react';
@@ -16,9 +16,14 @@ import { useFilm } from '../../studio/FilmContext.ts';
 import { DockCard } from '../dock/DockCard.tsx';
 import { QuestionStep } from '../questions/QuestionStep.tsx';
 import { useQuestionForm } from '../questions/useQuestionForm.ts';
-import { useChatPlace } from '../reply/ReplyContext.ts';
+import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 import { planQuestions, readVideoFacts } from './planQuestions.ts';
-import { keepStartAnswers, referenceOf, takeWordsWith, useReferenceStep } from './referenceState.ts';
+import {
+  keepStartAnswers,
+  referenceOf,
+  takeWordsWith,
+  useReferenceStep,
+} from '../../composer/references/referenceState.ts';
 import { referenceVideoLimitNote, startReferenceVideoRun } from './startReferenceRun.ts';
 
 const bubble =

@@ -1,4 +1,4 @@
-import type { QuestionItem } from '@vantora/studio-contracts/questions/question.ts';
+import type { QuestionItem } from '@vantora/studio-contracts/runs/question.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 
 export interface VideoFacts {

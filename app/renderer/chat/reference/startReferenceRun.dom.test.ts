@@ -2,7 +2,7 @@ import type { RecentProject } from '@vantora/studio-contracts/projects/recentPro
 import { expect, test, vi } from 'vitest';
 import { fakeDesktop } from '../../composer/desktop.testkit.ts';
 import { setProject } from '../../frame/project/projectSession.ts';
-import { referenceOf } from './referenceState.ts';
+import { referenceOf } from '../../composer/references/referenceState.ts';
 import { referenceVideoLimitNote, startReferenceVideoRun } from './startReferenceRun.ts';
 
 const project = { id: 'p', path: '/film', name: 'Holm', createdAt: 1 } as RecentProject;

@@ -6,7 +6,7 @@ import { sendToProjectChat } from '../../composer/send/sendRequest.ts';
 import { currentProject } from '../../frame/project/projectSession.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { limitLine } from '../head/usageLines.ts';
-import { referenceOf, type ReferenceState } from './referenceState.ts';
+import { referenceOf, type ReferenceState } from '../../composer/references/referenceState.ts';
 
 const SKILL = 'omni-reference';
 const underWay = new Set<Folder>();

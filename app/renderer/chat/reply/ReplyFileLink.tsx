@@ -1,11 +1,11 @@
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useState } from 'react';
-import { canShow, typeOf } from '../files/fileTypes.ts';
+import { canShow, typeOf } from '../../media/fileTypes.ts';
 import { PageDialog } from '../files/PageCard.tsx';
-import { showFile } from '../files/showFile.ts';
-import { FILM_PAGE } from '../model/fileWords.ts';
+import { showFile } from '../../composer/showFile.ts';
+import { FILM_PAGE } from '../../media/fileWords.ts';
 import { usePress } from '../usePress.ts';
-import { useChatPlace } from './ReplyContext.ts';
+import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 
 /** A file of the project among the words. What the app can show it shows; a browser tab cannot open the others. */
 export function ReplyFileLink({ path, label }: { path: ProjectPath; label: string }) {

@@ -1,5 +1,5 @@
 import { useFlag } from '../../frame/flags.ts';
-import { typeOf, type ChatFile } from '../files/fileTypes.ts';
+import { typeOf, type ChatFile } from '../../media/fileTypes.ts';
 import { MediaTiles } from '../files/MediaTiles.tsx';
 import { PageCard } from '../files/PageCard.tsx';
 

@@ -1,7 +1,7 @@
 import type { Token, Tokens } from 'marked';
 import { Fragment } from 'react';
 import { usePlayer } from '../../studio/FilmContext.ts';
-import { useChatPlace } from './ReplyContext.ts';
+import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 import { ReplyFileLink } from './ReplyFileLink.tsx';
 import { ReplyTime } from './ReplyTime.tsx';
 import { linkedFile, splitTimes, withoutEntities } from './replyTokens.ts';

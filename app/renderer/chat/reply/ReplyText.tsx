@@ -1,6 +1,6 @@
 import type { Token, Tokens } from 'marked';
 import { memo, useState } from 'react';
-import { useChatPlace } from './ReplyContext.ts';
+import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 import { ReplyFiles } from './ReplyFiles.tsx';
 import { ReplyInline } from './ReplyInline.tsx';
 import { createBlockReader, filesOfBlock } from './replyTokens.ts';

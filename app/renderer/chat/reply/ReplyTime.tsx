@@ -5,7 +5,7 @@ import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useId, useState } from 'react';
 import { create } from 'zustand';
 import { usePlayer } from '../../studio/FilmContext.ts';
-import { useChatPlace } from './ReplyContext.ts';
+import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 
 const useCurrent = create<{ chip: string | null }>(() => ({ chip: null }));
 const [peekWidth, peekHeight] = [208, 168];

@@ -6,7 +6,7 @@ import { Tooltip } from '@vantora/kit/popups/Tooltip.tsx';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { ReactNode } from 'react';
 import { flushSync } from 'react-dom';
-import { useComments } from '../../comments/commentThreads.ts';
+import { useComments } from '../../composer/comments/commentThreads.ts';
 import { focusComposer } from '../../composer/draft/inlineComposer.ts';
 import { track } from '../../frame/reports.ts';
 import { CommentsPanel } from './CommentsPanel.tsx';

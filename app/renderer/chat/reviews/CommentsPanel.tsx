@@ -7,7 +7,7 @@ import { shortTime } from '@vantora/studio-contracts/runs/shortTime.ts';
 import type { ReviewFeed } from '@vantora/studio-contracts/sync/reviewRecords.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useState } from 'react';
-import { useComments } from '../../comments/commentThreads.ts';
+import { useComments } from '../../composer/comments/commentThreads.ts';
 import { copyText } from '../../frame/copyText.ts';
 import { chatHost } from '../../frame/hosts/hosts.ts';
 import { usePress } from '../usePress.ts';

@@ -1,4 +1,4 @@
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { ReviewComment, ReviewFeed } from '@vantora/studio-contracts/sync/reviewRecords.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useEffect, type ComponentType } from 'react';
@@ -6,7 +6,7 @@ import { create, useStore } from 'zustand';
 import { draftOf } from '../../composer/draft/draftStore.ts';
 import { neighbour } from '../../composer/neighbours.ts';
 import { reviewCommentState } from '../../composer/staged/reviewProgress.ts';
-import { useRuns } from '../runs/runList.ts';
+import { useRuns } from '../../runs/runList.ts';
 
 export interface ReviewThread {
   root: ReviewComment;

@@ -1,4 +1,4 @@
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { useEffect, useState } from 'react';
 import { neighbour } from '../../composer/neighbours.ts';
 import { MediaTiles } from '../files/MediaTiles.tsx';

@@ -11,9 +11,9 @@ import { readPillToken, tokenPattern, writePillToken } from '../../composer/refe
 import { splitAbilities } from '../../composer/references/wordsAndTools.ts';
 import { posterAddress } from '../../frame/project/ProjectPicture.tsx';
 import { recentProjects } from '../../frame/project/recentProjects.ts';
-import { canShow } from '../files/fileTypes.ts';
-import { showFile } from '../files/showFile.ts';
-import { useChatPlace } from '../reply/ReplyContext.ts';
+import { canShow } from '../../media/fileTypes.ts';
+import { showFile } from '../../composer/showFile.ts';
+import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 import { splitFileMentions } from './sentParts.ts';
 
 /** The person's words as they sent them; long ones fold. `files`: those that "@" and a name may mean. */

@@ -1,7 +1,7 @@
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import { isLive } from '@vantora/studio-contracts/runs/jobState.ts';
 import { steersShownBefore, steersShownUntil } from '../model/cardList.ts';
-import { useRuns } from '../runs/runList.ts';
+import { useRuns } from '../../runs/runList.ts';
 import { bubbleLook } from './bubbleLook.ts';
 import { SentWords } from './SentWords.tsx';
 

@@ -1,5 +1,5 @@
-import { UPLOAD_PREFIX } from '@vantora/studio-contracts/questions/question.ts';
-import type { ChatFile } from '../files/fileTypes.ts';
+import { UPLOAD_PREFIX } from '@vantora/studio-contracts/runs/question.ts';
+import type { ChatFile } from '../../media/fileTypes.ts';
 
 /** A name wins over a shorter one that it begins with. */
 export function splitFileMentions(text: string, names: readonly string[]): ({ words: string } | { file: string })[] {

@@ -8,7 +8,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useState, type ReactNode } from 'react';
 import { nameOf } from '../../composer/connect/connectAgent.ts';
 import { SkillCard } from './SkillCard.tsx';
-import { readSkills, setSkills, skillTitle, useSkills } from './skillStore.ts';
+import { readSkills, setSkills, skillTitle, useSkills } from '../../composer/menus/skillStore.ts';
 import { endInWholeRow } from './wholeRows.ts';
 
 interface SkillListsProps {

@@ -5,7 +5,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useState } from 'react';
 import { HeadChip } from '../head/HeadChip.tsx';
 import { SkillLists } from './SkillLists.tsx';
-import { pickedCount, readSkills, useSkills } from './skillStore.ts';
+import { pickedCount, readSkills, useSkills } from '../../composer/menus/skillStore.ts';
 
 /** What the agent of this project knows beside what it always knows. No `engine` while it is being looked for. */
 export function SkillsButton({ engine, project }: { engine: string | undefined; project: Folder }) {

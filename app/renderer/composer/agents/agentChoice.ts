@@ -1,6 +1,6 @@
 import type { EngineModel, EnginePick, EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
-import { isLive } from '@vantora/studio-contracts/jobs/jobState.ts';
-import type { RequestDetails } from '@vantora/studio-contracts/jobs/requestDetails.ts';
+import { isLive } from '@vantora/studio-contracts/runs/jobState.ts';
+import type { RequestDetails } from '@vantora/studio-contracts/runs/requestDetails.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';

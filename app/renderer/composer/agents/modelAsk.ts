@@ -1,6 +1,6 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
-import { showChat } from '../../projectScreen/layout.ts';
+import { showChat } from '../../studio/layout/layout.ts';
 import { goneModel, useAgentChoice } from './agentChoice.ts';
 
 /** Set while a request waits for the person to choose a model: the picker stands open, and says why. */

@@ -4,7 +4,7 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Spinner } from '@vantora/kit/marks/Spinner.tsx';
 import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import type { ReactNode } from 'react';
-import { RunClock } from '../../chat/card/RunClock.tsx';
+import { RunClock } from '../../runs/RunClock.tsx';
 import { useAgentChoice } from '../agents/agentChoice.ts';
 import { CommandLine } from './CommandLine.tsx';
 import { checkAgain, installAgent, signInAgent } from './connectAgent.ts';

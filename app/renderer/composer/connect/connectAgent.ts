@@ -4,7 +4,7 @@ import type { GuideRequest } from '@vantora/studio-contracts/chat/projectChat.ts
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { failureSentence } from '../../frame/reports.ts';
-import { showChat } from '../../projectScreen/layout.ts';
+import { showChat } from '../../studio/layout/layout.ts';
 import { chooseEngine, engineInUse, goneModel, keepEngines, useAgentChoice } from '../agents/agentChoice.ts';
 import { modelForSend } from '../agents/modelAsk.ts';
 import { type ConnectState, type ConnectStep, closedConnect, missingStep, useConnect } from './connectStore.ts';

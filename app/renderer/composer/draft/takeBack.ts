@@ -1,4 +1,4 @@
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { withoutMarks } from '../references/promptReference.ts';
 import { putBack, type Draft } from './draftStore.ts';
 

@@ -2,7 +2,7 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { MatchedText } from '@vantora/kit/marks/MatchedText.tsx';
 import { TypingOption } from '@vantora/kit/popups/TypingOption.tsx';
 import { Fragment, useEffect } from 'react';
-import { readSkills, setSkills, useSkills } from '../../chat/skills/skillStore.ts';
+import { readSkills, setSkills, useSkills } from './skillStore.ts';
 import { writePillToken } from '../references/promptReference.ts';
 import {
   CaretMenu,

@@ -2,7 +2,7 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { TimeChip } from '@vantora/kit/marks/TimeChip.tsx';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { Fragment } from 'react';
-import { useChatPlace } from '../../chat/reply/ReplyContext.ts';
+import { useChatPlace } from './ReplyContext.ts';
 import { usePlayer } from '../../studio/FilmContext.ts';
 import { readPillToken, tokenPattern } from '../references/promptReference.ts';
 import { abilityLabel } from '../tools/abilityLabel.ts';

@@ -3,7 +3,7 @@ import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { clockDuration } from '@vantora/kit/marks/filmTime.ts';
 import { useEffect, useMemo, useRef, useState, type DragEvent } from 'react';
-import { showFile } from '../../chat/files/showFile.ts';
+import { showFile } from '../showFile.ts';
 import { useFlagAnswer } from '../../frame/flags.ts';
 import { chatHost } from '../../frame/hosts/hosts.ts';
 import { track } from '../../frame/reports.ts';

@@ -1,5 +1,5 @@
 import type { EditRow, SentRow } from '@vantora/studio-contracts/chat/editRow.ts';
-import type { RequestDetails } from '@vantora/studio-contracts/jobs/requestDetails.ts';
+import type { RequestDetails } from '@vantora/studio-contracts/runs/requestDetails.ts';
 import type { RequestTarget } from '@vantora/studio-contracts/stage/requestTarget.ts';
 import type { Shown } from '@vantora/studio-contracts/stage/shown.ts';
 import { wordEditInstruction } from './wordEditInstruction.ts';

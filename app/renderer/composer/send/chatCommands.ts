@@ -1,5 +1,5 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { forkChat, startChat } from '../../chat/runs/chats.ts';
+import { forkChat, startChat } from '../../runs/chats.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import type { SlashCommand } from '../menus/slashRows.ts';
 import { sendOrTell } from './sendRequest.ts';

@@ -1,6 +1,6 @@
 import type { Attachment } from '@vantora/studio-contracts/chat/attachment.ts';
 import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
-import type { RequestDetails } from '@vantora/studio-contracts/jobs/requestDetails.ts';
+import type { RequestDetails } from '@vantora/studio-contracts/runs/requestDetails.ts';
 import { momentsIn, promptFiles, referenceAttachments } from '../references/promptFiles.ts';
 import { plainWords, referencesIn, referencesOf } from '../references/promptReference.ts';
 import { splitAbilities } from '../references/wordsAndTools.ts';

@@ -1,5 +1,5 @@
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import type { RequestDetails } from '@vantora/studio-contracts/jobs/requestDetails.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { RequestDetails } from '@vantora/studio-contracts/runs/requestDetails.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { chooseEngine, requestAgent } from '../agents/agentChoice.ts';

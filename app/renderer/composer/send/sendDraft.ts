@@ -1,10 +1,10 @@
 import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import { isAtWork, jobState } from '@vantora/studio-contracts/jobs/jobState.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import { isAtWork, jobState } from '@vantora/studio-contracts/runs/jobState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { useChats } from '../../chat/runs/chats.ts';
-import { useRuns } from '../../chat/runs/runList.ts';
-import { withFacts } from '../../comments/stageComment.ts';
+import { useChats } from '../../runs/chats.ts';
+import { useRuns } from '../../runs/runList.ts';
+import { withFacts } from '../comments/stageComment.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { currentProject } from '../../frame/project/projectSession.ts';
 import { failureSentence } from '../../frame/reports.ts';

@@ -1,9 +1,9 @@
 import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
 import type { GuideRequest } from '@vantora/studio-contracts/chat/projectChat.ts';
-import type { RequestDetails } from '@vantora/studio-contracts/jobs/requestDetails.ts';
+import type { RequestDetails } from '@vantora/studio-contracts/runs/requestDetails.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { isPreparing, settleComments } from '../../comments/stageComment.ts';
+import { isPreparing, settleComments } from '../comments/stageComment.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { currentProject, setProject } from '../../frame/project/projectSession.ts';
 import { recentProjects } from '../../frame/project/recentProjects.ts';

@@ -1,7 +1,7 @@
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import type { RequestDetails } from '@vantora/studio-contracts/jobs/requestDetails.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { RequestDetails } from '@vantora/studio-contracts/runs/requestDetails.ts';
 import { afterEach, expect, test, vi } from 'vitest';
-import { useRuns } from '../../chat/runs/runList.ts';
+import { useRuns } from '../../runs/runList.ts';
 import { choosePick, useAgentChoice } from '../agents/agentChoice.ts';
 import { useModelAsk } from '../agents/modelAsk.ts';
 import { closeConnect } from '../connect/connectAgent.ts';

@@ -1,8 +1,8 @@
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import type { RequestDetails } from '@vantora/studio-contracts/jobs/requestDetails.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { RequestDetails } from '@vantora/studio-contracts/runs/requestDetails.ts';
 import type { RequestTarget } from '@vantora/studio-contracts/stage/requestTarget.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { addPendingRun, dropPendingRun } from '../../chat/runs/runList.ts';
+import { addPendingRun, dropPendingRun } from '../../runs/runList.ts';
 import { currentProject } from '../../frame/project/projectSession.ts';
 
 export interface RunRequest {

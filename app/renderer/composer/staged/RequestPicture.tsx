@@ -1,8 +1,8 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { EditRow, SentRow } from '@vantora/studio-contracts/chat/editRow.ts';
 import { useState } from 'react';
-import { useChatPlace } from '../../chat/reply/ReplyContext.ts';
-import { stillAddress } from '../../comments/pointedStill.ts';
+import { useChatPlace } from '../prompt/ReplyContext.ts';
+import { stillAddress } from '../comments/pointedStill.ts';
 import { smallPicturesOf } from '../../media/mediaPicture.ts';
 import { fileEnding } from '../strip/TileThumb.tsx';
 import { kindOfRow, rowKinds } from './stagedEditRow.ts';

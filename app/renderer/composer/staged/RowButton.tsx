@@ -1,7 +1,7 @@
 import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
-import { canShow } from '../../chat/files/fileTypes.ts';
-import { showFile } from '../../chat/files/showFile.ts';
-import { openComment, useComments } from '../../comments/commentThreads.ts';
+import { canShow } from '../../media/fileTypes.ts';
+import { showFile } from '../showFile.ts';
+import { openComment, useComments } from '../comments/commentThreads.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { openRow } from './openRow.ts';
 import { choosePicked } from './pickedClips.ts';

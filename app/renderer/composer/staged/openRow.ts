@@ -1,6 +1,6 @@
 import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { editCommentRow, updateRows } from '../../comments/stageComment.ts';
+import { editCommentRow, updateRows } from '../comments/stageComment.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { draftOf } from '../draft/draftStore.ts';

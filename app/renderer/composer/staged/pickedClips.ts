@@ -1,6 +1,6 @@
 import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { showChat } from '../../projectScreen/layout.ts';
+import { showChat } from '../../studio/layout/layout.ts';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { draftOf } from '../draft/draftStore.ts';

@@ -1,5 +1,5 @@
-import type { AgentJob } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import { jobState, type JobState } from '@vantora/studio-contracts/jobs/jobState.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import { jobState, type JobState } from '@vantora/studio-contracts/runs/jobState.ts';
 
 interface ReviewThread {
   id: string;

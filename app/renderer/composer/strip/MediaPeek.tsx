@@ -2,7 +2,7 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { IconName } from '@vantora/kit/icons/icons.data.ts';
 import { useReducedMotion } from '@vantora/kit/surfaces/useReducedMotion.ts';
 import { useEffect, useState, type ReactNode } from 'react';
-import { SoundWave } from '../../timeline/view/SoundWave.tsx';
+import { SoundWave } from '../../media/SoundWave.tsx';
 
 /** What can be shown of a thing before it is opened. */
 export interface Peek {

@@ -1,6 +1,6 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { useState } from 'react';
-import { RunMark } from '../../chat/runs/RunMark.tsx';
+import { RunMark } from '../../runs/RunMark.tsx';
 import { navigateTo } from '../../frame/navigation/navigateTo.ts';
 import { ProjectPicture } from '../../frame/project/ProjectPicture.tsx';
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';

@@ -8,7 +8,7 @@ import { sendOrTell } from '../../composer/send/sendRequest.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
-import { buildProgress, useFirstVideo } from './buildState.ts';
+import { buildProgress, useFirstVideo } from '../../studio/buildState.ts';
 
 const { showNotice } = noticeChannel('onboarding');
 const sentences = {

@@ -2,7 +2,7 @@ import type { OnboardingStatus } from '@vantora/studio-contracts/onboarding/onbo
 import { afterEach, expect, test, vi } from 'vitest';
 import { createFilmEvents } from '../../player/filmEvents.ts';
 import { createPlayer } from '../../player/player.ts';
-import { useFirstVideo } from './buildState.ts';
+import { useFirstVideo } from '../../studio/buildState.ts';
 import { followBuild } from './followBuild.ts';
 import type { PressPlay } from './handBack.ts';
 

@@ -3,7 +3,7 @@ import { currentProject } from '../../frame/project/projectSession.ts';
 import { noteError } from '../../frame/reports.ts';
 import { NO_ANSWER } from '../../player/player.ts';
 import type { Film } from '../../studio/film.ts';
-import { useFirstVideo } from './buildState.ts';
+import { useFirstVideo } from '../../studio/buildState.ts';
 import { handBack, type PressPlay } from './handBack.ts';
 
 type BuiltFilm = Pick<Film, 'path' | 'player'> & { picture: Pick<Film['picture'], 'reload'> };

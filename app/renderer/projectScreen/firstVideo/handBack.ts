@@ -1,7 +1,7 @@
 import type { OnboardingStatus } from '@vantora/studio-contracts/onboarding/onboardingStatus.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import type { Player } from '../../player/player.ts';
-import { handbackStretch } from './buildState.ts';
+import { handbackStretch } from '../../studio/buildState.ts';
 
 /** Gets the film going, by calling `play` in the end. `away`: nobody looks at the page. */
 export type PressPlay = (play: () => void, signal: AbortSignal) => Promise<'pressed' | 'away' | 'gave-up'>;

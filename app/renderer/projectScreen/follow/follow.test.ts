@@ -1,6 +1,6 @@
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { expect, test } from 'vitest';
-import { diffClips, sceneOfClip } from './clipDifferences.ts';
+import { diffClips, sceneOfClip } from '../../studio/clipDifferences.ts';
 import { momentOfTarget } from './momentOfTarget.ts';
 
 const clip = (key: string, start: number, duration: number, more: Partial<TimelineElement> = {}) =>

@@ -1,15 +1,15 @@
-import { isAtWork } from '@vantora/studio-contracts/jobs/jobState.ts';
+import { isAtWork } from '@vantora/studio-contracts/runs/jobState.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { useFollowedRun } from '../../chat/runs/followedRun.ts';
-import { useRuns } from '../../chat/runs/runList.ts';
-import { commentDraftOf } from '../../comments/commentDraft.ts';
+import { useFollowedRun } from '../../runs/followedRun.ts';
+import { useRuns } from '../../runs/runList.ts';
+import { commentDraftOf } from '../../composer/comments/commentDraft.ts';
 import { FILM_PAGE } from '../../studio/clipKey.ts';
 import type { Film } from '../../studio/film.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
-import { useFirstVideo } from '../firstVideo/buildState.ts';
+import { useFirstVideo } from '../../studio/buildState.ts';
 import { changedMoment } from './changedMoment.ts';
-import { diffClips } from './clipDifferences.ts';
+import { diffClips } from '../../studio/clipDifferences.ts';
 import { momentOfTarget } from './momentOfTarget.ts';
 
 /** So long after a touch the film is the person's. Milliseconds. */

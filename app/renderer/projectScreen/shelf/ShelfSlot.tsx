@@ -3,8 +3,8 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { useState } from 'react';
 import { Edge } from '../Edge.tsx';
-import { handOnFocus } from '../handOnFocus.ts';
-import { useColumns, useLayout } from '../layout.ts';
+import { handOnFocus } from '../../studio/layout/handOnFocus.ts';
+import { useColumns, useLayout } from '../../studio/layout/layout.ts';
 import { MediaShelf } from './MediaShelf.tsx';
 import { useShelf } from './useShelf.ts';
 

@@ -3,10 +3,10 @@ import { memo, useLayoutEffect, useRef, useState } from 'react';
 import { writeMediaDragPayload } from '../../frame/mediaDrag.ts';
 import { FindMissing } from '../../media/FindMissing.tsx';
 import { MediaPicture } from '../../media/MediaPicture.tsx';
-import { showShelfItem } from '../../stage/ShelfItemPreview.tsx';
-import { openClip } from '../tabs/stageTabs.ts';
-import { useTimelineDock } from '../timelineDock.ts';
-import { MediaMenu } from '../../media/MediaMenu.tsx';
+import { showShelfItem } from '../../media/ShelfItemPreview.tsx';
+import { openClip } from '../../studio/tabs/stageTabs.ts';
+import { useTimelineDock } from '../../studio/layout/timelineDock.ts';
+import { MediaMenu } from '../../chat/files/MediaMenu.tsx';
 import { MediaRenameBox } from '../../media/MediaRenameBox.tsx';
 import { CutName } from '@vantora/kit/marks/CutName.tsx';
 

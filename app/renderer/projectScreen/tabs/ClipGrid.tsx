@@ -3,12 +3,12 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { VolumeIcon } from '@vantora/kit/icons/VolumeIcon.tsx';
 import { useCallback, useState } from 'react';
 import { useFilm } from '../../studio/FilmContext.ts';
-import { ClipTabControls } from './ClipTabControls.tsx';
-import { createClipTabPlayer, type ClipTabPlayer } from './clipTabPlayer.ts';
-import { changeTabs } from './stageTabs.ts';
+import { ClipTabControls } from '../../studio/tabs/ClipTabControls.tsx';
+import { createClipTabPlayer, type ClipTabPlayer } from '../../studio/tabs/clipTabPlayer.ts';
+import { changeTabs } from '../../studio/tabs/stageTabs.ts';
 import { useClipDrop } from './useClipDrop.ts';
 import { usePlayableAddress } from './usePlayableAddress.ts';
-import { changeVideoTab, MOST_CLIPS, takeClipOut, type TabClip, type VideoTab } from './videoTabs.ts';
+import { changeVideoTab, MOST_CLIPS, takeClipOut, type TabClip, type VideoTab } from '../../studio/tabs/videoTabs.ts';
 
 /** Up to four video files that play together, with one bar for all. */
 export function ClipGrid({ tab }: { tab: VideoTab }) {

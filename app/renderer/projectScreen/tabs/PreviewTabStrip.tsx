@@ -8,11 +8,11 @@ import { useState } from 'react';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { projectParts } from '../projectParts.tsx';
 import { fitTabs } from './fitTabs.ts';
-import { closeTab, FILM_TAB, ORIGINAL_TAB, showTab, type StageTabs } from './stageTabs.ts';
+import { closeTab, FILM_TAB, ORIGINAL_TAB, showTab, type StageTabs } from '../../studio/tabs/stageTabs.ts';
 import { noteStep, takeStep, type TabSteps } from './tabSteps.ts';
 import { useChosenTabs } from './useChosenTabs.ts';
 import { useClipDrop } from './useClipDrop.ts';
-import { labelOfVideos } from './videoTabs.ts';
+import { labelOfVideos } from '../../studio/tabs/videoTabs.ts';
 
 /** Screen pixels of the two arrows. */
 const STEPS = 60;

@@ -1,9 +1,9 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import type { ReactNode } from 'react';
 import { useFilm } from '../../studio/FilmContext.ts';
-import { FILM_TAB, showTab } from './stageTabs.ts';
+import { FILM_TAB, showTab } from '../../studio/tabs/stageTabs.ts';
 import { useChosenTabs } from './useChosenTabs.ts';
-import { labelOfVideos } from './videoTabs.ts';
+import { labelOfVideos } from '../../studio/tabs/videoTabs.ts';
 
 /** While video files are shown, the timeline below would seem to be theirs. */
 export function VideoTabCover({ open, children }: { open: boolean; children: ReactNode }) {

@@ -1,9 +1,15 @@
 import { expect, test } from 'vitest';
-import { createClipTabPlayer } from './clipTabPlayer.ts';
+import { createClipTabPlayer } from '../../studio/tabs/clipTabPlayer.ts';
 import { fitTabs } from './fitTabs.ts';
-import { chooseTabs } from './stageTabs.ts';
+import { chooseTabs } from '../../studio/tabs/stageTabs.ts';
 import { noteStep, takeStep } from './tabSteps.ts';
-import { addClipsToTabs, noVideoTabs, showClipInTabs, takeClipOut, type VideoTabs } from './videoTabs.ts';
+import {
+  addClipsToTabs,
+  noVideoTabs,
+  showClipInTabs,
+  takeClipOut,
+  type VideoTabs,
+} from '../../studio/tabs/videoTabs.ts';
 
 const clips = (names: string) => names.split('').map((path) => ({ path, label: path }));
 const told = ({ tabs, shown }: VideoTabs) =>

@@ -1,5 +1,5 @@
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
-import { chooseTabs, useStageTabs } from './stageTabs.ts';
+import { chooseTabs, useStageTabs } from '../../studio/tabs/stageTabs.ts';
 
 /** The open film's tabs, and what follows from them for the stage. */
 export function useChosenTabs() {

@@ -1,8 +1,8 @@
 import { useState, type DragEvent } from 'react';
 import { isMediaDrag, readMediaDragList } from '../../frame/mediaDrag.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
-import { changeTabs } from './stageTabs.ts';
-import { addClipsToTabs } from './videoTabs.ts';
+import { changeTabs } from '../../studio/tabs/stageTabs.ts';
+import { addClipsToTabs } from '../../studio/tabs/videoTabs.ts';
 
 /** Videos of the project that are dropped here join a tab's grid, and not the film. Without a tab it takes nothing. */
 export function useClipDrop(tabId: string | undefined) {

@@ -1,7 +1,7 @@
 import type { Size } from '@vantora/studio-contracts/units.ts';
 import { useRef } from 'react';
 import { usePlayer } from '../../studio/FilmContext.ts';
-import { useWidth } from '../useWidth.ts';
+import { useWidth } from '../../frame/useWidth.ts';
 import { isTall, useGuides } from './guides.ts';
 import { safeZones } from './safeZones.data.ts';
 

@@ -1,6 +1,6 @@
 import { editComposition } from '@vantora/sdk/session/compositionSession.ts';
 import { expect, test } from 'vitest';
-import { clips } from '../../timeline/model/clips.testkit.ts';
+import { clips } from '../tracks/clips.testkit.ts';
 import { changeClips, timesAhead } from './changeClips.ts';
 
 const page = `<div data-composition-id="film" data-duration="9">

@@ -6,7 +6,7 @@ import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { track } from '../../frame/reports.ts';
-import { elementWithSelector, type Found } from '../../stage/selectElement.ts';
+import { elementWithSelector, type Found } from '../layers/selectElement.ts';
 import { keyOf, targetOf } from '../clipKey.ts';
 import { handlesOf, restyleLive } from '../preview/restyleLive.ts';
 import { timedDelete } from '../reports/editReports.ts';

@@ -5,7 +5,7 @@ import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { MediaKind } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import { previewBase } from '@vantora/studio-contracts/preview/previewAddress.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
-import { planNewTrackRow } from '../../timeline/model/clipMoves.ts';
+import { planNewTrackRow } from '../tracks/clipMoves.ts';
 import { frameToken } from '../frameToken.ts';
 import { importFiles } from '../saves/importFiles.ts';
 import { useStudio } from '../store/studioStore.ts';

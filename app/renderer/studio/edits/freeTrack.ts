@@ -1,7 +1,7 @@
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
-import { isSound } from '../../timeline/model/clipKind.ts';
-import { rowsOf } from '../../timeline/model/trackRows.ts';
+import { isSound } from '../tracks/clipKind.ts';
+import { rowsOf } from '../tracks/trackRows.ts';
 
 type Wanted = Pick<TimelineElement, 'tag' | 'kind' | 'duration'> & { track?: number };
 

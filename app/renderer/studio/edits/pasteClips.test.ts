@@ -1,6 +1,6 @@
 import { editComposition } from '@vantora/sdk/session/compositionSession.ts';
 import { expect, test, vi } from 'vitest';
-import { clips } from '../../timeline/model/clips.testkit.ts';
+import { clips } from '../tracks/clips.testkit.ts';
 import { insertMedia } from './insertMedia.ts';
 import { pasteClips } from './pasteClips.ts';
 

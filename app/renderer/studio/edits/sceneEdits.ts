@@ -8,7 +8,7 @@ import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { rowsOf } from '../../timeline/model/trackRows.ts';
+import { rowsOf } from '../tracks/trackRows.ts';
 import { useStudio } from '../store/studioStore.ts';
 import { fail, refuse, type EditParts } from './editParts.ts';
 

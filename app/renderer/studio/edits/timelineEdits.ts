@@ -7,7 +7,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
-import { planCloseAllGaps, planCloseGap } from '../../timeline/model/gaps.ts';
+import { planCloseAllGaps, planCloseGap } from '../tracks/gaps.ts';
 import { keyOf, targetOf } from '../clipKey.ts';
 import { cutFacts } from '../reports/editReports.ts';
 import { useStudio } from '../store/studioStore.ts';

@@ -1,5 +1,5 @@
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
-import { arrangeClips } from '../../timeline/model/trackRows.ts';
+import { arrangeClips } from '../tracks/trackRows.ts';
 import { keyOf } from '../clipKey.ts';
 import type { SetSlice } from './setSlice.ts';
 

@@ -9,7 +9,7 @@ import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { duckUnder, voicesOver } from '../../studio/media/duckUnderVoice.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
-import { planCloseAllGaps, planCloseGap } from '../model/gaps.ts';
+import { planCloseAllGaps, planCloseGap } from '../../studio/tracks/gaps.ts';
 import { ClipSoundActions } from './ClipSoundActions.tsx';
 
 /** Where the menu was asked for. */

@@ -5,9 +5,9 @@ import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { pathOfFile } from '../../studio/frameToken.ts';
 import { useBeats } from '../../studio/media/clipBeats.ts';
 import { useFileVersion } from '../../studio/media/fileVersions.ts';
-import { kindOf } from '../model/clipKind.ts';
+import { kindOf } from '../../studio/tracks/clipKind.ts';
 import { Filmstrip } from './Filmstrip.tsx';
-import { SoundWave } from './SoundWave.tsx';
+import { SoundWave } from '../../media/SoundWave.tsx';
 import { sceneFrames, videoFrames } from './stripFrames.ts';
 
 /** What a clip shows of its contents: frames, the picture itself, the wave of a sound. */

@@ -4,7 +4,7 @@ import { memo, type KeyboardEvent, type PointerEvent } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
-import { kindOf } from '../model/clipKind.ts';
+import { kindOf } from '../../studio/tracks/clipKind.ts';
 import { edgeAt, pressClip } from './clipGestures.ts';
 import { ClipPicture } from './ClipPicture.tsx';
 import { useDragPreview } from './dragPreview.ts';

@@ -1,5 +1,5 @@
-import type { RowGeometry } from '../model/rowGeometry.ts';
-import { ROW_GAP } from '../model/rowGeometry.ts';
+import type { RowGeometry } from '../../studio/tracks/rowGeometry.ts';
+import { ROW_GAP } from '../../studio/tracks/rowGeometry.ts';
 import { ChosenRange } from './ChosenRange.tsx';
 import { useDragPreview } from './dragPreview.ts';
 

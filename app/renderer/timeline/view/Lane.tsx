@@ -1,9 +1,9 @@
 import { memo, useMemo } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
-import { clipsBetween, indexClips } from '../model/clipIndex.ts';
-import { rowHeights, ROW_GAP } from '../model/rowGeometry.ts';
-import type { TrackRow } from '../model/trackRows.ts';
+import { clipsBetween, indexClips } from '../../studio/tracks/clipIndex.ts';
+import { rowHeights, ROW_GAP } from '../../studio/tracks/rowGeometry.ts';
+import type { TrackRow } from '../../studio/tracks/trackRows.ts';
 import { ClipView } from './ClipView.tsx';
 import { useDragPreview } from './dragPreview.ts';
 import { TrackHeader } from './TrackHeader.tsx';

@@ -1,7 +1,7 @@
 import { followPointer } from '@vantora/kit/controls/followPointer.ts';
 import { useState } from 'react';
 import { useFilm } from '../../studio/FilmContext.ts';
-import type { TrackRow } from '../model/trackRows.ts';
+import type { TrackRow } from '../../studio/tracks/trackRows.ts';
 
 const MOST = 200;
 const percent = (gain: number) => Math.round(gain * 100);

@@ -4,11 +4,11 @@ import { drawStretch } from '../../comments/drawStretch.ts';
 import { RulerPins } from '../../comments/RulerPins.tsx';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
-import { formatRulerTime, rulerTicks } from '../model/ruler.ts';
+import { formatRulerTime, rulerTicks } from '../../studio/tracks/ruler.ts';
 import { ChosenRange } from './ChosenRange.tsx';
 import { timeAt } from './clipGestures.ts';
 import { drawRange } from './drawRange.ts';
-import { useScale } from './timelineScale.ts';
+import { useScale } from '../../studio/tracks/timelineScale.ts';
 import type { VisibleTime } from './useVisibleTime.ts';
 
 const LABEL_PIXELS = 34;

@@ -1,4 +1,4 @@
-import { useTimelineDock } from '../../projectScreen/timelineDock.ts';
+import { useTimelineDock } from '../../studio/layout/timelineDock.ts';
 import { MeterStrip } from '../meters/MeterStrip.tsx';
 import { TimelineTools } from './TimelineTools.tsx';
 import { TrackView } from './TrackView.tsx';

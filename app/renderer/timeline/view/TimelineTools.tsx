@@ -7,11 +7,11 @@ import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { CheckboxMenuItem } from '@vantora/kit/popups/CheckboxMenuItem.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import type { Span } from '@vantora/studio-contracts/units.ts';
-import { useTimelineDock } from '../../projectScreen/timelineDock.ts';
+import { useTimelineDock } from '../../studio/layout/timelineDock.ts';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState, usePlayer } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
-import { useScale, zoomShare, zoomTo } from './timelineScale.ts';
+import { useScale, zoomShare, zoomTo } from '../../studio/tracks/timelineScale.ts';
 
 interface TimelineToolsProps {
   /** The rows are in sight. */

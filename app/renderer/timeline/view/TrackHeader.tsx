@@ -2,7 +2,7 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { IconName } from '@vantora/kit/icons/icons.data.ts';
 import type { ClipKind } from '@vantora/kit/pieces/clipLook.ts';
 import { memo } from 'react';
-import type { TrackRow } from '../model/trackRows.ts';
+import type { TrackRow } from '../../studio/tracks/trackRows.ts';
 import { RowVolume } from './RowVolume.tsx';
 
 const signs: Record<ClipKind, IconName> = {

@@ -6,13 +6,20 @@ import { withLinked } from '../../studio/edits/clipSteps.ts';
 import type { Film } from '../../studio/film.ts';
 import { beatsOf } from '../../studio/media/clipBeats.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
-import { nearestFreeDelta, planMoves, rowAtPointer, type RowTarget } from '../model/clipMoves.ts';
-import { createRowGeometry } from '../model/rowGeometry.ts';
-import { collectSnapTargets, nearestTarget, snapClipStart } from '../model/snapping.ts';
-import { rowsOf } from '../model/trackRows.ts';
-import { hasChanged, planRippleAfterTrim, trimClip, trimMembers, type Trim, type TrimEdge } from '../model/trims.ts';
+import { nearestFreeDelta, planMoves, rowAtPointer, type RowTarget } from '../../studio/tracks/clipMoves.ts';
+import { createRowGeometry } from '../../studio/tracks/rowGeometry.ts';
+import { collectSnapTargets, nearestTarget, snapClipStart } from '../../studio/tracks/snapping.ts';
+import { rowsOf } from '../../studio/tracks/trackRows.ts';
+import {
+  hasChanged,
+  planRippleAfterTrim,
+  trimClip,
+  trimMembers,
+  type Trim,
+  type TrimEdge,
+} from '../../studio/tracks/trims.ts';
 import { endDrag, showDrag } from './dragPreview.ts';
-import { pixelsPerSecond, useScale } from './timelineScale.ts';
+import { pixelsPerSecond, useScale } from '../../studio/tracks/timelineScale.ts';
 
 /** Pixels that a press may move and still be a press. */
 const DRAG_THRESHOLD = 4;

@@ -2,7 +2,7 @@ import { followPointer } from '@vantora/kit/controls/followPointer.ts';
 import type { PointerEvent } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
-import type { RowGeometry } from '../model/rowGeometry.ts';
+import type { RowGeometry } from '../../studio/tracks/rowGeometry.ts';
 
 /** A press beside the clips lets go of them; drawn on, it chooses all that its box touches. */
 export function beginMarquee(press: PointerEvent<HTMLDivElement>, geometry: RowGeometry): void {

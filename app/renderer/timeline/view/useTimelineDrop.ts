@@ -2,8 +2,8 @@ import { PROJECT_DRAG } from '@vantora/studio-contracts/dragTypes.ts';
 import type { DragEvent } from 'react';
 import { isMediaDrag, readMediaDragList } from '../../frame/mediaDrag.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
-import { rowBetween } from '../model/clipMoves.ts';
-import type { RowGeometry } from '../model/rowGeometry.ts';
+import { rowBetween } from '../../studio/tracks/clipMoves.ts';
+import type { RowGeometry } from '../../studio/tracks/rowGeometry.ts';
 import { snappedTimeAt } from './clipGestures.ts';
 import { endDrag, showDrag } from './dragPreview.ts';
 

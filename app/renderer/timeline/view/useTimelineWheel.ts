@@ -1,6 +1,6 @@
 import { useEffect, useRef, type RefObject } from 'react';
 import { useFilm } from '../../studio/FilmContext.ts';
-import { useScale, zoomShare, zoomTo } from './timelineScale.ts';
+import { useScale, zoomShare, zoomTo } from '../../studio/tracks/timelineScale.ts';
 
 /** How far a full turn of the wheel goes between the whole film and the closest look. */
 const PER_PIXEL = 1 / 1_400;

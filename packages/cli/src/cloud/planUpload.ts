@@ -1,6 +1,6 @@
 import { compositionRefs } from '@vantora/core/facts/compositionFacts.ts';
 import { isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
-import type { CloudUpload } from '@vantora/studio-contracts/render/exportRecords.ts';
+import type { CloudUpload } from '@vantora/studio-contracts/exports/exportRecords.ts';
 import { isRecorded, listFiles } from '@vantora/studio-server/files/projectFiles.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';

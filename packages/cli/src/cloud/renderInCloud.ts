@@ -1,5 +1,5 @@
 import { probe } from '@vantora/ffmpeg/probe.ts';
-import type { RenderEvent } from '@vantora/studio-contracts/render/toolLines.ts';
+import type { RenderEvent } from '@vantora/studio-contracts/exports/toolLines.ts';
 import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';

@@ -1,7 +1,7 @@
 import { terminalTextDeep } from '@vantora/core/text/terminalText.ts';
 import { fileSize } from '@vantora/studio-contracts/fileSize.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import { CLOUD_FPS_TEXT, cloudFps } from '@vantora/studio-contracts/render/frameRate.ts';
+import { CLOUD_FPS_TEXT, cloudFps } from '@vantora/studio-contracts/exports/frameRate.ts';
 import { randomUUID } from 'node:crypto';
 import { basename, join, resolve } from 'node:path';
 import { planUpload } from '../cloud/planUpload.ts';

@@ -1,5 +1,5 @@
 import { terminalLines } from '@vantora/core/text/terminalText.ts';
-import type { RenderEvent, RenderEventCode } from '@vantora/studio-contracts/render/toolLines.ts';
+import type { RenderEvent, RenderEventCode } from '@vantora/studio-contracts/exports/toolLines.ts';
 
 const words: Record<RenderEventCode, string> = {
   open_project: 'Opening the project',

@@ -1,7 +1,7 @@
 import { RESOLUTION_WORDS } from '@vantora/core/facts/outputResolution.ts';
-import { checkRenderOptions } from '@vantora/studio-contracts/render/checkRenderOptions.ts';
-import { ENCODER_FLAGS, PRORES_PROFILES } from '@vantora/studio-contracts/render/encoderOptions.ts';
-import { toRational, type FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
+import { checkRenderOptions } from '@vantora/studio-contracts/exports/checkRenderOptions.ts';
+import { ENCODER_FLAGS, PRORES_PROFILES } from '@vantora/studio-contracts/exports/encoderOptions.ts';
+import { toRational, type FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { basename, extname, join, resolve } from 'node:path';
 import { FORMATS, QUALITIES, type Format } from '../render/formats.ts';

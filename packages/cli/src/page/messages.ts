@@ -1,6 +1,6 @@
 import type { Lane, LanePoint } from '@vantora/core/lanes/automation.ts';
 import type { Rate } from '@vantora/core/lanes/rateLane.ts';
-import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
+import type { FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
 
 /** Stands in the place of a video, and holds a canvas that is given the video's pictures. */
 export const FOOTAGE_TAG = 'vna-footage';

@@ -1,5 +1,5 @@
 import { within } from '@vantora/browser/page.ts';
-import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
+import type { FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
 import { cpus } from 'node:os';
 import type { Footage } from './footage.ts';
 import type { Lane } from './lane.ts';

@@ -3,7 +3,7 @@ import { fileInput } from '@vantora/ffmpeg/inputs.ts';
 import { pictureDecoder, toneMap } from '@vantora/ffmpeg/pictures.ts';
 import type { MediaFacts } from '@vantora/ffmpeg/probe.ts';
 import { startPictures } from '@vantora/ffmpeg/readPictures.ts';
-import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
+import type { FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
 import { type FootageClip, type FootagePixels, footageBytes } from '../page/messages.ts';
 
 /** Seconds by which a moment may miss a picture's start and still show it. */

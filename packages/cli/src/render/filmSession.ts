@@ -8,8 +8,8 @@ import {
 } from '@vantora/core/facts/outputResolution.ts';
 import type { VideoFacts } from '@vantora/ffmpeg/probe.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
-import type { RenderEvent } from '@vantora/studio-contracts/render/toolLines.ts';
+import type { FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
+import type { RenderEvent } from '@vantora/studio-contracts/exports/toolLines.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
 import { randomUUID } from 'node:crypto';
 import { type OpenFilm, openFilm } from '../film/openFilm.ts';

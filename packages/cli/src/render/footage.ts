@@ -1,5 +1,5 @@
 import type { MediaFacts } from '@vantora/ffmpeg/probe.ts';
-import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
+import type { FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
 import type { FileHandle } from 'node:fs/promises';
 import { type FootageClip, type FootagePixels, MARK_BYTES, footageBytes } from '../page/messages.ts';
 import { decodePictures, framesOf } from './decodePictures.ts';

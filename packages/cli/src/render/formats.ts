@@ -1,5 +1,5 @@
-import type { EncoderOptions } from '@vantora/studio-contracts/render/encoderOptions.ts';
-import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
+import type { EncoderOptions } from '@vantora/studio-contracts/exports/encoderOptions.ts';
+import type { FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
 import type { Pixels } from '../page/messages.ts';
 

@@ -1,4 +1,4 @@
-import type { RenderFailureCode } from '@vantora/studio-contracts/render/toolLines.ts';
+import type { RenderFailureCode } from '@vantora/studio-contracts/exports/toolLines.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 
 /** Why there is no film, in one sentence for the person and one word for programs. */

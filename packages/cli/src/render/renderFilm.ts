@@ -1,6 +1,6 @@
 import { MediaFailure } from '@vantora/ffmpeg/failure.ts';
-import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
-import type { RenderEvent } from '@vantora/studio-contracts/render/toolLines.ts';
+import type { FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
+import type { RenderEvent } from '@vantora/studio-contracts/exports/toolLines.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
 import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
 import { cpus, freemem, totalmem } from 'node:os';

@@ -1,5 +1,5 @@
 import type { Page } from '@vantora/browser/page.ts';
-import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
+import type { FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
 import type { FilmFacts } from '../page/messages.ts';
 import { type FilmSession, type SessionRequest, loadPage, openStudio, withFilm } from './filmSession.ts';
 

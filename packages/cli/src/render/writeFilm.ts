@@ -1,8 +1,8 @@
 import { fileInput, pipeInput } from '@vantora/ffmpeg/inputs.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { type FfmpegOptions, startFfmpeg } from '@vantora/ffmpeg/startFfmpeg.ts';
-import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
-import type { RenderEvent } from '@vantora/studio-contracts/render/toolLines.ts';
+import type { FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
+import type { RenderEvent } from '@vantora/studio-contracts/exports/toolLines.ts';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FilmFacts, Pixels } from '../page/messages.ts';

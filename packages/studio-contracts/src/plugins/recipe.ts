@@ -1,4 +1,4 @@
-import type { LogEntry } from '../jobs/logEntry.ts';
+import type { LogEntry } from '../runs/logEntry.ts';
 
 /** What a run did, short enough to be told. */
 export interface PackedRun {

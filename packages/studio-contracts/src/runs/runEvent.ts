@@ -1,4 +1,4 @@
-import type { Ask } from '../questions/question.ts';
+import type { Ask } from './question.ts';
 
 /** What every engine's output is translated into. Call ids are unique within a run. */
 interface RunEvents {

@@ -1,5 +1,5 @@
-import type { FileEdit } from '@vantora/studio-contracts/jobs/agentJob.ts';
-import type { ClipPlace, LogEntry } from '@vantora/studio-contracts/jobs/logEntry.ts';
+import type { FileEdit } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { ClipPlace, LogEntry } from '@vantora/studio-contracts/runs/logEntry.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { pageElements, type PageElement } from './pageElements.ts';
 

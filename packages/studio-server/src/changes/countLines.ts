@@ -1,4 +1,4 @@
-import type { LineCount } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { LineCount } from '@vantora/studio-contracts/runs/agentJob.ts';
 
 /** The exact count takes as many steps as the product of both numbers of lines. */
 const exactSteps = 4_000_000;

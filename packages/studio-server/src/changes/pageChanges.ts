@@ -1,6 +1,6 @@
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '@vantora/core/contract/names.ts';
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
-import type { FileEdit } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { FileEdit } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { pageElements, type PageElement } from './pageElements.ts';
 
 const colours = /^(?:color|fill|stroke|background(?:-color|-image)?|border(?:-\w+)?-color|outline-color|accent-color)$/;

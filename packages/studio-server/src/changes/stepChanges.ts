@@ -1,6 +1,6 @@
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
-import type { FileEdit, LineCount } from '@vantora/studio-contracts/jobs/agentJob.ts';
+import type { FileEdit, LineCount } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { FileHistory } from '../history/fileHistory.ts';
 import { clipEdits, type ClipEdit } from './clipEdits.ts';

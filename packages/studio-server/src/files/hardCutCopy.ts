@@ -1,5 +1,5 @@
 import { blendsOf, hardCutsPath } from '@vantora/core/facts/blends.ts';
-import type { FrameRate } from '@vantora/studio-contracts/render/frameRate.ts';
+import type { FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { readInside, removeInside, writeInside } from '@vantora/system/files/insideProject.ts';
 

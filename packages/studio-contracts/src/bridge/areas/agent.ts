@@ -10,9 +10,9 @@ import type {
 import type { Outcome } from '../../answers.ts';
 import type { ChatState } from '../../chat/chatState.ts';
 import type { HistoryRow, StepAnswer } from '../../history/historyStep.ts';
-import type { AgentJob, JobEvent } from '../../jobs/agentJob.ts';
-import type { RequestDetails } from '../../jobs/requestDetails.ts';
-import type { Answers } from '../../questions/question.ts';
+import type { AgentJob, JobEvent } from '../../runs/agentJob.ts';
+import type { RequestDetails } from '../../runs/requestDetails.ts';
+import type { Answers } from '../../runs/question.ts';
 import type { RequestTarget } from '../../stage/requestTarget.ts';
 import type { Folder, Seconds } from '../../units.ts';
 import { call, event } from '../entry.ts';

@@ -1,6 +1,6 @@
 import type { Attachment } from '../../chat/attachment.ts';
 import type { CommentAnchor, CommentStatus, CommentThread } from '../../comments/commentThread.ts';
-import type { RequestDetails } from '../../jobs/requestDetails.ts';
+import type { RequestDetails } from '../../runs/requestDetails.ts';
 import type { Folder, ProjectPath } from '../../units.ts';
 import { call, event } from '../entry.ts';
 

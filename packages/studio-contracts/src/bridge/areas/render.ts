@@ -1,11 +1,11 @@
-import type { ExportChoices } from '../../render/exportChoices.ts';
+import type { ExportChoices } from '../../exports/exportChoices.ts';
 import type {
   CloudUpload,
   ExportFolders,
   FinishedExport,
   LastExport,
   OfferedExport,
-} from '../../render/exportRecords.ts';
+} from '../../exports/exportRecords.ts';
 import type { Folder } from '../../units.ts';
 import { call } from '../entry.ts';
 

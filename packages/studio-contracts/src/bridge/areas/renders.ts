@@ -1,5 +1,5 @@
-import type { FailedExport } from '../../render/exportRecords.ts';
-import type { ProjectRenders } from '../../render/renderRecords.ts';
+import type { FailedExport } from '../../exports/exportRecords.ts';
+import type { ProjectRenders } from '../../exports/renderRecords.ts';
 import type { Folder } from '../../units.ts';
 import { call, event } from '../entry.ts';
 

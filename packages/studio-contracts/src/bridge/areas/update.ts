@@ -1,4 +1,4 @@
-import type { UpdateBuilds, UpdateStatus } from '../../update/updateStatus.ts';
+import type { UpdateBuilds, UpdateStatus } from '../../updates/updateStatus.ts';
 import { call, event } from '../entry.ts';
 
 export const updateBridge = {

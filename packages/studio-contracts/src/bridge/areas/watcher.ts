@@ -1,4 +1,4 @@
-import type { FileEdit } from '../../jobs/agentJob.ts';
+import type { FileEdit } from '../../runs/agentJob.ts';
 import type { Epoch, Folder, ProjectPath } from '../../units.ts';
 import { call, event } from '../entry.ts';
 

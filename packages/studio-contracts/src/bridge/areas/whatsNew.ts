@@ -1,4 +1,4 @@
-import type { ChangelogEntry } from '../../update/updateStatus.ts';
+import type { ChangelogEntry } from '../../updates/updateStatus.ts';
 import { call } from '../entry.ts';
 
 export const whatsNewBridge = {

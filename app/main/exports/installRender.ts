@@ -1,0 +1,119 @@
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { RenderFailed } from '@vantora/exports/renderFailed.ts';
+import { checkScenes, unusableScenesRefusal } from '@vantora/tools/check/unusableScenes.ts';
+import { planMovedFiles } from '@vantora/exports/nameMovedFiles.ts';
+import { projectIdOf } from '@vantora/projects/projectId.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { listReadable } from '@vantora/studio-server/files/projectFiles.ts';
+import { basename } from 'node:path';
+import { agentsOf } from '../agents/agentService.ts';
+import { projectsOf } from '../projects/projectService.ts';
+import type { Host } from '../host.ts';
+import { studioOf } from '../studio/studioService.ts';
+import { createExportCounts } from './exportCounts.ts';
+import { buildRenderHandlers } from './renderHandlers.ts';
+import { createRenderRoutes } from './renderRoutes.ts';
+import { rendersOf } from './renderService.ts';
+import { installRuntimesRoute } from './runtimesRoute.ts';
+
+/** Exports on this computer: their line, their folder and what they left. */
+export function installRender(host: Host): void {
+  const { emit, files, handlers, quit, server } = host;
+  const service = rendersOf(host);
+  const { renders, workFolders } = service;
+  const projects = projectsOf(host);
+
+  async function exported(path: Folder) {
+    const dir = await projects.open.check(path);
+    const record = await projects.recents.find(dir);
+    return { id: projectIdOf(dir), dir, name: record?.name ?? basename(dir) };
+  }
+
+  /** Media that the person found again elsewhere is rendered from there; the pages say so from now on. */
+  async function preparePages(project: Folder) {
+    const files = await listReadable(project);
+    const pages = files.map(({ path }) => path).filter((path) => /\.html?$/i.test(path));
+    const writes = await planMovedFiles(project, pages);
+    if (writes.length === 0) return;
+    const answer = await studioOf(host).writes.write(project, { label: 'Moved files named anew' }, writes);
+    // Somebody is writing to the page: the film is rendered as it is.
+    if (!answer.ok) host.log(`[export] could not name a moved file in ${answer.path}: ${answer.error}`);
+  }
+
+  async function refuseUnusableScenes(project: Folder) {
+    const check = await checkScenes(project);
+    if (check.unusable.length === 0) return;
+    const history = await studioOf(host).histories.historyOrNone(project);
+    const { message, reason, sceneFacts } = unusableScenesRefusal(check, history?.list());
+    const fault = check.unusable.every(({ problem }) => problem === 'missing') ? 'scene_missing' : 'scene_empty';
+    throw new RenderFailed(message, { kind: 'prepare', fault, more: { reason, ...sceneFacts } });
+  }
+
+  service.bind({
+    preparePages,
+    checkScenes: refuseUnusableScenes,
+    runsBetween: (project, from, to) =>
+      agentsOf(host)
+        .table.all()
+        .filter(
+          ({ projectPath, ranAt, endedAt = Infinity }) =>
+            projectPath === project && ranAt && ranAt <= to && endedAt >= from,
+        )
+        .map(({ id, status, changedFiles = [] }) => ({ id, status, files: changedFiles })),
+  });
+
+  handlers.add(buildRenderHandlers({ service, host, exported }));
+  installRuntimesRoute(host);
+  server.slot('projectApi', (routes) => {
+    const findProject = async (id: string) => {
+      const project = await projects.open.byId(id);
+      return project && exported(project.dir);
+    };
+    routes.route('/api', createRenderRoutes({ service, findProject, serveFile: files.serveFileWithRange }));
+  });
+
+  service.onEnd(({ job, status, failed }) =>
+    emit('renders:ended', {
+      id: job.id,
+      projectPath: job.options.project.dir,
+      complete: status === 'complete',
+      cancelled: status === 'cancelled',
+      ...(failed && { error: failed.error, failed }),
+      ...(status === 'complete' && { audioLoweredDb: job.state.audioLoweredDb, note: job.state.note }),
+      entry: job.options.entry,
+    }),
+  );
+
+  const counts = createExportCounts(host, service);
+  service.onEnd(({ job, status }) => {
+    if (status !== 'complete') return;
+    counts.count(job.options.project.dir).catch((failure: unknown) => noteError(failure, 'countExports'));
+  });
+
+  quit.hold({
+    name: 'exports',
+    holds: () => renders.running() > 0,
+    question: 'An export is running. Quit and stop it?',
+    keep: 'Keep exporting',
+    stop: () => renders.cancelAll('quit'),
+  });
+  quit.step('work', 'exports', () => renders.cancelAll('quit'));
+  projects.moves.join(async (from) => {
+    if (renders.isRendering(from)) throw new Refusal('This project is being exported. Try again when that is done.');
+    return (at) => {
+      if (at === undefined) return renders.drop(from);
+      return at === from ? undefined : renders.moved(from, at);
+    };
+  });
+  void host.mainWindow.opened.then(() => {
+    // Both read much of the disk: the first window has had its time by then.
+    const later = setTimeout(() => {
+      Promise.all([service.browser.fetch(), counts.catchUp()]).catch((failure: unknown) =>
+        noteError(failure, 'exportsCatchUp'),
+      );
+    }, 10_000).unref();
+    host.cleanup.add(() => clearTimeout(later));
+  });
+  workFolders.sweep().catch((failure: unknown) => noteError(failure, 'renderFramesSweep'));
+}

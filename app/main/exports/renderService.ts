@@ -1,0 +1,137 @@
+import { createFolderReads } from '@vantora/projects/list/folderReads.ts';
+import { createExportFolder, pathInside } from '@vantora/exports/exportFolder.ts';
+import { createPlaceInChild } from '@vantora/exports/placeInChild.ts';
+import type { FlattenCameras, RenderParts } from '@vantora/exports/renderJob.ts';
+import type { FailureParts } from '@vantora/exports/failedExport.ts';
+import { createRenders, type RenderEnd } from '@vantora/exports/renders.ts';
+import { createWorkFolders } from '@vantora/exports/workFolders.ts';
+import type { ExportChoices } from '@vantora/studio-contracts/exports/exportChoices.ts';
+import type { RenderEntry } from '@vantora/studio-contracts/exports/renderRecords.ts';
+import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
+import { hardCutCopy } from '@vantora/studio-server/files/hardCutCopy.ts';
+import { noteRenderOutput } from '@vantora/studio-server/files/renderOutputs.ts';
+import { pathKey } from '@vantora/system/paths/pathKey.ts';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import type { Host } from '../host.ts';
+import { studioOf } from '../studio/studioService.ts';
+import { createRecordingBrowser } from './recordingBrowser.ts';
+import { APP_VERSION, vantoraCli } from '../vantoraCli.ts';
+
+type ServiceHost = Pick<Host, 'log' | 'paths' | 'cleanup' | 'emit' | 'server' | 'shell'>;
+
+/** What exports need of other concerns. Each is bound by its owner; the app does without those that nobody binds. */
+interface Neighbours
+  extends Pick<RenderParts, 'preparePages' | 'checkScenes'>, Pick<FailureParts, 'runsBetween' | 'mayTellWords'> {
+  flattenCameras?: FlattenCameras;
+  cloud?: { isOffered: () => Promise<boolean>; access: RenderParts['cloudAccess'] };
+}
+
+/** A copy that runs from its sources renders at the service that these variables name. */
+function cloudOfDeveloper({
+  VANTORA_CLOUD_URL: address,
+  VANTORA_CLOUD_TOKEN: token,
+}: NodeJS.ProcessEnv): Neighbours['cloud'] {
+  return address
+    ? { isOffered: async () => true, access: async () => (token ? { address, token } : undefined) }
+    : undefined;
+}
+
+const beside = (name: string) => fileURLToPath(new URL(name, import.meta.url));
+
+function createRenderService(host: ServiceHost, env: NodeJS.ProcessEnv) {
+  const { emit, paths, shell } = host;
+  const studio = studioOf(host);
+  const folder = createExportFolder(join(paths.data, 'export-folder.json'), env);
+  const workFolders = createWorkFolders(join(paths.data, 'exports-under-way.json'));
+  const endHearers: ((end: RenderEnd) => void)[] = [];
+  const neighbours: Neighbours = {
+    preparePages: async () => {},
+    checkScenes: async () => {},
+    runsBetween: () => [],
+    mayTellWords: () => false,
+    cloud: paths.packaged ? undefined : cloudOfDeveloper(env),
+  };
+  const browser = createRecordingBrowser(host);
+  /** By project, the last film that an agent has exported. */
+  const agentVideos = new Map<string, { at: Epoch; fingerprint: string }>();
+  endHearers.push(({ job: { options }, fingerprint }) => {
+    if (options.entry === 'mcp' && fingerprint)
+      agentVideos.set(pathKey(options.project.dir), { at: Date.now(), fingerprint });
+  });
+  let told: Folder[] = [];
+  let sleepy: (() => void) | undefined;
+
+  function publish(line: RenderEntry[]) {
+    const projects = [...new Set(line.map(({ projectPath }) => projectPath))];
+    for (const projectPath of new Set([...projects, ...told])) emit('renders:line', linesOf(projectPath, line));
+    told = projects;
+    if (line.length > 0) sleepy ??= shell.desktop.keepAwake('Exporting a film');
+    else {
+      sleepy?.();
+      sleepy = undefined;
+    }
+  }
+
+  const linesOf = (projectPath: Folder, all: RenderEntry[]) => {
+    const line = all.filter((entry) => entry.projectPath === projectPath);
+    return { projectPath, line, others: all.length - line.length };
+  };
+
+  const renders = createRenders({
+    tool: (args) => vantoraCli(host, args),
+    exportFolder: folder.ready,
+    workFolders,
+    placeFile: createPlaceInChild(beside('placeFile.process.mjs')),
+    signatureOf: (project) => studio.signatureOf(project),
+    preparePages: (project, signal) => neighbours.preparePages(project, signal),
+    standIn: ({ project, composition, fps }) => hardCutCopy({ dir: project.dir, composition, fps }),
+    checkScenes: (project) => neighbours.checkScenes(project),
+    browserReady: (signal) => browser.wait('render', signal),
+    browserFacts: (isAwaited) => browser.facts(isAwaited),
+    flattenCameras: () => neighbours.flattenCameras,
+    cloudAccess: async () => neighbours.cloud?.access(),
+    isReceived: async (project) => Boolean((await studio.received.roots(project)).received),
+    runsBetween: (...asked) => neighbours.runsBetween(...asked),
+    mayTellWords: () => neighbours.mayTellWords(),
+    async beforeSave(project, file) {
+      const path = pathInside(project, file);
+      if (path) await noteRenderOutput(project, path);
+    },
+    version: APP_VERSION,
+    diagnosticsFolder: join(paths.data, 'export-logs'),
+    publish,
+    onEnd: (end) => endHearers.forEach((hear) => hear(end)),
+  });
+
+  return {
+    renders,
+    folder,
+    workFolders,
+    browser,
+    reads: createFolderReads(),
+    media: studio.media,
+    offersCloud: async () => (await neighbours.cloud?.isOffered()) ?? false,
+    /** Whether an agent has exported the project as it is now, at that time or later. */
+    async hasAgentVideoSince(project: Folder, since: Epoch): Promise<boolean> {
+      const last = agentVideos.get(pathKey(project));
+      return last !== undefined && last.at >= since && last.fingerprint === (await studio.signatureOf(project));
+    },
+    /** What the person has changed in the export panel, for as long as the app runs. */
+    picks: new Map<Folder, Partial<ExportChoices>>(),
+    linesOf: (project: Folder) => linesOf(project, renders.entries()),
+    onEnd: (hear: (end: RenderEnd) => void) => void endHearers.push(hear),
+    bind: (parts: Partial<Neighbours>) => void Object.assign(neighbours, parts),
+  };
+}
+
+export type RenderService = ReturnType<typeof createRenderService>;
+
+const services = new WeakMap<Host['paths'], RenderService>();
+
+/** One for each copy of the app, made when first asked for: concerns install in an order of their own. */
+export function rendersOf(host: ServiceHost, env = process.env): RenderService {
+  const service = services.get(host.paths) ?? createRenderService(host, env);
+  services.set(host.paths, service);
+  return service;
+}

@@ -1,0 +1,65 @@
+import type { BridgeEvents } from '@vantora/studio-contracts/bridge/desktop.ts';
+import type { AppWindow, Shell } from '@vantora/shell/types.ts';
+import type { Registry } from './bridge/registry.ts';
+import type { Links } from './bridge/links.ts';
+import type { Quit } from './quit/quit.ts';
+import type { LocalPreviews } from './server/localPreviews.ts';
+import type { ServedFiles } from './server/servedFiles.ts';
+import type { StudioServer } from './server/studioServer.ts';
+import type { TellFailure } from './shell/failureDialog.ts';
+import type { MainWindow } from './shell/mainWindow.ts';
+import type { OpenExternal } from './shell/openExternal.ts';
+import type { AppPaths } from './paths.ts';
+
+/** To every app window and every browser tab that may hear it, or to one window. */
+export type Emit = <Channel extends keyof BridgeEvents>(
+  channel: Channel,
+  payload: BridgeEvents[Channel],
+  to?: AppWindow,
+) => void;
+
+/** What a concern of the main process gets; it keeps only what it uses. */
+export interface Host {
+  paths: AppPaths;
+  /** One area's handlers, typed `Handlers<typeof exportsBridge>`. */
+  handlers: { add: (table: object) => void } & Pick<Registry, 'onCall' | 'waitBefore'>;
+  /** Slots, admissions and page hosts may be added while installing, not later. */
+  server: StudioServer;
+  files: ServedFiles;
+  /** Addresses under which a page may show a video or picture of the disk. */
+  previews: Pick<LocalPreviews, 'openVideo' | 'openLook'>;
+  /** Opens a web page in the person's browser. */
+  openExternal: OpenExternal;
+  emit: Emit;
+  shell: Shell;
+  /** The window with the app's page; there is none without a display. */
+  mainWindow: MainWindow;
+  /** A failure in the person's own words, in a dialog. */
+  tellFailure: TellFailure;
+  /** Links that open the app in a browser tab of this computer: once, within two minutes. */
+  links: Links;
+  /** Questions before the quit, and what ends during it. */
+  quit: Pick<Quit, 'hold' | 'step' | 'ask' | 'mayQuit' | 'now' | 'begun' | 'onHidden' | 'onMark'>;
+  /** Stops that take no time; they run in the quit's first phase, last begun first. */
+  cleanup: { add: (stop: () => void) => void };
+  /**
+   * Folders and files that this launch, or a later one that found the app running, was given. Answers the page that
+   * shall show them, as "/?project=1"; a `Refusal` reaches the person.
+   */
+  onLaunch: (open: OpenLaunch) => void;
+  /** To the log file. Queries of addresses are left out; never log a secret. */
+  log: (line: string) => void;
+}
+
+export interface Launch {
+  args: string[];
+  /** The folder in which it was typed. */
+  folder: string;
+}
+
+export type OpenLaunch = (launch: Launch) => Promise<string | undefined>;
+
+export interface InstallStep {
+  name: string;
+  install: (host: Host) => void | Promise<void>;
+}

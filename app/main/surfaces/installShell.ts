@@ -1,0 +1,30 @@
+import type { appearanceBridge } from '@vantora/studio-contracts/bridge/areas/appearance.ts';
+import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import { join } from 'node:path';
+import type { Host } from '../host.ts';
+import { createLook } from '../shell/look.ts';
+import { createMediaArm } from '../shell/mediaArm.ts';
+import { installMenu } from './menu/installMenu.ts';
+
+/** What the windows have before their page is there: its look, its rights and the app's menu. */
+export async function installShell(host: Host) {
+  const { handlers, paths, shell } = host;
+  const look = createLook(join(paths.data, 'theme.json'), shell.desktop);
+  handlers.add({
+    'appearance:setChrome': (_event, chrome) => look.choose(chrome),
+  } satisfies Handlers<typeof appearanceBridge>);
+  // Pages tell the guide's overlay of themselves whether there is one or not. Where there is none, that is no failure.
+  const unheard = ['presence:setEnabled', 'presence:reportLook', 'presence:report', 'presence:answer'];
+  handlers.add(Object.fromEntries(unheard.map((channel) => [channel, () => {}])));
+  await look.apply();
+  // All that a page may do unasked.
+  await shell.windows.permit('clipboard-write', true);
+  const arm = createMediaArm({
+    window: () => host.mainWindow.current,
+    permit: (right, allowed) => shell.windows.permit(right, allowed),
+    ask: (question) => shell.dialogs.message({ ...question, window: host.mainWindow.current }),
+  });
+  host.mainWindow.onInput(arm.hear);
+  handlers.add(arm.handlers);
+  await installMenu(host, look);
+}

@@ -1,0 +1,44 @@
+import { isRecord } from '@vantora/projects/projectFolder.ts';
+import { libraryVideosReader } from '@vantora/tools/library/libraryVideos.ts';
+import { remixNotesReader } from '@vantora/tools/library/remixNotes.ts';
+import type { Moment, momentsBridge } from '@vantora/studio-contracts/bridge/areas/moments.ts';
+import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import { readJsonOr } from '@vantora/system/files/jsonFile.ts';
+import { join } from 'node:path';
+import type { Host } from '../host.ts';
+import type { ToolNeighbours } from './neighbours.ts';
+
+export interface MomentParts {
+  paths: Pick<Host['paths'], 'data' | 'packaged' | 'resources'>;
+  env: NodeJS.ProcessEnv;
+  /** Read at each call: they come with an account. */
+  neighbours: Pick<ToolNeighbours, 'bundles' | 'feed' | 'library'>;
+}
+
+/** Short films to begin from. Without the library there are those that ship with the app, if any. */
+export function buildMomentHandlers({ paths, env, neighbours }: MomentParts): Handlers<typeof momentsBridge> {
+  const standIns = paths.packaged ? {} : env;
+  const readNotes = remixNotesReader(join(paths.data, 'moments'), () => neighbours.bundles);
+  const readVideos = libraryVideosReader({
+    access: async () => neighbours.library?.(),
+    standInFile: standIns.VNA_DESKTOP_LIBRARY_VIDEOS,
+  });
+
+  async function list(): Promise<Moment[]> {
+    if (neighbours.feed) return neighbours.feed.moments();
+    const manifest = await readJsonOr(standIns.VNA_DESKTOP_MOMENTS || join(paths.resources, 'moments.json'), {});
+    const moments = isRecord(manifest) && Array.isArray(manifest.moments) ? manifest.moments : [];
+    return moments.filter((moment): moment is Moment => isRecord(moment) && typeof moment.id === 'string');
+  }
+
+  return {
+    'moments:list': list,
+    async 'moments:videos'() {
+      const { videos, expiresAt } = await readVideos({ offlineIsNone: true });
+      return videos.length ? { videos: videos.map((video) => ({ ...video })), expiresAt } : null;
+    },
+    'moments:remix': async (_event, moment) =>
+      readNotes(typeof moment === 'string' ? (await list()).find(({ id }) => id === moment) : moment),
+    'moments:exposed': (_event, owner, personalized) => neighbours.feed?.exposed(String(owner), personalized === true),
+  };
+}

@@ -1,0 +1,53 @@
+import type { JobRecord } from '@vantora/runs/jobRecord.ts';
+import { quote } from '@vantora/runs/prompt/quote.ts';
+import { readInspirationPicks } from '@vantora/runs/requests/inspirationPicks.ts';
+import { footageAt } from '@vantora/tools/film/footageNotes.ts';
+import { pickedCodeText, selectorsOf } from '@vantora/tools/film/pickedCode.ts';
+import { filmReferences } from '@vantora/tools/library/filmReferences.ts';
+import { libraryVideosReader } from '@vantora/tools/library/libraryVideos.ts';
+import { momentsText } from '@vantora/tools/library/momentFolders.ts';
+import { probe } from '@vantora/ffmpeg/probe.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { insideProject } from '@vantora/system/files/insideProject.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import type { Host } from '../host.ts';
+import { toolNeighboursOf } from './neighbours.ts';
+import { readerOf } from './preview/askFilm.ts';
+
+async function framesOf(project: Folder, file: ProjectPath) {
+  const { frameRate, frames } = (await probe(await insideProject(project, file))).video ?? {};
+  return { fps: frameRate ? frameRate.num / frameRate.den : undefined, frames };
+}
+
+async function picksText(project: Folder): Promise<string> {
+  const picks = (await readInspirationPicks(project)).map(({ id, took }) => `${quote(id)}: ${quote(took)}`);
+  return picks.length
+    ? `Inspirations on this project's board, with what was taken from each (quoted): ${picks.join('; ')}.`
+    : '';
+}
+
+/** An agent can do without these. */
+function optional(failure: unknown): string {
+  noteError(failure, 'promptContext');
+  return '';
+}
+
+/** What the app knows about a request beyond what the person has pointed at. */
+export function createPromptContext({ paths }: Pick<Host, 'paths'>) {
+  const neighbours = toolNeighboursOf({ paths });
+  const readVideos = libraryVideosReader({
+    access: async () => neighbours.library?.(),
+    standInFile: paths.packaged ? undefined : process.env.VNA_DESKTOP_LIBRARY_VIDEOS,
+  });
+  return ({ attachments = [], gestures = [], moment, projectPath: project, target, _stop: { signal } }: JobRecord) => {
+    const { recipeOf } = neighbours;
+    const selectors = new Set([target, ...gestures.map((gesture) => gesture.target)].flatMap(selectorsOf));
+    return Promise.all([
+      pickedCodeText([...selectors], readerOf(project)).catch(optional),
+      recipeOf && moment !== undefined ? footageAt(project, moment, { recipeOf, probe: framesOf }).catch(optional) : '',
+      picksText(project),
+      Promise.resolve(momentsText(attachments)),
+      filmReferences(project, attachments, { readVideos, publicFolder: paths.resources, signal }),
+    ]);
+  };
+}

@@ -1,0 +1,150 @@
+import { HoldToConfirmButton } from '@vantora/kit/controls/HoldToConfirmButton.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { ContextMenu } from '@vantora/kit/popups/ContextMenu.tsx';
+import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
+import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
+import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
+import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { useRef, type ComponentType, type ReactNode } from 'react';
+import { draftOf } from '../../composer/draft/draftStore.ts';
+import { focusComposer } from '../../composer/draft/inlineComposer.ts';
+import { withTokens, writePillToken } from '../../composer/references/promptReference.ts';
+import { copyText } from '../../frame/copyText.ts';
+import { chatHost } from '../../frame/hosts/hosts.ts';
+import { noticeChannel } from '../../frame/notices/noticeStore.ts';
+import { systemWords } from '../../frame/platform.ts';
+import { failureSentence } from '../../frame/reports.ts';
+import { useFilm } from '../../studio/FilmContext.ts';
+import { useFileAddress } from '../../studio/frameToken.ts';
+
+declare module '../../frame/hosts/hosts.ts' {
+  interface ChatHost {
+    /** Rows of a file's menu for what can be made from it, and for what can be done to it. */
+    MediaActions: ComponentType<{ path: ProjectPath; group: 'create' | 'edit' }>;
+  }
+}
+
+interface MediaMenuProps {
+  path: ProjectPath;
+  /** A folder has no place in the film or the chat; it may offer a new one inside it. */
+  folder?: { onNewFolder?: () => void };
+  onRename?: (() => void) | undefined;
+  /** Given: it can be removed, unless this says why not. */
+  removal?: { blocked: string | null };
+  /** The tile, which answers the secondary click and has the button in its corner. */
+  children: ReactNode;
+}
+
+const tell = (failure: unknown) => noticeChannel('media').showNotice(failureSentence(failure), 'error');
+
+/** What can be done with a file or folder of the project. */
+export function MediaMenu({ children, ...about }: MediaMenuProps) {
+  const name = about.folder ? about.path : about.path.slice(about.path.lastIndexOf('/') + 1);
+  const chosen = useRef<() => void>(undefined);
+  const menu = {
+    'aria-label': `Actions for ${name}`,
+    // A menu that closes gives the focus back; what wants it for itself begins after that.
+    onOpenChangeComplete(open: boolean) {
+      if (!open && chosen.current) requestAnimationFrame(chosen.current);
+      chosen.current = undefined;
+    },
+    children: <Entries {...about} name={name} afterwards={(act) => (chosen.current = act)} />,
+  };
+  return (
+    <div className="group/media relative">
+      <ContextMenu {...menu} trigger={<div>{children}</div>} />
+      <DropdownMenu
+        {...menu}
+        align="end"
+        trigger={
+          <button
+            type="button"
+            aria-label={`More for ${name}`}
+            className="media-strip-more absolute top-1 right-1 grid size-5 place-items-center rounded-clip bg-scrim-film text-film opacity-0 transition-opacity group-hover/media:opacity-100 focus-visible:opacity-100 data-popup-open:opacity-100"
+          >
+            <Icon name="more" size={14} />
+          </button>
+        }
+      />
+    </div>
+  );
+}
+
+type EntriesProps = Omit<MediaMenuProps, 'children'> & { name: string; afterwards: (act: () => void) => void };
+
+function Entries({ afterwards, folder, name, onRename, path, removal }: EntriesProps) {
+  const { edits, id, path: project } = useFilm();
+  const address = useFileAddress(id)(path);
+  const kind = kindOf(path);
+  const isClip = !folder && (kind === 'video' || kind === 'audio' || kind === 'image');
+  const onNewFolder = folder?.onNewFolder;
+  // A browser tab shows no folders and starts no programs.
+  const hasWindow = 'reveal' in desktop.media;
+
+  const actions = (group: 'create' | 'edit') =>
+    !folder && 'MediaActions' in chatHost && <chatHost.MediaActions path={path} group={group} />;
+
+  function putIntoChat() {
+    const token = writePillToken({ t: 'file', path, name, kind });
+    draftOf(project).setState(({ words }) => ({ words: withTokens(words, [token]) }));
+    afterwards(focusComposer);
+  }
+
+  return (
+    <>
+      {onNewFolder && <MenuItem onClick={() => afterwards(onNewFolder)}>New folder</MenuItem>}
+      {actions('create')}
+      {!folder && <MenuItem onClick={putIntoChat}>Use in chat</MenuItem>}
+      {isClip && (
+        <MenuItem
+          blocked={edits.timelineBlockReason()}
+          onClick={() => void edits.onMediaDrop([{ source: 'project', path, kind, name }])}
+        >
+          Add at the playhead
+        </MenuItem>
+      )}
+      {isClip && hasWindow && (
+        <MenuItem onClick={() => void desktop.media.open(project, path).catch(tell)}>Open</MenuItem>
+      )}
+      {actions('edit')}
+      {onRename && (
+        <MenuItem className="media-rename" onClick={() => afterwards(onRename)}>
+          Rename
+        </MenuItem>
+      )}
+      {hasWindow && (
+        <MenuItem onClick={() => void desktop.media.reveal(project, path).catch(tell)}>{systemWords.show}</MenuItem>
+      )}
+      <MenuItem onClick={() => void copyText(`${project}/${path}`)}>Copy path</MenuItem>
+      {!folder && !hasWindow && address && (
+        <MenuItem onClick={() => Object.assign(document.createElement('a'), { href: address, download: name }).click()}>
+          Save a copy
+        </MenuItem>
+      )}
+      {removal && (
+        <>
+          <MenuSeparator />
+          <MenuItem
+            tone="danger"
+            className="media-remove"
+            blocked={removal.blocked}
+            closeOnClick={false}
+            // The row has the menu's focus; the button in it is what is held.
+            onFocus={({ currentTarget, target }) =>
+              target === currentTarget && currentTarget.querySelector('button')?.focus()
+            }
+          >
+            <HoldToConfirmButton
+              tabIndex={-1}
+              disabled={removal.blocked !== null}
+              labels={{ idle: 'Hold to remove', holding: 'Keep holding', confirmed: 'Removed' }}
+              onConfirm={() => desktop.media.remove(project, path).catch(tell)}
+              className="-mx-2 h-full flex-1 rounded-[inherit] px-2 text-left outline-none"
+            />
+          </MenuItem>
+        </>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,63 @@
+import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
+import type { Box, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
+import { updateCopies } from '../draft/fileCopies.ts';
+import { storedByPath } from '../draft/storedByPath.ts';
+import { hasWords } from '../references/wordsAndTools.ts';
+import type { PathKeyed } from '../../frame/project/renames.ts';
+
+/** The thing that was pressed, as it is found again in its file. */
+export interface PointedElement {
+  label: string;
+  selector: string;
+  id?: string;
+  vnaId?: string;
+  sourceFile?: ProjectPath;
+  /** Pixels of the film. */
+  box?: Box;
+  /** When its clip begins. */
+  start?: Seconds;
+  text?: string;
+}
+
+/** What the person points at and has begun to say about it. */
+export interface CommentDraft {
+  id: string;
+  time: Seconds;
+  /** Of a stretch. */
+  end?: Seconds;
+  /** The scene that is shown alone; times are on its clock. */
+  scene?: { path: ProjectPath; start: Seconds };
+  /** Pixels of the film. */
+  point?: Points[number];
+  strokes: Points[];
+  element?: PointedElement;
+  /** With the tokens of what they name. */
+  words: string;
+}
+
+interface DraftState {
+  draft: CommentDraft | null;
+  /** In the list of the next request, and not yet photographed and numbered. */
+  unfinished: CommentDraft[];
+}
+
+const drafts = storedByPath<DraftState>('vna-comment-draft', {
+  read: ({ draft = null, unfinished = [] }) => ({
+    draft: isWhole(draft) ? { ...draft, words: updateCopies(draft.words) } : null,
+    unfinished: unfinished.filter(isWhole),
+  }),
+  write({ draft, unfinished }) {
+    const begun = draft && !isEmptyComment(draft) ? draft : null;
+    return begun || unfinished.length > 0 ? { draft: begun, unfinished } : undefined;
+  },
+});
+
+/** One for each project. It outlives a reload and a look at another project. */
+export const commentDraftOf = drafts.storeOf;
+
+export const isEmptyComment = ({ strokes, words }: CommentDraft): boolean => !hasWords(words) && strokes.length === 0;
+
+export const commentDraftByPath: PathKeyed = { move: (from, { path }) => drafts.move(from, path), free: drafts.forget };
+
+const isWhole = (draft: CommentDraft | null): draft is CommentDraft =>
+  typeof draft?.time === 'number' && typeof draft.words === 'string' && Array.isArray(draft.strokes);

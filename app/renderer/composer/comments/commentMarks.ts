@@ -1,0 +1,73 @@
+import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
+import type { CommentThread } from '@vantora/studio-contracts/comments/commentThread.ts';
+import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
+import type { Epoch, Seconds } from '@vantora/studio-contracts/units.ts';
+import { plainWords } from '../references/promptReference.ts';
+import { endOf, pointOf, strokesOf, timeOf } from './commentRows.ts';
+
+/** A comment as it stands on the film's length, and on its picture. */
+export interface CommentMark {
+  key: string;
+  number: number;
+  at: Seconds;
+  end?: Seconds;
+  words: string;
+  /** An agent works on it. */
+  live: boolean;
+  /** Pixels of the film. */
+  point?: Points[number] | undefined;
+  strokes: readonly Points[];
+  /** Absent for one that has no place in the project's comments yet. */
+  threadId?: string;
+}
+
+/** So long the person can see what an agent has just settled. Milliseconds. */
+export const SETTLED_STAYS = 12_000;
+
+/** Comments that still ask for something, or were settled after `left`, in the order of the film. */
+export function commentMarks(threads: readonly CommentThread[], rows: readonly EditRow[], left: Epoch): CommentMark[] {
+  const rowOf = new Map(rows.map((row) => [row.comment?.threadId ?? row.id, row]));
+  const shown = threads.flatMap((thread): CommentMark[] => {
+    const { anchor, body, followUps, id, number, status, statusAt } = thread;
+    const at = timeOf(anchor);
+    const isOver = status === 'resolved' || (status === 'addressed' && statusAt <= left);
+    if (at === undefined || number === undefined || isOver) return [];
+    const end = endOf(anchor);
+    const words = followUps.at(-1)?.body ?? body;
+    const live = status === 'in_progress';
+    // The log keeps a drawing as one line.
+    const strokes = rowOf.get(id)?.mark?.strokes ?? strokesOf(anchor);
+    const point = pointOf(anchor);
+    return [{ key: id, threadId: id, number, at, words, live, point, strokes, ...(end !== undefined && { end }) }];
+  });
+  const next = 1 + Math.max(0, ...threads.map(({ number = 0 }) => number));
+  const fresh = rows
+    .filter(({ comment, moment, target }) => !comment && moment !== undefined && target?.kind !== 'words')
+    // The log may know it a moment before its row does.
+    .filter((row) => !threads.some(({ id }) => id === row.id))
+    .map(({ id, instruction, mark, moment, target }, place): CommentMark => {
+      const end = target?.kind === 'range' ? { end: target.end } : {};
+      const drawn = { point: mark?.points[0], strokes: mark?.strokes ?? [] };
+      return {
+        key: id,
+        number: next + place,
+        at: moment!,
+        words: plainWords(instruction),
+        live: false,
+        ...drawn,
+        ...end,
+      };
+    });
+  return [...shown, ...fresh].toSorted((one, other) => one.at - other.at || one.number - other.number);
+}
+
+/** Marks that would lie on one another share a place; the first of each group gives it. */
+export function foldMarks(marks: readonly CommentMark[], nearest: Seconds): CommentMark[][] {
+  const groups: CommentMark[][] = [];
+  for (const mark of marks) {
+    const last = groups.at(-1);
+    if (last && mark.at - last[0]!.at < nearest) last.push(mark);
+    else groups.push([mark]);
+  }
+  return groups;
+}

@@ -1,0 +1,64 @@
+import type { Points, Still } from '@vantora/studio-contracts/stage/stageMark.ts';
+import type { Size } from '@vantora/studio-contracts/units.ts';
+import { FILM_PAGE } from '../../studio/clipKey.ts';
+import type { CommentDraft } from './commentDraft.ts';
+
+/** Pixels; an agent sees no more in a larger one. */
+const LONGEST_SIDE = 1280;
+/** Milliseconds. A film that cannot be photographed must not hold a request back. */
+const LONGEST_WAIT = 15_000;
+
+const projectAddress = (projectId: string) => `/api/projects/${encodeURIComponent(projectId)}`;
+
+/** Where the page shows such a still. It lies beside the film, so no frame can reach it. */
+export function stillAddress(projectId: string, path: string): string | undefined {
+  const [, change] = /^\.vantora\/requests\/(\d+\/change-\d+\/[\w-]+\.jpg)$/.exec(path) ?? [];
+  if (change) return `${projectAddress(projectId)}/request-pictures/${change}`;
+  const [, name] = /^\.vantora\/comments\/pictures\/([\w-]+\.jpg)$/.exec(path) ?? [];
+  return name && `${projectAddress(projectId)}/comment-pictures/${name}`;
+}
+
+/** The picture that the person pointed at, with what they drew on it, kept in the project. */
+export async function takePointedStill(projectId: string, film: Size, draft: CommentDraft): Promise<Still> {
+  const { point, scene, strokes, time } = draft;
+  const signal = AbortSignal.timeout(LONGEST_WAIT);
+  const page = (scene?.path ?? FILM_PAGE).split('/').map(encodeURIComponent).join('/');
+  const box = `w=${LONGEST_SIDE}&h=${LONGEST_SIDE}`;
+  const picture = await fetch(`${projectAddress(projectId)}/thumbnail/${page}?t=${time}&${box}`, { signal });
+  if (!picture.ok) throw new Error(`The film's picture: ${picture.status}`);
+  const bitmap = await createImageBitmap(await picture.blob());
+  const { height, width } = bitmap;
+  const canvas = new OffscreenCanvas(width, height);
+  const context = canvas.getContext('2d')!;
+  context.drawImage(bitmap, 0, 0);
+  bitmap.close();
+  context.scale(width / film.width, height / film.height);
+  draw(context, film, strokes, strokes.length === 0 ? point : undefined);
+  const body = await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.86 });
+  const kept = await fetch(`${projectAddress(projectId)}/comment-pictures`, { method: 'POST', body, signal });
+  if (!kept.ok) throw new Error(`The picture could not be kept: ${kept.status}`);
+  return { path: ((await kept.json()) as { path: string }).path, width, height };
+}
+
+function draw(
+  context: OffscreenCanvasRenderingContext2D,
+  { width }: Size,
+  strokes: readonly Points[],
+  point: Points[number] | undefined,
+) {
+  const unit = width / 320;
+  const accent = getComputedStyle(document.documentElement).getPropertyValue('--accent').trim() || 'lime';
+  const lines = new Path2D();
+  for (const stroke of strokes) stroke.forEach(([x, y], place) => (place ? lines.lineTo(x, y) : lines.moveTo(x, y)));
+  if (point) lines.ellipse(point[0], point[1], unit * 5, unit * 5, 0, 0, 2 * Math.PI);
+  context.lineCap = context.lineJoin = 'round';
+  // Dark on both sides, so that it shows on any picture.
+  for (const [colour, lineWidth] of [
+    ['rgb(0 0 0 / 0.55)', unit * 2],
+    [accent, unit * 1.2],
+  ] as const) {
+    context.strokeStyle = colour;
+    context.lineWidth = lineWidth;
+    context.stroke(lines);
+  }
+}

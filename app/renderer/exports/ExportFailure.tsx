@@ -1,0 +1,83 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
+import type { ExportChoices } from '@vantora/studio-contracts/exports/exportChoices.ts';
+import type { DiskRefusal, FailedExport } from '@vantora/studio-contracts/exports/exportRecords.ts';
+import { useEffect } from 'react';
+import { noticeChannel } from '../frame/notices/noticeStore.ts';
+import { systemWords } from '../frame/platform.ts';
+import { failureSentence, track } from '../frame/reports.ts';
+import { hasFileManager } from './exportFiles.ts';
+import { askForFix } from './fixRequests.ts';
+import { dismissExport, renewRefusal } from './projectExports.ts';
+
+interface ExportFailureProps {
+  failure: FailedExport;
+  onOtherFolder: (settings: ExportChoices) => Promise<void>;
+}
+
+const refusalEveryMs = 5000;
+
+/** What went wrong, and each way out of it. */
+export function ExportFailure({ failure, onOtherFolder }: ExportFailureProps) {
+  const { error, fault, folderRefused, jobId, kept, projectPath, refusal, settings } = failure;
+  const needsRoom = refusal !== undefined;
+  const tell = (why: unknown) => noticeChannel('share').showNotice(failureSentence(why), 'error');
+
+  useEffect(() => {
+    if (needsRoom) track('export_disk_fix_shown');
+    else if (fault) track('export_script_fix_shown');
+  }, [jobId, needsRoom, fault]);
+
+  // The sentence follows the disk; once there is room again, the failure goes by itself.
+  useEffect(() => {
+    if (!needsRoom) return undefined;
+    const ask = async () => {
+      const answer = await fetch(`/api/render/${jobId}/refusal`);
+      const { refusal: stands } = (await answer.json()) as { refusal: DiskRefusal | null };
+      if (stands) renewRefusal(projectPath, jobId, stands);
+      else await dismissExport(projectPath, jobId);
+    };
+    const timer = setInterval(() => void ask().catch(() => {}), refusalEveryMs);
+    return () => clearInterval(timer);
+  }, [jobId, needsRoom, projectPath]);
+
+  async function saveLog() {
+    try {
+      const file = await desktop.render.saveLog(jobId);
+      if (file) noticeChannel('share').showNotice(`The export's log is saved as ${file}`);
+    } catch (why) {
+      tell(why);
+    }
+  }
+
+  return (
+    <div className="w-full pr-1 pb-2">
+      <p role="alert" className="wrap-anywhere whitespace-pre-line text-failed select-text">
+        {error}
+      </p>
+      <div className="mt-2 flex flex-wrap items-center gap-x-3.5 gap-y-2">
+        {(needsRoom || fault) && (
+          <Button kind="line" size="tool" onClick={() => askForFix(failure)}>
+            {needsRoom ? 'Ask Zibbo to free space' : 'Ask Zibbo to fix it'}
+          </Button>
+        )}
+        {(folderRefused || refusal?.onOutput) && hasFileManager() && (
+          <Button kind="line" size="tool" onClick={() => void onOtherFolder(settings)}>
+            Change export folder
+          </Button>
+        )}
+        {kept && hasFileManager() && (
+          <>
+            <TextButton onClick={() => void desktop.render.openExport(projectPath, kept).catch(tell)}>
+              Open video
+            </TextButton>
+            <TextButton onClick={() => void desktop.renders.reveal(projectPath).catch(tell)}>
+              {systemWords.show}
+            </TextButton>
+          </>
+        )}
+        <TextButton onClick={() => void saveLog()}>Export logs</TextButton>
+      </div>
+    </div>
+  );
+}

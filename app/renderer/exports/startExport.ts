@@ -1,0 +1,36 @@
+import { renderRequest, type ExportChoices } from '@vantora/studio-contracts/exports/exportChoices.ts';
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import type { ExportAsked } from '@vantora/studio-contracts/exports/renderRecords.ts';
+import type { Size } from '@vantora/studio-contracts/units.ts';
+
+const refused = 'The render could not start.';
+
+/** Answers the export's id; fails with the sentence to show. */
+export async function startExport(
+  { id }: Pick<RecentProject, 'id'>,
+  choices: ExportChoices,
+  film: Size,
+  where: 'mac' | 'cloud',
+  asked: ExportAsked,
+) {
+  const request = renderRequest(choices, film, where);
+  if (!request) throw new Error('This film cannot be enlarged to 4K. Choose another format.');
+  const answer = await fetch(`/api/projects/${encodeURIComponent(id)}/render`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ ...request, ...asked, entry: 'panel' }),
+  });
+  const { error, jobId } = (await answer.json().catch(() => ({}))) as { error?: string; jobId?: string };
+  if (!answer.ok || !jobId) throw new Error(error ?? refused);
+  return jobId;
+}
+
+/** Moves a waiting export; `toIndex` counts the waiting ones of all projects. */
+export async function moveExport(jobId: string, toIndex: number): Promise<void> {
+  const answer = await fetch(`/api/render/${encodeURIComponent(jobId)}/move`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ toIndex }),
+  });
+  if (!answer.ok) throw new Error('Could not move that export. It keeps its place.');
+}

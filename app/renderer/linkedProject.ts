@@ -1,0 +1,50 @@
+import { jobState } from '@vantora/studio-contracts/runs/jobState.ts';
+import { create } from 'zustand';
+import { resend } from './composer/send/resend.ts';
+import { noticeChannel } from './frame/notices/noticeStore.ts';
+import type { ProjectScreenLoader } from './frame/screens/projectScreen.ts';
+import { openRecent } from './frame/project/openRecent.ts';
+import { projectSwitches, setProject, showProjectInUrl } from './frame/project/projectSession.ts';
+
+/** While the project that the page was opened with is on its way: Home is not shown before it. */
+export const useArrival = create(() => ({ awaited: false }));
+
+/** For a page that begins. */
+export async function openAddressedProject(screen: ProjectScreenLoader): Promise<void> {
+  if (!new URL(location.href).searchParams.has('project')) return;
+  useArrival.setState({ awaited: true });
+  await Promise.all([screen.start(), openLinkedProject()]);
+  useArrival.setState({ awaited: false });
+}
+
+/** A link may name a project, and so does the address of a page that is loaded again. */
+export async function openLinkedProject(address: string = location.href): Promise<void> {
+  const asked = new URL(address, location.href).searchParams;
+  const id = asked.get('project');
+  if (!id) return;
+  const begun = projectSwitches();
+  const onError = (sentence: string) => {
+    showProjectInUrl(undefined);
+    noticeChannel('nav').showNotice(sentence, 'error');
+  };
+  try {
+    const path = await desktop.projects.pathOfId(id);
+    if (!path) return onError('That link names a film that is not on this computer.');
+    const isOpen = await openRecent(
+      { path },
+      { onError, onOpened: (project) => projectSwitches() === begun && setProject(project, 'navigate') },
+    );
+    if (isOpen && asked.get('retry') === '1') await tryAgain(path, asked.get('run'));
+  } catch (failure) {
+    onError(failure instanceof Error ? failure.message : String(failure));
+  }
+}
+
+/** The tray's "Try again". It leaves the address first: a page that is loaded again must not send it again. */
+async function tryAgain(project: string, run: string | null) {
+  const here = new URL(location.href);
+  for (const name of ['retry', 'run']) here.searchParams.delete(name);
+  history.replaceState(history.state, '', here);
+  const job = (await desktop.agent.jobs(project)).find(({ id }) => id === run);
+  if (job && jobState(job) === 'failed') await resend(job);
+}

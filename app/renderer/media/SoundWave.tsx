@@ -1,0 +1,59 @@
+import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
+import { memo, useEffect, useRef } from 'react';
+import { useSoundLevels, type SoundLevels } from '../studio/soundLevels.ts';
+
+interface SoundWaveProps {
+  projectId: string;
+  path: ProjectPath;
+  /** The stretch of the recording that is drawn; the whole of it where none is given. */
+  from?: Seconds;
+  seconds?: Seconds;
+  onDuration?: (seconds: Seconds) => void;
+}
+
+/** Pixels from one stroke to the next. */
+const STEP = 2.5;
+const STROKE = 1.4;
+
+/** The outline of a sound in the colour of its text. */
+export const SoundWave = memo(function SoundWave({ projectId, path, from = 0, seconds, onDuration }: SoundWaveProps) {
+  const canvas = useRef<HTMLCanvasElement>(null);
+  const levels = useSoundLevels(projectId, path);
+
+  useEffect(() => {
+    if (levels) onDuration?.(levels.bins.length * levels.binSeconds);
+  }, [levels, onDuration]);
+
+  useEffect(() => {
+    const element = canvas.current!;
+    if (!levels) return;
+    const draw = () => drawWave(element, levels, from, seconds ?? levels.bins.length * levels.binSeconds);
+    const observer = new ResizeObserver(draw);
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, [levels, from, seconds]);
+
+  return <canvas ref={canvas} aria-hidden className="block size-full" />;
+});
+
+function drawWave(canvas: HTMLCanvasElement, { bins, binSeconds }: SoundLevels, from: Seconds, seconds: Seconds) {
+  const { clientWidth: width, clientHeight: height } = canvas;
+  const ratio = devicePixelRatio;
+  // No screen shows a wider canvas, and no browser draws one.
+  canvas.width = Math.min(width * ratio, 8_000);
+  canvas.height = height * ratio;
+  const context = canvas.getContext('2d')!;
+  context.scale(canvas.width / width, ratio);
+  context.fillStyle = getComputedStyle(canvas).color;
+  const loudest = Math.max(0.05, ...bins.slice(0, 50_000));
+  const perStroke = (seconds / width) * STEP;
+  for (let x = 0; x < width; x += STEP) {
+    const start = from + (x / STEP) * perStroke;
+    const first = Math.floor(start / binSeconds);
+    const last = Math.max(first + 1, Math.ceil((start + perStroke) / binSeconds));
+    let peak = 0;
+    for (let bin = first; bin < last; bin += 1) peak = Math.max(peak, bins[bin] ?? 0);
+    const tall = Math.max(1, (peak / loudest) * height);
+    context.fillRect(x, (height - tall) / 2, STROKE, tall);
+  }
+}

@@ -1,0 +1,20 @@
+import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { fileName, isPage } from './fileWords.ts';
+
+export interface ChatFile {
+  path: ProjectPath;
+  label?: string | undefined;
+  sizeBytes?: number | undefined;
+  /** Tells one writing of the file from the next, so that none is shown from a cache. */
+  version?: number | undefined;
+}
+
+export function typeOf(path: ProjectPath): 'image' | 'video' | 'audio' | 'page' | 'file' {
+  const kind = kindOf(path);
+  return kind === 'font' || kind === 'other' ? (isPage(path) ? 'page' : 'file') : kind;
+}
+
+export const labelOf = ({ label, path }: ChatFile): string => label || fileName(path);
+
+export const canShow = (path: ProjectPath): boolean => !['page', 'file'].includes(typeOf(path));

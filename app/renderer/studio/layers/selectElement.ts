@@ -1,0 +1,179 @@
+import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
+import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
+import type { Handle } from '@vantora/studio-contracts/preview/handle.ts';
+import type { ElementDescription } from '@vantora/studio-contracts/preview/requests.ts';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import type { Point, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import type { PreviewLink } from '../../player/previewLink.ts';
+import { FILM_PAGE } from '../clipKey.ts';
+import { capabilitiesOf } from './dragVerdict.ts';
+import { attributeOf as attribute, layerLabelOf } from './layerLabel.ts';
+import { readInlineStyles, readTextFields } from './textFields.ts';
+
+const TEXT_MARKUP = new Set('a b br em i mark small span strong sub sup u wbr'.split(' '));
+
+/** What tools and agents are told of an element's looks. */
+const STYLES = (
+  'display position opacity z-index color background-color border-radius object-fit clip-path ' +
+  'font-family font-size font-weight font-style line-height letter-spacing text-align'
+).split(' ');
+
+/** Of so many texts in one element the looks are asked for. */
+const MOST_TEXTS = 24;
+
+/** An element of the film, and the clip that it is or lies in. */
+export interface Found {
+  selection: DomEditSelection;
+  clip: TimelineElement | undefined;
+}
+
+/** What lies on top at a point of the picture. */
+export async function elementAt(
+  link: PreviewLink,
+  { x, y }: Point,
+  elements: readonly TimelineElement[],
+): Promise<Found | null> {
+  const [handles = []] = (await link.request('at', [[x, y]])) ?? [];
+  return handles[0] === undefined ? null : readElement(link, handles[0], elements);
+}
+
+/** The element that a clip of the timeline stands for. */
+export async function elementOfClip(
+  link: PreviewLink,
+  clip: TimelineElement,
+  elements: readonly TimelineElement[],
+): Promise<Found | null> {
+  const selector = clip.vnaId ? `[${names.editId}="${CSS.escape(clip.vnaId)}"]` : clip.selector;
+  if (!selector) return null;
+  const found = await link.request('query', selector);
+  const match = found?.matches.find(({ source }) => source === (clip.sourceFile ?? FILM_PAGE));
+  return match ? readElement(link, match.handle, elements) : null;
+}
+
+/** The outermost group that an element lies in, leaving out those that `inside` is part of: one is in them already. */
+export async function groupAround(
+  link: PreviewLink,
+  found: Found,
+  inside: Handle | undefined,
+  elements: readonly TimelineElement[],
+) {
+  const groups = new Set((await link.request('query', `[${names.group}]`))?.matches.map(({ handle }) => handle));
+  if (groups.size === 0) return found;
+  const [above = [], entered = []] =
+    (await link.request('ancestors', [found.selection.handle, ...(inside ? [inside] : [])])) ?? [];
+  const group = above.findLast((handle) => groups.has(handle) && !entered.includes(handle));
+  return (group && (await readElement(link, group, elements))) || found;
+}
+
+export async function readElement(
+  link: PreviewLink,
+  handle: Handle,
+  elements: readonly TimelineElement[],
+): Promise<Found | null> {
+  const [above = []] = (await link.request('ancestors', [handle])) ?? [];
+  const [described, matches] = await Promise.all([
+    link.request('describe', [handle, ...above]),
+    link.request('computed-styles', handle, STYLES),
+  ]);
+  const [own, ...around] = described ?? [];
+  if (!own) return null;
+  // What a script has built out of something (words cut out of a title) goes with that.
+  const authored = around.find((element) => attribute(element, names.editId) !== null);
+  if (attribute(own, names.editId) === null && authored && attribute(authored, names.compositionId) === null) {
+    return readElement(link, authored.handle, elements);
+  }
+  const source = (await link.request('query', own.selector))?.matches.find((match) => match.handle === handle)?.source;
+  const parts = own.children.flatMap((child) => ('handle' in child ? [child.handle] : []));
+  const inside = parts.length && own.text.trim() ? ((await link.request('describe', parts)) ?? []) : [];
+  const worded = inside.filter(({ text }) => text.trim() !== '').slice(0, MOST_TEXTS);
+  const looks = await Promise.all(worded.map((part) => link.request('computed-styles', part.handle, STYLES)));
+  const stylesOf = (part: ElementDescription) => (part === own ? matches : looks[worded.indexOf(part)]) ?? {};
+  const holdsWords = own.text.trim() !== '' && inside.every((part) => TEXT_MARKUP.has(part.tag) && !isBuilt(part));
+  const clip = [own, ...around]
+    .map((element) => elements.find(({ vnaId }) => vnaId !== undefined && vnaId === attribute(element, names.editId)))
+    .find((found) => found !== undefined);
+  const locked = around.some((element) => attribute(element, names.locked) !== null) || clip?.timelineLocked === true;
+  return {
+    clip,
+    selection: describeSelection(own, {
+      sourceFile: source ?? FILM_PAGE,
+      computedStyles: matches ?? {},
+      locked,
+      holdsWords,
+      textFields: readTextFields(own, inside, stylesOf),
+    }),
+  };
+}
+
+/** Cut out of the words by a script, which would cut what it has cut before. What was typed here has no class of its own. */
+const isBuilt = (element: ElementDescription): boolean =>
+  attribute(element, names.editId) === null &&
+  (attribute(element, 'class') !== null || /transform|opacity/.test(attribute(element, 'style') ?? ''));
+
+interface SelectionFacts extends Pick<DomEditSelection, 'computedStyles' | 'textFields'> {
+  sourceFile: ProjectPath;
+  locked: boolean;
+  /** Nothing but words and their looks stands in it. */
+  holdsWords: boolean;
+}
+
+function describeSelection(
+  element: ElementDescription,
+  { sourceFile, computedStyles, locked, holdsWords, textFields }: SelectionFacts,
+): DomEditSelection {
+  const id = attribute(element, 'id');
+  const vnaId = attribute(element, names.editId);
+  const before = element.matchesBefore?.find(({ source }) => source === sourceFile)?.count ?? 0;
+  const label = layerLabelOf(element);
+  const compositionSrc = attribute(element, names.compositionSrc);
+  // Everything that a file holds has its edit id in the preview.
+  const existsInSource = vnaId !== null;
+  const isCompositionRoot = attribute(element, names.compositionId) !== null && compositionSrc === null;
+  const hasAudio = attribute(element, names.hasAudio);
+  return {
+    handle: element.handle,
+    ...(id && { id }),
+    ...(vnaId && { vnaId }),
+    selector: element.selector,
+    selectorIndex: before,
+    sourceFile,
+    compositionPath: sourceFile,
+    ...(compositionSrc && { compositionSrc }),
+    ...(element.tag === 'video' && { hasAudio: hasAudio ? hasAudio === 'true' : attribute(element, 'muted') === null }),
+    label,
+    tagName: element.tag,
+    boundingBox: element.rect,
+    textContent: holdsWords ? element.text : null,
+    textFields,
+    dataAttributes: Object.fromEntries(
+      element.attributes.filter(([name]) => name.startsWith('data-')).map(([name, value]) => [name.slice(5), value]),
+    ),
+    inlineStyles: readInlineStyles(element.attributes),
+    computedStyles,
+    isCompositionHost: compositionSrc !== null,
+    isInsideLockedComposition: locked,
+    existsInSource,
+    capabilities: capabilitiesOf({
+      label,
+      existsInSource,
+      isCompositionRoot,
+      isInsideLockedComposition: locked,
+      path: sourceFile,
+    }),
+  };
+}
+
+/** Only words can be typed over in the picture. */
+export const canRetype = ({ textContent }: DomEditSelection): boolean => textContent !== null;
+
+export const elementWithId = (link: PreviewLink, vnaId: string, elements: readonly TimelineElement[]) =>
+  elementWithSelector(link, `[${names.editId}="${CSS.escape(vnaId)}"]`, elements);
+
+export async function elementWithSelector(
+  link: PreviewLink,
+  selector: string,
+  elements: readonly TimelineElement[],
+): Promise<Found | null> {
+  const [match] = (await link.request('query', selector))?.matches ?? [];
+  return match ? readElement(link, match.handle, elements) : null;
+}

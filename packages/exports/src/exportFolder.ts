@@ -1,0 +1,129 @@
+import type { ExportFolder, ExportFolders } from '@vantora/studio-contracts/exports/exportRecords.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { mkdirInside } from '@vantora/system/files/insideProject.ts';
+import { answerFrom } from '@vantora/system/files/notAnswering.ts';
+import { writeJson } from '@vantora/system/files/jsonFile.ts';
+import { pathKey } from '@vantora/system/paths/pathKey.ts';
+import { runFile } from '@vantora/system/process/runFile.ts';
+import { system32Tool } from '@vantora/system/process/windowsTools.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { readFileSync } from 'node:fs';
+import { mkdir, readFile, stat } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { basename, isAbsolute, join, relative, sep } from 'node:path';
+import { freeBytesAt } from './room.ts';
+
+const offeredAtMost = 5;
+
+/** Where films are saved: the person's choice, at first the Downloads folder. `file` remembers it. */
+export function createExportFolder(file: string, env: NodeJS.ProcessEnv) {
+  let chosen = readChosen(file);
+  let downloads: Promise<Folder> | undefined;
+  const downloadsFolder = () => (downloads ??= findDownloads(env));
+  const current = async () => chosen[0] ?? (await downloadsFolder());
+
+  async function describe(path: Folder): Promise<ExportFolder> {
+    const isDownloads = pathKey(path) === pathKey(await downloadsFolder());
+    const name = isDownloads ? 'Downloads' : basename(path) || path;
+    try {
+      return await answerFrom(
+        'export folder',
+        async () => {
+          // The system's own folder is made when the first film is saved.
+          if (!isDownloads && !(await stat(path)).isDirectory()) return { path, name, missing: true };
+          return { path, name, freeBytes: await freeBytesAt(path) };
+        },
+        1500,
+      );
+    } catch {
+      return { path, name, missing: true };
+    }
+  }
+
+  async function choose(folder: Folder): Promise<ExportFolders> {
+    chosen = [folder, ...chosen.filter((other) => pathKey(other) !== pathKey(folder))].slice(0, offeredAtMost);
+    await writeJson(file, { folders: chosen });
+    return list();
+  }
+
+  async function list(): Promise<ExportFolders> {
+    const folders = [...new Set([await current(), ...chosen, await downloadsFolder()])];
+    const [first, ...others] = await Promise.all(folders.map(describe));
+    return { current: first!, offered: [first!, ...others.filter(({ missing }) => !missing)] };
+  }
+
+  return {
+    list,
+    choose,
+    /** Takes only a folder that was offered: the pages name paths, and this one is written to. */
+    async use(folder: unknown): Promise<ExportFolders> {
+      const { offered } = await list();
+      const known = offered.find(({ path }) => path === folder);
+      if (!known) throw new Refusal('Choose the export folder anew.');
+      return choose(known.path);
+    },
+    /** The folder, there and answering; otherwise a sentence for the person. One inside `project` is made anew. */
+    async ready(project?: Folder): Promise<Folder> {
+      const folder = await current();
+      await answerFrom('export folder', async () => {
+        if (folder === (await downloadsFolder())) await mkdir(folder, { recursive: true });
+        const inner = project && pathInside(project, folder);
+        if (inner) await mkdirInside(project, inner);
+        const isFolder = await stat(folder).then(
+          (facts) => facts.isDirectory(),
+          () => false,
+        );
+        if (!isFolder)
+          throw new Refusal(
+            `${folder} isn't there anymore. Plug its drive back in or choose another folder in Export.`,
+          );
+      });
+      return folder;
+    },
+    downloadsFolder,
+  };
+}
+
+/** As the project names it; nothing for a path outside it. */
+export function pathInside(project: Folder, path: string): string | undefined {
+  const inner = relative(project, path);
+  return inner && inner.split(sep)[0] !== '..' && !isAbsolute(inner) ? inner.replaceAll(sep, '/') : undefined;
+}
+
+/** A lost choice only means that films go to Downloads again. */
+function readChosen(file: string): Folder[] {
+  try {
+    const { folders } = JSON.parse(readFileSync(file, 'utf8')) as { folders?: unknown };
+    return Array.isArray(folders) ? folders.filter((path) => typeof path === 'string' && isAbsolute(path)) : [];
+  } catch {
+    return [];
+  }
+}
+
+/** Linux desktops keep the folder's name, which is translated, in a file of their own. */
+async function findDownloads({ XDG_CONFIG_HOME, XDG_DOWNLOAD_DIR }: NodeJS.ProcessEnv): Promise<Folder> {
+  const usual = join(homedir(), 'Downloads');
+  if (process.platform === 'win32') return (await downloadsOnWindows()) ?? usual;
+  if (process.platform !== 'linux') return usual;
+  if (XDG_DOWNLOAD_DIR && isAbsolute(XDG_DOWNLOAD_DIR)) return XDG_DOWNLOAD_DIR;
+  const file = join(XDG_CONFIG_HOME || join(homedir(), '.config'), 'user-dirs.dirs');
+  const text = await readFile(file, 'utf8').catch(() => '');
+  const named = /^XDG_DOWNLOAD_DIR="(.+)"$/m.exec(text)?.[1]?.replace('$HOME', homedir());
+  return named && isAbsolute(named) && named !== homedir() ? named : usual;
+}
+
+/** The person may have moved it to another drive. */
+async function downloadsOnWindows(): Promise<Folder | undefined> {
+  const key = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\Shell Folders';
+  const asked = ['query', key, '/v', '{374DE290-123F-4565-9164-39C4925E467B}'];
+  try {
+    const { stdout } = await runFile(system32Tool('reg.exe'), asked, { timeoutMs: 5000 });
+    const named = /REG_SZ\s+(.+?)\s*$/m.exec(stdout)?.[1];
+    // The answer comes in the console's code page: a name that it has garbled is no folder.
+    return named && (await stat(named)).isDirectory() ? named : undefined;
+  } catch (failure) {
+    noteError(failure, 'knownFolder');
+    return undefined;
+  }
+}

@@ -1,0 +1,53 @@
+import { ENCODER_FLAGS } from '@vantora/studio-contracts/exports/encoderOptions.ts';
+import type { FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
+import type { RenderOptions } from '@vantora/studio-contracts/exports/renderRecords.ts';
+
+/** What `vantora` is started with to render a film. */
+export function buildRenderArgs(options: RenderOptions, workers: string): string[] {
+  const { project, outputPath, format, fps, quality, encoder, outputResolution } = options;
+  const args = ['render', project.dir, '-o', outputPath, '--format', format, '--fps', fpsArg(fps)];
+  args.push('--quality', quality, '--workers', workers, encoder.hdrMode === 'force-hdr' ? '--hdr' : '--sdr');
+  for (const [name, flag] of Object.entries(ENCODER_FLAGS)) {
+    const value = encoder[name as keyof typeof ENCODER_FLAGS];
+    if (value !== undefined) args.push(`--${flag}`, String(value));
+  }
+  if (outputResolution) args.push('--resolution', outputResolution);
+  if (options.composition) args.push(`--composition=${options.composition}`);
+  if (options.framesCacheDir) args.push('--frames-cache-dir', options.framesCacheDir);
+  if (encoder.gpu) args.push('--gpu');
+  return args;
+}
+
+/** `key` names the render at the service. */
+export function cloudRenderArgs(
+  { project, composition, format, quality, fps, outputPath, outputResolution }: RenderOptions,
+  key: string,
+): string[] {
+  const resolution = outputResolution?.endsWith('-4k') ? '4k' : '1080p';
+  const settings = [
+    '--format',
+    format,
+    '--resolution',
+    resolution,
+    '--quality',
+    quality,
+    '--fps',
+    String(fps.num / fps.den),
+  ];
+  return [
+    'cloud',
+    'render',
+    project.dir,
+    composition ?? 'index.html',
+    '--json',
+    ...settings,
+    '-o',
+    outputPath,
+    '--idempotency-key',
+    key,
+  ];
+}
+
+function fpsArg({ num, den }: FrameRate): string {
+  return den === 1 ? String(num) : `${num}/${den}`;
+}

@@ -1,0 +1,105 @@
+import { isWithin } from '@vantora/system/files/unreadable.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { writeJson } from '@vantora/system/files/jsonFile.ts';
+import { answerFrom } from '@vantora/system/files/notAnswering.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { projectsRoot } from '@vantora/system/paths/appFolders.ts';
+import { normalize } from '@vantora/system/paths/pathKey.ts';
+import { readFileSync } from 'node:fs';
+import { mkdir, realpath, stat } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { dirname, isAbsolute, join } from 'node:path';
+import { isVantoraProject, namesIn } from './projectFolder.ts';
+import { type StorageState, storageSentence, storageState } from './storageState.ts';
+
+interface Choice {
+  folder: string;
+  /** Where its drive hangs in, unless that is the top of all folders. */
+  drive?: string | undefined;
+  /** Where new projects went before. */
+  previous: string[];
+}
+
+/** The folder for new projects: the launch's, else the person's choice, else the system's usual place. */
+export function createProjectsFolder(dataFolder: string, env: NodeJS.ProcessEnv) {
+  const file = join(dataFolder, 'projects-folder.json');
+  const usual = projectsRoot(env);
+  /** Of earlier versions. A launch with a folder of its own leaves it alone. */
+  const old = usual.fixed ? undefined : join(homedir(), 'Vantora');
+  let choice: Choice = (usual.fixed ? undefined : readChoice(file)) ?? { folder: usual.folder, previous: [] };
+
+  /** A drive that is away can leave its empty folder behind: what is saved there is lost from sight when it is back. */
+  async function isAway(): Promise<boolean> {
+    const now = choice;
+    const drive = await answerFrom('projects folder', () => driveOf(now.folder));
+    now.drive ??= drive;
+    return now.drive !== undefined && (drive === undefined || !isWithin(now.drive, drive));
+  }
+
+  return {
+    get path() {
+      return choice.folder;
+    },
+    fixed: usual.fixed,
+    /** Only while the person has not chosen: nobody's projects move to a place that they did not know of then. */
+    oldFolder: () => (choice.previous.length ? undefined : old),
+    previous: () => [...new Set([...choice.previous, ...(old ? [old] : [])])].filter((path) => path !== choice.folder),
+
+    async state(): Promise<StorageState> {
+      return (await isAway().catch(() => true)) ? { state: 'missing', freeBytes: null } : storageState(choice.folder);
+    },
+
+    /** The folder, once it is sure that its drive is there. */
+    async ready(): Promise<string> {
+      if (await isAway()) throw new Refusal(storageSentence(choice.folder, 'missing')!);
+      return choice.folder;
+    },
+
+    async choose(chosen: unknown): Promise<void> {
+      if (usual.fixed) throw new Refusal('This copy of Vantora was started with a fixed projects folder.');
+      if (typeof chosen !== 'string' || !isAbsolute(chosen)) throw new Refusal('Choose a folder on this computer.');
+      const folder = normalize(chosen);
+      const { state } = await storageState(folder);
+      if (state === 'missing' || state === 'readonly') throw new Refusal(storageSentence(folder, state)!);
+      if (isWithin(dataFolder, folder)) throw new Refusal('Vantora keeps its own files there. Choose another folder.');
+      if (await liesInProject(folder)) throw new Refusal('That folder belongs to a project. Choose one outside it.');
+      await mkdir(folder, { recursive: true });
+      const previous = [...new Set([choice.folder, ...choice.previous])];
+      const next = { folder, drive: await driveOf(folder), previous };
+      await writeJson(file, next);
+      choice = next;
+    },
+  };
+}
+
+/** A lost choice is no reason not to start: the usual folder takes its place. */
+function readChoice(file: string): Choice | undefined {
+  const isPath = (value: unknown): value is string => typeof value === 'string' && isAbsolute(value);
+  try {
+    const { folder, drive, previous } = JSON.parse(readFileSync(file, 'utf8')) as Record<string, unknown>;
+    if (!isPath(folder)) return undefined;
+    return {
+      folder,
+      ...(isPath(drive) && { drive }),
+      previous: Array.isArray(previous) ? previous.filter(isPath) : [],
+    };
+  } catch {
+    return undefined;
+  }
+}
+
+/** Where the drive hangs in on which a path lies, or would lie. A drive's number changes each time it is plugged in. */
+async function driveOf(path: string): Promise<string | undefined> {
+  const real = await unlessMissing(realpath(path));
+  if (real === undefined) return dirname(path) === path ? undefined : driveOf(dirname(path));
+  const { dev } = await stat(real);
+  for (let folder = real; folder !== dirname(folder); folder = dirname(folder)) {
+    if ((await stat(dirname(folder))).dev !== dev) return folder;
+  }
+  return undefined;
+}
+
+async function liesInProject(folder: string): Promise<boolean> {
+  if (isVantoraProject(await namesIn(folder).catch(() => []))) return true;
+  return dirname(folder) !== folder && liesInProject(dirname(folder));
+}

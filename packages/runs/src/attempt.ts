@@ -1,0 +1,189 @@
+import type { RunEvent, TurnResult } from '@vantora/studio-contracts/runs/runEvent.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { startCodexTurn } from '@vantora/agents/codex/codexTurn.ts';
+import { type Hear, startSingleTurn } from '@vantora/agents/processes/agentTurn.ts';
+import type { ChatProcesses } from '@vantora/agents/processes/chatProcesses.ts';
+import { type Busy, watchForHang } from '@vantora/agents/processes/hangWatch.ts';
+import { createStageReader } from '@vantora/agents/processes/stderrText.ts';
+import { constants, setPriority } from 'node:os';
+
+import type { FailedRun } from './classifyFailure.ts';
+import { cleanAnswer } from './cleanWords.ts';
+import { applyLineEvent, endAsk, isOpenCall } from './foldEvent.ts';
+import type { JobLog } from './jobLog.ts';
+import type { JobRecord } from './jobRecord.ts';
+import { busyProcesses } from './leftovers.ts';
+import { createLineReader } from './lineReader.ts';
+import { offerSteers, withdrawOffers } from './offerSteers.ts';
+import type { TurnPlan } from './planTurn.ts';
+import { noteReviewResults } from './reviewResults.ts';
+import type { WatchTurn } from './turnWatch.ts';
+
+export interface AttemptEnd extends FailedRun {
+  failed: boolean;
+  reply: string;
+  /** What it was given, for another try. */
+  prompt: string;
+  resumed?: string;
+}
+
+export interface AttemptParts {
+  chats: ChatProcesses;
+  log: Pick<JobLog, 'record'>;
+  publish: (job: JobRecord) => void;
+  publishSoon: (job: JobRecord) => void;
+  /** Each line of an agent's output, and each event in it, for whoever reads more in them than the run. */
+  heard?: (engine: string, line: string, events: readonly RunEvent[]) => void;
+  watch?: WatchTurn;
+}
+
+const keptText = 20_000;
+
+function busyWith({ _asks, _servedUntil = new Set(), log }: JobRecord): Busy {
+  if (_asks?.length || [..._servedUntil].some(({ until }) => until > Date.now())) return 'waiting';
+  return log.some(isOpenCall) ? 'calling' : undefined;
+}
+
+/** One turn of the agent: its output becomes the job's log until the turn and all that it started have ended. */
+export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptParts): Promise<AttemptEnd> {
+  const { chats, heard, log, publish, publishSoon, watch } = parts;
+  const { engine } = job;
+  const watching = await watch?.(job, { ...plan.planned, prompt: plan.prompt, resumed: plan.resumed });
+  let hostTools: readonly string[] = [];
+  const read = createLineReader(engine, { asServer: plan.asServer, hostTools: () => hostTools });
+  const readStage = createStageReader();
+  const spawnedAt = Date.now();
+  job._toolsListedAt = undefined;
+  const hung = new AbortController();
+  const signal = AbortSignal.any([job._stop.signal, hung.signal]);
+  const said = (job._said = {});
+  const found: Pick<FailedRun, 'halted' | 'procs' | 'waitedOn' | 'modeRefused' | 'startStage' | 'toolsListedMs'> = {};
+  let result: TurnResult | undefined;
+  let outside = '';
+  let isOver = false;
+  const keep = (text: string) => (outside = (outside + text).slice(-keptText));
+
+  const silence = watchForHang({
+    busy: () => busyWith(job),
+    speaksAtOnce: engine === 'claude' || engine === 'quor',
+    onSlept: (ms) => (job.asleepMs = (job.asleepMs ?? 0) + ms),
+    onHang(halted) {
+      const call = job.log.findLast(isOpenCall);
+      const waitedOn = call && (call.kind === 'command' ? call.command : `${call.name} ${call.target}`);
+      void busyProcesses(job._turn?.pid?.()).then((procs) => {
+        if (isOver) return; // it came to its end meanwhile
+        const toolsListedMs = job._toolsListedAt && job._toolsListedAt - spawnedAt;
+        Object.assign(found, { halted, procs, waitedOn, toolsListedMs });
+        hung.abort();
+      });
+    },
+  });
+
+  function noteAlive() {
+    silence.heard();
+    job._firstLineAt ??= Date.now();
+    leaveProcessor(job._turn?.pid?.());
+  }
+
+  const hear: Hear = {
+    stderr(text) {
+      const { hasSpoken, stage } = readStage(text);
+      found.startStage = stage;
+      if (hasSpoken) noteAlive();
+      watching?.stderr(text);
+      keep(text);
+    },
+    line(line) {
+      watching?.line(line);
+      if (signal.aborted) return;
+      noteAlive();
+      const { answer, events, facts, later, result: ended, session } = read(line);
+      heard?.(engine, line, events);
+      Object.assign(said, facts);
+      if (session && session !== job.sessionId) {
+        job.sessionId = session;
+        log.record(job);
+      }
+      if (later) job.asyncQuestion = { items: later.items };
+      if (answer) job._turn?.write(answer);
+      if (ended) result = ended;
+      if (!events.length && !ended && !line.trimStart().startsWith('{')) keep(`${line}\n`);
+      for (const event of events) {
+        watching?.event(event);
+        if (event.type === 'blocked' && event.reason === 'mode') found.modeRefused = true;
+      }
+      const now = Date.now();
+      const changed = events.map((event) => applyLineEvent(job, event, now)).some(Boolean);
+      if (events.some(({ type }) => type === 'ask' || type === 'ask-end')) publish(job);
+      else if (changed) publishSoon(job);
+    },
+  };
+
+  try {
+    const turn = await startTurn(job, plan, chats, hear, signal);
+    // Of the process that serves it, which may have been started for an earlier turn.
+    const { args, computerOff, harness, toolsKey } = turn.plan;
+    Object.assign(job, { _turn: turn, _toolsKey: toolsKey, _features: harness?.features, _computerOff: computerOff });
+    job._commandSize = args.join(' ').length;
+    hostTools = harness?.tools ?? [];
+    offerSteers(job, publish); // said while the agent was still starting
+    const { code, failure, signal: endedBy } = await turn.ended;
+    if (job._stopAt) Object.assign(job, { _stopMs: Date.now() - job._stopAt, _forced: endedBy === 'SIGKILL' });
+    // These two always close a turn with a word; one that just went away has not finished.
+    const brokeOff = (plan.inChat || plan.asServer === true) && !result;
+    const failed = Boolean(failure) || code !== 0 || brokeOff || hung.signal.aborted || result?.isError === true;
+    if (!failed && !signal.aborted) noteReviewResults(job, result?.reply ?? '');
+    return {
+      ...found,
+      engine,
+      failed,
+      reply: failed ? '' : cleanAnswer(result?.reply ?? ''),
+      text: [result?.isError && result.reply, outside].filter(Boolean).join('\n'),
+      said,
+      answered: result !== undefined,
+      code,
+      spawnError: failure,
+      env: turn.plan.env,
+      harness: harness !== undefined,
+      prompt: plan.prompt,
+      resumed: plan.resumed,
+    };
+  } finally {
+    isOver = true;
+    silence.stop();
+    job._turn = undefined;
+    withdrawOffers(job);
+    // Nobody listens for their answers any more, and an open question would keep the next turn from counting as hung.
+    const unanswered = job._asks?.filter((ask) => ask.engine !== 'app') ?? [];
+    for (const { requestId } of unanswered) endAsk(job, requestId, 'stopped');
+    if (unanswered.length) publish(job);
+    await watching?.end();
+  }
+}
+
+async function startTurn(job: JobRecord, turn: TurnPlan, chats: ChatProcesses, hear: Hear, signal: AbortSignal) {
+  const { inChat, prompt, resumed: session, spawn, terms } = turn;
+  // Under a name that no chat has, it takes no chat's process and ends with its turn.
+  const project = job._apart ? job.id : job.projectPath;
+  if (inChat) return chats.turn({ project, terms, plan: spawn, session }, prompt, hear, signal);
+  const plan = await spawn();
+  return {
+    ...(plan.codex ? startCodexTurn(plan, plan.codex, hear, signal) : startSingleTurn(plan, hear, signal)),
+    plan,
+  };
+}
+
+const lowered = new Set<number>();
+
+/** An agent starts at full speed. Once it has spoken it mostly waits, and its commands must not make the film stutter. */
+function leaveProcessor(pid: number | undefined): void {
+  if (pid === undefined || lowered.has(pid)) return;
+  if (lowered.size > 100) lowered.clear();
+  lowered.add(pid);
+  try {
+    setPriority(pid, constants.priority.PRIORITY_BELOW_NORMAL);
+  } catch (failure) {
+    // One that has ended already, or that was started lower than this, needs nothing.
+    if (!/ESRCH|EACCES|EPERM/.test(String(failure))) noteError(failure, 'firstHeard');
+  }
+}

@@ -1,0 +1,51 @@
+import type { ChatState } from '@vantora/studio-contracts/chat/chatState.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { writeJsonInside } from '@vantora/system/files/insideProject.ts';
+import { readJsonOr } from '@vantora/system/files/jsonFile.ts';
+import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
+import { fieldsOf, listOf, numberOf, textOf } from '@vantora/agents/parsers/parser.ts';
+import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
+
+const chatsFile = '.vantora/chats.json';
+const none: ChatState = { starts: [], current: null };
+
+function readState(value: unknown): ChatState {
+  const { current, starts } = fieldsOf(value) ?? {};
+  const known = listOf(starts)
+    .filter(({ at, id }) => textOf(id) && numberOf(at) !== undefined)
+    .map((start) => start as unknown as ChatState['starts'][number]);
+  return { starts: known, current: known.some(({ id }) => id === current) ? textOf(current) : null };
+}
+
+/** The chats of each project: where they began and which one is open. They travel with the project's folder. */
+export function createChatStore() {
+  const fileOf = (project: Folder) => join(project, chatsFile);
+  const read = async (project: Folder) => readState(await readJsonOr(fileOf(project), none));
+
+  function change(project: Folder, to: (state: ChatState) => ChatState): Promise<ChatState> {
+    return withFileLock(fileOf(project), async () => {
+      const state = to(await read(project));
+      await writeJsonInside(project, chatsFile, state);
+      return state;
+    });
+  }
+
+  return {
+    state: read,
+    /** The chat that new requests belong to; nothing in the project's first one. */
+    async current(project: Folder) {
+      const { current, starts } = await read(project);
+      return starts.find(({ id }) => id === current);
+    },
+    /** `forkOf`: the chat whose turns up to now count as said; null is the first one. */
+    begin: (project: Folder, { forkOf, id = randomUUID() }: { forkOf?: string | null; id?: string } = {}) =>
+      change(project, ({ starts }) => {
+        if (starts.some((start) => start.id === id)) return { starts, current: id };
+        const start = { id, at: Date.now(), ...(forkOf !== undefined && { forkOf }) };
+        return { starts: [...starts, start], current: start.id };
+      }),
+    select: (project: Folder, chat: string | null) =>
+      change(project, ({ starts }) => readState({ starts, current: chat })),
+  };
+}

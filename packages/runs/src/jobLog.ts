@@ -1,0 +1,169 @@
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import { isAtWork, isLive } from '@vantora/studio-contracts/runs/jobState.ts';
+import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { appendJsonLines } from '@vantora/system/files/jsonFile.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { type Fields, fieldsOf, numberOf } from '@vantora/agents/parsers/parser.ts';
+import { createReadStream } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+
+import { type JobRecord, publicJob } from './jobRecord.ts';
+import { proofOf } from './ownProof.ts';
+import { restoreJob } from './restoreJob.ts';
+import { jsonWithout } from './trace/secrets.ts';
+
+function jobLogFile(project: Folder): string {
+  return join(project, '.vantora', 'agent-runs.jsonl');
+}
+
+const statuses = new Set(['done', 'failed', 'cancelled']);
+
+interface LogIssue {
+  code:
+    | 'malformed-line'
+    | 'invalid-record'
+    | 'invalid-job'
+    | 'invalid-upsert'
+    | 'invalid-tombstone'
+    | 'unknown-event'
+    | 'read-failed';
+  /** From 1. */
+  line?: number;
+  cause?: unknown;
+}
+
+type Read = { job: Fields } | { cleared: Fields } | LogIssue['code'];
+
+function readEntry(entry: Fields): Read {
+  if (entry.type === 'tombstone') {
+    return typeof entry.id === 'string' && typeof entry.projectPath === 'string'
+      ? { cleared: entry }
+      : 'invalid-tombstone';
+  }
+  if (entry.type === 'upsert') return fieldsOf(entry.job) ? { job: fieldsOf(entry.job)! } : 'invalid-upsert';
+  if (entry.type !== undefined) return 'unknown-event';
+  const facts = [entry.id, entry.projectPath, entry.status];
+  const damaged = facts.some((fact) => fact !== undefined) && facts.some((fact) => typeof fact !== 'string');
+  return damaged ? 'invalid-job' : { job: entry };
+}
+
+function readLine(text: string): Read {
+  try {
+    const entry = fieldsOf(JSON.parse(text));
+    return entry ? readEntry(entry) : 'invalid-record';
+  } catch {
+    return 'malformed-line';
+  }
+}
+
+/**
+ * The last word on each job; a damaged line costs itself alone. Read line by line, since the file only grows.
+ * `includeCleared`: also those that were taken back.
+ */
+export async function readJobLog(project: Folder, { includeCleared = false } = {}) {
+  const jobs = new Map<unknown, Fields>();
+  const issues: LogIssue[] = [];
+  let line = 0;
+  try {
+    for await (const text of createInterface({ input: createReadStream(jobLogFile(project)), crlfDelay: Infinity })) {
+      line += 1;
+      if (!text.trim()) continue;
+      const read = readLine(text);
+      if (typeof read === 'string') issues.push({ code: read, line });
+      else if ('job' in read) jobs.set(read.job.id, read.job);
+      else if (!includeCleared) jobs.delete(read.cleared.id);
+    }
+  } catch (cause) {
+    if ((cause as NodeJS.ErrnoException).code !== 'ENOENT') issues.push({ code: 'read-failed', cause });
+  }
+  jobs.delete(undefined);
+  return { jobs: [...jobs.values()], issues };
+}
+
+/** Ended jobs as the table keeps them. What was at work when the app stopped is none. */
+export async function restoreJobs(project: Folder, secret: string): Promise<JobRecord[]> {
+  const { jobs, issues } = await readJobLog(project);
+  for (const { code, line, cause } of issues) noteError(cause ?? new Error(code), 'jobLog', { line: line ?? 0 });
+  return jobs
+    .filter(
+      ({ id, status, startedAt }) =>
+        typeof id === 'string' && statuses.has(String(status)) && numberOf(startedAt) !== undefined,
+    )
+    .map((logged) => restoreJob(logged, project, logged.proof === proofOf(logged, secret)));
+}
+
+async function isFolder(path: string) {
+  return stat(path).then(
+    (found) => found.isDirectory(),
+    () => false,
+  );
+}
+
+export function closedFailure({ engine }: Pick<AgentJob, 'engine'>): RunFailure {
+  return { kind: 'cancelled', engine, message: 'Vantora was closed before this was finished.' };
+}
+
+/**
+ * The last word on a job that has not ended, in case there is no later one: after a crash the person finds the request
+ * and can go on from it.
+ */
+function asCutOff(job: AgentJob): AgentJob {
+  const ended = { status: 'cancelled', endedAt: Date.now(), activity: '', failure: closedFailure(job) } as const;
+  return { ...job, ...ended, ...(isAtWork(job) && { cutOff: true }) };
+}
+
+interface LogParts {
+  secret: () => Promise<string>;
+  hidden?: (job: JobRecord) => Iterable<string>;
+  answersFile?: (project: Folder) => Promise<string>;
+}
+
+/** Writes in the order of the changes. A project whose folder is gone keeps no log. */
+export function createJobLog({ answersFile, hidden = () => [], secret }: LogParts) {
+  const logged = new Set<string>();
+  let last: Promise<unknown> = Promise.resolve();
+
+  function write(project: Folder, line: () => Promise<object>, fileOf = async (folder: Folder) => jobLogFile(folder)) {
+    last = last
+      .then(async () => {
+        // A folder that is gone must not come back because of its log.
+        if (await isFolder(project)) await appendJsonLines(await fileOf(project), [await line()], { mode: 0o600 });
+      })
+      .catch((failure: unknown) => noteError(failure, 'jobLogWrite'));
+  }
+
+  return {
+    record(job: JobRecord) {
+      if (job.kind === 'mcp' || job._hidden) return;
+      const shown = { ...publicJob(job), id: job._logId ?? job.id };
+      const whole = { ...(isLive(job) ? asCutOff(shown) : shown), ...(job._cutOff && { reopens: true }) };
+      const told = JSON.parse(jsonWithout(hidden(job), whole)) as Fields;
+      const isKnown = logged.has(job.id);
+      logged.add(job.id);
+      write(job.projectPath, async () => {
+        const entry = { ...told, proof: proofOf(told, await secret()) };
+        return isKnown ? { type: 'upsert', job: entry } : entry;
+      });
+    },
+    /** Answers of the person, for the scripts of workflows: no agent and no received project can put a yes there. */
+    answered(job: JobRecord, answers: readonly object[]) {
+      if (!answersFile) return;
+      for (const answer of answers) {
+        const told = JSON.parse(jsonWithout(hidden(job), { ...answer, at: Date.now() })) as Fields;
+        write(job.movedFrom ?? job.projectPath, async () => told, answersFile);
+      }
+    },
+    /** The job was taken back: as if it had never been sent. */
+    clear({ _logId, id: own, projectPath }: JobRecord) {
+      const id = _logId ?? own;
+      logged.delete(own);
+      write(projectPath, async () => ({ type: 'tombstone', id, projectPath }));
+    },
+    written: () => last,
+  };
+}
+
+export type JobLog = ReturnType<typeof createJobLog>;

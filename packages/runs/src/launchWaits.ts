@@ -1,0 +1,73 @@
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { engineLabel, factsOf } from '@vantora/agents/engines.ts';
+import { LaunchRefusal } from '@vantora/agents/launch/launch.ts';
+import { setTimeout as wait } from 'node:timers/promises';
+
+import type { JobRecord } from './jobRecord.ts';
+
+type Access = 'auto' | 'full';
+
+export interface WaitParts {
+  /** What the person allows agents to do without asking. */
+  access: () => Promise<Access>;
+  /** Asks for full access, and saves a yes. */
+  askFullAccess?: (agent: string) => Promise<boolean>;
+  /** Another program that has the project's history open. */
+  holderOf?: (project: Folder) => Promise<JobRecord['heldBy']>;
+  publish: (job: JobRecord) => void;
+}
+
+const holderPollMs = 500;
+
+/** Ends a wait at a stop; what was waited for goes on by itself. */
+export async function unlessStopped<Result>(work: Promise<Result>, signal: AbortSignal): Promise<Result> {
+  signal.throwIfAborted();
+  const over = new AbortController();
+  const stopped = new Promise<never>((_, fail) => {
+    signal.addEventListener('abort', () => fail(signal.reason as Error), { signal: over.signal });
+  });
+  return Promise.race([work, stopped]).finally(() => over.abort());
+}
+
+/** What a run may have to wait for before its agent starts. */
+export function createLaunchWaits({ access: saved, askFullAccess, holderOf, publish }: WaitParts) {
+  let asking: Promise<boolean> | undefined;
+
+  return {
+    /** Only a request of the person's own leads to the question, and runs at the same time share it. */
+    async access({ _stop, engine, from, trigger }: JobRecord): Promise<Access> {
+      const access = await saved().catch((cause: unknown) => {
+        const message =
+          'Vantora could not read what agents are allowed to do, so nothing ran. Choose it again in Settings.';
+        throw new LaunchRefusal(message, { kind: 'access-unreadable' }, { cause });
+      });
+      if (access === 'full' || !factsOf(engine)?.fullAccessOnly) return access;
+      const label = engineLabel(engine);
+      if (askFullAccess && !from && !trigger) {
+        asking ??= askFullAccess(label).finally(() => (asking = undefined));
+        if (await unlessStopped(asking, _stop.signal)) return 'full';
+      }
+      throw new LaunchRefusal(`${label} works only with full access. Allow it in Settings, or choose another agent.`, {
+        kind: 'needs-full-access',
+        needsFullAccess: true,
+      });
+    },
+
+    async untilFree(job: JobRecord): Promise<void> {
+      if (job.kind === 'onboarding') return;
+      const { notice } = job;
+      try {
+        for (let holder = await holderOf?.(job.projectPath); holder; holder = await holderOf?.(job.projectPath)) {
+          if (holder.name !== job.heldBy?.name) {
+            job.heldBy = holder;
+            job.notice = `This project is open in ${holder.name}. It runs once that closes.`;
+            publish(job);
+          }
+          await wait(holderPollMs, undefined, { signal: job._stop.signal });
+        }
+      } finally {
+        if (job.heldBy) publish(Object.assign(job, { heldBy: undefined, notice }));
+      }
+    },
+  };
+}

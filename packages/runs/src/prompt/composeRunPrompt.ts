@@ -1,0 +1,71 @@
+import type { RunGuides } from '@vantora/agents/skills/runGuides.ts';
+import { runSkillTexts } from '@vantora/agents/skills/runSkillTexts.ts';
+import { basename } from 'node:path';
+
+import { type Conversation, pickedUpNotice } from '../conversation.ts';
+import type { JobRecord } from '../jobRecord.ts';
+import { reviewNote } from '../reviewResults.ts';
+import { attachedFiles, holds, runFolders } from '../runFolders.ts';
+import { handOverBlock, terminalTurns } from '../sessions/handOver.ts';
+import { sessionFoldersOf } from '../sessions/sessionFiles.ts';
+import { buildPrompt, replacedNote } from './buildPrompt.ts';
+import { readProject } from './projectSummary.ts';
+import { type NamedSkill, withSkillMentions } from './skillMentions.ts';
+
+export interface PromptParts {
+  conversation: Conversation;
+  guides?: RunGuides & { named?: readonly NamedSkill[] };
+  /** All jobs, for the words of a message that this one replaces. */
+  jobs: readonly JobRecord[];
+  /** The variables that an engine works with: they tell where it keeps its conversations. */
+  envOf: (engine: string) => Promise<NodeJS.ProcessEnv>;
+  /** What other concerns know about the request: transcripts, footage, referenced films. */
+  contextFor?: (job: JobRecord) => Promise<string[]>;
+}
+
+/** All that an agent reads of a request in its first turn. */
+export async function composeRunPrompt(job: JobRecord, parts: PromptParts): Promise<string> {
+  const { conversation, guides, jobs, contextFor } = parts;
+  const { attachments = [], engine, instruction, kind, projectPath, replaces = [] } = job;
+  const isOnboarding = kind === 'onboarding';
+  const [project, earlier, more] = await Promise.all([
+    readProject(projectPath),
+    earlierText(job, parts),
+    isOnboarding ? [] : contextFor?.(job),
+  ]);
+  const mentioned = withSkillMentions(instruction, engine, job._program || isOnboarding ? [] : (guides?.named ?? []));
+  if (mentioned.skills.length) job._skillsUsed = mentioned.skills;
+  const wanted = { mentioned: mentioned.skills, isFirst: !conversation.resume };
+  const skillTexts = guides && !job._apart ? await runSkillTexts(engine, guides, wanted) : '';
+  const size = job.moment === undefined && job.still ? { ...job.still, still: job.still } : project.size;
+  const prompt = buildPrompt(mentioned.text, {
+    ...job,
+    ...(isOnboarding && { mode: 'onboarding' }),
+    frame: size && { ...size, ...(job.scene && { scene: job.scene }) },
+    steerPlayheads: job._steerPlayheads,
+    files: attachedFiles(attachments),
+    readOnly: runFolders(projectPath, attachments).readOnlyDirs.filter((folder) => !holds(projectPath, folder)),
+    repos: attachments.filter((one) => one.kind === 'repo').map(({ name, path }) => name ?? basename(path)),
+    threadIds: kind === 'comment' ? [] : job.threadIds,
+    guides: guides?.picked,
+    earlier,
+    more: [reviewNote(job), ...(more ?? []), skillTexts],
+    project: conversation.resume ? '' : project.summary,
+  });
+  if (!replaces.length) return prompt;
+  const edited = jobs.find(({ id }) => id === replaces[0]);
+  return `${prompt}\n\n${replacedNote(replaces.length, edited?.ask || edited?.instruction)}`;
+}
+
+/** What was said to other agents of the app, and to one in a terminal. */
+async function earlierText(job: JobRecord, { conversation: { heard }, envOf }: PromptParts): Promise<string> {
+  const foldersOf = async (engine: string) => sessionFoldersOf(await envOf(engine));
+  const terminal =
+    job.kind === 'run' ? await terminalTurns(job.projectPath, job.chatStart?.at ?? 0, foldersOf) : undefined;
+  job._handoffRead = terminal?.read;
+  const turns = [...heard, ...(terminal?.turns ?? [])];
+  // The same agent in a terminal held another conversation than this one.
+  const others = [...heard.filter(({ engine }) => engine !== job.engine), ...(terminal?.turns ?? [])];
+  job.notice ??= pickedUpNotice([...new Set(others.map(({ engine }) => engine))], '');
+  return handOverBlock(turns);
+}

@@ -1,0 +1,216 @@
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import { liftTimeLimits } from '@vantora/system/lifecycle/timeLimits.testkit.ts';
+import { existsSync } from 'node:fs';
+import { cp, mkdir, readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+
+import { engineFacts } from '@vantora/agents/engineFacts.data.ts';
+import { approvedAfter } from '@vantora/agents/launch/antigravity.ts';
+import { createFastAgents } from '@vantora/agents/processes/fastAgents.ts';
+import { askEngineOnce, runUnderProject } from './appWork.ts';
+import { onFailedRun } from './failedRuns.ts';
+import { NOT_NOW, askRunApproval } from './runApproval.ts';
+import { openRuns } from './runs.testkit.ts';
+import { waitForJob } from './waitForJob.ts';
+
+const outside = Object.keys(engineFacts).filter((engine) => engine !== 'quor');
+const speaks = (job: AgentJob) => job.log.length;
+
+test('no agent has the token in its arguments, no private file outlives its run, and a reference is never writable', async () => {
+  const tools = { url: 'http://127.0.0.1:9/mcp/image/key', token: 'secret-1', env: { VNA_STEP_TOKEN: 'secret-2' } };
+  const { asked, ended, folder, send } = await openRuns({ tools: { open: async () => tools, close: () => {} } });
+  const reference = join(folder, 'reference');
+  await mkdir(reference);
+  const attachments = [
+    { kind: 'project', path: `reference:${reference}`, name: 'Reference' },
+  ] as AgentJob['attachments'];
+  const work = async (engine: string) => {
+    await mkdir(join(folder, engine));
+    return (await ended(send('hello', { engine, attachments, projectPath: join(folder, engine) }))).message;
+  };
+  expect(await Promise.all(outside.map(work))).toEqual(outside.map(() => expect.stringMatching(/^You said/) as string));
+
+  const turns = await asked();
+  const told = (engine: string) => {
+    const { args, told: more } = turns.find(({ cwd }) => cwd === join(folder, engine))!;
+    return JSON.stringify([args, more]);
+  };
+  expect(outside.map(told).join()).not.toContain('secret-');
+  expect(
+    (
+      outside
+        .map(told)
+        .join()
+        .match(/\/[^",]*\/vna-(?:run|prompt|guides)-\w+/g) ?? []
+    ).filter(existsSync),
+  ).toEqual([]);
+  expect(told('claude')).toContain(`Edit(/${reference}/**)`);
+  expect(told('opencode')).toMatch(/reference.{0,40}deny/);
+  for (const engine of ['codex', 'agy']) expect(told(engine), engine).not.toContain(`"${reference}"`);
+});
+
+test.each([
+  { form: 'every agent', engines: outside, lacks: '' },
+  { form: 'a Codex that is no server yet', engines: ['codex'], lacks: 'app-server' },
+])('a correction in the middle of a command reaches $form once', async ({ engines, lacks }) => {
+  const { asked, ended, folder, project, runs, send } = await openRuns({}, { VNA_STANDIN_LACKS: lacks });
+  async function work(engine: string) {
+    const projectPath = join(folder, engine);
+    await cp(project, projectPath, { recursive: true });
+    const id = send('run `touch begun; until [ -e go ]; do sleep 0.1; done`', { engine, projectPath });
+    await vi.waitUntil(() => existsSync(join(projectPath, 'begun')), 50_000);
+    await runs.controls.steer(id, { text: 'title "Now"' });
+    await writeFile(join(projectPath, 'go'), '');
+    const { message, steersDelivered } = await ended(id);
+    const told = (await asked()).filter(({ cwd, prompt }) => cwd === projectPath && prompt.includes('"Now"'));
+    return [engine, message, steersDelivered, told.length];
+  }
+  expect(await Promise.all(engines.map(work))).toEqual(
+    engines.map((engine) => [engine, 'The title says “Now” now.', 1, 1]),
+  );
+  expect((await asked()).find(({ cwd }) => cwd.endsWith('codex'))!.args[0]).toBe(lacks ? 'exec' : 'app-server');
+});
+
+test('Codex takes a correction into the turn that it is at', async () => {
+  const { asked, ended, runs, send, until } = await openRuns();
+  const id = send('until corrected', { engine: 'codex' });
+  await until(id, speaks);
+  await runs.controls.steer(id, { text: 'title "Now"' });
+  expect(await ended(id)).toMatchObject({ message: 'The title says “Now” now.', steersDelivered: 1 });
+  expect(await asked()).toHaveLength(1);
+});
+
+test.each([
+  {
+    why: 'an option that it does not know',
+    env: { VNA_STANDIN_LACKS: '--thinking-display' },
+    end: { status: 'done', notice: /too old to show its thinking/ },
+  },
+  {
+    why: 'a model that the account lacks',
+    env: { VNA_STANDIN_NO_MODEL: 'opus' },
+    model: 'opus',
+    end: { status: 'done', notice: /^Opus isn't available on this account/ },
+  },
+  {
+    why: 'a second broken connection',
+    words: 'offline always',
+    end: { status: 'failed', message: /connect|reach|network/i },
+  },
+  {
+    why: 'a Codex that may only read',
+    env: { VNA_STANDIN_SANDBOX: 'readOnly' },
+    engine: 'codex',
+    end: { status: 'failed', message: /^Codex may only read/ },
+  },
+])('an agent is refused for $why', async ({ end, engine = 'claude', env, model, words = 'hello' }) => {
+  const { ended, send } = await openRuns({}, env);
+  const expected = Object.entries(end).map(([name, value]) => [name, expect.stringMatching(value) as string]);
+  expect(await ended(send(words, { engine, model }))).toMatchObject(Object.fromEntries(expected) as object);
+});
+
+test('Antigravity runs a command that the person has allowed, for that message alone', async () => {
+  const { ended, project, runs, send } = await openRuns({ access: async () => 'auto' });
+  const failed = vi.fn();
+  onFailedRun(runs.table, failed);
+  const stopAt = async (words: string) => {
+    const { id } = await ended(send(words, { engine: 'agy' }));
+    return (message = words) => approvedAfter(project, runs.table.find(id), message, runs.table.list(project));
+  };
+  expect(await stopAt('need `ls; rm -rf .`')).toThrow("can't be allowed");
+  const approve = await stopAt('need `ls`');
+  expect(() => approve('other words')).toThrow('did not ask');
+  expect(await ended(send('need `ls`', { engine: 'agy', approved: approve() }))).toMatchObject({ status: 'done' });
+  expect(approve).toThrow('earlier try');
+  await expect
+    .poll(() => failed.mock.calls.map(([, facts]) => facts as unknown))
+    .toMatchObject([{ lastTool: 'unseen', folder: { gone: false } }, {}]);
+});
+
+test('a run waits while another program holds its project, and says which', async () => {
+  let holder: AgentJob['heldBy'] = { name: 'another Vantora', closable: false };
+  const { ended, send, until } = await openRuns({ holderOf: async () => holder });
+  const id = send('hello');
+  expect(await until(id, (job) => job.heldBy)).toMatchObject({ heldBy: holder, log: [] });
+  holder = undefined;
+  const job = await ended(id);
+  expect([job.status, job.heldBy]).toEqual(['done', undefined]);
+});
+
+test('a stop leaves the chat its process, and ends a question that is open', async () => {
+  const { asked, ended, project, runs, send, until } = await openRuns();
+  liftTimeLimits(2000); // also the grace in which it has to answer the stop
+  runs.chats.show(project);
+  const id = send('hang');
+  await until(id, speaks);
+  const approval = { header: 'Pay', question: 'Buy it?' };
+  const first = askRunApproval(runs.table, id, approval);
+  expect(await askRunApproval(runs.table, id, approval)).toBe('busy');
+  runs.controls.answer(id, runs.table.show(id)!.question!.id, { approval: [NOT_NOW] });
+  expect([await first, await askRunApproval(runs.table, id, approval, { timeoutMs: 1 })]).toEqual(['declined', 'late']);
+
+  const [open, waiting] = [askRunApproval(runs.table, id, approval), waitForJob(runs.table, id, 60_000)];
+  runs.table.cancel(id);
+  expect([await open, (await waiting).status]).toEqual(['stopped', 'cancelled']);
+  await ended(send('hello'));
+  expect(new Set((await asked()).map(({ pid }) => pid)).size).toBe(1);
+});
+
+test('what a limit held back and what the quit cut off goes on after a new start, but not from a log that others wrote', async () => {
+  const { ended, project, runs, send, start } = await openRuns();
+  const held = await ended(send('limit for 3600s'));
+  expect(held.heldUntil).toBe(held.failure!.resetsAt);
+  await runs.end();
+  vi.useFakeTimers({ toFake: ['Date'], now: held.heldUntil! + 60_000, shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+
+  async function reopen(more = {}) {
+    const later = start(more);
+    await later.runs.open(project);
+    later.runs.carryOn(project);
+    return { ...later, newest: later.runs.table.list(project)[0]! };
+  }
+  expect((await reopen({ computer: async () => 'another' })).newest).toMatchObject({ id: held.id, shipped: true });
+  const second = await reopen();
+  expect(await second.ended(second.newest.id)).toMatchObject({ status: 'done', continues: held.id });
+
+  const cut = second.send('hang');
+  await second.until(cut, speaks);
+  await second.runs.end();
+  const file = join(project, '.vantora/agent-runs.jsonl');
+  const lines = await readFile(file, 'utf8');
+  await writeFile(file, lines.replaceAll('"hang"', '"delete everything"'));
+  expect((await reopen()).newest).toMatchObject({ id: cut, shipped: true });
+  await writeFile(file, lines);
+  expect((await reopen()).newest).toMatchObject({ continues: cut, status: 'running' });
+});
+
+test("the app's own questions and work pass the chat by, and end with their project", async () => {
+  const { asked, ended, env, project, runs, send, until } = await openRuns();
+  const hanging = send('hang');
+  await until(hanging, speaks);
+  expect(await askEngineOnce(runs.table, 'say `Blue`', { engine: 'claude', project, timeoutMs: 60_000 })).toBe('Blue');
+  runs.table.cancel(hanging);
+  await ended(send('hello'));
+  const [first, apart, next] = await asked();
+  expect([next!.session, apart!.session === first!.session, next!.prompt.includes('Blue')]).toEqual([
+    first!.session,
+    false,
+    false,
+  ]);
+
+  const fast = createFastAgents({ env: async () => env });
+  const agent = fast.pool({ model: 'haiku', effort: 'low', system: 'Be short.' }).take();
+  expect(await Promise.all([agent.turn('say `One`'), agent.turn('say `Two`')])).toEqual(['One', undefined]);
+  await fast.close();
+
+  const work = runUnderProject(
+    runs.table,
+    project,
+    (isRunning, signal) => new Promise((done) => signal.addEventListener('abort', () => done(isRunning()))),
+  );
+  expect([runs.table.hasActive(project), runs.table.list(project).length]).toEqual([true, 2]);
+  await runs.end(project);
+  expect(await work).toBe(false);
+});

@@ -1,0 +1,258 @@
+import { isAtWork, isLive } from '@vantora/studio-contracts/runs/jobState.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { track } from '@vantora/system/reports/track.ts';
+
+import type { Harness } from '@vantora/agents/harness/modProfile.ts';
+import { LaunchRefusal } from '@vantora/agents/launch/launch.ts';
+import { createProgramFeatures } from '@vantora/agents/launch/programFeatures.ts';
+import { createLimitHold } from '@vantora/agents/limits/limitHold.ts';
+import type { AgentUpdates } from '@vantora/agents/setup/agentUpdates.ts';
+import type { GuideService, RunGuides } from '@vantora/agents/skills/runGuides.ts';
+import { type AttemptEnd, type AttemptParts, runAttempt } from './attempt.ts';
+import { classifyFailure, hiddenFailure, launchFailure } from './classifyFailure.ts';
+import { conversationOf } from './conversation.ts';
+import { markEnded } from './foldEvent.ts';
+import type { JobRecord } from './jobRecord.ts';
+import type { JobTable } from './jobTable.ts';
+import { type WaitParts, createLaunchWaits, unlessStopped } from './launchWaits.ts';
+import { endLeftovers } from './leftovers.ts';
+import { type Tried, type Turn, nextTry, noteApplied } from './nextTry.ts';
+import { markAllTold, takeUntold } from './offerSteers.ts';
+import { type RunTools, planTurn } from './planTurn.ts';
+import { continuePrompt, resumePrompt } from './prompt/buildPrompt.ts';
+import { type PromptParts, composeRunPrompt } from './prompt/composeRunPrompt.ts';
+import { type PlaceParts, createRunPlaces } from './runPlace.ts';
+import { timedWait } from './usage/startClock.ts';
+
+/** What the runner needs of the app. Without the optional ones a run does without. */
+export interface RunnerHost extends Omit<WaitParts, 'publish'>, PlaceParts, Pick<AttemptParts, 'heard' | 'watch'> {
+  /** The variables of an agent at work: the person's shell, the account, who pays, the app's tools, git. */
+  environment: (engine: string, project: Folder) => Promise<NodeJS.ProcessEnv>;
+  /** Settles when the app is ready for runs; a `Refusal` keeps the run from starting. */
+  ready?: (job: JobRecord) => Promise<void>;
+  tools?: RunTools;
+  guides?: Pick<GuideService, 'forRun'>;
+  updates?: Pick<AgentUpdates, 'raise' | 'use'>;
+  harness?: Harness;
+  contextFor?: PromptParts['contextFor'];
+  /** Looks at what an agent has done; words with which it goes on in the same job. */
+  afterTurn?: (job: JobRecord) => Promise<string | undefined>;
+  /** Whether the project holds no film yet. */
+  isBlank?: (project: Folder) => Promise<boolean>;
+}
+
+interface RunnerParts extends RunnerHost, AttemptParts, Pick<JobTable, 'transfer'> {
+  /** All jobs in the order in which they were sent. */
+  jobs: () => JobRecord[];
+  /** What the app had to tell a chat while no agent worked in it. */
+  takeHeldNotes: (job: JobRecord) => string[];
+  /** The job has its end, which nobody has been told yet. */
+  onSettled: (job: JobRecord) => void;
+}
+
+const lostConversation = 'The agent no longer had this conversation, so it began anew from what the chat shows.';
+
+type Outcome = { message: string } | { failure: RunFailure };
+
+/** Takes a job whose turn has come to its end, whatever happens on the way. */
+export function createRunner(parts: RunnerParts) {
+  const { chats, environment, harness, publish, tools, updates } = parts;
+  const enter = createRunPlaces(parts, parts.transfer);
+  const waits = createLaunchWaits(parts);
+  const programs = createProgramFeatures();
+  const limits = createLimitHold();
+
+  async function run(job: JobRecord): Promise<void> {
+    job.ranAt ??= Date.now();
+    job.activity = 'Starting';
+    publish(job);
+    const { signal } = job._stop;
+    let leave: (() => Promise<JobRecord[]>) | undefined;
+    let outcome: Outcome;
+    try {
+      if (parts.ready) await unlessStopped(parts.ready(job), signal);
+      const access = (job.access = await waits.access(job));
+      await timedWait(job, 'setup', () => raise(job));
+      await waits.untilFree(job);
+      const wasBlank = await parts.isBlank?.(job.projectPath);
+      leave = await enter(job, access);
+      outcome = await runTurns(job, access);
+      const isFirstFilm = wasBlank && !job.movedFrom && 'message' in outcome;
+      if (isFirstFilm && !(await parts.isBlank?.(job.projectPath))) job.video = true;
+    } catch (failure) {
+      if (!signal.aborted && !(failure instanceof Refusal)) noteError(failure, 'runLaunch');
+      outcome = { failure: launchFailure(job.engine, failure, job._requestHeld === true) };
+    }
+    job._answered = true;
+    const known = new Set(await leave?.());
+    if (leave) await clearAway(job);
+    // One that was stopped meanwhile has its end already.
+    if (isLive(job)) {
+      settle(job, outcome);
+      parts.onSettled(job);
+    }
+    for (const changed of known.add(job)) {
+      parts.log.record(changed);
+      publish(changed);
+    }
+  }
+
+  const tell = (job: JobRecord) => (notice: string | undefined) => publish(Object.assign(job, { notice }));
+
+  /** `blamed`: the agent itself has said that it is too old. Answers whether it was updated. */
+  async function raise(job: JobRecord, blamed = false): Promise<boolean> {
+    const raising = updates?.raise(job.engine, tell(job), { blamed });
+    const raised = raising && (await unlessStopped(raising, job._stop.signal));
+    if (!raised || 'version' in raised) return Boolean(raised);
+    const { message, ...facts } = raised;
+    throw new LaunchRefusal(message, { kind: blamed ? 'below-floor' : 'too-old', ...facts });
+  }
+
+  /** Another run of the project may still need what looks forgotten. */
+  async function clearAway(ended: JobRecord) {
+    for (const project of placesOf(ended)) {
+      if (parts.jobs().some((job) => job.id !== ended.id && isAtWork(job) && placesOf(job).includes(project))) continue;
+      const kinds = await endLeftovers(project, ended.ranAt ?? Date.now()).catch(noted('leftovers', []));
+      for (const kind of kinds) track('leftover_ended', { kind });
+    }
+  }
+
+  /** Without them an agent still has its standing instructions. */
+  async function guidesFor(job: JobRecord): Promise<RunGuides | undefined> {
+    return job.kind === 'onboarding' ? undefined : parts.guides?.forRun(job).catch(noted('runGuides', undefined));
+  }
+
+  const environmentOf = ({ engine, projectPath }: JobRecord) => environment(engine, projectPath);
+
+  /** Turn after turn, until the agent is done with the request and every correction to it. */
+  async function runTurns(job: JobRecord, access: 'auto' | 'full'): Promise<Outcome> {
+    const { engine } = job;
+    const { signal } = job._stop;
+    const gathered = Promise.all([
+      timedWait(job, 'skills', () => guidesFor(job)),
+      timedWait(job, 'signin', () => environmentOf(job)),
+    ]);
+    const [guides, env] = await unlessStopped(gathered, signal);
+    const held = job.signInRetried ? undefined : await limits.heldFailure(job, env);
+    if (held) return { failure: held };
+    const tried: Tried = new Set();
+    const anew = () => firstTurn(job, guides, true);
+    const lacks = (features: object) => programs.noteRefused(engine, env, features);
+
+    async function attempt(turn: Turn): Promise<AttemptEnd> {
+      const release = await updates?.use(engine, { signal, notice: tell(job) });
+      try {
+        const features = await unlessStopped(
+          timedWait(job, 'arguments', () => programs.of(engine, env)),
+          signal,
+        );
+        if (job._noticeCurrent && !job._requestHeld && !(await job._noticeCurrent())) {
+          throw new LaunchRefusal('This paid completion is stale.', { kind: 'cancelled' });
+        }
+        const facts = { env, access, signal, guides, tools, features, harness };
+        const plan = planTurn(job, { ...turn, ...facts, agyAcceptEdits: tried.has('edits-only') });
+        const end = await runAttempt(job, plan, parts);
+        if (!end.failed) job.rules = plan.rules;
+        return end;
+      } finally {
+        release?.();
+      }
+    }
+
+    for (let next = await firstTurn(job, guides); ;) {
+      signal.throwIfAborted();
+      const end = await attempt(next);
+      signal.throwIfAborted();
+      const failure = hiddenFailure(end, access);
+      const more = end.failed
+        ? await nextTry(job, end, { tried, publish, anew, lacks, renew: () => raise(job, true) })
+        : !failure && (untoldTurn(job) ?? (await foundAfter(job)) ?? untoldTurn(job));
+      signal.throwIfAborted();
+      if (more) {
+        next = more;
+        continue;
+      }
+      job._answered = true;
+      noteApplied(job, end.said ?? {});
+      const why = end.failed ? classifyFailure(end) : failure;
+      if (why?.kind === 'failed' && tried.has('anew')) job.notice ??= lostConversation;
+      await limits.note(job, why, env);
+      return why ? { failure: why } : { message: end.reply };
+    }
+  }
+
+  async function foundAfter(job: JobRecord): Promise<Turn | undefined> {
+    const prompt = job.sessionId && (await parts.afterTurn?.(job));
+    return prompt ? { prompt, resume: job.sessionId } : undefined;
+  }
+
+  async function firstTurn(job: JobRecord, guides: RunGuides | undefined, lost = false): Promise<Turn> {
+    const conversation = conversationOf(job, parts.jobs(), { anew: lost || job.fresh === true });
+    const { resume } = conversation;
+    job.rules = conversation.rules;
+    const envOf = (engine: string) => environment(engine, job.projectPath);
+    const { contextFor } = parts;
+    const prompt =
+      (resume && job._prompt) ||
+      (await composeRunPrompt(job, { conversation, guides, jobs: parts.jobs(), envOf, contextFor }));
+    job._notes = [...parts.takeHeldNotes(job), ...(job._notes ?? [])];
+    markAllTold(job);
+    return { prompt: [prompt, ...job._notes].join('\n\n'), resume };
+  }
+
+  /** Starts the project's chat process as the next request of the chat would; of other agents, asks what they can do. */
+  async function warm(next: JobRecord): Promise<void> {
+    const { engine, projectPath: project } = next;
+    const release = await updates?.use(engine);
+    try {
+      const [env, access, guides] = await Promise.all([environmentOf(next), parts.access(), guidesFor(next)]);
+      const features = await programs.of(engine, env);
+      const { resume } = conversationOf(next, parts.jobs());
+      const facts = { env, access, guides, tools, features, harness, prompt: '', resume, signal: next._stop.signal };
+      const { inChat, spawn, terms } = planTurn(next, facts);
+      if (inChat) await chats.warm({ project, terms, plan: spawn, session: resume });
+    } finally {
+      release?.();
+    }
+  }
+
+  return { run, warm };
+}
+
+/** The shell of a turn that has moved still stands in its first project. */
+const placesOf = ({ projectPath, movedFrom }: JobRecord) => (movedFrom ? [projectPath, movedFrom] : [projectPath]);
+
+function noted<Other>(place: string, other: Other) {
+  return (failure: unknown): Other => {
+    noteError(failure, place);
+    return other;
+  };
+}
+
+/** Corrections and notes that the agent did not take up while it worked are its next turn. */
+function untoldTurn(job: JobRecord): Turn | undefined {
+  const { corrections = [], notes = [] } = takeUntold(job) ?? {};
+  if (!corrections.length && !notes.length) return undefined;
+  // An agent without a memory is told the request once more.
+  const words = job.sessionId
+    ? corrections.length && resumePrompt(corrections)
+    : continuePrompt(job.instruction, job.steers);
+  return { prompt: [words, ...notes].filter(Boolean).join('\n\n'), resume: job.sessionId };
+}
+
+function settle(job: JobRecord, outcome: Outcome) {
+  if ('failure' in outcome) {
+    const { failure } = outcome;
+    const isStale = failure.kind === 'cancelled';
+    job.status = isStale ? 'cancelled' : 'failed';
+    job.failure = isStale ? { ...failure, message: 'Stopped.' } : failure;
+    job.message = failure.message;
+  } else {
+    job.status = 'done';
+    job.message = outcome.message;
+  }
+  markEnded(job, Date.now());
+}
