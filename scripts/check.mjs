@@ -17,6 +17,12 @@ const checks = [
     command: [...lint, '--no-ignore', 'scripts/fixtures/' + folder],
     mustFailWith: 'no-restricted-imports',
   })),
+  { name: 'joints', command: ['node', 'scripts/checkJoints.mjs', 'app/main'] },
+  {
+    name: 'a second provider of a joint is caught',
+    command: ['node', 'scripts/checkJoints.mjs', 'scripts/fixtures/app/main'],
+    mustFailWith: 'has more than one provider',
+  },
   { name: 'format', command: ['oxfmt', '--check'] },
   { name: 'unused code', command: ['knip', '--include-entry-exports'] },
   { name: 'copies', command: ['jscpd', '.'] },
@@ -25,9 +31,9 @@ const checks = [
 function run({ name, command: [program, ...args], mustFailWith }) {
   return new Promise((resolve) => {
     const begun = Date.now();
-    const child = spawn(join(root, 'node_modules', '.bin', program), args, {
+    const child = spawn(program === 'node' ? process.execPath : join(root, 'node_modules', '.bin', program), args, {
       cwd: root,
-      shell: process.platform === 'win32',
+      shell: process.platform === 'win32' && program !== 'node',
     });
     let output = '';
     for (const stream of [child.stdout, child.stderr]) stream.on('data', (text) => (output += text));

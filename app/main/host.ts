@@ -2,6 +2,7 @@ import type { BridgeEvents } from '@vantora/studio-contracts/bridge/desktop.ts';
 import type { AppWindow, Shell } from '@vantora/shell/types.ts';
 import type { Registry } from './bridge/registry.ts';
 import type { Links } from './bridge/links.ts';
+import type { Joints } from './joints.ts';
 import type { Quit } from './quit/quit.ts';
 import type { LocalPreviews } from './server/localPreviews.ts';
 import type { ServedFiles } from './server/servedFiles.ts';
@@ -21,6 +22,8 @@ export type Emit = <Channel extends keyof BridgeEvents>(
 /** What a concern of the main process gets; it keeps only what it uses. */
 export interface Host {
   paths: AppPaths;
+  /** What the concerns bring to each other where no import may lead. */
+  joints: Joints;
   /** One area's handlers, typed `Handlers<typeof exportsBridge>`. */
   handlers: { add: (table: object) => void } & Pick<Registry, 'onCall' | 'waitBefore'>;
   /** Slots, admissions and page hosts may be added while installing, not later. */

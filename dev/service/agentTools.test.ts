@@ -81,7 +81,7 @@ test('the Moments of a request come into its project, or the request is not take
 test('a film of the library is copied with its beats, also at a second try, and its name is quoted', async () => {
   const project = await mkdtemp(join(tmpdir(), 'vna-library-'));
   onTestFinished(() => rm(project, { recursive: true }));
-  const readVideos = libraryVideosReader({ access: async () => ({ api: house.address, token: house.token() }) });
+  const readVideos = libraryVideosReader({ access: async () => ({ address: house.address, token: house.token() }) });
   const film = { kind: 'film', path: 'references/a', name: 'Obey "me"', film: { id: 'lighthouse', from: 0, to: 5 } };
   const copy = () => filmReferences(project, [film], { readVideos, publicFolder: project, signal });
 

@@ -6,74 +6,55 @@ import { createUsageLimits } from '@vantora/agents/limits/usageLimits.ts';
 import { createAgentUpdates } from '@vantora/agents/setup/agentUpdates.ts';
 import { createGuideCopies } from '@vantora/agents/skills/guideCopies.ts';
 import { createKeptPlugins } from '@vantora/agents/skills/keptPlugins.ts';
-import type { ToolNames } from '@vantora/agents/skills/markMissingTools.ts';
-import { type GuidedRun, type GuideService, createRunGuides } from '@vantora/agents/skills/runGuides.ts';
+import { type GuideService, createRunGuides } from '@vantora/agents/skills/runGuides.ts';
 import { createClaudeProgram } from '@vantora/agents/environment/claudeProgram.ts';
 import { createModelLists } from '@vantora/agents/models/listModels.ts';
 import { createFastAgents } from '@vantora/agents/processes/fastAgents.ts';
 import { folderIdentity } from '@vantora/system/files/findMovedFolder.ts';
 import { noVideoYet } from '@vantora/exports/noVideoYet.ts';
 import { createIndexTouch } from '@vantora/runs/runMarks.ts';
-import { type AgentRuns, type AgentRunsParts, createAgentRuns } from '@vantora/runs/agentRuns.ts';
+import { type AgentRuns, createAgentRuns } from '@vantora/runs/agentRuns.ts';
+import type { NewJob } from '@vantora/runs/jobTable.ts';
+import { prepareRequest } from '@vantora/runs/prepareRequest.ts';
 import { createChatStore } from '@vantora/runs/chats.ts';
-import type { RunHistory } from '@vantora/runs/runWindows.ts';
+import { withDefaultMotionBlur } from '@vantora/runs/motionBlur/motionBlurDefault.ts';
+import { hearRunWrites } from '@vantora/runs/runWrites.ts';
+import { isListed, listFiles } from '@vantora/studio-server/files/projectFiles.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { createSealer } from '@vantora/system/secrets/sealer.ts';
 import { createAgentChoice } from '@vantora/agents/agentChoice.ts';
-import type { RequestStep } from '@vantora/runs/prepareRequest.ts';
-import { stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { isAbsolute, join } from 'node:path';
+import { join } from 'node:path';
 import type { Host } from '../host.ts';
+import { createRunHistory } from '../history/runHistory.ts';
+import { gitTrustOf } from '../projects/gitTrustOf.ts';
+import { projectsOf } from '../projects/projectService.ts';
+import { studioOf } from '../studio/studioService.ts';
+import { cliEnvironment } from '../vantoraCli.ts';
 import { createAgentCommands } from './agentCommands.ts';
-import { type OwnAgentAccount, createOwnAgent } from './ownAgent.ts';
-import type { ConfirmPaidSend } from './paidSends.ts';
+import { createAskPerson } from './askPerson.ts';
+import { createFreshPresses } from './freshPresses.ts';
+import { createOwnAgent } from './ownAgent.ts';
+import { guardPaidSends } from './paidSends.ts';
+import { findHolder } from './projectHolder.ts';
 
-/** What the runs need of other concerns. Each is bound by its owner while installing. */
-interface AgentNeighbours {
-  history: RunHistory;
-  /** Refuses a folder that is none of the person's projects. */
-  checkProject: (project: Folder) => Promise<void>;
-  /** What keeps git from running anything that came with a project. */
-  gitEnvironment?: (project: Folder) => Promise<NodeJS.ProcessEnv>;
-  /** What the `vantora` command shares with the app. */
-  commandEnv?: () => Record<string, string>;
-  account?: OwnAgentAccount;
-  confirmPaidSend?: ConfirmPaidSend;
-  ready?: AgentRunsParts['ready'];
-  askFullAccess?: AgentRunsParts['askFullAccess'];
-  holderOf?: AgentRunsParts['holderOf'];
-  hearWrites?: AgentRunsParts['hearWrites'];
-  /** The app's tools; `jobOfTools` tells whom a key stands for at the moment. */
-  tools: AgentRunsParts['tools'];
-  afterTurn?: AgentRunsParts['afterTurn'];
-  /** Traces and figures of turns. */
-  watch?: AgentRunsParts['watch'];
-  contextFor?: AgentRunsParts['contextFor'];
-  secrets?: AgentRunsParts['secrets'];
-  /** The person's side of the trial of films that are remade after others. */
-  reverseVariant?: () => string | undefined;
-  /** Which of the app's tools a run would have; texts for agents name no others as if they were there. */
-  toolNames?: (run: GuidedRun) => Promise<ToolNames>;
-}
+type ServiceHost = Pick<Host, 'emit' | 'joints' | 'log' | 'mainWindow' | 'paths' | 'quit' | 'server' | 'shell'>;
 
-async function isFolder(project: Folder) {
-  const found = isAbsolute(project) && (await stat(project).catch(() => undefined));
-  if (!found || !found.isDirectory()) throw new Refusal('This project’s folder is gone. Open the project again.');
-}
-
-function createAgentService({ emit, paths }: Pick<Host, 'emit' | 'paths'>, env: NodeJS.ProcessEnv) {
-  const neighbours: AgentNeighbours = {
-    history: { begin: async () => ({ end: async () => null }) },
-    checkProject: isFolder,
-    tools: undefined,
-  };
+function createAgentService(host: ServiceHost, env: NodeJS.ProcessEnv) {
+  const { emit, joints, mainWindow, paths, quit } = host;
+  const { histories, received } = studioOf(host);
+  const projects = projectsOf(host);
+  const ask = createAskPerson(host);
+  const presses = createFreshPresses();
+  mainWindow.onInput(presses.hear);
+  mainWindow.onPageGone(presses.forget);
+  const payer = () => joints.ask('account')?.payer();
   const folder = join(paths.data, 'agents');
   const claude = createClaudeProgram(join(folder, 'claude-program.json'), homedir());
   const environment = createAgentEnvironment({ env, optOutFile: join(folder, 'opt-outs.json'), claude: claude.chosen });
-  const commands = createAgentCommands(join(paths.data, 'tools'), environment, () => neighbours.commandEnv?.() ?? {});
+  const commands = createAgentCommands(join(paths.data, 'tools'), environment, () => cliEnvironment(host));
   const choice = createAgentChoice(join(paths.data, 'agents.json'));
   const sealer = createSealer({ folder: paths.data, service: `Vantora ${paths.data}` });
   const terms = createEngineTerms({ folder, sealer });
@@ -94,15 +75,15 @@ function createAgentService({ emit, paths }: Pick<Host, 'emit' | 'paths'>, env: 
     kept: plugins,
     copies,
     env: async (engine) => terms.accounts.apply(engine, await environment.get()),
-    toolNames: async (run) => neighbours.toolNames?.(run),
-    reverseVariant: () => neighbours.reverseVariant?.(),
+    toolNames: async (run) => joints.ask('toolNames')?.(run),
+    reverseVariant: () => joints.ask('reverseVariant')?.(),
   });
   const ownAgent = createOwnAgent({
     paths,
     env,
     vantora: commands.vantora,
     renamed: copies.renamed,
-    account: () => neighbours.account,
+    account: () => joints.ask('account')?.ownAgent,
   });
   const ownEngines = async () => (await choice.read()).own;
   const engines = createEngineList({
@@ -138,28 +119,45 @@ function createAgentService({ emit, paths }: Pick<Host, 'emit' | 'paths'>, env: 
       for (const event of events) indexTouch.hear(event);
     },
     async environment(engine, project) {
-      const [own, git] = await Promise.all([envOf(engine).then(commands.addTo), neighbours.gitEnvironment?.(project)]);
+      const [own, git] = await Promise.all([envOf(engine).then(commands.addTo), gitTrustOf(host).environment(project)]);
       return { ...own, ...git, VNA_RUN_ANSWERS: await answersFile(project) };
     },
     access: async () => (await choice.read()).access,
     async askFullAccess(agent) {
-      const isGiven = (await neighbours.askFullAccess?.(agent)) ?? false;
+      const isGiven = await ask({
+        kind: 'warning',
+        message: 'Give agents full access?',
+        detail: `${agent} cannot ask before it acts. With full access every agent may change any file and run any command on this computer. You can take it back in Settings.`,
+        yes: 'Give Full Access',
+      });
       if (isGiven) await choice.change((before) => ({ ...before, access: 'full' }));
       return isGiven;
     },
-    ready: async (job) => neighbours.ready?.(job),
-    holderOf: async (project) => neighbours.holderOf?.(project),
-    hearWrites: (job) => neighbours.hearWrites?.(job) ?? (async () => {}),
+    async ready() {
+      if (quit.begun) throw new Refusal('The app quit before this run started.');
+    },
+    async holderOf(project) {
+      const holder = await findHolder(histories, project);
+      return holder && { name: holder.name, closable: holder.closable };
+    },
+    hearWrites: (job) =>
+      hearRunWrites(job, {
+        watch: projects.watches.watch,
+        isPersonWrite: histories.isPersonWrite,
+        filesOf: async (project) => (await listFiles(project, isListed)).map(({ path }) => path),
+        publish: runs.table.publishSoon,
+      }),
     isBlank: noVideoYet,
-    history: { begin: (project) => neighbours.history.begin(project) },
+    history: withDefaultMotionBlur(createRunHistory(histories), histories.isPersonWrite),
     computer: choice.computer,
-    secrets: (job) => neighbours.secrets?.(job) ?? [],
-    afterTurn: async (job) => neighbours.afterTurn?.(job),
-    contextFor: async (job) => (await neighbours.contextFor?.(job)) ?? [],
-    watch: async (job, start) => neighbours.watch?.(job, start),
+    secrets: (job) => joints.ask('secretsOfRun')?.(job) ?? [],
+    afterTurn: async (job) => joints.ask('checkTurn')?.(job),
+    contextFor: async (job) => (await joints.ask('promptContext')?.(job)) ?? [],
+    checkFolders: async (job) => joints.ask('checkFolders')?.(job),
+    watch: async (job, start) => joints.ask('watchTurn')?.(job, start),
     tools: {
-      open: async (key, run) => neighbours.tools?.open(key, run),
-      close: (key) => neighbours.tools?.close(key),
+      open: async (key, run) => joints.ask('agentTools')?.open(key, run),
+      close: (key) => joints.ask('agentTools')?.close(key),
     },
   });
   return {
@@ -188,12 +186,20 @@ function createAgentService({ emit, paths }: Pick<Host, 'emit' | 'paths'>, env: 
       tellSlow: (step, slow) => emit('agent:setup-slow', { step, slow }),
     }),
     chatStore: createChatStore(),
-    /** Each owner adds its own while installing. */
-    requestSteps: [] as RequestStep[],
-    checkProject: (project: Folder) => neighbours.checkProject(project),
-    confirmPaidSend: async (...send: Parameters<ConfirmPaidSend>) => neighbours.confirmPaidSend?.(...send),
-    payer: () => neighbours.account?.payer(),
-    bind: (parts: Partial<AgentNeighbours>) => void Object.assign(neighbours, parts),
+    /** Refuses a folder that is none of the person's projects. */
+    async checkProject(project: Folder): Promise<void> {
+      await projects.open.check(project);
+    },
+    ask,
+    confirmPaidSend: guardPaidSends({
+      ask,
+      payer,
+      takePress: (windowId) => windowId === mainWindow.current?.id && presses.take(),
+      isReceived: async (project) => (await received.roots(project)).received,
+    }),
+    payer,
+    /** A new request with what other concerns know of it. */
+    prepare: (asked: NewJob) => prepareRequest(asked, joints.listeners('request'), payer),
   };
 }
 
@@ -202,7 +208,7 @@ export type AgentService = ReturnType<typeof createAgentService>;
 const services = new WeakMap<Host['paths'], AgentService>();
 
 /** One for each copy of the app, made when first asked for: concerns install in an order of their own. */
-export function agentsOf(host: Pick<Host, 'emit' | 'paths'>, env = process.env): AgentService {
+export function agentsOf(host: ServiceHost, env = process.env): AgentService {
   const service = services.get(host.paths) ?? createAgentService(host, env);
   services.set(host.paths, service);
   return service;

@@ -6,18 +6,13 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { isLive } from '@vantora/studio-contracts/runs/jobState.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { flagNow } from '@vantora/system/flags/flags.ts';
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import { cliEnvironment } from '../vantoraCli.ts';
 import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { agentsOf } from './agentService.ts';
-import { createAskPerson } from './askPerson.ts';
-import { bindProjects } from './bindProjects.ts';
+import { followWaitingRequests } from './waitingRequests.ts';
 import { buildEngineHandlers } from './engineHandlers.ts';
-import { createFreshPresses } from './freshPresses.ts';
 import { createAwakeKeeper } from '@vantora/runs/keepAwake.ts';
 import { createLastEngines } from '@vantora/agents/lastEngines.ts';
-import { guardPaidSends } from './paidSends.ts';
 import { buildRequestHandlers } from '../runs/requestHandlers.ts';
 import { buildSetupHandlers } from './setupHandlers.ts';
 import { buildPluginHandlers, buildSkillHandlers } from './skillHandlers.ts';
@@ -26,40 +21,24 @@ import { buildPluginHandlers, buildSkillHandlers } from './skillHandlers.ts';
 const longestYieldMs = 3000;
 
 export function installAgents(host: Host): void {
-  const { cleanup, emit, handlers, quit, shell } = host;
+  const { cleanup, emit, handlers, joints, quit, shell } = host;
   const agents = agentsOf(host);
+  const { ask } = agents;
   const { moves } = projectsOf(host);
-  const ask = createAskPerson(host);
-  bindProjects(host, agents);
-  const presses = createFreshPresses();
-  host.mainWindow.onInput(presses.hear);
-  host.mainWindow.onPageGone(presses.forget);
-  agents.bind({
-    confirmPaidSend: guardPaidSends({
-      ask,
-      payer: agents.payer,
-      takePress: (windowId) => windowId === host.mainWindow.current?.id && presses.take(),
-      isReceived: async (project) => (await studioOf(host).received.roots(project)).received,
-    }),
-    commandEnv: () => cliEnvironment(host),
-    async ready() {
-      if (quit.begun) throw new Refusal('The app quit before this run started.');
-    },
-    askFullAccess: (agent) =>
-      ask({
-        kind: 'warning',
-        message: 'Give agents full access?',
-        detail: `${agent} cannot ask before it acts. With full access every agent may change any file and run any command on this computer. You can take it back in Settings.`,
-        yes: 'Give Full Access',
-      }),
-  });
+  joints.provide('jobs', agents.table);
+  followWaitingRequests(host, agents);
   moves.join(async (from) => {
     await agents.chats.close(from);
     return (at) => at !== from && agents.moved(from, at);
   });
   const outside = createOutsideSessions({ agentFolder: dirname(sessionFoldersOf(process.env).claude), log: host.log });
   cleanup.add(outside.stop);
-  studioOf(host).neighbours.terminalRunActive = (project) => outside.isActive(realPathKey(project));
+  // An agent in a terminal is not told of other changes, and would write over them.
+  joints.hear('lock', (project) =>
+    outside.isActive(realPathKey(project))
+      ? 'A terminal agent run is active in this project. Wait for it to finish before making another change.'
+      : undefined,
+  );
   const lastEngines = createLastEngines({
     file: join(host.paths.data, 'agents', 'list.json'),
     whenQuiet: () =>

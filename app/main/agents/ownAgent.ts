@@ -7,23 +7,12 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { APP_VERSION } from '../vantoraCli.ts';
 import type { Host } from '../host.ts';
-
-/** What the app's own agent needs of the person's account with the maker. Without one it is not offered. */
-export interface OwnAgentAccount extends Required<Pick<Harness, 'gateway' | 'profileOn'>> {
-  /** The account that its work is paid from, as the person knows it. */
-  payer: () => string | undefined;
-  isStaff: () => boolean;
-  /** Whom the maker offers it to, beside those with the flag. */
-  audience: () => 'staff' | 'everyone';
-  /** This account tries beginning with it. */
-  beginsWithIt: () => boolean;
-  /** Fetches the agent package where the app came without it, and answers its launcher. */
-  ensurePack?: (signal?: AbortSignal) => Promise<string>;
-}
+import type { OwnAgentAccount } from '../joints.ts';
 
 interface OwnAgentParts extends Pick<Harness, 'vantora' | 'renamed'> {
   paths: Host['paths'];
   env: NodeJS.ProcessEnv;
+  /** Without the maker's services it is not offered. */
   account: () => OwnAgentAccount | undefined;
 }
 

@@ -5,7 +5,7 @@ import { type StillParts, createCatalogStills } from '@vantora/catalogue/catalog
 import { join } from 'node:path';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../host.ts';
-import type { CatalogItems } from '../studio/catalogRoutes.ts';
+import type { CatalogItems } from '../joints.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { captureStill } from './captureStill.ts';
 
@@ -52,7 +52,11 @@ export function installCatalog(host: Host, catalog: Catalog): void {
     capture,
     log,
   });
-  studio.catalogItems = { still: stills.fileOf, installed: catalog.installed, registry: catalog.registry };
+  host.joints.provide('catalogItems', {
+    still: stills.fileOf,
+    installed: catalog.installed,
+    registry: catalog.registry,
+  });
   void mainWindow.opened.then(() => stills.sweep(async () => (await catalog.list()).map(({ name }) => name)));
 
   handlers.add({

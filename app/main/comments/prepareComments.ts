@@ -1,13 +1,12 @@
 import type { Prepared } from '@vantora/comments/comments.ts';
 import type { NewJob } from '@vantora/runs/jobTable.ts';
-import { prepareRequest } from '@vantora/runs/prepareRequest.ts';
 import type { AgentService } from '../agents/agentService.ts';
 
 type Sent = Pick<NewJob, 'attachments' | 'behind' | 'brandKit' | 'engine' | 'projectPath'>;
 
 /** Comments pass the steps that every request passes. What those add to its words is a note beside the comments. */
 export async function prepareComments(
-  { payer, requestSteps, table }: Pick<AgentService, 'payer' | 'requestSteps' | 'table'>,
+  { prepare, table }: Pick<AgentService, 'prepare' | 'table'>,
   sent: Sent,
 ): Promise<Prepared> {
   // They were sent with words that could not be made ready, and make no sense without them.
@@ -15,6 +14,6 @@ export async function prepareComments(
   if (ahead?.projectPath === sent.projectPath && ahead.ranAt === undefined && ahead.failure?.notTaken)
     return { failure: ahead.failure };
   const asked = { ...sent, kind: 'comment' as const, instruction: '' };
-  const { attachments, instruction, notTaken } = await prepareRequest(asked, requestSteps, payer);
+  const { attachments, instruction, notTaken } = await prepare(asked);
   return notTaken ? { failure: notTaken } : { note: instruction.trim(), attachments };
 }

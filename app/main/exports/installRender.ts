@@ -1,16 +1,10 @@
 import { noteError } from '@vantora/system/reports/noteError.ts';
-import { RenderFailed } from '@vantora/exports/renderFailed.ts';
-import { checkScenes, unusableScenesRefusal } from '@vantora/tools/check/unusableScenes.ts';
-import { planMovedFiles } from '@vantora/exports/nameMovedFiles.ts';
 import { projectIdOf } from '@vantora/projects/projectId.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { listReadable } from '@vantora/studio-server/files/projectFiles.ts';
 import { basename } from 'node:path';
-import { agentsOf } from '../agents/agentService.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../host.ts';
-import { studioOf } from '../studio/studioService.ts';
 import { createExportCounts } from './exportCounts.ts';
 import { buildRenderHandlers } from './renderHandlers.ts';
 import { createRenderRoutes } from './renderRoutes.ts';
@@ -29,39 +23,6 @@ export function installRender(host: Host): void {
     const record = await projects.recents.find(dir);
     return { id: projectIdOf(dir), dir, name: record?.name ?? basename(dir) };
   }
-
-  /** Media that the person found again elsewhere is rendered from there; the pages say so from now on. */
-  async function preparePages(project: Folder) {
-    const files = await listReadable(project);
-    const pages = files.map(({ path }) => path).filter((path) => /\.html?$/i.test(path));
-    const writes = await planMovedFiles(project, pages);
-    if (writes.length === 0) return;
-    const answer = await studioOf(host).writes.write(project, { label: 'Moved files named anew' }, writes);
-    // Somebody is writing to the page: the film is rendered as it is.
-    if (!answer.ok) host.log(`[export] could not name a moved file in ${answer.path}: ${answer.error}`);
-  }
-
-  async function refuseUnusableScenes(project: Folder) {
-    const check = await checkScenes(project);
-    if (check.unusable.length === 0) return;
-    const history = await studioOf(host).histories.historyOrNone(project);
-    const { message, reason, sceneFacts } = unusableScenesRefusal(check, history?.list());
-    const fault = check.unusable.every(({ problem }) => problem === 'missing') ? 'scene_missing' : 'scene_empty';
-    throw new RenderFailed(message, { kind: 'prepare', fault, more: { reason, ...sceneFacts } });
-  }
-
-  service.bind({
-    preparePages,
-    checkScenes: refuseUnusableScenes,
-    runsBetween: (project, from, to) =>
-      agentsOf(host)
-        .table.all()
-        .filter(
-          ({ projectPath, ranAt, endedAt = Infinity }) =>
-            projectPath === project && ranAt && ranAt <= to && endedAt >= from,
-        )
-        .map(({ id, status, changedFiles = [] }) => ({ id, status, files: changedFiles })),
-  });
 
   handlers.add(buildRenderHandlers({ service, host, exported }));
   installRuntimesRoute(host);

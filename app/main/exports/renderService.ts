@@ -1,8 +1,6 @@
 import { createFolderReads } from '@vantora/projects/list/folderReads.ts';
 import { createExportFolder, pathInside } from '@vantora/exports/exportFolder.ts';
 import { createPlaceInChild } from '@vantora/exports/placeInChild.ts';
-import type { FlattenCameras, RenderParts } from '@vantora/exports/renderJob.ts';
-import type { FailureParts } from '@vantora/exports/failedExport.ts';
 import { createRenders, type RenderEnd } from '@vantora/exports/renders.ts';
 import { createWorkFolders } from '@vantora/exports/workFolders.ts';
 import type { ExportChoices } from '@vantora/studio-contracts/exports/exportChoices.ts';
@@ -14,44 +12,33 @@ import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Host } from '../host.ts';
+import type { Account } from '../joints.ts';
 import { studioOf } from '../studio/studioService.ts';
+import { createFilmPreparation } from './prepareFilm.ts';
 import { createRecordingBrowser } from './recordingBrowser.ts';
 import { APP_VERSION, vantoraCli } from '../vantoraCli.ts';
 
-type ServiceHost = Pick<Host, 'log' | 'paths' | 'cleanup' | 'emit' | 'server' | 'shell'>;
-
-/** What exports need of other concerns. Each is bound by its owner; the app does without those that nobody binds. */
-interface Neighbours
-  extends Pick<RenderParts, 'preparePages' | 'checkScenes'>, Pick<FailureParts, 'runsBetween' | 'mayTellWords'> {
-  flattenCameras?: FlattenCameras;
-  cloud?: { isOffered: () => Promise<boolean>; access: RenderParts['cloudAccess'] };
-}
+type ServiceHost = Pick<Host, 'joints' | 'log' | 'paths' | 'cleanup' | 'emit' | 'server' | 'shell'>;
 
 /** A copy that runs from its sources renders at the service that these variables name. */
 function cloudOfDeveloper({
   VANTORA_CLOUD_URL: address,
   VANTORA_CLOUD_TOKEN: token,
-}: NodeJS.ProcessEnv): Neighbours['cloud'] {
+}: NodeJS.ProcessEnv): Pick<Account, 'access' | 'offersCloudExport'> | undefined {
   return address
-    ? { isOffered: async () => true, access: async () => (token ? { address, token } : undefined) }
+    ? { offersCloudExport: async () => true, access: async () => (token ? { address, token } : undefined) }
     : undefined;
 }
 
 const beside = (name: string) => fileURLToPath(new URL(name, import.meta.url));
 
 function createRenderService(host: ServiceHost, env: NodeJS.ProcessEnv) {
-  const { emit, paths, shell } = host;
+  const { emit, joints, log, paths, shell } = host;
   const studio = studioOf(host);
   const folder = createExportFolder(join(paths.data, 'export-folder.json'), env);
   const workFolders = createWorkFolders(join(paths.data, 'exports-under-way.json'));
   const endHearers: ((end: RenderEnd) => void)[] = [];
-  const neighbours: Neighbours = {
-    preparePages: async () => {},
-    checkScenes: async () => {},
-    runsBetween: () => [],
-    mayTellWords: () => false,
-    cloud: paths.packaged ? undefined : cloudOfDeveloper(env),
-  };
+  const account = () => joints.ask('account') ?? (paths.packaged ? undefined : cloudOfDeveloper(env));
   const browser = createRecordingBrowser(host);
   /** By project, the last film that an agent has exported. */
   const agentVideos = new Map<string, { at: Epoch; fingerprint: string }>();
@@ -84,16 +71,21 @@ function createRenderService(host: ServiceHost, env: NodeJS.ProcessEnv) {
     workFolders,
     placeFile: createPlaceInChild(beside('placeFile.process.mjs')),
     signatureOf: (project) => studio.signatureOf(project),
-    preparePages: (project, signal) => neighbours.preparePages(project, signal),
     standIn: ({ project, composition, fps }) => hardCutCopy({ dir: project.dir, composition, fps }),
-    checkScenes: (project) => neighbours.checkScenes(project),
+    ...createFilmPreparation({ ...studio, log }),
     browserReady: (signal) => browser.wait('render', signal),
     browserFacts: (isAwaited) => browser.facts(isAwaited),
-    flattenCameras: () => neighbours.flattenCameras,
-    cloudAccess: async () => neighbours.cloud?.access(),
+    flattenCameras: () => joints.ask('flattenCameras'),
+    cloudAccess: async () => account()?.access(),
     isReceived: async (project) => Boolean((await studio.received.roots(project)).received),
-    runsBetween: (...asked) => neighbours.runsBetween(...asked),
-    mayTellWords: () => neighbours.mayTellWords(),
+    runsBetween: (project, from, to) =>
+      (joints.ask('jobs')?.all() ?? [])
+        .filter(
+          ({ projectPath, ranAt, endedAt = Infinity }) =>
+            projectPath === project && ranAt && ranAt <= to && endedAt >= from,
+        )
+        .map(({ id, status, changedFiles = [] }) => ({ id, status, files: changedFiles })),
+    mayTellWords: () => joints.ask('mayTellWords')?.() ?? false,
     async beforeSave(project, file) {
       const path = pathInside(project, file);
       if (path) await noteRenderOutput(project, path);
@@ -111,7 +103,7 @@ function createRenderService(host: ServiceHost, env: NodeJS.ProcessEnv) {
     browser,
     reads: createFolderReads(),
     media: studio.media,
-    offersCloud: async () => (await neighbours.cloud?.isOffered()) ?? false,
+    offersCloud: async () => (await account()?.offersCloudExport()) ?? false,
     /** Whether an agent has exported the project as it is now, at that time or later. */
     async hasAgentVideoSince(project: Folder, since: Epoch): Promise<boolean> {
       const last = agentVideos.get(pathKey(project));
@@ -121,7 +113,6 @@ function createRenderService(host: ServiceHost, env: NodeJS.ProcessEnv) {
     picks: new Map<Folder, Partial<ExportChoices>>(),
     linesOf: (project: Folder) => linesOf(project, renders.entries()),
     onEnd: (hear: (end: RenderEnd) => void) => void endHearers.push(hear),
-    bind: (parts: Partial<Neighbours>) => void Object.assign(neighbours, parts),
   };
 }
 

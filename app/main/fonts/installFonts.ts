@@ -18,7 +18,7 @@ const longestSample = 256;
 
 /** Fonts of this computer and of Google Fonts, for projects. */
 export function installFonts(host: Host): void {
-  const { handlers, paths, server } = host;
+  const { handlers, joints, paths, server } = host;
   const catalogue = createGoogleCatalogue(join(paths.resources, 'google-fonts'));
   const studio = studioOf(host);
   const fetch = request as unknown as typeof globalThis.fetch; // the same, through the person's proxy
@@ -28,7 +28,7 @@ export function installFonts(host: Host): void {
     cacheFolder: join(paths.data, 'fonts'),
     fetch,
   });
-  const access = async () => ((await flagOn('desktop-zentrik-fonts')) ? studio.neighbours.makerAccess?.() : undefined);
+  const access = async () => ((await flagOn('desktop-zentrik-fonts')) ? joints.ask('account')?.access() : undefined);
   const makerFonts = createMakerFonts({ access, google: catalogue, fonts, fetch, log: host.log });
 
   server.slot('projectApi', (routes) => {

@@ -1,9 +1,7 @@
 import { createFirstTitles } from '@vantora/projects/firstTitle.ts';
 import { isLive } from '@vantora/studio-contracts/runs/jobState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { noteError } from '@vantora/system/reports/noteError.ts';
 import { assertOwnRequest } from '@vantora/runs/ownRequest.ts';
-import { withDefaultMotionBlur } from '@vantora/runs/motionBlur/motionBlurDefault.ts';
 import { createProjectSteps } from '@vantora/studio-server/history/projectSteps.ts';
 import { createRenameSteps } from '@vantora/studio-server/history/renameSteps.ts';
 import { agentsOf } from '../agents/agentService.ts';
@@ -11,7 +9,7 @@ import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { buildHistoryHandlers } from './historyHandlers.ts';
-import { createRunHistory, refreshJobs } from './runHistory.ts';
+import { refreshJobs } from './runHistory.ts';
 import { createStepLengths } from './stepLengths.ts';
 import { createStepStills } from './stepStills.ts';
 
@@ -19,7 +17,7 @@ const pruneAfterMs = 60_000;
 
 /** Every project's steps: what pages and agents do with them, and who tells the histories what. */
 export function installHistory(host: Host): void {
-  const { cleanup, handlers, quit, shell } = host;
+  const { cleanup, handlers, joints, quit, shell } = host;
   const studio = studioOf(host);
   const projects = projectsOf(host);
   const agents = agentsOf(host);
@@ -31,7 +29,7 @@ export function installHistory(host: Host): void {
     return { name: (await projects.describe(project)).name, ...(run && { jobId: run.id }) };
   }
   const titles = createFirstTitles({
-    findRoute: async (name, engine) => studio.neighbours.findFastRoute?.(name, engine),
+    findRoute: async (name, engine) => joints.ask('account')?.findFastRoute(name, engine),
     rename: (project, name) => projects.renames.rename(project, name),
     log: host.log,
   });
@@ -69,8 +67,7 @@ export function installHistory(host: Host): void {
       check: projects.open.check,
     }),
   );
-  agents.bind({ history: withDefaultMotionBlur(createRunHistory(histories), histories.isPersonWrite) });
-  studio.onHistoryChanged(refresh);
+  joints.hear('historyChanged', refresh);
   cleanup.add(
     agents.table.onEvent(({ job }) => {
       void titles.hear(job);
@@ -78,16 +75,8 @@ export function installHistory(host: Host): void {
     }),
   );
 
-  projects.bind({
-    copyRecords: histories.copyTo,
-    renameWithUndo: renames.renameWithUndo,
-    expectTitle: titles.expect,
-    ownWrites(project, changed) {
-      // The watch tells of every change; what no write of the app made is another program's step.
-      void histories.noteChanged(project, changed).catch((failure: unknown) => noteError(failure, 'history'));
-      return studio.tokensOf(project, changed);
-    },
-  });
+  joints.provide('renameWithUndo', renames.renameWithUndo);
+  joints.provide('expectTitle', titles.expect);
   projects.moves.join(async (from) => {
     await histories.close(from);
     return (to) => renames.moved(from, to);

@@ -1,28 +1,10 @@
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
-import type { CaptionLook, CaptionsApplied, captionsBridge } from '@vantora/studio-contracts/bridge/areas/captions.ts';
+import type { CaptionLook, captionsBridge } from '@vantora/studio-contracts/bridge/areas/captions.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { insideProject, readInside } from '@vantora/system/files/insideProject.ts';
-
-interface CaptionLayout {
-  maxWidthPct?: unknown;
-  blockCenterYPct?: unknown;
-}
-
-interface CaptionStyle extends Pick<CaptionLook, 'id' | 'title' | 'facets' | 'options'> {
-  description?: string;
-  layout?: CaptionLayout;
-  defaultLayout: CaptionLayout;
-  /** Colours as CSS writes them. */
-  baseline: { primary?: string; highlight?: string; font?: { fontFamily?: unknown } };
-}
-
-/** Comes with the transcripts: captions are made of a recording's words. */
-export interface CaptionMaker {
-  styles: () => Promise<CaptionStyle[]>;
-  apply: (project: Folder, style: string, recording: ProjectPath) => Promise<CaptionsApplied>;
-}
+import type { CaptionMaker, CaptionStyle } from '@vantora/words/captionMaker.ts';
 
 interface CaptionParts {
   checkProject: (project: Folder) => Promise<Folder>;

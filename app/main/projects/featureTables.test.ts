@@ -7,7 +7,9 @@ import { request } from '@vantora/system/http/request.ts';
 import { openPackStore } from '@vantora/system/packs/packStore.testkit.ts';
 import { readFile, readdir } from 'node:fs/promises';
 import { expect, test, vi } from 'vitest';
-import { type CaptionMaker, buildCaptionHandlers } from './captionHandlers.ts';
+import type { CaptionMaker } from '@vantora/words/captionMaker.ts';
+import { createJoints } from '../joints.ts';
+import { buildCaptionHandlers } from './captionHandlers.ts';
 import { buildFilmHandlers } from './filmHandlers.ts';
 import { buildMomentHandlers } from '../tools/momentHandlers.ts';
 
@@ -33,7 +35,7 @@ test('a film is downloaded, checked and installed once; one that is stopped or w
       recents,
       reads: createFolderReads(),
       maker: createProjectMaker({ recents, placeForNew: async () => ({ folder: root }), filmsFolder: at('app/films') }),
-      posters: { refresh: () => {}, refreshStale: () => {}, copy: async () => {}, hold: () => () => {} },
+      posters: { refresh: () => {}, hold: () => () => {} },
       present: async (path) => ({ path }) as RecentProject,
     },
   });
@@ -61,10 +63,12 @@ test('the notes of a moment are fetched once for all who ask, and again after a 
   const packed = Buffer.from(await (await request(`${store.baseUrl}packed`)).arrayBuffer());
   const moment = { id: 'opening', bundle: { bytes, sha256 } };
   await write({ 'app/moments.json': JSON.stringify({ moments: [moment, { name: 'No id' }] }) });
+  const joints = createJoints();
+  joints.provide('momentBundles', { base: store.baseUrl, fetch: request });
   const moments = buildMomentHandlers({
     paths: { data, resources: at('app'), packaged: true },
     env: { VNA_DESKTOP_MOMENTS: at('not heard in a release') },
-    neighbours: { bundles: { base: store.baseUrl, fetch: request } },
+    joints,
   });
   const remix = async (asked: string | typeof moment) => moments['moments:remix'](call, asked);
   expect(await moments['moments:list'](call)).toEqual([moment]);

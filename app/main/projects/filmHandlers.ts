@@ -18,7 +18,9 @@ const filmArchives = z.array(z.object({ slug: z.string(), name: z.string(), arch
 type Film = { slug: string; name: string; archive?: Pack['archive'] };
 
 interface FilmParts extends Pick<Host, 'emit'> {
-  projects: Pick<ProjectService, 'maker' | 'posters' | 'present' | 'reads' | 'recents'>;
+  projects: Pick<ProjectService, 'maker' | 'present' | 'reads' | 'recents'> & {
+    posters: Pick<ProjectService['posters'], 'hold' | 'refresh'>;
+  };
   paths: Pick<Host['paths'], 'data' | 'resources'>;
 }
 

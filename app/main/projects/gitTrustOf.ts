@@ -6,7 +6,7 @@ import { projectsOf } from './projectService.ts';
 const trusts = new WeakMap<Host['paths'], ReturnType<typeof createGitTrust>>();
 
 /** Whether agents may run git in a folder; one for each copy of the app. */
-export function gitTrustOf(host: Host) {
+export function gitTrustOf(host: Parameters<typeof projectsOf>[0]) {
   const trust =
     trusts.get(host.paths) ??
     createGitTrust({

@@ -45,7 +45,7 @@ type HomeHandlers = Pick<
 /** Finding, making and opening projects. */
 export function buildHomeHandlers(
   projects: ProjectService,
-  { emit, paths, shell }: Pick<Host, 'emit' | 'paths' | 'shell'>,
+  { emit, joints, paths, shell }: Pick<Host, 'emit' | 'joints' | 'paths' | 'shell'>,
   launch: ReturnType<typeof launchProjects>,
 ): HomeHandlers {
   const { folder, maker, open, recents } = projects;
@@ -54,9 +54,9 @@ export function buildHomeHandlers(
   /** `isNamed`: the name is more than a stand-in, and no first request replaces it. */
   async function create(request: CreateRequest, isNamed: boolean) {
     const made = await projects.present((await openStep('create_ms', () => maker.create(request))).path);
-    if (!isNamed) projects.expectTitle(made.path);
+    if (!isNamed) joints.ask('expectTitle')?.(made.path);
     if (!request.media?.length) return made;
-    projects.transcribe(made.path);
+    joints.ask('transcribeProject')?.(made.path);
     projects.posters.refresh(made.path);
     return made;
   }

@@ -5,20 +5,14 @@ import { dropRefusalPosters } from '@vantora/projects/pictures/refusalPosters.ts
 import { join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
 import type { Host } from '../host.ts';
-import { studioOf } from '../studio/studioService.ts';
-import { createPosters } from './posters.ts';
 import { projectsOf } from './projectService.ts';
 
 const headers = { 'cache-control': 'private, max-age=31536000, immutable' };
 
 export function installPosters(host: Host): void {
-  const { cleanup, emit, files, server, shell } = host;
+  const { cleanup, files, server } = host;
   const projects = projectsOf(host);
-  const { addressOf, filmPages, firstPicture } = studioOf(host);
-  const { stills } = projects;
-
-  const posters = createPosters({ projects, filmPages, whenSeen: firstPicture.shown, addressOf, emit, shell });
-  projects.bind({ posters });
+  const { posters, stills } = projects;
   projects.moves.join(posters.leave);
   cleanup.add(posters.stop);
   async function retakeRefusals() {

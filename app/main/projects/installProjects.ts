@@ -2,17 +2,15 @@ import { inHomeTurn } from '@vantora/projects/list/homeTurn.ts';
 import { recordMove } from '@vantora/projects/moving/projectMover.ts';
 import { findMovedFolder } from '@vantora/system/files/findMovedFolder.ts';
 import { sweepHalfWritten } from '@vantora/projects/halfWritten.ts';
-import { closeHistoryPreview } from '@vantora/projects/previewProcesses.ts';
 import { projectIdOf } from '@vantora/projects/projectId.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { warmWatches } from '@vantora/system/files/watch/watchFolder.ts';
-import { listProcesses } from '@vantora/system/process/processTable.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { dirname } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
 import { rendersOf } from '../exports/renderService.ts';
 import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
-import { toolNeighboursOf } from '../tools/neighbours.ts';
 import { buildCaptionHandlers } from './captionHandlers.ts';
 import { buildFilmHandlers } from './filmHandlers.ts';
 import { buildFoundHandlers } from './foundHandlers.ts';
@@ -30,7 +28,7 @@ import { buildWatchHandlers } from './watchHandlers.ts';
 import { buildWorkspaceHandlers } from './workspaceHandlers.ts';
 
 export function installProjects(host: Host): void {
-  const { cleanup, emit, handlers, quit, server } = host;
+  const { cleanup, emit, handlers, joints, quit, server } = host;
   const projects = projectsOf(host);
   const { folder, moves, open, recents, renames, snoozes, watches } = projects;
   const [agents, studio] = [agentsOf(host), studioOf(host)];
@@ -64,19 +62,16 @@ export function installProjects(host: Host): void {
     return rendersOf(host).renders.running() > 0 ? 'the export' : undefined;
   }
 
-  async function isOpenElsewhere(project: Folder) {
-    const owner = await studio.histories.ownerOf(project);
-    if (!owner || owner.pid === process.pid) return false;
-    // A lock that a crash has left names a process that is gone, or a later one with its number.
-    return (await listProcesses()).some(({ pid, startedAt }) => pid === owner.pid && startedAt < owner.lockedAt + 2000);
-  }
+  /** The watch tells of every change; what no write of the app made is another program's step. */
+  const noteChanged = (project: Folder, files: string[]) =>
+    void studio.histories.noteChanged(project, files).catch((failure: unknown) => noteError(failure, 'history'));
 
   const launch = launchProjects(projects, host);
   handlers.add({
     ...buildHomeHandlers(projects, host, launch),
     ...buildFilmHandlers({ projects, paths: host.paths, emit }),
-    ...buildCaptionHandlers({ checkProject: open.check, isBusy: projects.isBusy, maker: projects.captionMaker }),
-    ...buildMomentHandlers({ paths: host.paths, env: process.env, neighbours: toolNeighboursOf(host) }),
+    ...buildCaptionHandlers({ checkProject: open.check, isBusy: projects.isBusy, maker: () => joints.ask('captions') }),
+    ...buildMomentHandlers({ paths: host.paths, env: process.env, joints }),
     ...buildFoundHandlers(projects, host),
     ...buildStorageHandlers(projects, host, workInProgress),
     ...buildWorkspaceHandlers(projects, emit),
@@ -85,7 +80,16 @@ export function installProjects(host: Host): void {
     ...buildOrganizeHandlers(projects, host),
     ...buildImportHandlers(projects, host),
     ...buildMediaFileHandlers({ projects, writes: studio.writes, shell: host.shell }),
-    ...buildWatchHandlers({ projects, watches, emit, ownWrites: projects.ownWrites, followFolder, onLeft, onTrouble }),
+    ...buildWatchHandlers({
+      projects,
+      watches,
+      emit,
+      noteChanged,
+      ownWrites: studio.tokensOf,
+      followFolder,
+      onLeft,
+      onTrouble,
+    }),
   });
   handlers.onCall(({ channel, durationMs, fields }) => {
     if ('open_ms' in fields || 'create_ms' in fields)
@@ -94,14 +98,6 @@ export function installProjects(host: Host): void {
   server.knowProjects(async (id) => (await open.byId(id))?.dir);
   moves.join((from) => watches.leave(from));
   moves.join(async (from) => (at) => at && host.mainWindow.shown.moved(projectIdOf(from), projectIdOf(at)));
-
-  agents.bind({
-    checkProject: async (path) => {
-      await open.check(path);
-    },
-  });
-  projects.bind({ isBusy: (path) => agents.table.hasActive(path), isOpenElsewhere, hasOwnWrite: studio.hasTokenFor });
-  studio.neighbours.endLeftover = (_project, { pid, lockedAt }) => closeHistoryPreview(pid, lockedAt);
 
   void host.mainWindow.opened.then(warmWatches);
   void host.mainWindow.opened.then(async () => {

@@ -4,6 +4,8 @@ import { heldAs } from '@vantora/projects/projectHolds.ts';
 import { projectIdOf } from '@vantora/projects/projectId.ts';
 import { COMPOSITION_ATTRIBUTES } from '@vantora/core/contract/names.ts';
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
+import type { Recents } from '@vantora/projects/list/recents.ts';
+import type { createStills } from '@vantora/projects/pictures/stills.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -13,13 +15,17 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { capturePoster, type PosterCapture } from './capturePoster.ts';
 import type { Host } from '../host.ts';
-import type { ProjectService } from './projectService.ts';
 
 const laterMs = 15_000;
 const mostTries = 10;
 
 export interface PosterParts extends Pick<Host, 'emit' | 'shell'> {
-  projects: Pick<ProjectService, 'describe' | 'isBusy' | 'recents' | 'stills'>;
+  projects: {
+    describe: (project: Folder) => Promise<RecentProject>;
+    isBusy: (project: Folder) => boolean;
+    recents: Pick<Recents, 'changeRecord' | 'find'>;
+    stills: ReturnType<typeof createStills>;
+  };
   filmPages: PosterCapture['filmPages'];
   /** Settles when the person sees the film that is being opened, if one is. */
   whenSeen: () => Promise<void>;

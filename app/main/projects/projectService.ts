@@ -2,7 +2,7 @@ import { copySkillsIntoProject } from '@vantora/agents/skills/projectCopies.ts';
 import { readFolderFacts } from '@vantora/projects/list/folderFacts.ts';
 import { createFolderReads } from '@vantora/projects/list/folderReads.ts';
 import { createImports } from '@vantora/projects/importing/importFolder.ts';
-import { type Lessons, withoutLessonProjects } from '@vantora/projects/list/lessonProjects.ts';
+import { withoutLessonProjects } from '@vantora/projects/list/lessonProjects.ts';
 import { createHomeList } from '@vantora/projects/list/listRecents.ts';
 import { createProjectMover } from '@vantora/projects/moving/projectMover.ts';
 import { createRecents } from '@vantora/projects/list/recents.ts';
@@ -18,8 +18,7 @@ import type { OpenedProject } from '@vantora/studio-contracts/projects/projectRe
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { createFolderMoves } from '@vantora/projects/moving/folderMoves.ts';
-import { type WorkspaceSession, createWorkspacePlacement } from '@vantora/projects/workspaces/workspacePlacement.ts';
-import type { SwitchingAccount } from '@vantora/projects/workspaces/workspaceSwitch.ts';
+import { createWorkspacePlacement } from '@vantora/projects/workspaces/workspacePlacement.ts';
 import { admitWhile, admittingIn, heldAs } from '@vantora/projects/projectHolds.ts';
 import { createRenames } from '@vantora/projects/moving/renames.ts';
 import { createSnoozes } from '@vantora/projects/list/snoozes.ts';
@@ -32,59 +31,19 @@ import { createProjectWatches } from '@vantora/projects/projectWatches.ts';
 import { createStills } from '@vantora/projects/pictures/stills.ts';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { listProcesses } from '@vantora/system/process/processTable.ts';
 import { APP_VERSION } from '../vantoraCli.ts';
 import type { Host } from '../host.ts';
-import type { CaptionMaker } from './captionHandlers.ts';
-
-/** What the projects need of other concerns. Each is bound by its owner while installing. */
-interface ProjectNeighbours {
-  /** An agent works in the project. */
-  isBusy: (project: Folder) => boolean;
-  /** Another program has the project's history open. */
-  isOpenElsewhere: (project: Folder) => Promise<boolean>;
-  /** Who is signed in, if anybody. */
-  account?: () => (WorkspaceSession & SwitchingAccount) | undefined;
-  /** Gives a project's copy in the cloud its new name. */
-  renameInCloud?: (project: Folder, name: string) => Promise<void>;
-  lessons?: Lessons;
-  captions?: CaptionMaker;
-  /** What others add to the list: brand kits, pictures of reviews. */
-  decorateList?: (list: RecentProject[]) => Promise<RecentProject[]>;
-  /** A project is opened, or begins with media: its speech is wanted as words. */
-  transcribe?: (project: Folder) => void;
-  /** Before a composition is shown: edit ids, stray attributes. */
-  repair: (project: Folder) => Promise<void>;
-  /** What a duplicate takes along beside the film: history, comments. */
-  copyRecords: (source: Folder, copy: Folder) => Promise<void>;
-  /** The person's rename, which an undo can take back. */
-  renameWithUndo?: (project: Folder, name: string) => Promise<void>;
-  /** Nobody has named the project: its first request may. */
-  expectTitle?: (project: Folder) => void;
-  /** The tokens of the app's own writes among files that have changed. */
-  ownWrites: (project: Folder, files: string[]) => string[];
-  hasOwnWrite?: (project: Folder, file: string) => boolean;
-  posters: {
-    refreshStale: (list: readonly RecentProject[]) => void;
-    refresh: (project: Folder) => void;
-    copy: (from: Folder, to: Folder) => Promise<void>;
-    /** While a film is being built or copied its picture waits; answers what ends that. */
-    hold: (project: Folder) => () => void;
-  };
-}
+import { studioOf } from '../studio/studioService.ts';
+import { createPosters } from './posters.ts';
 
 const moveWaitMs = 3000;
 
-type ServiceHost = Pick<Host, 'paths' | 'emit' | 'log'>;
+type ServiceHost = Pick<Host, 'emit' | 'joints' | 'log' | 'paths' | 'server' | 'shell'>;
 
-function createProjectService({ paths, emit, log }: ServiceHost, env: NodeJS.ProcessEnv) {
-  const neighbours: ProjectNeighbours = {
-    isBusy: () => false,
-    isOpenElsewhere: async () => false,
-    repair: async () => {},
-    copyRecords: async () => {},
-    ownWrites: () => [],
-    posters: { refreshStale: () => {}, refresh: () => {}, copy: async () => {}, hold: () => () => {} },
-  };
+function createProjectService(host: ServiceHost, env: NodeJS.ProcessEnv) {
+  const { emit, joints, log, paths, shell } = host;
+  const { addressOf, filmPages, firstPicture, hasTokenFor, histories } = studioOf(host);
   const folder = createProjectsFolder(paths.data, env);
   const recents = createRecents({ file: () => join(paths.data, 'recents.json'), projectsRoot: () => folder.path });
   const stills = createStills(join(paths.data, 'stills'));
@@ -98,22 +57,21 @@ function createProjectService({ paths, emit, log }: ServiceHost, env: NodeJS.Pro
     posterTime: stills.posterTime,
     onLate: () => emit('projects:changed', null),
   });
-  const copyRecords = (source: Folder, copy: Folder) => neighbours.copyRecords(source, copy);
   const notes = createMoveNotes(join(paths.data, 'moves.json'));
-  const moves = createFolderMoves({ notes, copyRecords });
-  const watches = createProjectWatches((project, file) => neighbours.hasOwnWrite?.(project, file) === true);
-  const isBusy = (project: Folder) => neighbours.isBusy(project);
+  const moves = createFolderMoves({ notes, copyRecords: histories.copyTo });
+  const watches = createProjectWatches(hasTokenFor);
+  const isBusy = (project: Folder) => joints.ask('jobs')?.hasActive(project) ?? false;
   const renames = createRenames({
     recents,
     moves,
     // What a page shows stays where it is: its film would have to load again.
     isBusy: (project) => isBusy(project) || admittingIn(project) || watches.isWatched(project),
-    renameElsewhere: async (project, name) => neighbours.renameInCloud?.(project, name),
+    renameElsewhere: async (project, name) => joints.ask('renameInCloud')?.(project, name),
     onNamed: (path, name) => emit('projects:named', { path, name }),
     onMoved: (from, to) => void moved(from, to).catch((failure: unknown) => noteError(failure, 'projectMoved')),
   });
   const mover = createProjectMover({ recents, moves, whyItStays, onMoved: moved });
-  const account = () => neighbours.account?.();
+  const account = () => joints.ask('account')?.workspaces();
   const workspaces = createWorkspacePlacement({ recents, mover, projectsRoot: () => folder.path, session: account });
   const ownFolders = () => [folder.path, ...workspaces.knownFolders()];
   const copySkills = (project: Folder, converted = false) =>
@@ -128,7 +86,7 @@ function createProjectService({ paths, emit, log }: ServiceHost, env: NodeJS.Pro
     filmsFolder: join(paths.resources, 'films'),
     copySkills,
     takeWarm: warm.take,
-    copyRecords,
+    copyRecords: histories.copyTo,
   });
   const imports = createImports({
     recents,
@@ -143,10 +101,17 @@ function createProjectService({ paths, emit, log }: ServiceHost, env: NodeJS.Pro
     onMoved: moved,
   });
 
+  async function isOpenElsewhere(project: Folder) {
+    const owner = await histories.ownerOf(project);
+    if (!owner || owner.pid === process.pid) return false;
+    // A lock that a crash has left names a process that is gone, or a later one with its number.
+    return (await listProcesses()).some(({ pid, startedAt }) => pid === owner.pid && startedAt < owner.lockedAt + 2000);
+  }
+
   async function whyItStays(project: Folder): Promise<string | undefined> {
     if (isBusy(project)) return 'An agent is working in this project.';
     if (admittingIn(project)) return 'This project is in use right now.';
-    return (await neighbours.isOpenElsewhere(project)) ? 'Another program has this project open.' : undefined;
+    return (await isOpenElsewhere(project)) ? 'Another program has this project open.' : undefined;
   }
 
   /** A project lies elsewhere now: pages, pictures and addresses follow. */
@@ -170,7 +135,7 @@ function createProjectService({ paths, emit, log }: ServiceHost, env: NodeJS.Pro
   }
 
   async function repair(project: Folder) {
-    await neighbours.repair(project);
+    await Promise.all(joints.listeners('projectOpening').map((hear) => hear(project)));
     if (CHANNEL.cliPackage) await repairPackageScripts(project, `${CHANNEL.cliPackage}@${APP_VERSION}`);
   }
 
@@ -202,21 +167,23 @@ function createProjectService({ paths, emit, log }: ServiceHost, env: NodeJS.Pro
     foundPosters: createFoundPosters(),
     snoozes: createSnoozes(recents, () => emit('projects:changed', null)),
     isBusy,
-    captionMaker: () => neighbours.captions,
-    renameWithUndo: (project: Folder, name: string) => (neighbours.renameWithUndo ?? renames.rename)(project, name),
-    expectTitle: (project: Folder) => neighbours.expectTitle?.(project),
-    ownWrites: (project: Folder, files: string[]) => neighbours.ownWrites(project, files),
-    get posters() {
-      return neighbours.posters;
-    },
+    renameWithUndo: (project: Folder, name: string) => (joints.ask('renameWithUndo') ?? renames.rename)(project, name),
+    posters: createPosters({
+      projects: { describe, isBusy, recents, stills },
+      filmPages,
+      whenSeen: firstPicture.shown,
+      addressOf,
+      emit,
+      shell,
+    }),
     moved,
     describe,
-    bind: (parts: Partial<ProjectNeighbours>) => void Object.assign(neighbours, parts),
 
     async list(): Promise<RecentProject[]> {
-      const { lessons } = neighbours;
-      const all = lessons ? await withoutLessonProjects(await home.list(), lessons, reads) : await home.list();
-      return (await neighbours.decorateList?.(all)) ?? all;
+      const lessons = joints.ask('lessons');
+      let list = lessons ? await withoutLessonProjects(await home.list(), lessons, reads) : await home.list();
+      for (const decorate of joints.listeners('projectList')) list = await decorate(list);
+      return list;
     },
 
     /** A made project is open at once: its first request may already be on its way. */
@@ -225,14 +192,13 @@ function createProjectService({ paths, emit, log }: ServiceHost, env: NodeJS.Pro
       emit('projects:changed', { path });
       return describe(path);
     },
-    transcribe: (project: Folder) => neighbours.transcribe?.(project),
 
     async openForPage(path: Folder): Promise<OpenedProject> {
       const project = await openStep('where_ms', () => afterMove(path));
       const opening = () => openProject(project, { recents, isBusy, repair });
       const { movedUp } = await openStep('open_ms', () => admitWhile(project, opening));
       open.register(project);
-      neighbours.transcribe?.(project);
+      joints.ask('transcribeProject')?.(project);
       const record = (await recents.find(project))!;
       const isForeign = record.received || record.sharedCopy || record.importedFrom;
       return {

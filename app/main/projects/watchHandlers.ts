@@ -14,6 +14,8 @@ export interface WatchParts {
   projects: Pick<ProjectService, 'open'>;
   watches: Pick<ProjectWatches, 'watch'>;
   emit: Emit;
+  /** Hears of every change, also of the app's own. */
+  noteChanged: (project: Folder, files: string[]) => void;
   /** The app's own writes among the changes, by their tokens. */
   ownWrites: (project: Folder, files: string[]) => string[];
   /** Looks for a folder that went away; a project that is found goes on under its new path. */
@@ -32,6 +34,7 @@ export function buildWatchHandlers({
   projects,
   watches,
   emit,
+  noteChanged,
   ownWrites,
   followFolder,
   onLeft,
@@ -58,6 +61,7 @@ export function buildWatchHandlers({
     return watches.watch(projectPath, {
       async changed({ changes, firstEventAt }) {
         const files = changes.map(({ path }) => path);
+        noteChanged(projectPath, files);
         const writes = ownWrites(projectPath, files);
         const elements = writes.length ? [] : changes.flatMap(changedElements);
         const films = await staleFilms(projectPath, files).catch(() => null);

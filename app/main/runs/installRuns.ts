@@ -3,7 +3,6 @@ import { openChatOffer } from '@vantora/runs/requests/openChatOffer.ts';
 import { createReceivedRuns } from '@vantora/runs/requests/receivedRuns.ts';
 import { createRequestsUnasked } from '@vantora/runs/requests/requestsUnasked.ts';
 import { saveHandOverRead } from '@vantora/runs/sessions/handOver.ts';
-import { prepareMoments } from '@vantora/tools/library/momentFolders.ts';
 import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.ts';
 import type { promptBridge } from '@vantora/studio-contracts/bridge/areas/prompt.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
@@ -18,25 +17,22 @@ import { agentsOf } from '../agents/agentService.ts';
 import { gitTrustOf } from '../projects/gitTrustOf.ts';
 import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
-import { toolNeighboursOf } from '../tools/neighbours.ts';
 import { buildInspectorHandlers } from './inspectorHandlers.ts';
-import { createPromptContext } from '../tools/promptContext.ts';
 import { runRecordsOf } from './runRecords.ts';
 
 /** What goes with a request to its agent, and what is kept of how the run went. */
 export function installRuns(host: Host): void {
-  const { cleanup, handlers, paths, quit, shell } = host;
+  const { cleanup, handlers, joints, paths, quit, shell } = host;
   const agents = agentsOf(host);
   const { table } = agents;
   const { envOf, secrets, telemetry, traces, watch } = runRecordsOf(host);
-  const context = createPromptContext(host);
   const received = createReceivedRuns({
     rootsOf: studioOf(host).received.roots,
     checkGit: gitTrustOf(host).stripReceivedGit,
   });
   setGuardOrigin(async (project) => ((await studioOf(host).received.roots(project)).received ? 'received' : 'own'));
   async function whoIsHere(): Promise<string | null> {
-    const { account } = studioOf(host).neighbours;
+    const account = joints.ask('account');
     // Without the maker's services nobody signs in: then the yes is that of this computer's person.
     if (!account) return agents.choice.computer();
     return (await account.signedIn()) ? (agents.payer() ?? null) : null;
@@ -47,12 +43,9 @@ export function installRuns(host: Host): void {
     table,
   });
 
-  agents.requestSteps.push((request) => prepareMoments(request, toolNeighboursOf(host).bundles));
-  agents.bind({
-    watch,
-    secrets: secrets.of,
-    contextFor: async (job) => (await Promise.all([context(job), received.before(job)]))[0],
-  });
+  joints.provide('watchTurn', watch);
+  joints.provide('secretsOfRun', secrets.of);
+  joints.provide('checkFolders', received.before);
 
   function keepHandOver({ id, status, projectPath }: AgentJob) {
     const job = status === 'done' ? table.find(id) : undefined;

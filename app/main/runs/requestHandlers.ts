@@ -14,7 +14,6 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { assertOwnRequest } from '@vantora/runs/ownRequest.ts';
-import { prepareRequest } from '@vantora/runs/prepareRequest.ts';
 import type { Emit } from '../host.ts';
 import type { AgentService } from '../agents/agentService.ts';
 import { checkAttachments } from './checkAttachments.ts';
@@ -114,7 +113,7 @@ export function buildRequestHandlers(
       ]);
       if (read.recipeOf) await agents.plugins.checkRecipeRun(read.recipeOf, projectPath, instruction);
       const asked = { ...run, ...read, projectPath, instruction: String(instruction), target, sentAt };
-      const request = await prepareRequest({ ...asked, moment: momentOf(asked) }, agents.requestSteps, agents.payer);
+      const request = await agents.prepare({ ...asked, moment: momentOf(asked) });
       await agents.confirmPaidSend(event, projectPath, run.engine);
       assertNotResent(table.all(), projectPath, read);
       table.assertCapacity(projectPath);

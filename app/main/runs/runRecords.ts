@@ -16,7 +16,7 @@ async function readCpu(shell: Shell) {
   return { gpu: secondsOf('gpu'), renderer: secondsOf('renderer') };
 }
 
-function createRunRecords(host: Pick<Host, 'emit' | 'paths' | 'shell'>) {
+function createRunRecords(host: Host) {
   const { environment, guides, payer, table, terms } = agentsOf(host);
   const envOf = async (engine: string) => terms.apply(engine, await environment.get());
   const telemetry = createRunTelemetry({
@@ -53,7 +53,7 @@ function createRunRecords(host: Pick<Host, 'emit' | 'paths' | 'shell'>) {
 const services = new WeakMap<Host['paths'], ReturnType<typeof createRunRecords>>();
 
 /** Traces and figures of runs. One for each copy of the app, made when first asked for. */
-export function runRecordsOf(host: Pick<Host, 'emit' | 'paths' | 'shell'>) {
+export function runRecordsOf(host: Host) {
   const service = services.get(host.paths) ?? createRunRecords(host);
   services.set(host.paths, service);
   return service;

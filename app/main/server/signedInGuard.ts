@@ -1,12 +1,7 @@
 import { tabBridgePaths } from '@vantora/shared/tabBridge.ts';
 import type { MiddlewareHandler } from 'hono';
+import type { Account } from '../joints.ts';
 import type { ServerEnv } from './slots.ts';
-
-export interface SignedInParts {
-  /** Always true where no services are set up: nobody is asked to sign in then. */
-  signedIn: () => Promise<boolean>;
-  signInFirst: string;
-}
 
 /** What a tab needs to show that nobody is signed in, and to notice when somebody is. */
 const openChannels = new Set(['account:status', 'watcher:start', 'watcher:stop']);
@@ -14,7 +9,7 @@ const bridgeFolder = '/desktop-bridge/';
 
 /** Tabs and agents work for a person who has signed in. Who comes this far has shown a proof already. */
 export function signedInGuard(
-  account: () => SignedInParts | undefined,
+  account: () => Pick<Account, 'signedIn' | 'signInFirst'> | undefined,
   channelOf: (request: Request) => Promise<string | undefined>,
 ): MiddlewareHandler<ServerEnv> {
   return async (context, next) => {

@@ -1,14 +1,7 @@
 import { PREVIEW_PROXY_PARAM } from '@vantora/core/marks.ts';
 import type { SignatureOf } from '@vantora/studio-server/files/signature.ts';
 import type { MiddlewareHandler } from 'hono';
-
-/** For a copy of the app that fetches FFmpeg after its first start. */
-export interface VideoTools {
-  areReady: () => boolean;
-  /** Somebody needs them now. Settles when they are there, or have failed to come. */
-  need: () => Promise<unknown>;
-  whyNot: () => string;
-}
+import type { VideoTools } from '../joints.ts';
 
 const gated =
   /^\/api\/projects\/[^/]+\/(?:(?:waveform|peaks|thumbnail)\/|(?:upload|file-mutations\/freeze-frame|loudness\/normalize|media\/metadata)$)/;

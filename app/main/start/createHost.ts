@@ -20,6 +20,7 @@ import { createFailureDialog } from '../shell/failureDialog.ts';
 import { createMainWindow } from '../shell/mainWindow.ts';
 import { createOpenExternal } from '../shell/openExternal.ts';
 import { keepToAppOrigin } from '../shell/windowGuard.ts';
+import { createJoints } from '../joints.ts';
 import type { Emit, Host, Launch, OpenLaunch } from '../host.ts';
 import type { AppPaths } from '../paths.ts';
 
@@ -131,6 +132,7 @@ export function createHost({ paths, env, shell, log, exit, tabsBefore, keepTabs 
   const openers: OpenLaunch[] = [];
   const host: Host = {
     paths,
+    joints: createJoints(),
     handlers: {
       add: (table) => shell.bridge.serve(registry.add(table)),
       onCall: registry.onCall,

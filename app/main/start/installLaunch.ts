@@ -5,7 +5,7 @@ import { noteError } from '@vantora/system/reports/noteError.ts';
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import type { Host } from '../host.ts';
-import { launchCheck, launchNeighboursOf } from './launchNeighbours.ts';
+import { launchCheck } from './launchCheck.ts';
 import { createOpeningSplash } from './openingSplash.ts';
 import { openLaunches } from './openLaunches.ts';
 import { markRun, sweepHalfWritten } from './runMarker.ts';
@@ -44,7 +44,7 @@ export async function installLaunch(host: Host): Promise<void> {
   } satisfies Handlers<typeof launchBridge>);
 
   async function afterOpening() {
-    if (process.env.VANTORA_LAUNCH_CHECK === '1') log(await launchCheck(launchNeighboursOf(host)));
+    if (process.env.VANTORA_LAUNCH_CHECK === '1') log(await launchCheck(host.joints));
     if (paths.packaged) await settleOnSystem(host, process.env);
   }
   mainWindow.opened.then(afterOpening).catch(report);

@@ -5,8 +5,9 @@ import { assert, expect, test, vi } from 'vitest';
 import { createAppEnding } from '../quit/appEnding.ts';
 import { raiseThreadsAtExit } from '../quit/raiseThreads.ts';
 import { readLaunch, reopenArguments } from '../launchArguments.ts';
-import { launchCheck } from './launchNeighbours.ts';
-import { type OpeningProgress, createLinkOpener, shareOpenStatus } from './openLink.ts';
+import { createJoints } from '../joints.ts';
+import { launchCheck } from './launchCheck.ts';
+import { type OpeningProgress, createLinkOpener, shareOpenStatus } from '@vantora/projects/openLink.ts';
 import { handSignInBack, waitForSignInHandBack } from './signInHandBack.ts';
 import { claimToastShortcut, startMenuShortcut } from './toastShortcut.ts';
 
@@ -96,9 +97,8 @@ test('on macOS the threads are raised at the exit, or it is said why not', () =>
 });
 
 test('the launch check tells of each native part how it went', async () => {
-  const line = await launchCheck({
-    engine: { request: async () => 1 },
-    ensureDriver: () => Promise.reject(new Error('no')),
-  });
-  expect(line).toBe(`[launch check] {"arch":"${process.arch}","engine":"answered","driver":"no"}`);
+  const joints = createJoints();
+  joints.provide('pictureEngine', { request: async () => 1 });
+  joints.provide('computerUse', { ensureDriver: () => Promise.reject(new Error('no')) });
+  expect(await launchCheck(joints)).toBe(`[launch check] {"arch":"${process.arch}","engine":"answered","driver":"no"}`);
 });

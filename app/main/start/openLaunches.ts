@@ -1,4 +1,5 @@
 import { isVantoraProject, namesIn } from '@vantora/projects/projectFolder.ts';
+import { type OpeningProgress, type ProjectLink, createLinkOpener, routeAlone } from '@vantora/projects/openLink.ts';
 import { projectIdOf } from '@vantora/projects/projectId.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -9,9 +10,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host, OpenLaunch } from '../host.ts';
 import { readLaunch } from '../launchArguments.ts';
-import { launchNeighboursOf } from './launchNeighbours.ts';
 import type { createOpeningSplash } from './openingSplash.ts';
-import { type OpeningProgress, type ProjectLink, createLinkOpener, routeAlone } from './openLink.ts';
 
 type Splash = ReturnType<typeof createOpeningSplash>;
 
@@ -20,8 +19,7 @@ const showsWithinMs = 5000;
 
 /** A folder, a film or a link that the app is started with becomes one of the person's projects, and is shown. */
 export function openLaunches(host: Host, splash: Splash): OpenLaunch {
-  const { emit, log, mainWindow, shell } = host;
-  const neighbours = launchNeighboursOf(host);
+  const { emit, joints, log, mainWindow, shell } = host;
   const downloads = new Map<string, ReturnType<Splash['begin']>>();
 
   /** The splash stays until the page has the project. */
@@ -70,8 +68,8 @@ export function openLaunches(host: Host, splash: Splash): OpenLaunch {
   }
 
   const openLink = createLinkOpener({
-    route: (text) => (neighbours.links?.route ?? routeAlone)(text),
-    importProject: (link, hearers) => neighbours.links!.importProject(link, hearers),
+    route: (text) => (joints.ask('projectLinks')?.route ?? routeAlone)(text),
+    importProject: (link, hearers) => joints.ask('projectLinks')!.importProject(link, hearers),
     confirm,
     report,
   });

@@ -1,27 +1,15 @@
 import { runtimeText } from '@vantora/core/build/runtimeText.ts';
 import { RUNTIME_BOOTSTRAP_ATTR } from '@vantora/core/marks.ts';
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
-import type { Registry } from '@vantora/studio-server/routes/registryRoutes.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import type { Hono } from 'hono';
 import { isItemName } from '@vantora/catalogue/catalogStills.ts';
 import querystring from 'node:querystring';
+import type { CatalogItems } from '../joints.ts';
 import type { ServedFiles } from '../server/servedFiles.ts';
 import type { ServerEnv } from '../server/slots.ts';
-
-/** What the catalogue knows of its items. */
-export interface CatalogItems {
-  /** The file of an item's picture, of the given state. */
-  still: (name: string, key: string) => Promise<string | undefined>;
-  /** Where an item lies that has been fetched. */
-  installed: (name: string) => Promise<Folder | undefined>;
-  /** An item's page with the variant that was picked; nothing for one that it does not have. */
-  picked?: (page: string, name: string, pick: string) => string | undefined;
-  /** For agents and other programs. */
-  registry: Registry;
-}
 
 export interface CatalogRouteParts {
   items: () => CatalogItems | undefined;

@@ -11,17 +11,17 @@ const channelOf = async (call: Request) => (decodeValue(new Uint8Array(await cal
 
 /** What every request passes before a project's routes see it. */
 export function installGuards(host: Host): void {
-  const { server } = host;
-  const { neighbours, previewSeen, videoToolsGate, whyLocked } = studioOf(host);
+  const { joints, server } = host;
+  const { previewSeen, videoToolsGate, whyLocked } = studioOf(host);
   const diagnostics = createStudioDiagnostics(host.paths.data, host.log);
   host.quit.step('records', 'studio diagnostics', diagnostics.close);
 
   server.slot('toolSharing', (routes) => {
     routes.get('/api/tool-sharing', ({ json }) =>
-      json({ sharing: neighbours.toolSharing?.() === true }, 200, { 'cache-control': 'no-store' }),
+      json({ sharing: joints.ask('sharesTools')?.() === true }, 200, { 'cache-control': 'no-store' }),
     );
   });
-  server.slot('signedIn', (routes) => void routes.use(signedInGuard(() => neighbours.account, channelOf)));
+  server.slot('signedIn', (routes) => void routes.use(signedInGuard(() => joints.ask('account'), channelOf)));
   const guardWrites = writeGuard(async (id) => {
     const project = await projectsOf(host).open.byId(id);
     return project && whyLocked(project.dir);

@@ -43,13 +43,13 @@ const answerFirstMs = 20;
 
 /** The projects' half of the server: their files, previews and histories. */
 export function installStudio(host: Host): void {
-  const { cleanup, files, paths, server } = host;
+  const { cleanup, files, joints, paths, server } = host;
   const studio = studioOf(host);
   const projects = projectsOf(host);
   const agents = agentsOf(host);
   const { frameTokens: tokens, histories, past, signatureOf, writes } = studio;
   const isBusy = (project: Folder) =>
-    agents.table.hasActive(project) || studio.neighbours.terminalRunActive?.(project) === true;
+    agents.table.hasActive(project) || joints.listeners('lock').some((why) => why(project) !== undefined);
 
   const secret = previewSecret(paths.data);
 
@@ -129,7 +129,7 @@ export function installStudio(host: Host): void {
     const lintProject = (project: Folder, signal: AbortSignal) => lintOf(host).lint({ project }, signal);
     installLintRoutes(api, { ...parts, signatureOf, lintProject });
     installSelectionRoutes(api, parts);
-    installRegistryRoutes(api, { ...parts, registry: () => studio.catalogItems?.registry });
+    installRegistryRoutes(api, { ...parts, registry: () => joints.ask('catalogItems')?.registry });
     installDraftRoutes(api, parts);
     installPreviewRoutes(api, { ...parts, ...preview.routeParts, tokens, homeOf: past.homeOf });
     installThumbnailRoute(api, { ...parts, ...preview.routeParts, pictures: studio.pictures });
@@ -137,14 +137,14 @@ export function installStudio(host: Host): void {
   });
   server.slot('catalog', (routes) =>
     installCatalogRoutes(routes, {
-      items: () => studio.catalogItems,
+      items: () => joints.ask('catalogItems'),
       files,
       buildAlone: (folder) => preview.builds.alone(folder, libraryFolder),
     }),
   );
   server.slot('films', (routes) =>
     installFilmRoutes(routes, {
-      film: async (build) => studio.neighbours.whatsNewFilm?.(build),
+      film: async (build) => joints.ask('whatsNewFilm')?.(build),
       installFilm: join(paths.resources, 'install-film', 'index.html'),
       appMark: join(paths.pages, 'vantora.svg'),
       files,
@@ -162,14 +162,12 @@ export function installStudio(host: Host): void {
   server.admit(isLibraryRequest);
   server.admit((request) => frameTokenAdmits(request, async (id) => tokens.currentOf(id)));
 
-  studio.neighbours.takeBuildTimes = preview.builds.takeBuildTimes;
-  projects.bind({
-    async repair(dir) {
-      await settling.afterOpen(dir);
-      // While the page lays out its editor. What fails here is told to the page when it asks.
-      const build = () => preview.buildAhead({ id: projectIdOf(dir), dir }).catch(() => undefined);
-      setTimeout(() => void build(), answerFirstMs).unref();
-    },
+  joints.provide('takeBuildTimes', preview.builds.takeBuildTimes);
+  joints.hear('projectOpening', async (dir) => {
+    await settling.afterOpen(dir);
+    // While the page lays out its editor. What fails here is told to the page when it asks.
+    const build = () => preview.buildAhead({ id: projectIdOf(dir), dir }).catch(() => undefined);
+    setTimeout(() => void build(), answerFirstMs).unref();
   });
   projects.moves.join(async (from) => {
     studio.filmPages.dropQueued(projectIdOf(from));

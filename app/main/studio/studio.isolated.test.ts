@@ -5,7 +5,6 @@ import { createDraftPaths } from '@vantora/projects/draftPaths.ts';
 import { handOver } from '@vantora/projects/handedPaths.ts';
 import { startInHome, type AppInHome } from '../projects/app.testkit.ts';
 import { projectsOf } from '../projects/projectService.ts';
-import { studioOf } from './studioService.ts';
 
 const film = '<div id="root" data-composition-id="main" data-width="640" data-height="360" data-duration="2"></div>';
 const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="8" height="8"/>';
@@ -34,19 +33,18 @@ afterAll(() => app.close());
 test('tools count as shared only when their owner says so', async () => {
   const told = async () => (await ask('api/tool-sharing')).json();
   expect(await told()).toEqual({ sharing: false });
-  studioOf(app.host).neighbours.toolSharing = () => true;
+  app.host.joints.provide('sharesTools', () => true);
   expect(await told()).toEqual({ sharing: true });
 });
 
 test('while an agent works in a terminal the project is read, and changed by no route', async () => {
-  const { neighbours } = studioOf(app.host);
   const api = `api/projects/${projectIdOf(project)}`;
-  const before = neighbours.terminalRunActive;
-  neighbours.terminalRunActive = (folder) => folder === project;
+  let isAtWork = true;
+  app.host.joints.hear('lock', (folder) => (isAtWork && folder === project ? 'An agent works there.' : undefined));
   const changes = ['files/notes.txt', 'import', 'relink'].map((route) => ask(`${api}/${route}`, { method: 'POST' }));
   const answers = await Promise.all([ask(`${api}/files/index.html`), ...changes]);
   const folder = await app.call('media.createFolder', project, 'clips');
-  neighbours.terminalRunActive = before;
+  isAtWork = false;
   expect(answers.map(({ status }) => status)).toEqual([200, 423, 423, 423]);
   expect([await answers[1]!.json(), await readdir(project)]).toEqual([
     { error: folder },
@@ -55,10 +53,10 @@ test('while an agent works in a terminal the project is read, and changed by no 
 });
 
 test('pages of the app’s own films and of the catalogue need a proof; what such sealed pages load needs none', async () => {
-  const studio = studioOf(app.host);
-  studio.neighbours.whatsNewFilm = async () => ({ scenes: [{ headline: 'Faster' }] });
+  app.host.joints.provide('whatsNewFilm', async () => ({ scenes: [{ headline: 'Faster' }] }));
   const registry = { list: async () => [], install: async () => ({}) };
-  studio.catalogItems = { still: async () => undefined, installed: async () => app.at('item'), registry };
+  const items = { still: async () => undefined, installed: async () => app.at('item'), registry };
+  app.host.joints.provide('catalogItems', items);
   for (const [path, withoutProof] of [
     ['whats-new/film', 403],
     ['whats-new/runtime.js', 200],

@@ -1,9 +1,8 @@
 import { createReceivedFiles } from '@vantora/media/received/receivedFiles.ts';
-import type { FindFastRoute } from '@vantora/projects/firstTitle.ts';
+import { closeHistoryPreview } from '@vantora/projects/previewProcesses.ts';
 import { heldAs } from '@vantora/projects/projectHolds.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { createPreviewSeen } from '@vantora/studio-server/diagnostics/previewSeen.ts';
-import type { MakerAccess } from '@vantora/studio-server/fonts/makerFonts.ts';
 import { createProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
 import { createSharedSignatures } from '@vantora/studio-server/files/sharedSignatures.ts';
 import { createSignatures } from '@vantora/studio-server/files/signature.ts';
@@ -15,45 +14,20 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { createPastProjects } from '@vantora/studio-server/history/pastProjects.ts';
-import { createProjectHistories, type ProjectHistoriesParts } from '@vantora/studio-server/history/projectHistories.ts';
+import { createProjectHistories } from '@vantora/studio-server/history/projectHistories.ts';
 import { createFirstPicture } from '@vantora/studio-server/preview/firstPicture.ts';
 import { join } from 'node:path';
-import type { SignedInParts } from '../server/signedInGuard.ts';
-import { createVideoToolsGate, type VideoTools } from '../server/videoToolsGate.ts';
-import type { FindWhatsNewFilm } from './films/filmRoutes.ts';
-import type { CatalogItems } from './catalogRoutes.ts';
+import { createVideoToolsGate } from '../server/videoToolsGate.ts';
 import { createFilmPages } from './captures/filmPages.ts';
 import { createFilmPictures } from './filmPictures.ts';
 import { createFilmStills } from './filmStills.ts';
 import type { Host } from '../host.ts';
 
-type ServiceHost = Pick<Host, 'paths' | 'emit' | 'server' | 'shell' | 'log'>;
-
-/** What other concerns bring. Each is bound by its owner while installing; the app does without those that are not. */
-interface StudioNeighbours {
-  endLeftover?: ProjectHistoriesParts['endLeftover'];
-  /** Of the person's account. */
-  findFastRoute?: FindFastRoute;
-  makerAccess?: () => Promise<MakerAccess | undefined>;
-  account?: SignedInParts;
-  /** Whether the app offers its tools to the person's chat apps. */
-  toolSharing?: () => boolean;
-  /** An agent in a terminal is not told of other changes, and would write over them. */
-  terminalRunActive?: (project: Folder) => boolean;
-  videoTools?: VideoTools;
-  /** From the notes of a release. */
-  whatsNewFilm?: FindWhatsNewFilm;
-  /** How long the first preview of this launch took to build, for the report on the launch. */
-  takeBuildTimes?: () => Record<string, number>;
-}
+type ServiceHost = Pick<Host, 'joints' | 'paths' | 'emit' | 'server' | 'shell' | 'log'>;
 
 const tokensKept = 500;
-const terminalRun =
-  'A terminal agent run is active in this project. Wait for it to finish before making another change.';
 
-function createStudioService({ paths, emit, server, shell, log }: ServiceHost) {
-  const hearers = new Set<(project: Folder) => void>();
-  const neighbours: StudioNeighbours = {};
+function createStudioService({ joints, paths, emit, server, shell, log }: ServiceHost) {
   const received = createReceivedFiles({ copiesFolder: join(paths.data, 'received'), log });
   const firstPicture = createFirstPicture();
   const histories = createProjectHistories({
@@ -64,11 +38,11 @@ function createStudioService({ paths, emit, server, shell, log }: ServiceHost) {
       received.followStep(project, step).catch((failure: unknown) => noteError(failure, 'followFileChange'));
       tellChanged(project);
     },
-    endLeftover: async (project, owner) => (await neighbours.endLeftover?.(project, owner)) ?? false,
+    endLeftover: (_project, { pid, lockedAt }) => closeHistoryPreview(pid, lockedAt),
   });
   function tellChanged(project: Folder) {
     emit('agent:historyChanged', { projectPath: project });
-    for (const hear of hearers) hear(project);
+    for (const hear of joints.listeners('historyChanged')) hear(project);
   }
   const tokens: { project: string; files: readonly string[]; token: string }[] = [];
   const writes = createProjectWrites({
@@ -81,14 +55,17 @@ function createStudioService({ paths, emit, server, shell, log }: ServiceHost) {
   });
 
   function whyLocked(project: Folder): string | undefined {
-    if (neighbours.terminalRunActive?.(project)) return terminalRun;
+    for (const lock of joints.listeners('lock')) {
+      const why = lock(project);
+      if (why !== undefined) return why;
+    }
     const held = heldAs(project);
     return held && `This project is being ${held}. Try again when that's done.`;
   }
 
   const frameTokens = createFrameTokens();
   const media = createMediaFacts();
-  const videoToolsGate = createVideoToolsGate(() => neighbours.videoTools, media.forget);
+  const videoToolsGate = createVideoToolsGate(() => joints.ask('videoTools'), media.forget);
   const signatureOf = videoToolsGate.marking(
     createSharedSignatures({ here: createSignatures(), onThread: createSignatureThread().ask }),
   );
@@ -102,7 +79,6 @@ function createStudioService({ paths, emit, server, shell, log }: ServiceHost) {
     histories,
     /** Which files of a project came from somebody else. */
     received,
-    neighbours,
     tellChanged,
     /** Projects as they once were, served under an id of their own. */
     past: createPastProjects(histories),
@@ -140,9 +116,6 @@ function createStudioService({ paths, emit, server, shell, log }: ServiceHost) {
       for (const write of told) tokens.splice(tokens.indexOf(write), 1);
       return [...new Set(told.map(({ token }) => token))];
     },
-    /** Bound by the catalogue; its previews are served with the films. */
-    catalogItems: undefined as CatalogItems | undefined,
-    onHistoryChanged: (hear: (project: Folder) => void) => void hearers.add(hear),
   };
 }
 

@@ -1,5 +1,6 @@
 import { secretsOf } from '@vantora/runs/trace/secrets.ts';
 import { addAgyEntry } from '@vantora/tools/connect/agyEntry.ts';
+import { prepareMoments } from '@vantora/tools/library/momentFolders.ts';
 import { offerOf } from '@vantora/tools/offer.ts';
 import { createRunRights, toolNameFor } from '@vantora/runs/runRights.ts';
 import type { Tool } from '@vantora/tools/tool.ts';
@@ -14,9 +15,11 @@ import type { Host } from '../host.ts';
 import { installRequestFrames } from './frames/installRequestFrames.ts';
 import { installRepos } from './installRepos.ts';
 import { launcherPath, writeLauncher } from './launcher.ts';
+import { momentBundlesOf } from './momentBundles.ts';
 import { createConnections } from './outside/connectHandlers.ts';
 import { installOutsideRoute, type OutsideState } from './outside/outsideRoute.ts';
 import { buildOutsideTools } from './outside/outsideTools.ts';
+import { createPromptContext } from './promptContext.ts';
 import { installRunRoutes } from './runRoutes.ts';
 import { createAgentSteps } from './steps/agentSteps.ts';
 import { buildRunFamilies, buildToolFamilies } from './toolFamilies.ts';
@@ -24,9 +27,8 @@ import { createToolParts } from './toolParts.ts';
 
 /** What agents and other programs get of the app, each only with its own proof. */
 export function installTools(host: Host): void {
-  const { handlers, server } = host;
+  const { handlers, joints, server } = host;
   const parts = createToolParts(host);
-  const { neighbours } = parts;
   const { envOf, secrets, telemetry } = runRecordsOf(host);
   const uses = createToolUses(telemetry.noteRefused);
   const shared = buildToolFamilies(parts);
@@ -41,32 +43,32 @@ export function installTools(host: Host): void {
       file,
       marker,
       command: launcherPath(host.paths),
-      withComputer: neighbours.usesComputer ?? false,
+      withComputer: joints.ask('computerUse') !== undefined,
     });
   }
-  parts.agents.bind({
-    tools: {
-      async open(key, run) {
-        if (run.engine === 'agy')
-          await tellAntigravity().catch((failure: unknown) => noteError(failure, 'agyMcpEntry'));
-        const endpoints = rights.open(key, run);
-        const { env = {} } = await steps.begin(key, run.projectPath);
-        secrets.holdTokens(key, [endpoints.token, ...secretsOf(env)]);
-        return { ...endpoints, env: { ...endpoints.env, ...env } };
-      },
-      close(key) {
-        rights.close(key);
-        secrets.dropTokens(key);
-        steps.end(key);
-      },
+  joints.provide('agentTools', {
+    async open(key, run) {
+      if (run.engine === 'agy') await tellAntigravity().catch((failure: unknown) => noteError(failure, 'agyMcpEntry'));
+      const endpoints = rights.open(key, run);
+      const { env = {} } = await steps.begin(key, run.projectPath);
+      secrets.holdTokens(key, [endpoints.token, ...secretsOf(env)]);
+      return { ...endpoints, env: { ...endpoints.env, ...env } };
     },
-    afterTurn: parts.checks.afterTurn,
-    async toolNames({ engine, projectPath: project }) {
-      const names = (tools: readonly Tool[]) => tools.map(({ name }) => toolNameFor(engine, name));
-      const offered = names((await offerOf(families, { project })).tools);
-      return { offered, known: names(families.flatMap(({ tools }) => tools)) };
+    close(key) {
+      rights.close(key);
+      secrets.dropTokens(key);
+      steps.end(key);
     },
   });
+  joints.provide('checkTurn', parts.checks.afterTurn);
+  joints.provide('toolNames', async ({ engine, projectPath: project }) => {
+    const names = (tools: readonly Tool[]) => tools.map(({ name }) => toolNameFor(engine, name));
+    const offered = names((await offerOf(families, { project })).tools);
+    return { offered, known: names(families.flatMap(({ tools }) => tools)) };
+  });
+  joints.provide('promptContext', createPromptContext(host));
+  const momentBundles = () => momentBundlesOf(host);
+  joints.hear('request', (request) => prepareMoments(request, momentBundles()));
 
   void writeLauncher(host.paths).catch((failure: unknown) => noteError(failure, 'launcher'));
   const key = createEndpointKey(host.paths.data);
@@ -76,7 +78,7 @@ export function installTools(host: Host): void {
   handlers.add(connections.handlers);
   void host.mainWindow.opened.then(connections.atLaunch).catch((failure: unknown) => noteError(failure, 'endpointKey'));
 
-  const warned = createPluginWarnings(() => neighbours.mayTellWords());
+  const warned = createPluginWarnings(() => joints.ask('mayTellWords')?.() ?? false);
   const onClient = (name: string) => void state.seen.set(name, Date.now());
   handlers.add(parts.suggestions.handlers);
   installRequestFrames(host, parts);
@@ -85,7 +87,8 @@ export function installTools(host: Host): void {
   // The routes ask for the proof themselves.
   server.admit((request) => /^\/mcp(?:\/|$)/.test(new URL(request.url).pathname));
   server.slot('tools', (routes) => {
-    installRunRoutes(routes, { ...parts, rights, families, uses, warned, onClient });
-    installOutsideRoute(routes, { account: () => parts.studio.neighbours.account, key, outside, uses }, state);
+    const gateway = () => joints.ask('modelGateway');
+    installRunRoutes(routes, { ...parts, gateway, momentBundles, rights, families, uses, warned, onClient });
+    installOutsideRoute(routes, { account: () => joints.ask('account'), key, outside, uses }, state);
   });
 }

@@ -6,26 +6,27 @@ import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { readJsonOr } from '@vantora/system/files/jsonFile.ts';
 import { join } from 'node:path';
 import type { Host } from '../host.ts';
-import type { ToolNeighbours } from './neighbours.ts';
+import type { Joints } from '../joints.ts';
+import { momentBundlesOf } from './momentBundles.ts';
 
 export interface MomentParts {
   paths: Pick<Host['paths'], 'data' | 'packaged' | 'resources'>;
   env: NodeJS.ProcessEnv;
-  /** Read at each call: they come with an account. */
-  neighbours: Pick<ToolNeighbours, 'bundles' | 'feed' | 'library'>;
+  joints: Pick<Joints, 'ask'>;
 }
 
 /** Short films to begin from. Without the library there are those that ship with the app, if any. */
-export function buildMomentHandlers({ paths, env, neighbours }: MomentParts): Handlers<typeof momentsBridge> {
+export function buildMomentHandlers({ paths, env, joints }: MomentParts): Handlers<typeof momentsBridge> {
   const standIns = paths.packaged ? {} : env;
-  const readNotes = remixNotesReader(join(paths.data, 'moments'), () => neighbours.bundles);
+  const readNotes = remixNotesReader(join(paths.data, 'moments'), () => momentBundlesOf({ joints, paths }));
   const readVideos = libraryVideosReader({
-    access: async () => neighbours.library?.(),
+    access: async () => joints.ask('account')?.access(),
     standInFile: standIns.VNA_DESKTOP_LIBRARY_VIDEOS,
   });
 
   async function list(): Promise<Moment[]> {
-    if (neighbours.feed) return neighbours.feed.moments();
+    const feed = joints.ask('momentFeed');
+    if (feed) return feed.moments();
     const manifest = await readJsonOr(standIns.VNA_DESKTOP_MOMENTS || join(paths.resources, 'moments.json'), {});
     const moments = isRecord(manifest) && Array.isArray(manifest.moments) ? manifest.moments : [];
     return moments.filter((moment): moment is Moment => isRecord(moment) && typeof moment.id === 'string');
@@ -39,6 +40,7 @@ export function buildMomentHandlers({ paths, env, neighbours }: MomentParts): Ha
     },
     'moments:remix': async (_event, moment) =>
       readNotes(typeof moment === 'string' ? (await list()).find(({ id }) => id === moment) : moment),
-    'moments:exposed': (_event, owner, personalized) => neighbours.feed?.exposed(String(owner), personalized === true),
+    'moments:exposed': (_event, owner, personalized) =>
+      joints.ask('momentFeed')?.exposed(String(owner), personalized === true),
   };
 }

@@ -11,7 +11,6 @@ import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import type { Host } from '../host.ts';
-import { toolNeighboursOf } from './neighbours.ts';
 import { readerOf } from './preview/askFilm.ts';
 
 async function framesOf(project: Folder, file: ProjectPath) {
@@ -33,14 +32,13 @@ function optional(failure: unknown): string {
 }
 
 /** What the app knows about a request beyond what the person has pointed at. */
-export function createPromptContext({ paths }: Pick<Host, 'paths'>) {
-  const neighbours = toolNeighboursOf({ paths });
+export function createPromptContext({ joints, paths }: Pick<Host, 'joints' | 'paths'>) {
   const readVideos = libraryVideosReader({
-    access: async () => neighbours.library?.(),
+    access: async () => joints.ask('account')?.access(),
     standInFile: paths.packaged ? undefined : process.env.VNA_DESKTOP_LIBRARY_VIDEOS,
   });
   return ({ attachments = [], gestures = [], moment, projectPath: project, target, _stop: { signal } }: JobRecord) => {
-    const { recipeOf } = neighbours;
+    const recipeOf = joints.ask('recipeOf');
     const selectors = new Set([target, ...gestures.map((gesture) => gesture.target)].flatMap(selectorsOf));
     return Promise.all([
       pickedCodeText([...selectors], readerOf(project)).catch(optional),

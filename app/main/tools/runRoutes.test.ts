@@ -24,7 +24,8 @@ async function openRoutes() {
     uses: createToolUses(() => {}),
     warned: createPluginWarnings(() => false),
     questions: {},
-    neighbours: {},
+    gateway() {},
+    momentBundles() {},
     onClient() {},
   } as unknown as RunRouteParts);
   const headers = {

@@ -4,12 +4,13 @@ import { parseObject } from '@vantora/agents/parsers/parser.ts';
 import type { CheckReport } from '@vantora/tools/check/findings.ts';
 import { readInspectQuery } from '@vantora/tools/film/inspectQuery.ts';
 import { readTimelineQuery } from '@vantora/tools/film/timelineQuery.ts';
-import { answerMoment } from '@vantora/tools/library/momentsRoute.ts';
+import { type MomentBundles, answerMoment } from '@vantora/tools/library/momentsRoute.ts';
 import { offerOf } from '@vantora/tools/offer.ts';
 import { readBody } from '@vantora/tools/readBody.ts';
 import { type RunRight, type RunRights, underscoredNames } from '@vantora/runs/runRights.ts';
 import type { ToolFamily } from '@vantora/tools/tool.ts';
 import { answerToolRequest, callTool, type ToolServerParts } from '@vantora/tools/toolServer.ts';
+import type { Gateway } from '@vantora/tools/vision/askModel.ts';
 import { createVisionRoute, mostVisionBytes } from '@vantora/tools/vision/visionRoute.ts';
 import type { JobRecord } from '@vantora/runs/jobRecord.ts';
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
@@ -22,7 +23,6 @@ import type { ToolUses } from '@vantora/tools/toolUses.ts';
 import type { PluginWarnings } from '@vantora/tools/pluginWarnings.ts';
 import type { AgentService } from '../agents/agentService.ts';
 import type { ServerEnv } from '../server/slots.ts';
-import type { ToolNeighbours } from './neighbours.ts';
 import { NoFilm } from './preview/agentPreviews.ts';
 import type { FilmQuestions } from './preview/askFilm.ts';
 
@@ -34,7 +34,8 @@ export interface RunRouteParts {
   questions: FilmQuestions;
   checks: Pick<TurnChecks, 'mark'>;
   warned: PluginWarnings;
-  neighbours: Pick<ToolNeighbours, 'bundles' | 'gateway'>;
+  gateway: () => Gateway | undefined;
+  momentBundles: () => MomentBundles | undefined;
   onClient: (name: string) => void;
 }
 
@@ -59,7 +60,7 @@ const steerProblem = 'expected {}, { read: <count> } or { notes: <count> }';
 
 /** What running agents reach, each at an address of its own and with its own token. */
 export function installRunRoutes(routes: Hono<ServerEnv>, parts: RunRouteParts): void {
-  const { agents, checks, families, neighbours, onClient, questions, rights, uses, warned } = parts;
+  const { agents, checks, families, gateway, momentBundles, onClient, questions, rights, uses, warned } = parts;
 
   /** Answers a request of an agent; without its token nothing but the refusal. */
   function forRun(answer: (run: Run, context: RunContext) => Promise<Response>) {
@@ -129,7 +130,7 @@ export function installRunRoutes(routes: Hono<ServerEnv>, parts: RunRouteParts):
       const payer = agents.payer();
       const isAllowed = () => job && agents.jobOfTools(key) === job && agents.payer() === payer;
       return answerVision(text, {
-        gateway: neighbours.gateway,
+        gateway: gateway(),
         forbidden: () => (isAllowed() ? null : 'The request that these pictures were for has ended.'),
         run: { jobId: job?.id ?? '', project },
         signal: context.req.raw.signal,
@@ -139,9 +140,7 @@ export function installRunRoutes(routes: Hono<ServerEnv>, parts: RunRouteParts):
 
   routes.all(
     '/mcp/moments/:key',
-    withBody(mostBytes.moments, (_run, text, context) =>
-      answerMoment(text, neighbours.bundles, context.req.raw.signal),
-    ),
+    withBody(mostBytes.moments, (_run, text, context) => answerMoment(text, momentBundles(), context.req.raw.signal)),
   );
 
   routes.all(

@@ -19,6 +19,6 @@ export const buildToolFamilies = (parts: ToolParts): ToolFamily[] => [
 export const buildRunFamilies = (parts: ToolParts): ToolFamily[] => [
   buildCompareTools(parts),
   buildMessageTools(parts.agents.table),
-  buildKitTools(parts.agents.table, () => parts.neighbours.kitAssistant),
+  buildKitTools(parts.agents.table, parts.kitAssistant),
   buildRepoTools(parts.agents),
 ];

@@ -11,7 +11,6 @@ import { lintOf } from '../lint/lintService.ts';
 import { vantoraCli } from '../vantoraCli.ts';
 import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
-import { toolNeighboursOf } from './neighbours.ts';
 import { createAgentPreviews } from './preview/agentPreviews.ts';
 import { createFilmQuestions } from './preview/askFilm.ts';
 import { createScriptSuggestions } from './scriptSuggestions.ts';
@@ -45,7 +44,6 @@ export function createToolParts(host: Host) {
     },
   });
   cleanup.add(checks.end);
-  const neighbours = toolNeighboursOf(host);
   const notices = createNotices({ table: agents.table, payer: agents.payer });
   for (const part of [checks, notices]) cleanup.add(agents.table.onEvent(({ job }) => part.follow(job)));
   return {
@@ -56,7 +54,7 @@ export function createToolParts(host: Host) {
     questions: createFilmQuestions(previews),
     checks,
     commands,
-    neighbours,
+    kitAssistant: () => host.joints.ask('kitAssistant'),
     /** For tools whose work outlasts the run that began it. */
     notices,
     suggestions: createScriptSuggestions(host.emit),

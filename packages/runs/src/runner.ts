@@ -38,6 +38,8 @@ export interface RunnerHost extends Omit<WaitParts, 'publish'>, PlaceParts, Pick
   updates?: Pick<AgentUpdates, 'raise' | 'use'>;
   harness?: Harness;
   contextFor?: PromptParts['contextFor'];
+  /** Settles when the folders that an agent will read are fit for it; its first words wait for that. */
+  checkFolders?: (job: JobRecord) => Promise<void>;
   /** Looks at what an agent has done; words with which it goes on in the same job. */
   afterTurn?: (job: JobRecord) => Promise<string | undefined>;
   /** Whether the project holds no film yet. */
@@ -195,9 +197,8 @@ export function createRunner(parts: RunnerParts) {
     job.rules = conversation.rules;
     const envOf = (engine: string) => environment(engine, job.projectPath);
     const { contextFor } = parts;
-    const prompt =
-      (resume && job._prompt) ||
-      (await composeRunPrompt(job, { conversation, guides, jobs: parts.jobs(), envOf, contextFor }));
+    const compose = () => composeRunPrompt(job, { conversation, guides, jobs: parts.jobs(), envOf, contextFor });
+    const prompt = (resume && job._prompt) || (await Promise.all([compose(), parts.checkFolders?.(job)]))[0];
     job._notes = [...parts.takeHeldNotes(job), ...(job._notes ?? [])];
     markAllTold(job);
     return { prompt: [prompt, ...job._notes].join('\n\n'), resume };

@@ -11,10 +11,9 @@ import type { ServedFiles } from '../../server/servedFiles.ts';
 import type { ServerEnv } from '../../server/slots.ts';
 import { libraryFolder } from '../librarySource.ts';
 
-export type FindWhatsNewFilm = (build: string | undefined) => Promise<WhatsNewFilm | undefined>;
-
 export interface FilmRouteParts {
-  film: FindWhatsNewFilm;
+  /** What this build brought; nothing where nobody tells. */
+  film: (build: string | undefined) => Promise<WhatsNewFilm | undefined>;
   /** The file of its page. */
   installFilm: string;
   /** The file of the app's sign, as SVG. */

@@ -5,7 +5,7 @@ import type { Epoch } from '@vantora/studio-contracts/units.ts';
 import type { Hono } from 'hono';
 import type { ToolUses } from '@vantora/tools/toolUses.ts';
 import type { EndpointKey } from '@vantora/tools/outside/endpointKey.ts';
-import type { SignedInParts } from '../../server/signedInGuard.ts';
+import type { Account } from '../../joints.ts';
 import type { ServerEnv } from '../../server/slots.ts';
 import { commentsNote } from './commentTools.ts';
 import type { OutsideTools } from './outsideTools.ts';
@@ -16,7 +16,7 @@ const instructions =
 export interface OutsideRouteParts {
   key: Pick<EndpointKey, 'proves'>;
   /** Nothing where nobody is asked to sign in. */
-  account: () => SignedInParts | undefined;
+  account: () => Pick<Account, 'signedIn' | 'signInFirst'> | undefined;
   outside: OutsideTools;
   uses: ToolUses;
 }

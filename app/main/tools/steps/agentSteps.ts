@@ -25,7 +25,7 @@ import { projectsOf } from '../../projects/projectService.ts';
 import { rendersOf } from '../../exports/renderService.ts';
 import { cliEnvironment } from '../../vantoraCli.ts';
 import type { Host } from '../../host.ts';
-import { toolNeighboursOf } from '../neighbours.ts';
+import { momentBundlesOf } from '../momentBundles.ts';
 import { mediaToolsStep, noMediaTools, openStep, transcribeStep } from './appSteps.ts';
 import { captureStep, checkStep, projectStep, renderStep, snapshotStep } from './filmSteps.ts';
 import { runHistoryStep } from './historyStep.ts';
@@ -49,7 +49,7 @@ export function createAgentSteps(host: Host, parts: StepParts) {
   const neighbours = (): StepNeighbours => ({
     move: async (job, project) => agents.moveTurn(job, project, await agents.chatStore.current(project)),
     mediaTools: (_job, how) => turnMediaTools(host.paths, how),
-    ...toolNeighboursOf(host).steps,
+    transcribe: host.joints.ask('transcribeFile'),
     async open(folder) {
       const path = await projectsOf(host).imports.homePathOf(folder);
       host.emit('projects:changed', { path });
@@ -115,7 +115,7 @@ export function createAgentSteps(host: Host, parts: StepParts) {
       case 'media-treatment':
         return projectStep(parts, step);
       case 'moment-bundle':
-        return momentBundleStep(step, job.projectPath, toolNeighboursOf(host).bundles, step.signal);
+        return momentBundleStep(step, job.projectPath, momentBundlesOf(host), step.signal);
       case 'media-tools':
         return withNotice(job, (tell) => mediaToolsStep(neighbours(), step, tell));
     }

@@ -24,7 +24,7 @@ interface LibraryRead {
 
 interface LibraryParts {
   /** Nothing while nobody is signed in. */
-  access: () => Promise<{ api: string; token: string } | undefined>;
+  access: () => Promise<{ address: string; token: string } | undefined>;
   /** A page of the library in a file, for working on the app. */
   standInFile?: string;
 }
@@ -71,10 +71,10 @@ function readOf(pages: readonly Fields[]): LibraryRead {
   return { videos, expiresAt: Date.now() + (lives.length ? Math.min(...lives) * 1000 : 0) };
 }
 
-async function readPages({ api, token }: { api: string; token: string }): Promise<Fields[]> {
+async function readPages({ address: service, token }: { address: string; token: string }): Promise<Fields[]> {
   const pages: Fields[] = [];
   do {
-    const address = new URL('/v1/inspirations', api);
+    const address = new URL('/v1/inspirations', service);
     address.searchParams.set('limit', String(pageSize));
     if (pages.length) address.searchParams.set('token', textOf(pages.at(-1)!.next_token));
     const answer = await request(address, { headers: { authorization: `Bearer ${token}` }, timeoutMs: pageMs });
@@ -95,7 +95,7 @@ export function libraryVideosReader({ access, standInFile }: LibraryParts) {
     if (standInFile) return readOf(listOf([await readJsonOr(standInFile, {})]));
     const right = await access();
     if (!right) return readOf([]);
-    const key = `${right.api} ${right.token}`;
+    const key = `${right.address} ${right.token}`;
     if (kept?.key === key && kept.read.expiresAt - minLeftMs > Date.now()) return kept.read;
     try {
       kept = { key, read: readOf(await readPages(right)) };

@@ -33,6 +33,9 @@ export interface OpenLinkParts {
   report: (progress: OpeningProgress) => void;
 }
 
+/** What shared projects add to the app's links. */
+export type ProjectLinks = Pick<OpenLinkParts, 'route' | 'importProject'>;
+
 const refusals: Record<string, string> = {
   host: 'This link leads to a place from which Vantora opens no projects.',
   'too-large': 'The project of this link is too large to open.',

@@ -1,0 +1,197 @@
+/**
+ * What the concerns of the main process bring to each other where no import may lead: to one that stands below, or that
+ * was there before them. This page is the whole of it. `Provided` has one provider for each name, `Heard` any number of
+ * listeners. All are asked for lazily, at the moment of use: their owners install in an order of their own, and some come
+ * with a later subsystem. Until then `ask` answers nothing, and whoever asks does without.
+ */
+import type { Harness } from '@vantora/agents/harness/modProfile.ts';
+import type { GuidedRun } from '@vantora/agents/skills/runGuides.ts';
+import type { ToolNames } from '@vantora/agents/skills/markMissingTools.ts';
+import type { FlattenCameras } from '@vantora/exports/renderJob.ts';
+import type { FindFastRoute } from '@vantora/projects/firstTitle.ts';
+import type { Lessons } from '@vantora/projects/list/lessonProjects.ts';
+import type { ProjectLinks } from '@vantora/projects/openLink.ts';
+import type { WorkspaceSession } from '@vantora/projects/workspaces/workspacePlacement.ts';
+import type { SwitchingAccount } from '@vantora/projects/workspaces/workspaceSwitch.ts';
+import type { JobRecord } from '@vantora/runs/jobRecord.ts';
+import type { JobTable } from '@vantora/runs/jobTable.ts';
+import type { AgentRunsParts } from '@vantora/runs/agentRuns.ts';
+import type { RunTools } from '@vantora/runs/planTurn.ts';
+import type { RequestStep } from '@vantora/runs/prepareRequest.ts';
+import type { WatchTurn } from '@vantora/runs/turnWatch.ts';
+import type { Moment } from '@vantora/studio-contracts/bridge/areas/moments.ts';
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { WhatsNewFilm } from '@vantora/studio-server/films/whatsNewFilm.ts';
+import type { Registry } from '@vantora/studio-server/routes/registryRoutes.ts';
+import type { KitAssistant } from '@vantora/tools/families/kitTools.ts';
+import type { ReadRecipe } from '@vantora/tools/film/footageNotes.ts';
+import type { MomentBundles } from '@vantora/tools/library/momentsRoute.ts';
+import type { StepNeighbours } from '@vantora/tools/steps/stepNeighbours.ts';
+import type { Gateway } from '@vantora/tools/vision/askModel.ts';
+import type { CaptionMaker } from '@vantora/words/captionMaker.ts';
+
+/**
+ * The person's account with the maker. There is one where the maker's services are set up, also while nobody is signed
+ * in. Without them nobody is asked to sign in, and what is paid or in the cloud is not offered.
+ */
+export interface Account {
+  signedIn: () => Promise<boolean>;
+  /** The refusal for tabs and agents while nobody is signed in. */
+  signInFirst: string;
+  /** By what the person knows the account that work is paid from. Nothing while nobody is signed in. */
+  payer: () => string | undefined;
+  /** The service, and the proof of who asks; nothing while nobody is signed in. The address ends without a slash. */
+  access: () => Promise<{ address: string; token: string } | undefined>;
+  /** The workspaces that projects lie in; nothing while nobody is signed in. */
+  workspaces: () => (WorkspaceSession & SwitchingAccount) | undefined;
+  /** A small model for a word or two that nobody waits for. */
+  findFastRoute: FindFastRoute;
+  offersCloudExport: () => Promise<boolean>;
+  ownAgent: OwnAgentAccount;
+}
+
+/** What the app's own agent needs of the account. */
+export interface OwnAgentAccount extends Required<Pick<Harness, 'gateway' | 'profileOn'>> {
+  isStaff: () => boolean;
+  /** Whom the maker offers it to, beside those with the flag. */
+  audience: () => 'staff' | 'everyone';
+  /** This account tries beginning with it. */
+  beginsWithIt: () => boolean;
+  /** Fetches the agent package where the app came without it, and answers its launcher. */
+  ensurePack?: (signal?: AbortSignal) => Promise<string>;
+}
+
+/** What the catalogue knows of its items. */
+export interface CatalogItems {
+  /** The file of an item's picture, of the given state. */
+  still: (name: string, key: string) => Promise<string | undefined>;
+  /** Where an item lies that has been fetched. */
+  installed: (name: string) => Promise<Folder | undefined>;
+  /** An item's page with the variant that was picked; nothing for one that it does not have. */
+  picked?: (page: string, name: string, pick: string) => string | undefined;
+  /** For agents and other programs. */
+  registry: Registry;
+}
+
+/** For a copy of the app that fetches FFmpeg after its first start. */
+export interface VideoTools {
+  areReady: () => boolean;
+  /** Somebody needs them now. Settles when they are there, or have failed to come. */
+  need: () => Promise<unknown>;
+  whyNot: () => string;
+}
+
+interface Provided {
+  // Account and reports
+  account: Account;
+  /** The person's consent: reports may carry words of programs. */
+  mayTellWords: () => boolean;
+  /** The person's side of the trial of films that are remade after others. */
+  reverseVariant: () => string | undefined;
+
+  // Updates and packs
+  videoTools: VideoTools;
+  /** The process that works on pictures. */
+  pictureEngine: { request: (operation: string, args: object) => Promise<unknown> };
+  /** Lets agents use this computer. */
+  computerUse: { ensureDriver: () => Promise<unknown> };
+  /** From the notes of a release. */
+  whatsNewFilm: (build: string | undefined) => Promise<WhatsNewFilm | undefined>;
+
+  // Studio
+  /** How long the first preview of this launch took to build, for the report on the launch. Told once. */
+  takeBuildTimes: () => Record<string, number>;
+
+  // Projects
+  /** Gives a project's copy in the cloud its new name. */
+  renameInCloud: (project: Folder, name: string) => Promise<void>;
+  lessons: Lessons;
+  /** Shared projects that the app's own links name. */
+  projectLinks: ProjectLinks;
+
+  // Words
+  captions: CaptionMaker;
+  /** A project is opened, or begins with media: its speech is wanted as words. */
+  transcribeProject: (project: Folder) => void;
+  /** Of one file, for an agent. */
+  transcribeFile: NonNullable<StepNeighbours['transcribe']>;
+
+  // Media, footage, catalogue
+  catalogItems: CatalogItems;
+  /** Makes one video of an episode's cameras, for its export. */
+  flattenCameras: FlattenCameras;
+  /** How a generated file was made. */
+  recipeOf: ReadRecipe;
+  momentBundles: MomentBundles;
+  /** The library's Moments in the order for this person; `exposed`: they have seen that order. */
+  momentFeed: { moments: () => Promise<Moment[]>; exposed: (owner: string, personalized: boolean) => void };
+
+  // History
+  /** The person's rename, which an undo can take back. */
+  renameWithUndo: (project: Folder, name: string) => Promise<void>;
+  /** Nobody has named the project: its first request may. */
+  expectTitle: (project: Folder) => void;
+
+  // Agents
+  /** What agents work on, and have worked on. */
+  jobs: Pick<JobTable, 'all' | 'hasActive'>;
+
+  /** Keys and tokens that the agent of a run holds. */
+  secretsOfRun: NonNullable<AgentRunsParts['secrets']>;
+  /** Traces and figures of a turn. */
+  watchTurn: WatchTurn;
+  /** Settles when what came from somebody else cannot make git run anything in the folders that a run reads. */
+  checkFolders: (job: JobRecord) => Promise<void>;
+
+  // Tools of agents
+  /** The app's tools for an agent's process. */
+  agentTools: RunTools;
+  /** Which of the app's tools a run would have; texts for agents name no others as if they were there. */
+  toolNames: (run: GuidedRun) => Promise<ToolNames>;
+  /** Looks at what an agent has done; words with which it goes on in the same job. */
+  checkTurn: (job: JobRecord) => Promise<string | undefined>;
+  /** What the app knows about a request beyond what the person has pointed at. */
+  promptContext: (job: JobRecord) => Promise<string[]>;
+  /** The maker's way to models, paid from the account or with a key of the person's own. */
+  modelGateway: Gateway;
+  kitAssistant: KitAssistant;
+  /** Whether the app offers its tools to the person's chat apps. */
+  sharesTools: () => boolean;
+}
+
+interface Heard {
+  /** A project has a new step, or its steps stand otherwise than before. */
+  historyChanged: (project: Folder) => void;
+  /** A project is opened, and its film not yet shown: time to make both fit for each other. */
+  projectOpening: (project: Folder) => Promise<void>;
+  /** Adds to a request what another concern knows of it, before it is sent. */
+  request: RequestStep;
+  /** Whether the project may not be changed just now: the sentence that says why. */
+  lock: (project: Folder) => string | undefined;
+  /** Adds to Home's list: brand kits, pictures of reviews. */
+  projectList: (list: RecentProject[]) => Promise<RecentProject[]>;
+}
+
+export interface Joints {
+  /** Once for each name. */
+  provide: <Name extends keyof Provided>(name: Name, value: Provided[Name]) => void;
+  ask: <Name extends keyof Provided>(name: Name) => Provided[Name] | undefined;
+  hear: <Name extends keyof Heard>(name: Name, listener: Heard[Name]) => void;
+  /** In the order in which they came. */
+  listeners: <Name extends keyof Heard>(name: Name) => readonly Heard[Name][];
+}
+
+export function createJoints(): Joints {
+  const provided: Partial<Provided> = {};
+  const heard = new Map<keyof Heard, unknown[]>();
+  return {
+    provide(name, value) {
+      if (name in provided) throw new Error(`"${name}" has a provider already.`);
+      provided[name] = value;
+    },
+    ask: (name) => provided[name],
+    hear: (name, listener) => void heard.set(name, [...(heard.get(name) ?? []), listener]),
+    listeners: <Name extends keyof Heard>(name: Name) => (heard.get(name) ?? []) as Heard[Name][],
+  };
+}
