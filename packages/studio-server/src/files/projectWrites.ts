@@ -4,6 +4,7 @@ import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import type { FileHistory } from '../history/fileHistory.ts';
 import { PERSON, type Writer } from '../history/steps.ts';
+import { withProjectLock } from './projectLock.ts';
 import { writeTogether } from './writeTogether.ts';
 
 export interface ProjectWritesParts {
@@ -38,7 +39,9 @@ export function createProjectWrites({ historyOf, onWritten }: ProjectWritesParts
           for (const path of done.paths ?? []) touched.add(path);
           return done;
         };
-        const done = history ? await history.record(who, info, paths, noting) : { ...(await noting()), step: null };
+        const done = history
+          ? await history.record(who, info, paths, noting)
+          : { ...(await withProjectLock(project, noting)), step: null };
         const files = history ? (done.step?.files.map(({ path }) => path) ?? []) : [...touched];
         if (files.length) onWritten?.({ project, files, ...(token !== undefined && { token }) });
         return { result: done.result, step: done.step };

@@ -5,6 +5,7 @@ import { readJsonOr } from '@vantora/system/files/jsonFile.ts';
 import { copyFile, link, mkdir, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { isRecorded, listFiles, removeLeftovers, type FileFacts } from '../files/projectFiles.ts';
+import { withProjectLock } from '../files/projectLock.ts';
 import { readRenderOutputs } from '../files/renderOutputs.ts';
 import { createAdoption } from './adoption.ts';
 import { isAtOrBelow } from './barredPaths.ts';
@@ -99,11 +100,16 @@ export async function openFileHistory(options: HistoryOptions) {
       return now?.ino === identity!.ino && now.born === identity!.born;
     };
 
+    /** For whatever writes to the project. */
+    const inWritingTurn = <Result>(work: () => Promise<Result>) => inTurn(() => withProjectLock(project, work));
+
     const adoption = createAdoption({ home, log, recorder, inTurn, onError, isOwnFolder });
 
     /** Files that are still being read for the starting copy come first. */
-    const inTurnWith = <Result>(paths: readonly ProjectPath[], work: () => Promise<Result>) =>
-      paths.some((path) => adoption.isUnderWay(path)) ? adoption.finish(paths).then(() => inTurn(work)) : inTurn(work);
+    async function inTurnWith<Result>(paths: readonly ProjectPath[], work: () => Promise<Result>, turn = inTurn) {
+      if (paths.some((path) => adoption.isUnderWay(path))) await adoption.finish(paths);
+      return turn(work);
+    }
 
     /** Whether an empty file is left for another look. */
     function isBeingRewritten({ path, size }: FileFacts): boolean {
@@ -187,7 +193,7 @@ export async function openFileHistory(options: HistoryOptions) {
         paths: readonly ProjectPath[],
         work: () => Promise<{ result: Result; paths?: readonly ProjectPath[] }>,
       ): Promise<{ result: Result; step: HistoryStep | null }> {
-        return inTurnWith(paths, async () => {
+        const writing = async () => {
           await recorder.lookAt(paths, recorder.someone());
           const group = newPending(who, info.label);
           const touched = new Set(paths);
@@ -203,7 +209,8 @@ export async function openFileHistory(options: HistoryOptions) {
           } finally {
             await keepSmall();
           }
-        });
+        };
+        return inTurnWith(paths, writing, inWritingTurn);
       },
 
       /** Gives a writer the changes of files that it has written already, outside of `record`. */
@@ -232,14 +239,16 @@ export async function openFileHistory(options: HistoryOptions) {
        * Runs a write that changes nothing for the person, such as new edit ids: the file counts as if it had always been
        * so, and no step is made.
        */
-      amend: (paths: readonly ProjectPath[], write: () => Promise<unknown>) =>
-        inTurnWith(paths, async () => {
+      amend(paths: readonly ProjectPath[], write: () => Promise<unknown>): Promise<void> {
+        const writing = async () => {
           await recorder.lookAt(paths, recorder.someone());
           await write();
           let amended = false;
           for (const path of paths) amended = (await recorder.amend(path)) || amended;
           if (amended) await rewriteStepLog(logFile, log);
-        }),
+        };
+        return inTurnWith(paths, writing, inWritingTurn);
+      },
 
       /** For the watcher. */
       noteChanged: (paths: readonly ProjectPath[]) =>
@@ -289,7 +298,7 @@ export async function openFileHistory(options: HistoryOptions) {
       next: () => ({ undo: nextUndo(log.steps), redo: nextRedo(log.steps) }),
       /** One step of the person's undo or redo; null when there is none. */
       step: (direction: 'undo' | 'redo', who: Writer) =>
-        inTurn(async () => {
+        inWritingTurn(async () => {
           await settle();
           const ids = nextUndo(log.steps);
           const redoable = nextRedo(log.steps);
@@ -298,12 +307,12 @@ export async function openFileHistory(options: HistoryOptions) {
         }),
       /** All steps are taken back together as one, or nothing is changed. */
       undo: (ids: readonly string[], who: Writer, options?: Parameters<typeof goingBack.undo>[2]) =>
-        inTurn(() => settle().then(() => goingBack.undo(ids, who, options))),
+        inWritingTurn(() => settle().then(() => goingBack.undo(ids, who, options))),
       redo: (steps: Redoable, who: Writer, options?: Parameters<typeof goingBack.redo>[2]) =>
-        inTurn(() => settle().then(() => goingBack.redo(steps, who, options))),
+        inWritingTurn(() => settle().then(() => goingBack.redo(steps, who, options))),
       async restore(point: string, who: Writer, label: string) {
         await adoption.finishAllButFootage();
-        return inTurn(() => settle().then(() => goingBack.restore(point, who, label)));
+        return inWritingTurn(() => settle().then(() => goingBack.restore(point, who, label)));
       },
 
       pin: (stepId: string, pinned: boolean) =>

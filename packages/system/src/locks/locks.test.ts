@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -51,17 +51,21 @@ test('several processes that find a dead holder’s lock never work at the same 
   const lock = join(folder, 'count.lock');
   const count = join(folder, 'count');
   writeFileSync(count, '0');
-  const { stdout } = await runFile('hostname', []);
-  writeFileSync(lock, JSON.stringify({ pid: 1, startedAt: 0, host: stdout.trim(), take: 'dead' }));
-  const script = `
-    import { readFileSync, writeFileSync } from 'node:fs';
-    const { withLockFile } = await import(${JSON.stringify(fileURLToPath(new URL('withLockFile.ts', import.meta.url)))});
-    for (let turn = 0; turn < 10; turn++) await withLockFile(${JSON.stringify(lock)}, async () => {
+  const holding = (work: string) => {
+    const here = JSON.stringify(fileURLToPath(new URL('withLockFile.ts', import.meta.url)));
+    const script = `
+      import { readFileSync, writeFileSync } from 'node:fs';
+      const { withLockFile } = await import(${here});
+      for (let turn = 0; turn < 10; turn++) await withLockFile(${JSON.stringify(lock)}, async () => { ${work} });`;
+    return runFile(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', script]);
+  };
+  await expect(holding(`process.kill(process.pid, 'SIGKILL');`)).rejects.toThrow();
+  expect(existsSync(lock)).toBe(true);
+  const one = () =>
+    holding(`
       const before = Number(readFileSync(${JSON.stringify(count)}));
       await new Promise((done) => setTimeout(done, 2));
-      writeFileSync(${JSON.stringify(count)}, String(before + 1));
-    });`;
-  const one = () => runFile(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', script]);
+      writeFileSync(${JSON.stringify(count)}, String(before + 1));`);
   await Promise.all([one(), one(), one()]);
   expect(readFileSync(count, 'utf8')).toBe('30');
   expect(await withLockFile(lock, () => withLockFile(lock, () => 'nested'))).toBe('nested');

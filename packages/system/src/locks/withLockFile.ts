@@ -1,13 +1,12 @@
-import { randomUUID } from 'node:crypto';
-import { mkdir, readFile, rm, rmdir, stat } from 'node:fs/promises';
-import { hostname } from 'node:os';
-import { setTimeout as wait } from 'node:timers/promises';
-
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-
-import { codeOf, unlessMissing } from '../files/retryWhileBusy.ts';
-import { writeWhole } from '../files/writeWhole.ts';
-import { listProcesses } from '../process/processTable.ts';
+import { randomUUID } from 'node:crypto';
+import { readlinkSync } from 'node:fs';
+import { mkdir, open, readFile, rm, rmdir, stat } from 'node:fs/promises';
+import { hostname, uptime } from 'node:os';
+import { setTimeout as wait } from 'node:timers/promises';
+import { codeOf, retryWhileBusy, unlessMissing } from '../files/retryWhileBusy.ts';
+import { isAlive } from '../process/isAlive.ts';
+import { birthOf } from '../process/processTable.ts';
 import { holdsFileLock, withFileLock } from './withFileLock.ts';
 
 export interface LockOptions {
@@ -16,23 +15,40 @@ export interface LockOptions {
   limitMs?: number;
 }
 
-/** What a lock file says of its holder. With the start, a reused process id is told from the holder. */
+/** What a lock file says of its holder. */
 interface Holder {
   pid: number;
-  startedAt: number;
-  host: string;
+  /** Tells the holder from a later process of the same id. */
+  born: number;
+  machine: Machine;
   /** New with each take. */
   take: string;
+  /** One more every few seconds, for those who cannot look at the process. */
+  beat: number;
 }
 
-/** After this time the lock of another computer, on a shared drive, counts as left behind. */
-const foreignLockMs = 10 * 60_000;
-/** Filling a new lock, or looking at a stale one and removing it, takes far less. */
-const momentMs = 10_000;
+/** Names can be shared; two computers of one name that were started in the same moment are not met. */
+interface Machine {
+  host: string;
+  bootedAt: number;
+  /** Process ids mean something in their own space only: containers have several. */
+  space: string;
+}
+
+const beatMs = 3000;
+/** A holder on another computer that is silent for so long has ended, or sleeps. */
+const silentMs = 15_000;
+/** Looking at a stale lock and removing it takes far less. */
+const breakingMs = 10_000;
+/** Clocks are set while computers run. */
+const clockSlackMs = 5000;
 
 /**
- * Runs work while this process alone holds `lock`, a file that exists only meanwhile. The lock of a process that has
- * ended is taken over. Taken again inside its own turn, the work runs at once.
+ * Runs work while this process alone holds `lock`, a file that exists only meanwhile: also for other computers that share
+ * the drive. The lock of a process that has ended is taken over, from another computer's after 15 s of silence. A computer
+ * that was put to sleep in the middle of its work has lost the lock when it wakes, without knowing.
+ *
+ * Taken again inside its own turn, the work runs at once.
  */
 export async function withLockFile<Result>(
   lock: string,
@@ -41,71 +57,112 @@ export async function withLockFile<Result>(
 ): Promise<Result> {
   if (holdsFileLock(lock)) return work();
   return withFileLock(lock, async () => {
-    const deadline = Date.now() + limitMs;
-    for (let pause = 10; !(await place(lock)); pause = Math.min(pause * 2, 200)) {
-      if (Date.now() > deadline)
-        throw new Refusal('Another program is still writing there. Wait for it, then try again.');
-      if (!(await removeStale(lock))) await wait(pause, undefined, { signal });
-    }
+    const release = await take(lock, limitMs, signal);
     try {
       return await work();
     } finally {
-      await rm(lock, { force: true });
+      await release();
     }
   });
 }
 
-async function place(lock: string) {
-  const holder: Holder = { pid: process.pid, startedAt: await ownStart(), host: hostname(), take: randomUUID() };
+async function take(lock: string, limitMs: number, signal?: AbortSignal): Promise<() => Promise<void>> {
+  const began = performance.now();
+  let found: string | undefined;
+  let unchangedMs = 0;
+  for (let pause = 4; ; pause = Math.min(pause * 2, 200)) {
+    const release = await place(lock);
+    if (release) return release;
+    const text = await unlessMissing(readFile(lock, 'utf8'));
+    if (text !== found) unchangedMs = 0;
+    found = text;
+    if (text !== undefined && (await isLeftBehind(text, unchangedMs)) && (await remove(lock, text))) continue;
+    if (performance.now() - began > limitMs)
+      throw new Refusal('Another program is still writing there. Wait for it, then try again.');
+    await wait(pause, undefined, { signal });
+    // Not by the clock: a computer that wakes up would take its sleep for the holder's silence.
+    unchangedMs += pause;
+  }
+}
+
+/** A lock whose folder was moved meanwhile comes to light again, and nobody holds it. */
+const ownTakes = new Set<string>();
+
+/** Nothing when somebody holds it. Every file system makes a new file for one asker only; not all know hard links. */
+async function place(lock: string): Promise<(() => Promise<void>) | undefined> {
+  const file = await retryWhileBusy(() => open(lock, 'wx', 0o600)).catch((failure: unknown) => {
+    if (codeOf(failure) !== 'EEXIST') throw failure;
+    return undefined;
+  });
+  if (!file) return undefined;
+  const born = (await birthOf(process.pid)) ?? 0;
+  const holder: Holder = { pid: process.pid, born, machine: ownMachine(), take: randomUUID(), beat: 0 };
+  // On a full disk the lock stays empty, which must not keep anybody from deleting something.
+  const tell = () => file.write(`${JSON.stringify(holder)}\n`, 0).catch(() => undefined);
+  await tell();
+  ownTakes.add(holder.take);
+  const beats = setInterval(() => {
+    holder.beat++;
+    void tell();
+  }, beatMs).unref();
+  return async () => {
+    clearInterval(beats);
+    ownTakes.delete(holder.take);
+    await file.close();
+    const text = await unlessMissing(readFile(lock, 'utf8'));
+    if (text === '' || text?.includes(holder.take)) await rm(lock, { force: true });
+  };
+}
+
+async function isLeftBehind(text: string, unchangedMs: number): Promise<boolean> {
+  const holder = readHolder(text);
+  if (!holder || !isThisMachine(holder.machine)) return unchangedMs > silentMs;
+  if (!isAlive(holder.pid)) return true;
+  if (holder.pid === process.pid) return !ownTakes.has(holder.take);
+  // Elsewhere than on Linux the look takes a program.
+  if (process.platform !== 'linux' && unchangedMs <= silentMs) return false;
+  const born = await birthOf(holder.pid);
+  return born === undefined || Math.abs(born - holder.born) > clockSlackMs;
+}
+
+function readHolder(text: string): Holder | undefined {
   try {
-    await writeWhole(lock, JSON.stringify(holder), { exclusive: true, mode: 0o600 });
-    return true;
-  } catch (failure) {
-    if (codeOf(failure) === 'EEXIST') return false;
-    throw failure;
+    const holder = JSON.parse(text) as Partial<Holder>;
+    return holder.machine && holder.pid ? (holder as Holder) : undefined;
+  } catch {
+    return undefined; // being filled, or damaged
   }
 }
 
 /** Two who wait can both find a lock stale; the slower one must not remove the lock that the faster has made since. */
-async function removeStale(lock: string): Promise<boolean> {
-  const found = await look(lock);
-  if (!found) return true;
-  if (!(await isStale(found))) return false;
+async function remove(lock: string, found: string): Promise<boolean> {
   const breaking = `${lock}.breaking`;
   try {
     await mkdir(breaking);
   } catch {
     const made = await unlessMissing(stat(breaking));
-    if (made && Date.now() - made.mtimeMs > momentMs) await rmdir(breaking).catch(() => {});
+    if (made && Date.now() - made.mtimeMs > breakingMs) await rmdir(breaking).catch(() => {});
     return false;
   }
   try {
-    if ((await look(lock))?.text === found.text) await rm(lock, { force: true });
+    if ((await unlessMissing(readFile(lock, 'utf8'))) === found) await rm(lock, { force: true });
     return true;
   } finally {
     await rmdir(breaking).catch(() => {});
   }
 }
 
-async function look(lock: string) {
-  const [text, facts] = await Promise.all([unlessMissing(readFile(lock, 'utf8')), unlessMissing(stat(lock))]);
-  return text === undefined || !facts ? undefined : { text, ageMs: Date.now() - facts.mtimeMs };
-}
-
-async function isStale({ text, ageMs }: { text: string; ageMs: number }) {
-  let holder: Partial<Holder>;
+function ownMachine(): Machine {
+  let space = '';
   try {
-    holder = JSON.parse(text) as Partial<Holder>;
+    if (process.platform === 'linux') space = readlinkSync('/proc/self/ns/pid');
   } catch {
-    return ageMs > momentMs;
+    // a system without such spaces
   }
-  if (holder.host !== hostname()) return ageMs > foreignLockMs;
-  const start = (await listProcesses()).find((row) => row.pid === holder.pid)?.startedAt;
-  return start === undefined || Math.abs(start - Number(holder.startedAt)) > 1000;
+  return { host: hostname(), bootedAt: Math.round(Date.now() - uptime() * 1000), space };
 }
 
-let ownStartRead: Promise<number> | undefined;
-
-function ownStart() {
-  return (ownStartRead ??= listProcesses().then((rows) => rows.find((row) => row.pid === process.pid)?.startedAt ?? 0));
+function isThisMachine({ host, bootedAt, space }: Machine): boolean {
+  const own = ownMachine();
+  return host === own.host && space === own.space && Math.abs(bootedAt - own.bootedAt) < clockSlackMs;
 }

@@ -63,6 +63,16 @@ export function parsePs(text: string): ProcessRow[] {
     }));
 }
 
+/**
+ * With its id this names one process for good; nothing when it has ended. On Linux it does not depend on the clock, which
+ * may be set meanwhile, and costs nothing.
+ */
+export async function birthOf(pid: number): Promise<number | undefined> {
+  if (process.platform === 'linux') return linuxProcess(String(pid), 0)?.startedAt;
+  if (pid === process.pid) return Math.round(Date.now() - process.uptime() * 1000);
+  return (await listProcesses()).find((row) => row.pid === pid)?.startedAt;
+}
+
 /** About a millisecond of reading. File by file in the background the whole would take ten times as long. */
 const readInOneGo = 32;
 
