@@ -106,14 +106,6 @@ const floors = {
 };
 /** They still reach up, and need a joint for that. */
 const reachingUp = [
-  'app/main/studio/installGuards.ts', // projects
-  'app/main/studio/installHangWatch.ts', // projects
-  'app/main/studio/installStudio.ts', // projects, agents
-  'app/main/projects/installPosters.ts', // agents
-  'app/main/projects/installProjects.ts', // agents, exports, runs, tools
-  'app/main/history/installHistory.ts', // agents
-  'app/main/agents/installAgents.ts', // runs: the handlers of requests
-  'app/main/runs/installRuns.ts', // tools
   'app/renderer/frame/navigation/menuCommands.ts', // a linked project, which may send a request again
   'app/renderer/frame/screens/ScreenSwitch.tsx', // whether a linked project is on its way
 ];

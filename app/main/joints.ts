@@ -10,17 +10,19 @@ import type { ToolNames } from '@vantora/agents/skills/markMissingTools.ts';
 import type { FlattenCameras } from '@vantora/exports/renderJob.ts';
 import type { FindFastRoute } from '@vantora/projects/firstTitle.ts';
 import type { Lessons } from '@vantora/projects/list/lessonProjects.ts';
+import type { MoveParticipant } from '@vantora/projects/moving/folderMoves.ts';
+import type { OpenProjects } from '@vantora/projects/openProjects.ts';
 import type { ProjectLinks } from '@vantora/projects/openLink.ts';
 import type { WorkspaceSession } from '@vantora/projects/workspaces/workspacePlacement.ts';
 import type { SwitchingAccount } from '@vantora/projects/workspaces/workspaceSwitch.ts';
 import type { JobRecord } from '@vantora/runs/jobRecord.ts';
 import type { JobTable } from '@vantora/runs/jobTable.ts';
-import type { AgentRunsParts } from '@vantora/runs/agentRuns.ts';
+import type { AgentRuns } from '@vantora/runs/agentRuns.ts';
 import type { RunTools } from '@vantora/runs/planTurn.ts';
 import type { RequestStep } from '@vantora/runs/prepareRequest.ts';
-import type { WatchTurn } from '@vantora/runs/turnWatch.ts';
 import type { Moment } from '@vantora/studio-contracts/bridge/areas/moments.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { WhatsNewFilm } from '@vantora/studio-server/films/whatsNewFilm.ts';
 import type { Registry } from '@vantora/studio-server/routes/registryRoutes.ts';
@@ -29,6 +31,7 @@ import type { ReadRecipe } from '@vantora/tools/film/footageNotes.ts';
 import type { MomentBundles } from '@vantora/tools/library/momentsRoute.ts';
 import type { StepNeighbours } from '@vantora/tools/steps/stepNeighbours.ts';
 import type { Gateway } from '@vantora/tools/vision/askModel.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import type { CaptionMaker } from '@vantora/words/captionMaker.ts';
 
 /**
@@ -104,6 +107,12 @@ interface Provided {
   takeBuildTimes: () => Record<string, number>;
 
   // Projects
+  /** The person's projects, for what serves and follows them. */
+  projects: Pick<OpenProjects, 'all' | 'byId' | 'check'> & {
+    nameOf: (project: Folder) => Promise<string | undefined>;
+    /** A page shows it. */
+    isWatched: (project: Folder) => boolean;
+  };
   /** Gives a project's copy in the cloud its new name. */
   renameInCloud: (project: Folder, name: string) => Promise<void>;
   lessons: Lessons;
@@ -135,14 +144,7 @@ interface Provided {
 
   // Agents
   /** What agents work on, and have worked on. */
-  jobs: Pick<JobTable, 'all' | 'hasActive'>;
-
-  /** Keys and tokens that the agent of a run holds. */
-  secretsOfRun: NonNullable<AgentRunsParts['secrets']>;
-  /** Traces and figures of a turn. */
-  watchTurn: WatchTurn;
-  /** Settles when what came from somebody else cannot make git run anything in the folders that a run reads. */
-  checkFolders: (job: JobRecord) => Promise<void>;
+  jobs: Pick<JobTable, 'all' | 'find' | 'hasActive' | 'keep' | 'list' | 'publish'> & Pick<AgentRuns, 'open'>;
 
   // Tools of agents
   /** The app's tools for an agent's process. */
@@ -161,6 +163,16 @@ interface Provided {
 }
 
 interface Heard {
+  /** Each change of what agents work on. */
+  job: (job: AgentJob) => void;
+  /** No agent works in the project any more. */
+  idle: (project: Folder) => void;
+  /** An agent's program is about to be replaced: whoever has it running lets go of it. */
+  agentUpdate: (engine: string) => Promise<void>;
+  /** Work that may use the app's own folders just now, in the words of a refusal. */
+  work: () => string | undefined;
+  /** A project's folder moves, or goes away. */
+  projectMove: MoveParticipant;
   /** A project has a new step, or its steps stand otherwise than before. */
   historyChanged: (project: Folder) => void;
   /** A project is opened, and its film not yet shown: time to make both fit for each other. */
@@ -178,13 +190,16 @@ export interface Joints {
   provide: <Name extends keyof Provided>(name: Name, value: Provided[Name]) => void;
   ask: <Name extends keyof Provided>(name: Name) => Provided[Name] | undefined;
   hear: <Name extends keyof Heard>(name: Name, listener: Heard[Name]) => void;
-  /** In the order in which they came. */
+  /** To all who listen. What fails for one of them is noted, and the others hear it all the same. */
+  tell: <Name extends keyof Heard>(name: Name, ...told: Parameters<Heard[Name]>) => void;
+  /** For what they answer; in the order in which they came. */
   listeners: <Name extends keyof Heard>(name: Name) => readonly Heard[Name][];
 }
 
 export function createJoints(): Joints {
   const provided: Partial<Provided> = {};
   const heard = new Map<keyof Heard, unknown[]>();
+  const listeners = <Name extends keyof Heard>(name: Name) => (heard.get(name) ?? []) as Heard[Name][];
   return {
     provide(name, value) {
       if (name in provided) throw new Error(`"${name}" has a provider already.`);
@@ -192,6 +207,15 @@ export function createJoints(): Joints {
     },
     ask: (name) => provided[name],
     hear: (name, listener) => void heard.set(name, [...(heard.get(name) ?? []), listener]),
-    listeners: <Name extends keyof Heard>(name: Name) => (heard.get(name) ?? []) as Heard[Name][],
+    tell(name, ...told) {
+      for (const hear of listeners(name)) {
+        try {
+          (hear as (...told: unknown[]) => unknown)(...told);
+        } catch (failure) {
+          noteError(failure, name);
+        }
+      }
+    },
+    listeners,
   };
 }

@@ -34,6 +34,7 @@ beforeAll(async () => {
     tabs,
     admitsWindow: () => false,
     keep: writeFile,
+    folderOf: async () => undefined,
   });
   bridge.install(server);
   server.slot('pages', (routes) => routes.get('*', (context) => context.text('page')));

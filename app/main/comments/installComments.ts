@@ -5,7 +5,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
 import { agentsOf } from '../agents/agentService.ts';
 import { checkAttachments } from '../runs/checkAttachments.ts';
-import { resolveRun } from '../runs/resolveRun.ts';
+import { runsOf } from '../runs/runService.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../host.ts';
 import { commentsOf } from './commentService.ts';
@@ -32,19 +32,20 @@ const status = z.enum(['open', 'resolved']);
 /** What the person notes on their films, kept beside each of them. */
 export function installComments(host: Host): void {
   const agents = agentsOf(host);
+  const runs = runsOf(host);
   const projects = projectsOf(host);
   const comments = commentsOf(host);
 
   /** Which comments were sent already, the project's jobs tell. */
   async function open(folder: Folder): Promise<Folder> {
     const project = await projects.open.check(folder);
-    await agents.open(project);
+    await runs.open(project);
     return project;
   }
 
   /** The agent that a comment goes to, once it may. Where none is ready, sending says so in its own way. */
   async function confirmedEngine(event: CallEvent, project: Folder, engine: string | undefined) {
-    const run = await resolveRun(agents, project, { engine }).catch(() => undefined);
+    const run = await runs.resolve(project, { engine }).catch(() => undefined);
     if (run) await agents.confirmPaidSend(event, project, run.engine);
     return run?.engine ?? engine;
   }
@@ -83,8 +84,8 @@ export function installComments(host: Host): void {
       } = readRequestDetails(sent);
       await checkAttachments(agents, project, attachments, event);
       const projectPath = await open(project);
-      const { engine } = await resolveRun(agents, projectPath, { engine: told.engine });
-      const prepared = await prepareComments(agents, { attachments, behind, brandKit, engine, projectPath });
+      const { engine } = await runs.resolve(projectPath, { engine: told.engine });
+      const prepared = await prepareComments(runs, { attachments, behind, brandKit, engine, projectPath });
       await agents.confirmPaidSend(event, projectPath, engine);
       const details = { abilities, attachments, behind, effort, engine, model, sent: rows, takesPlaceOf };
       return comments.send(projectPath, { ...told, ...details }, prepared);
@@ -100,5 +101,5 @@ export function installComments(host: Host): void {
     },
   } satisfies Handlers<typeof commentsBridge>);
   host.server.slot('mediaGuards', (routes) => installPictureRoutes(routes, { projects, files: host.files }));
-  host.cleanup.add(agents.table.onEvent(({ job }) => comments.follow(job)));
+  host.cleanup.add(runs.table.onEvent(({ job }) => comments.follow(job)));
 }

@@ -1,12 +1,12 @@
 import type { Prepared } from '@vantora/comments/comments.ts';
 import type { NewJob } from '@vantora/runs/jobTable.ts';
-import type { AgentService } from '../agents/agentService.ts';
+import type { RunService } from '../runs/runService.ts';
 
 type Sent = Pick<NewJob, 'attachments' | 'behind' | 'brandKit' | 'engine' | 'projectPath'>;
 
 /** Comments pass the steps that every request passes. What those add to its words is a note beside the comments. */
 export async function prepareComments(
-  { prepare, table }: Pick<AgentService, 'prepare' | 'table'>,
+  { prepare, table }: Pick<RunService, 'prepare' | 'table'>,
   sent: Sent,
 ): Promise<Prepared> {
   // They were sent with words that could not be made ready, and make no sense without them.

@@ -13,7 +13,7 @@ import { installRuntimesRoute } from './runtimesRoute.ts';
 
 /** Exports on this computer: their line, their folder and what they left. */
 export function installRender(host: Host): void {
-  const { emit, files, handlers, quit, server } = host;
+  const { emit, files, handlers, joints, quit, server } = host;
   const service = rendersOf(host);
   const { renders, workFolders } = service;
   const projects = projectsOf(host);
@@ -60,7 +60,8 @@ export function installRender(host: Host): void {
     stop: () => renders.cancelAll('quit'),
   });
   quit.step('work', 'exports', () => renders.cancelAll('quit'));
-  projects.moves.join(async (from) => {
+  joints.hear('work', () => (renders.running() > 0 ? 'the export' : undefined));
+  joints.hear('projectMove', async (from) => {
     if (renders.isRendering(from)) throw new Refusal('This project is being exported. Try again when that is done.');
     return (at) => {
       if (at === undefined) return renders.drop(from);

@@ -4,7 +4,6 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { assertOwnRequest } from '@vantora/runs/ownRequest.ts';
 import { createProjectSteps } from '@vantora/studio-server/history/projectSteps.ts';
 import { createRenameSteps } from '@vantora/studio-server/history/renameSteps.ts';
-import { agentsOf } from '../agents/agentService.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
@@ -20,12 +19,16 @@ export function installHistory(host: Host): void {
   const { cleanup, handlers, joints, quit, shell } = host;
   const studio = studioOf(host);
   const projects = projectsOf(host);
-  const agents = agentsOf(host);
+  const jobs = () => joints.ask('jobs');
+  const findJob = (id: string) => jobs()?.find(id);
+  const isBusy = (project: Folder) => jobs()?.hasActive(project) ?? false;
   const { histories } = studio;
 
   async function lastRunOf(project: Folder) {
-    await agents.open(project); // its runs of earlier days are read then
-    const run = agents.table.list(project).find((job) => !isLive(job) && job.historyEntryId !== undefined);
+    await jobs()?.open(project); // its runs of earlier days are read then
+    const run = jobs()
+      ?.list(project)
+      .find((job) => !isLive(job) && job.historyEntryId !== undefined);
     return { name: (await projects.describe(project)).name, ...(run && { jobId: run.id }) };
   }
   const titles = createFirstTitles({
@@ -40,24 +43,24 @@ export function installHistory(host: Host): void {
       return projects.renames.rename(project, name);
     },
     positionOf: histories.positionOf,
-    isBusy: agents.table.hasActive,
+    isBusy,
     onChanged: studio.tellChanged,
   });
   const lengthAt = createStepLengths(studio);
-  const refresh = (project: Folder) => refreshJobs(project, histories, agents.table, lengthAt);
+  const refresh = (project: Folder) => refreshJobs(project, histories, jobs()!, lengthAt);
   handlers.add(
     buildHistoryHandlers({
-      assertOwn: (event, jobId) => assertOwnRequest(agents.table, event, jobId),
+      assertOwn: (event, jobId) => assertOwnRequest({ find: findJob }, event, jobId),
       steps: createProjectSteps({
         histories,
         renames,
-        isBusy: agents.table.hasActive,
-        findJob: agents.table.find,
+        isBusy,
+        findJob,
         onJobChanged(id) {
-          const job = agents.table.find(id);
+          const job = findJob(id);
           if (!job) return;
-          agents.table.keep(job);
-          agents.table.publish(job);
+          jobs()!.keep(job);
+          jobs()!.publish(job);
         },
       }),
       stepStill: createStepStills(studio),
@@ -68,16 +71,14 @@ export function installHistory(host: Host): void {
     }),
   );
   joints.hear('historyChanged', refresh);
-  cleanup.add(
-    agents.table.onEvent(({ job }) => {
-      void titles.hear(job);
-      if (job.historyEntryId !== undefined && job.lineCounts === undefined) refresh(job.projectPath);
-    }),
-  );
+  joints.hear('job', (job) => {
+    void titles.hear(job);
+    if (job.historyEntryId !== undefined && job.lineCounts === undefined) refresh(job.projectPath);
+  });
 
   joints.provide('renameWithUndo', renames.renameWithUndo);
   joints.provide('expectTitle', titles.expect);
-  projects.moves.join(async (from) => {
+  joints.hear('projectMove', async (from) => {
     await histories.close(from);
     return (to) => renames.moved(from, to);
   });

@@ -5,7 +5,7 @@ import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { mkdir, readFile, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { agentsOf } from '../agents/agentService.ts';
+import { runsOf } from '../runs/runService.ts';
 import { type AppInHome, startInHome } from './app.testkit.ts';
 
 let app: AppInHome;
@@ -79,7 +79,7 @@ test('a plan makes its ticked projects, and sets an agent to work in each', asyn
   const id = await app.call<string>('agent.run', path, 'red', 'claude', null, {});
   await until(async () => expect((await jobsOf(path))[0]!.status).toBe('done'));
   const projects = ['Planner', 'Unticked'].map((name) => ({ name, brief: 'red' }));
-  agentsOf(app.host).table.find(id)!.plan = { title: 'Two more', projects, copy: true };
+  runsOf(app.host).table.find(id)!.plan = { title: 'Two more', projects, copy: true };
   const copy = app.at('Videos/Vantora/Planner 2');
   expect(await app.call('agent.startPlan', id, path, ['Planner'])).toMatchObject([{ projectPath: copy }]);
   await until(async () => expect((await jobsOf(copy))[0]).toMatchObject({ status: 'done', ask: 'red' }));

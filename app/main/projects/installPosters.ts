@@ -3,17 +3,16 @@ import { isLive } from '@vantora/studio-contracts/runs/jobState.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { dropRefusalPosters } from '@vantora/projects/pictures/refusalPosters.ts';
 import { join } from 'node:path';
-import { agentsOf } from '../agents/agentService.ts';
 import type { Host } from '../host.ts';
 import { projectsOf } from './projectService.ts';
 
 const headers = { 'cache-control': 'private, max-age=31536000, immutable' };
 
 export function installPosters(host: Host): void {
-  const { cleanup, files, server } = host;
+  const { cleanup, files, joints, server } = host;
   const projects = projectsOf(host);
   const { posters, stills } = projects;
-  projects.moves.join(posters.leave);
+  joints.hear('projectMove', posters.leave);
   cleanup.add(posters.stop);
   async function retakeRefusals() {
     for (const id of await dropRefusalPosters(stills.root, host.log)) {
@@ -22,11 +21,9 @@ export function installPosters(host: Host): void {
     }
   }
   host.mainWindow.opened.then(retakeRefusals).catch((failure: unknown) => noteError(failure, 'refusalPosters'));
-  cleanup.add(
-    agentsOf(host).table.onEvent(({ job }) => {
-      if (!isLive(job)) posters.refresh(job.projectPath);
-    }),
-  );
+  joints.hear('job', (job) => {
+    if (!isLive(job)) posters.refresh(job.projectPath);
+  });
 
   server.slot('posters', (routes) => {
     const serve = async (request: Request, id: string, name: string) => {

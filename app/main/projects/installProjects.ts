@@ -7,8 +7,6 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { warmWatches } from '@vantora/system/files/watch/watchFolder.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { dirname } from 'node:path';
-import { agentsOf } from '../agents/agentService.ts';
-import { rendersOf } from '../exports/renderService.ts';
 import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { buildCaptionHandlers } from './captionHandlers.ts';
@@ -20,18 +18,16 @@ import { buildImportHandlers } from './importHandlers.ts';
 import { launchProjects } from './launchProjects.ts';
 import { buildOrganizeHandlers } from './organizeHandlers.ts';
 import { buildMediaFileHandlers } from './mediaFileHandlers.ts';
-import { buildMomentHandlers } from '../tools/momentHandlers.ts';
-import { buildPlanHandlers } from '../runs/planHandlers.ts';
 import { projectsOf } from './projectService.ts';
 import { buildStorageHandlers } from './storageHandlers.ts';
 import { buildWatchHandlers } from './watchHandlers.ts';
 import { buildWorkspaceHandlers } from './workspaceHandlers.ts';
 
 export function installProjects(host: Host): void {
-  const { cleanup, emit, handlers, joints, quit, server } = host;
+  const { cleanup, emit, handlers, joints, quit } = host;
   const projects = projectsOf(host);
   const { folder, moves, open, recents, renames, snoozes, watches } = projects;
-  const [agents, studio] = [agentsOf(host), studioOf(host)];
+  const studio = studioOf(host);
 
   /** A project that the person moved by hand while it was open goes on where it lies now. */
   async function followFolder(from: Folder, identity: string): Promise<boolean> {
@@ -57,11 +53,6 @@ export function installProjects(host: Host): void {
     toldTrouble = true;
   }
 
-  function workInProgress() {
-    if (agents.table.hasLive()) return "the agent's work";
-    return rendersOf(host).renders.running() > 0 ? 'the export' : undefined;
-  }
-
   /** The watch tells of every change; what no write of the app made is another program's step. */
   const noteChanged = (project: Folder, files: string[]) =>
     void studio.histories.noteChanged(project, files).catch((failure: unknown) => noteError(failure, 'history'));
@@ -71,12 +62,10 @@ export function installProjects(host: Host): void {
     ...buildHomeHandlers(projects, host, launch),
     ...buildFilmHandlers({ projects, paths: host.paths, emit }),
     ...buildCaptionHandlers({ checkProject: open.check, isBusy: projects.isBusy, maker: () => joints.ask('captions') }),
-    ...buildMomentHandlers({ paths: host.paths, env: process.env, joints }),
     ...buildFoundHandlers(projects, host),
-    ...buildStorageHandlers(projects, host, workInProgress),
+    ...buildStorageHandlers(projects, host),
     ...buildWorkspaceHandlers(projects, emit),
     'agent:forgetGitFolders': () => gitTrustOf(host).forget(),
-    ...buildPlanHandlers(projects, agents),
     ...buildOrganizeHandlers(projects, host),
     ...buildImportHandlers(projects, host),
     ...buildMediaFileHandlers({ projects, writes: studio.writes, shell: host.shell }),
@@ -95,9 +84,18 @@ export function installProjects(host: Host): void {
     if ('open_ms' in fields || 'create_ms' in fields)
       host.log(`[open] ${channel} ${durationMs} ms ${JSON.stringify(fields)}`);
   });
-  server.knowProjects(async (id) => (await open.byId(id))?.dir);
-  moves.join((from) => watches.leave(from));
-  moves.join(async (from) => (at) => at && host.mainWindow.shown.moved(projectIdOf(from), projectIdOf(at)));
+  joints.provide('projects', {
+    all: open.all,
+    byId: open.byId,
+    check: open.check,
+    nameOf: async (project) => (await recents.find(project))?.name,
+    isWatched: watches.isWatched,
+  });
+  joints.hear('projectMove', (from) => watches.leave(from));
+  joints.hear(
+    'projectMove',
+    async (from) => (at) => at && host.mainWindow.shown.moved(projectIdOf(from), projectIdOf(at)),
+  );
 
   void host.mainWindow.opened.then(warmWatches);
   void host.mainWindow.opened.then(async () => {

@@ -58,7 +58,11 @@ function createProjectService(host: ServiceHost, env: NodeJS.ProcessEnv) {
     onLate: () => emit('projects:changed', null),
   });
   const notes = createMoveNotes(join(paths.data, 'moves.json'));
-  const moves = createFolderMoves({ notes, copyRecords: histories.copyTo });
+  const moves = createFolderMoves({
+    notes,
+    participants: () => joints.listeners('projectMove'),
+    copyRecords: histories.copyTo,
+  });
   const watches = createProjectWatches(hasTokenFor);
   const isBusy = (project: Folder) => joints.ask('jobs')?.hasActive(project) ?? false;
   const renames = createRenames({

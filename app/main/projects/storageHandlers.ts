@@ -27,11 +27,10 @@ type StorageHandlers = Pick<
   | 'projects:moveStatus'
 >;
 
-/** Where projects lie and how much room everything takes. `busy` names work that may use the app's own folders. */
+/** Where projects lie and how much room everything takes. */
 export function buildStorageHandlers(
   projects: ProjectService,
-  { emit, paths, quit, shell }: Pick<Host, 'emit' | 'paths' | 'quit' | 'shell'>,
-  busy: () => string | undefined,
+  { emit, joints, paths, quit, shell }: Pick<Host, 'emit' | 'joints' | 'paths' | 'quit' | 'shell'>,
 ): StorageHandlers {
   const { folder, mover, open, recents } = projects;
   /** Only the folder that was picked last can become the one for new projects. */
@@ -41,7 +40,8 @@ export function buildStorageHandlers(
     { id: 'projects', yours: true, paths: projects.ownFolders() },
     ...appFolders.map(({ names, ...kind }) => ({ ...kind, paths: names.map((name) => join(paths.data, name)) })),
   ];
-  const usage = createStorageUsage(kinds, busy);
+  const atWork = () => joints.listeners('work').flatMap((work) => work() ?? [])[0];
+  const usage = createStorageUsage(kinds, atWork);
   const move = createProjectsMove({
     mover,
     projectsRoot: () => folder.path,

@@ -6,11 +6,13 @@ import type { devtoolsBridge } from '@vantora/studio-contracts/bridge/areas/devt
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import type { AgentService } from '../agents/agentService.ts';
+import type { AgentRuns } from '@vantora/runs/agentRuns.ts';
 import { isPersonsPage } from '../server/isPersonsPage.ts';
 
 interface InspectorParts {
-  agents: Pick<AgentService, 'checkProject' | 'open' | 'table'>;
+  runs: Pick<AgentRuns, 'open' | 'table'>;
+  /** Refuses a folder that is none of the person's projects. */
+  checkProject: (project: Folder) => Promise<unknown>;
   envOf: (engine: string) => Promise<NodeJS.ProcessEnv>;
   isAllowed: () => Promise<boolean>;
   /** What the hosted agent keeps of these folders. */
@@ -19,7 +21,8 @@ interface InspectorParts {
 
 /** A project's conversations as the model saw them, for those who work on the app. */
 export function buildInspectorHandlers({
-  agents,
+  runs,
+  checkProject,
   envOf,
   isAllowed,
   hostedSessions = async () => [],
@@ -27,10 +30,10 @@ export function buildInspectorHandlers({
   async function open(event: CallEvent, project: Folder) {
     // A transcript holds the person's own settings.
     if (!isPersonsPage(event) || !(await isAllowed())) throw new Refusal('The run inspector is off.');
-    await agents.checkProject(project);
-    await agents.open(project);
+    await checkProject(project);
+    await runs.open(project);
     // Its runs tell where it has lain before.
-    const before = agents.table
+    const before = runs.table
       .all()
       .filter(({ projectPath, shipped }) => projectPath === project && !shipped)
       .flatMap(({ _ranIn: path, startedAt: since, endedAt = since }) =>

@@ -1,6 +1,9 @@
 import { improvePrompt } from '@vantora/runs/requests/improvePrompt.ts';
 import { openChatOffer } from '@vantora/runs/requests/openChatOffer.ts';
-import { createReceivedRuns } from '@vantora/runs/requests/receivedRuns.ts';
+import { createAwakeKeeper } from '@vantora/runs/keepAwake.ts';
+import { createOutsideSessions } from '@vantora/runs/sessions/outsideSessions.ts';
+import { sessionFoldersOf } from '@vantora/runs/sessions/sessionFiles.ts';
+import { realPathKey } from '@vantora/system/paths/pathKey.ts';
 import { createRequestsUnasked } from '@vantora/runs/requests/requestsUnasked.ts';
 import { saveHandOverRead } from '@vantora/runs/sessions/handOver.ts';
 import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.ts';
@@ -12,24 +15,25 @@ import { inDialog } from '@vantora/system/reports/inDialog.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { setGuardOrigin } from '@vantora/system/reports/noteGuardRefusal.ts';
 import { assertOwnRequest } from '@vantora/runs/ownRequest.ts';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
-import { gitTrustOf } from '../projects/gitTrustOf.ts';
+import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { buildInspectorHandlers } from './inspectorHandlers.ts';
-import { runRecordsOf } from './runRecords.ts';
+import { buildPlanHandlers } from './planHandlers.ts';
+import { buildRequestHandlers } from './requestHandlers.ts';
+import { runsOf } from './runService.ts';
+import { followWaitingRequests } from './waitingRequests.ts';
 
 /** What goes with a request to its agent, and what is kept of how the run went. */
 export function installRuns(host: Host): void {
   const { cleanup, handlers, joints, paths, quit, shell } = host;
   const agents = agentsOf(host);
-  const { table } = agents;
-  const { envOf, secrets, telemetry, traces, watch } = runRecordsOf(host);
-  const received = createReceivedRuns({
-    rootsOf: studioOf(host).received.roots,
-    checkGit: gitTrustOf(host).stripReceivedGit,
-  });
+  const projects = projectsOf(host);
+  const runs = runsOf(host);
+  const { followReceived, open, table } = runs;
+  const { secrets, telemetry, traces } = runs.records;
   setGuardOrigin(async (project) => ((await studioOf(host).received.roots(project)).received ? 'received' : 'own'));
   async function whoIsHere(): Promise<string | null> {
     const account = joints.ask('account');
@@ -43,9 +47,28 @@ export function installRuns(host: Host): void {
     table,
   });
 
-  joints.provide('watchTurn', watch);
-  joints.provide('secretsOfRun', secrets.of);
-  joints.provide('checkFolders', received.before);
+  joints.provide('jobs', { ...table, open });
+  joints.hear('work', () => (table.hasLive() ? "the agent's work" : undefined));
+  joints.hear('agentUpdate', async (engine) => {
+    if (engine === 'claude') await runs.chats.renew();
+  });
+  joints.hear('projectMove', async (from) => {
+    await runs.chats.close(from);
+    return (at) => at !== from && runs.moved(from, at);
+  });
+  cleanup.add(table.onIdle((project) => joints.tell('idle', project)));
+  followWaitingRequests(host, runs);
+
+  const outside = createOutsideSessions({ agentFolder: dirname(sessionFoldersOf(process.env).claude), log: host.log });
+  cleanup.add(outside.stop);
+  // An agent in a terminal is not told of other changes, and would write over them.
+  joints.hear('lock', (project) =>
+    outside.isActive(realPathKey(project))
+      ? 'A terminal agent run is active in this project. Wait for it to finish before making another change.'
+      : undefined,
+  );
+  const awake = createAwakeKeeper(() => shell.desktop.keepAwake('An agent works on a film'));
+  cleanup.add(awake.stop);
 
   function keepHandOver({ id, status, projectPath }: AgentJob) {
     const job = status === 'done' ? table.find(id) : undefined;
@@ -56,16 +79,21 @@ export function installRuns(host: Host): void {
     delete job._handoffRead;
   }
   cleanup.add(
-    table.onEvent(({ job }) => {
+    table.onEvent((event) => {
+      const { job } = event;
+      host.emit('agent:jobEvent', event);
+      awake.hear(job);
+      joints.tell('job', job);
       const record = table.find(job.id);
       if (record) secrets.follow(record);
       telemetry.follow(job);
       traces.follow(job);
-      received.follow(job);
+      followReceived(job);
       keepHandOver(job);
       void unasked.follow(job).catch((failure: unknown) => noteError(failure, 'requestsUnasked'));
     }),
   );
+  quit.step('work', 'agents', () => runs.end());
   quit.step('work', 'run records', () => table.quiet().then(() => Promise.all([traces.end(), telemetry.end()])));
 
   async function confirmUnasked({ sender }: CallEvent): Promise<boolean> {
@@ -84,14 +112,21 @@ export function installRuns(host: Host): void {
   }
 
   handlers.add({
-    ...buildInspectorHandlers({ agents, envOf, isAllowed: async () => !paths.packaged || flagOn('desktop-devtools') }),
+    ...buildRequestHandlers(agents, runs, host.emit, outside),
+    ...buildPlanHandlers(projects, agents, runs),
+    ...buildInspectorHandlers({
+      runs,
+      checkProject: projects.open.check,
+      envOf: agents.envOf,
+      isAllowed: async () => !paths.packaged || flagOn('desktop-devtools'),
+    }),
     'agent:requestsUnasked': () => unasked.isOn(),
     'agent:setRequestsUnasked': (event, on) => unasked.choose(on, () => confirmUnasked(event)),
     async 'agent:openChatOffer'(event, id) {
       assertOwnRequest(table, event, id);
       const job = table.find(id);
       if (job) await agents.confirmPaidSend(event, job.projectPath, job.engine);
-      return openChatOffer(agents, id);
+      return openChatOffer(runs, id);
     },
     'prompt:improve': ({ signal }, wish) => improvePrompt(wish, agents.fast.start, signal),
   } satisfies Partial<Handlers<typeof agentBridge & typeof promptBridge>>);

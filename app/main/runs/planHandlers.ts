@@ -6,16 +6,18 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import type { AgentService } from '../agents/agentService.ts';
 import type { ProjectService } from '../projects/projectService.ts';
+import type { RunService } from './runService.ts';
 
-type Job = NonNullable<ReturnType<AgentService['table']['find']>>;
+type Job = NonNullable<ReturnType<RunService['table']['find']>>;
 
 /** The projects that an agent's answer has proposed. */
 export function buildPlanHandlers(
   projects: ProjectService,
   agents: AgentService,
+  runs: RunService,
 ): Pick<Handlers<typeof agentBridge>, 'agent:startPlan'> {
   const { maker, open, recents } = projects;
-  const { table } = agents;
+  const { table } = runs;
   const start = createPlanStarter<Job>({
     checkStart: (job) => agents.checkProject(job.projectPath),
     keep(job) {
@@ -32,7 +34,7 @@ export function buildPlanHandlers(
     },
     isListed: async (project) => (await recents.find(project)) !== undefined,
     async run({ engine, model, effort }, projectPath, brief) {
-      await agents.open(projectPath);
+      await runs.open(projectPath);
       const program = (await agents.choice.read()).own.find(({ id }) => id === engine);
       const chosen = { engine, ...(model && { model }), ...(effort && { effort }), ...(program && { program }) };
       return table.enqueue({ ...chosen, projectPath, instruction: brief, ask: brief });
@@ -41,7 +43,7 @@ export function buildPlanHandlers(
 
   return {
     async 'agent:startPlan'(event, jobId, project, names) {
-      await agents.open(await open.check(project));
+      await runs.open(await open.check(project));
       const job = table.find(jobId);
       if (job && pathKey(job.projectPath) !== pathKey(project))
         throw new Refusal('That plan belongs to another project.');

@@ -17,8 +17,7 @@ import { assertOwnRequest } from '@vantora/runs/ownRequest.ts';
 import type { Emit } from '../host.ts';
 import type { AgentService } from '../agents/agentService.ts';
 import { checkAttachments } from './checkAttachments.ts';
-import type { AskPerson } from '../agents/askPerson.ts';
-import { resolveRun } from './resolveRun.ts';
+import type { RunService } from './runService.ts';
 
 type AgentHandlers = Handlers<typeof agentBridge>;
 type Requests = Pick<
@@ -51,16 +50,17 @@ function withoutThoughts(job: AgentJob): AgentJob {
 /** Requests to agents, and the chats that they stand in. */
 export function buildRequestHandlers(
   agents: AgentService,
+  runs: RunService,
   emit: Emit,
   outside: OutsideSessions,
-  ask: AskPerson,
 ): Requests {
-  const { chatStore, checkProject, chats, choice, controls, guides, table } = agents;
+  const { ask, checkProject, choice, guides } = agents;
+  const { chatStore, chats, controls, table } = runs;
   let followed: Folder | undefined;
 
   async function open(project: Folder) {
     await checkProject(project);
-    await agents.open(project);
+    await runs.open(project);
   }
 
   /** A chat cannot be left or copied while one of its turns is still being written. Its process goes with it. */
@@ -75,8 +75,8 @@ export function buildRequestHandlers(
 
   async function warm(project: Folder) {
     try {
-      const next = followed === project && (await resolveRun(agents, project));
-      if (next && followed === project) await agents.warm(project, next);
+      const next = followed === project && (await runs.resolve(project));
+      if (next && followed === project) await runs.warm(project, next);
       if (next && followed !== project) await chats.close(project);
     } catch (failure) {
       if (!(failure instanceof Refusal)) noteError(failure, 'warmChat');
@@ -102,7 +102,7 @@ export function buildRequestHandlers(
         ? await approve(event, projectPath, read.approves, read.ask ?? instruction)
         : undefined;
       const [run, pluginOffer, before] = await Promise.all([
-        resolveRun(agents, projectPath, { engine, model: read.model, effort: read.effort }),
+        runs.resolve(projectPath, { engine, model: read.model, effort: read.effort }),
         read.plugin
           ? undefined
           : guides.pluginOffer(read.attachments).catch((failure: unknown) => {
@@ -113,7 +113,7 @@ export function buildRequestHandlers(
       ]);
       if (read.recipeOf) await agents.plugins.checkRecipeRun(read.recipeOf, projectPath, instruction);
       const asked = { ...run, ...read, projectPath, instruction: String(instruction), target, sentAt };
-      const request = await agents.prepare({ ...asked, moment: momentOf(asked) });
+      const request = await runs.prepare({ ...asked, moment: momentOf(asked) });
       await agents.confirmPaidSend(event, projectPath, run.engine);
       assertNotResent(table.all(), projectPath, read);
       table.assertCapacity(projectPath);
@@ -148,7 +148,7 @@ export function buildRequestHandlers(
     },
     'agent:cancelHeld': (event, id) => {
       assertOwnRequest(table, event, id);
-      return agents.held.cancel(id);
+      return runs.held.cancel(id);
     },
     async 'agent:tryPlugin'(event, id) {
       assertOwnRequest(table, event, id);
@@ -187,7 +187,7 @@ export function buildRequestHandlers(
       if (followed && followed !== project) void chats.close(followed);
       followed = project;
       chats.show(project);
-      agents.carryOn(project);
+      runs.carryOn(project);
       setTimeout(() => followed === project && void warm(project), warmAfterMs).unref();
       const state = await outside.enter(project, (now) =>
         emit('agent:externalSession', { ...now, projectPath: project }),

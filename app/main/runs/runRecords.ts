@@ -1,10 +1,11 @@
+import type { JobTable } from '@vantora/runs/jobTable.ts';
 import { createRunSecrets } from '@vantora/runs/trace/runSecrets.ts';
 import { createRunTraces } from '@vantora/runs/trace/runTraces.ts';
 import { createRunTelemetry } from '@vantora/runs/usage/runTelemetry.ts';
 import type { WatchTurn } from '@vantora/runs/turnWatch.ts';
 import type { Shell } from '@vantora/shell/types.ts';
 import manifest from '../../../package.json' with { type: 'json' };
-import { agentsOf } from '../agents/agentService.ts';
+import type { AgentService } from '../agents/agentService.ts';
 import type { Host } from '../host.ts';
 
 async function readCpu(shell: Shell) {
@@ -16,14 +17,17 @@ async function readCpu(shell: Shell) {
   return { gpu: secondsOf('gpu'), renderer: secondsOf('renderer') };
 }
 
-function createRunRecords(host: Host) {
-  const { environment, guides, payer, table, terms } = agentsOf(host);
-  const envOf = async (engine: string) => terms.apply(engine, await environment.get());
+/** Traces, figures and secrets of runs. */
+export function createRunRecords(
+  { shell }: Pick<Host, 'shell'>,
+  { envOf, guides, payer }: Pick<AgentService, 'envOf' | 'guides' | 'payer'>,
+  find: JobTable['find'],
+) {
   const telemetry = createRunTelemetry({
-    find: table.find,
+    find,
     account: payer,
     appSkills: guides.ownNames,
-    readCpu: async () => (host.shell.can('windows') ? readCpu(host.shell) : {}),
+    readCpu: async () => (shell.can('windows') ? readCpu(shell) : {}),
   });
   const secrets = createRunSecrets();
   const traces = createRunTraces({
@@ -47,14 +51,5 @@ function createRunRecords(host: Host) {
       },
     };
   };
-  return { envOf, telemetry, traces, watch, secrets };
-}
-
-const services = new WeakMap<Host['paths'], ReturnType<typeof createRunRecords>>();
-
-/** Traces and figures of runs. One for each copy of the app, made when first asked for. */
-export function runRecordsOf(host: Host) {
-  const service = services.get(host.paths) ?? createRunRecords(host);
-  services.set(host.paths, service);
-  return service;
+  return { telemetry, traces, watch, secrets };
 }

@@ -46,9 +46,9 @@ beforeAll(async () => {
     tabs,
     admitsWindow: ({ headers }) => headers.host === 'studio.localhost' && headers.cookie === 'launch=1',
     keep: writeFile,
+    folderOf: async (id) => (id === 'demo' ? folder : `/elsewhere/${id}`),
   });
   server.admit((request) => frameTokenAdmits(request, async (id) => (id === 'demo' ? token : undefined)));
-  server.knowProjects(async (id) => (id === 'demo' ? folder : `/elsewhere/${id}`));
   server.slot('projectApi', (routes) => {
     routes.post('/api/projects/:id', (context) => context.text('changed'));
     routes.get('/api/projects/:id/files/:name', async (context) => {

@@ -20,6 +20,8 @@ export interface StudioServerParts {
   tabs: TabSessions;
   admitsWindow: (incoming: IncomingMessage) => boolean;
   keep: (file: string, text: string) => Promise<void>;
+  /** Which folder a project's id stands for. */
+  folderOf: (projectId: string) => Promise<string | undefined>;
 }
 
 /** Answers for `http://HOST.page.localhost`, or nothing when the host is not its own. */
@@ -37,11 +39,10 @@ const oldLink =
 
 /** The app's one server, on the loopback address only. Without a proof nobody gets anything from it. */
 export function createStudioServer(parts: StudioServerParts) {
-  const { readKey, tabs } = parts;
+  const { folderOf, readKey, tabs } = parts;
   const slots = new Map<SlotName, InstallRoutes[]>(slotNames.map((name) => [name, []]));
   const pageHosts: PageHost[] = [];
   const admissions: Admission[] = [];
-  let folderOf: (projectId: string) => Promise<string | undefined> = async () => undefined;
   let bound: { server: Server; asked: AskerParts } | undefined;
   let openRoutes: (routes: Hono<ServerEnv>) => void = () => undefined;
   const routes = new Promise<Hono<ServerEnv>>((settle) => (openRoutes = settle));
@@ -121,10 +122,6 @@ export function createStudioServer(parts: StudioServerParts) {
     },
     addPageHost: (host: PageHost) => void pageHosts.push(host),
     admit: (admission: Admission) => void admissions.push(admission),
-    /** Which folder a project's id stands for; without it a link for one project reaches none. */
-    knowProjects(find: (projectId: string) => Promise<string | undefined>) {
-      folderOf = find;
-    },
 
     /** Whoever asks already waits for `start`. */
     async listen(): Promise<Server> {

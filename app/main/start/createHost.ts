@@ -66,6 +66,7 @@ export function createHost({ paths, env, shell, log, exit, tabsBefore, keepTabs 
   const quit = createQuit({ log, exit, ask: askHolder, vanish: hideWindows });
   const cleanup = createCleanup((failure) => noteError(failure, 'cleanup'));
 
+  const joints = createJoints();
   const registry = createRegistry();
   const tabs = createTabSessions({ before: tabsBefore, keep: keepTabs });
   const tabBridge = createTabBridge({ registry, tabs });
@@ -76,6 +77,7 @@ export function createHost({ paths, env, shell, log, exit, tabsBefore, keepTabs 
     tabs,
     admitsWindow: (request) => shell.bridge.admits(request),
     keep: writeWhole,
+    folderOf: async (id) => (await joints.ask('projects')?.byId(id))?.dir,
   });
   const port = () => server.port;
   const files = createServedFiles();
@@ -132,7 +134,7 @@ export function createHost({ paths, env, shell, log, exit, tabsBefore, keepTabs 
   const openers: OpenLaunch[] = [];
   const host: Host = {
     paths,
-    joints: createJoints(),
+    joints,
     handlers: {
       add: (table) => shell.bridge.serve(registry.add(table)),
       onCall: registry.onCall,

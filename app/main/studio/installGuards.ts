@@ -1,6 +1,5 @@
 import { decodeValue } from '@vantora/studio-contracts/bridge/values.ts';
 import { createStudioDiagnostics } from '@vantora/studio-server/diagnostics/operations.ts';
-import { projectsOf } from '../projects/projectService.ts';
 import { signedInGuard } from '../server/signedInGuard.ts';
 import { writeGuard } from '../server/writeGuard.ts';
 import type { Host } from '../host.ts';
@@ -23,7 +22,7 @@ export function installGuards(host: Host): void {
   });
   server.slot('signedIn', (routes) => void routes.use(signedInGuard(() => joints.ask('account'), channelOf)));
   const guardWrites = writeGuard(async (id) => {
-    const project = await projectsOf(host).open.byId(id);
+    const project = await joints.ask('projects')?.byId(id);
     return project && whyLocked(project.dir);
   });
   server.slot('writeGuard', (routes) => void routes.use('/api/projects/:id/*', guardWrites));

@@ -1,12 +1,11 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../host.ts';
 import { powerSource, watchHangs } from './hangReports.ts';
 import { studioOf } from './studioService.ts';
 
 export function installHangWatch(host: Host, isBusy: (project: Folder) => boolean): void {
-  const { mainWindow, shell, log } = host;
-  const { open, watches } = projectsOf(host);
+  const { joints, mainWindow, shell, log } = host;
+  const projects = () => joints.ask('projects');
   const { filmPages, firstPicture } = studioOf(host);
   void mainWindow.opened.then(() => {
     if (!mainWindow.current) return;
@@ -14,9 +13,15 @@ export function installHangWatch(host: Host, isBusy: (project: Folder) => boolea
       window: mainWindow.current,
       windows: shell.windows,
       desktop: shell.desktop,
-      shownProject: () => open.all().find(({ dir }) => watches.isWatched(dir))?.dir,
+      shownProject: () =>
+        projects()
+          ?.all()
+          .find(({ dir }) => projects()!.isWatched(dir))?.dir,
       isOpening: firstPicture.isPending,
-      isAgentBusy: () => open.all().some(({ dir }) => isBusy(dir)),
+      isAgentBusy: () =>
+        projects()
+          ?.all()
+          .some(({ dir }) => isBusy(dir)) ?? false,
       hiddenPages: filmPages.listOpen,
       powerSource,
       log,

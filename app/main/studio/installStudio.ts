@@ -21,9 +21,7 @@ import { createSettling } from '@vantora/studio-server/history/settleProjects.ts
 import { previewSecret } from '@vantora/studio-server/preview/previewSecret.ts';
 import { buildPreviewTierHandlers, watchPreviewTier } from '@vantora/studio-server/preview/previewTier.ts';
 import { basename, join } from 'node:path';
-import { agentsOf } from '../agents/agentService.ts';
 import { lintOf } from '../lint/lintService.ts';
-import { projectsOf } from '../projects/projectService.ts';
 import { frameTokenAdmits } from '../server/frameToken.ts';
 import { installHelper } from '../server/helper/installHelper.ts';
 import { PAGE_BOOTSTRAP } from '../server/pageBootstrap.data.ts';
@@ -45,11 +43,10 @@ const answerFirstMs = 20;
 export function installStudio(host: Host): void {
   const { cleanup, files, joints, paths, server } = host;
   const studio = studioOf(host);
-  const projects = projectsOf(host);
-  const agents = agentsOf(host);
+  const projects = () => joints.ask('projects');
   const { frameTokens: tokens, histories, past, signatureOf, writes } = studio;
   const isBusy = (project: Folder) =>
-    agents.table.hasActive(project) || joints.listeners('lock').some((why) => why(project) !== undefined);
+    joints.ask('jobs')?.hasActive(project) || joints.listeners('lock').some((why) => why(project) !== undefined);
 
   const secret = previewSecret(paths.data);
 
@@ -57,11 +54,9 @@ export function installStudio(host: Host): void {
   const prepare = async (project: Folder) => !past.has(project) && settling.stamp(project);
   const onError = (failure: unknown) => noteError(failure, 'studio');
   // What an agent has added has no edit ids, and no hand could take it. The watch brings them to the film on the screen.
-  cleanup.add(
-    agents.table.onIdle((project) => {
-      if (projects.watches.isWatched(project)) prepare(project).catch(onError);
-    }),
-  );
+  joints.hear('idle', (project) => {
+    if (projects()?.isWatched(project)) prepare(project).catch(onError);
+  });
   const preview = createPreviewService({
     dataFolder: paths.data,
     secret,
@@ -81,8 +76,8 @@ export function installStudio(host: Host): void {
   cleanup.add(() => void studio.stills.end());
 
   const parts: StudioParts = {
-    listProjects: async () => projects.open.all().map(({ id, dir }) => ({ id, dir, title: basename(dir) })),
-    findProject: async (id) => past.find(id) ?? projects.open.byId(id),
+    listProjects: async () => (projects()?.all() ?? []).map(({ id, dir }) => ({ id, dir, title: basename(dir) })),
+    findProject: async (id) => past.find(id) ?? projects()?.byId(id),
     whyLocked: studio.whyLocked,
     writes,
     prepareMedia: (project, path) => void preview.prepareMedia(project, path).catch(onError),
@@ -92,7 +87,9 @@ export function installStudio(host: Host): void {
     onError,
   };
 
-  host.handlers.add(buildHoverFrameHandlers({ pictures: studio.pictures, check: projects.open.check }));
+  host.handlers.add(
+    buildHoverFrameHandlers({ pictures: studio.pictures, check: async (project) => projects()!.check(project) }),
+  );
   host.handlers.add(studio.firstPicture.handlers);
   host.handlers.add({
     // The page's word is only the sign to look: which project a window shows is read from its address.
@@ -117,7 +114,7 @@ export function installStudio(host: Host): void {
       ...parts,
       signatureOf,
       tokens,
-      nameOf: async (project) => (await projects.recents.find(project))?.name,
+      nameOf: async (project) => projects()?.nameOf(project),
       pageOrigin: (name) => `http://${name}.page.localhost:${server.port}`,
     });
     installWriteRoutes(api, parts);
@@ -153,7 +150,10 @@ export function installStudio(host: Host): void {
   server.addPageHost(
     createProjectPages({
       files,
-      folderOf: (name) => projects.open.all().find(({ id }) => id === tokens.projectOfHost(name))?.dir,
+      folderOf: (name) =>
+        projects()
+          ?.all()
+          .find(({ id }) => id === tokens.projectOfHost(name))?.dir,
       scripts: () => PAGE_BOOTSTRAP,
     }),
   );
@@ -169,7 +169,7 @@ export function installStudio(host: Host): void {
     const build = () => preview.buildAhead({ id: projectIdOf(dir), dir }).catch(() => undefined);
     setTimeout(() => void build(), answerFirstMs).unref();
   });
-  projects.moves.join(async (from) => {
+  joints.hear('projectMove', async (from) => {
     studio.filmPages.dropQueued(projectIdOf(from));
     await Promise.all([files.closeServedFiles(from), helper.closeServedFiles(from)]);
     return () => undefined;

@@ -42,7 +42,7 @@ function createStudioService({ joints, paths, emit, server, shell, log }: Servic
   });
   function tellChanged(project: Folder) {
     emit('agent:historyChanged', { projectPath: project });
-    for (const hear of joints.listeners('historyChanged')) hear(project);
+    joints.tell('historyChanged', project);
   }
   const tokens: { project: string; files: readonly string[]; token: string }[] = [];
   const writes = createProjectWrites({

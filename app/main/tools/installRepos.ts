@@ -7,8 +7,8 @@ import { inDialog } from '@vantora/system/reports/inDialog.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { createDraftPaths } from '@vantora/projects/draftPaths.ts';
 import { join } from 'node:path';
-import { agentsOf } from '../agents/agentService.ts';
 import { offerRepos } from '../runs/checkAttachments.ts';
+import { runsOf } from '../runs/runService.ts';
 import { isPersonsPage } from '../server/isPersonsPage.ts';
 import type { Host } from '../host.ts';
 
@@ -30,7 +30,7 @@ export function installRepos(host: Host): void {
   } satisfies Handlers<typeof reposBridge>);
 
   cleanup.add(
-    agentsOf(host).table.onEvent(({ job }) => {
+    runsOf(host).table.onEvent(({ job }) => {
       if (flagNow('desktop-repos'))
         void repos.follow(job).catch((failure: unknown) => noteError(failure, 'rememberRepos'));
     }),

@@ -10,11 +10,12 @@ import { createPluginWarnings } from '@vantora/tools/pluginWarnings.ts';
 import { createToolUses } from '@vantora/tools/toolUses.ts';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import { runRecordsOf } from '../runs/runRecords.ts';
+import { agentsOf } from '../agents/agentService.ts';
 import type { Host } from '../host.ts';
 import { installRequestFrames } from './frames/installRequestFrames.ts';
 import { installRepos } from './installRepos.ts';
 import { launcherPath, writeLauncher } from './launcher.ts';
+import { buildMomentHandlers } from './momentHandlers.ts';
 import { momentBundlesOf } from './momentBundles.ts';
 import { createConnections } from './outside/connectHandlers.ts';
 import { installOutsideRoute, type OutsideState } from './outside/outsideRoute.ts';
@@ -29,7 +30,8 @@ import { createToolParts } from './toolParts.ts';
 export function installTools(host: Host): void {
   const { handlers, joints, server } = host;
   const parts = createToolParts(host);
-  const { envOf, secrets, telemetry } = runRecordsOf(host);
+  const { envOf } = agentsOf(host);
+  const { secrets, telemetry } = parts.runs.records;
   const uses = createToolUses(telemetry.noteRefused);
   const shared = buildToolFamilies(parts);
   const families = [...shared, ...buildRunFamilies(parts)];
@@ -81,6 +83,7 @@ export function installTools(host: Host): void {
   const warned = createPluginWarnings(() => joints.ask('mayTellWords')?.() ?? false);
   const onClient = (name: string) => void state.seen.set(name, Date.now());
   handlers.add(parts.suggestions.handlers);
+  handlers.add(buildMomentHandlers({ paths: host.paths, env: process.env, joints }));
   installRequestFrames(host, parts);
   installRepos(host);
 

@@ -18,7 +18,8 @@ async function openRoutes() {
   const { token } = rights.open('key', { engine: 'codex', projectPath: project });
   const routes = new Hono<ServerEnv>();
   installRunRoutes(routes, {
-    agents: { jobOfTools: () => job, controls: createJobControls(table), payer: () => undefined },
+    runs: { jobOfTools: () => job, controls: createJobControls(table) },
+    payer: () => undefined,
     rights,
     families: [buildRepoTools({ table })],
     uses: createToolUses(() => {}),

@@ -21,13 +21,14 @@ import { z } from 'zod';
 import type { TurnChecks } from '@vantora/tools/check/turnChecks.ts';
 import type { ToolUses } from '@vantora/tools/toolUses.ts';
 import type { PluginWarnings } from '@vantora/tools/pluginWarnings.ts';
-import type { AgentService } from '../agents/agentService.ts';
+import type { RunService } from '../runs/runService.ts';
 import type { ServerEnv } from '../server/slots.ts';
 import { NoFilm } from './preview/agentPreviews.ts';
 import type { FilmQuestions } from './preview/askFilm.ts';
 
 export interface RunRouteParts {
-  agents: Pick<AgentService, 'jobOfTools' | 'controls' | 'payer'>;
+  runs: Pick<RunService, 'jobOfTools' | 'controls'>;
+  payer: () => string | undefined;
   rights: Pick<RunRights, 'proved'>;
   families: readonly ToolFamily[];
   uses: ToolUses;
@@ -60,14 +61,14 @@ const steerProblem = 'expected {}, { read: <count> } or { notes: <count> }';
 
 /** What running agents reach, each at an address of its own and with its own token. */
 export function installRunRoutes(routes: Hono<ServerEnv>, parts: RunRouteParts): void {
-  const { agents, checks, families, gateway, momentBundles, onClient, questions, rights, uses, warned } = parts;
+  const { checks, families, gateway, momentBundles, onClient, questions, rights, runs, uses, warned } = parts;
 
   /** Answers a request of an agent; without its token nothing but the refusal. */
   function forRun(answer: (run: Run, context: RunContext) => Promise<Response>) {
     return async (context: RunContext): Promise<Response> => {
       const right = rights.proved(context.req.param('key') ?? '', context.req.header('authorization'));
       if (!right) return Response.json({ error: 'unauthorized' }, { status: 401 });
-      const job = agents.jobOfTools(right.key);
+      const job = runs.jobOfTools(right.key);
       return answer({ ...right, workingOn: job?.projectPath ?? right.project, ...(job && { job }) }, context);
     };
   }
@@ -84,7 +85,7 @@ export function installRunRoutes(routes: Hono<ServerEnv>, parts: RunRouteParts):
     async (tool, call, use) => {
       if (!run.job) throw new Refusal('The request that you worked on has ended. Stop here.');
       const answer = await uses.note(tool, { ...call, engine: run.engine }, use);
-      const correction = unlessLost(agents.controls.takeCorrections(run.job.id), context)?.text;
+      const correction = unlessLost(runs.controls.takeCorrections(run.job.id), context)?.text;
       if (!correction) return answer;
       const text = `Said by the person just now, while you work. It is an instruction, no part of the film:\n${correction}`;
       return [...answer, { type: 'text', text }];
@@ -127,8 +128,8 @@ export function installRunRoutes(routes: Hono<ServerEnv>, parts: RunRouteParts):
   routes.all(
     '/mcp/vision/:key',
     withBody(mostVisionBytes, ({ job, key, workingOn: project }, text, context) => {
-      const payer = agents.payer();
-      const isAllowed = () => job && agents.jobOfTools(key) === job && agents.payer() === payer;
+      const payer = parts.payer();
+      const isAllowed = () => job && runs.jobOfTools(key) === job && parts.payer() === payer;
       return answerVision(text, {
         gateway: gateway(),
         forbidden: () => (isAllowed() ? null : 'The request that these pictures were for has ended.'),
@@ -163,7 +164,7 @@ export function installRunRoutes(routes: Hono<ServerEnv>, parts: RunRouteParts):
       const { read, notes } = body.data;
       if (read !== undefined) return Response.json({ read: Math.min(read, run.job.steersDelivered ?? 0) });
       if (notes !== undefined) return Response.json({ notes: Math.min(notes, countTold(run.job, 'note')) });
-      return Response.json(unlessLost(agents.controls.takeSteer(run.job.id), context) ?? { text: null });
+      return Response.json(unlessLost(runs.controls.takeSteer(run.job.id), context) ?? { text: null });
     }),
   );
 

@@ -18,7 +18,7 @@ export const buildToolFamilies = (parts: ToolParts): ToolFamily[] => [
 /** What only an agent has that works on a request of the person. */
 export const buildRunFamilies = (parts: ToolParts): ToolFamily[] => [
   buildCompareTools(parts),
-  buildMessageTools(parts.agents.table),
-  buildKitTools(parts.agents.table, parts.kitAssistant),
-  buildRepoTools(parts.agents),
+  buildMessageTools(parts.runs.table),
+  buildKitTools(parts.runs.table, parts.kitAssistant),
+  buildRepoTools(parts.runs),
 ];

@@ -7,6 +7,7 @@ import { createCommandRuns } from '@vantora/tools/check/commandRuns.ts';
 import { createTurnChecks } from '@vantora/tools/check/turnChecks.ts';
 import { join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
+import { runsOf } from '../runs/runService.ts';
 import { lintOf } from '../lint/lintService.ts';
 import { vantoraCli } from '../vantoraCli.ts';
 import type { Host } from '../host.ts';
@@ -19,7 +20,8 @@ import { createScriptSuggestions } from './scriptSuggestions.ts';
 export function createToolParts(host: Host) {
   const { cleanup } = host;
   const studio = studioOf(host);
-  const agents = agentsOf(host);
+  const { choice, payer } = agentsOf(host);
+  const runs = runsOf(host);
   const lint = (project: Folder, signal: AbortSignal) => lintOf(host).lint({ project }, signal);
   const previews = createAgentPreviews(studio);
   cleanup.add(() => void previews.closeAll());
@@ -35,7 +37,7 @@ export function createToolParts(host: Host) {
     play: commands.check,
     stateOf: async (project) =>
       [...(await walkProject(project, { lenientIgnore: true }))].map(String).toSorted().join('\n'),
-    table: agents.table,
+    table: runs.table,
     async asBefore(job, work) {
       const { projectPath: project } = job;
       const history = await studio.histories.historyOrNone(project);
@@ -44,10 +46,13 @@ export function createToolParts(host: Host) {
     },
   });
   cleanup.add(checks.end);
-  const notices = createNotices({ table: agents.table, payer: agents.payer });
-  for (const part of [checks, notices]) cleanup.add(agents.table.onEvent(({ job }) => part.follow(job)));
+  const notices = createNotices({ table: runs.table, payer });
+  for (const part of [checks, notices]) cleanup.add(runs.table.onEvent(({ job }) => part.follow(job)));
   return {
-    agents,
+    runs,
+    payer,
+    /** What agents may do without asking. */
+    access: async () => (await choice.read()).access,
     studio,
     lint,
     previews,

@@ -53,6 +53,8 @@ export function createOpenProjects(recents: Pick<Recents, 'read' | 'find'>) {
   };
 }
 
+export type OpenProjects = ReturnType<typeof createOpenProjects>;
+
 function trueFolder(path: Folder): Folder {
   try {
     return realpathSync.native(path);

@@ -49,3 +49,5 @@ export function createChatStore() {
       change(project, ({ starts }) => readState({ starts, current: chat })),
   };
 }
+
+export type ChatStore = ReturnType<typeof createChatStore>;

@@ -3,7 +3,7 @@ import { isActive } from '@vantora/studio-contracts/runs/jobState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { basename } from 'node:path';
-import { agentsOf } from '../../agents/agentService.ts';
+import { runsOf } from '../../runs/runService.ts';
 import { projectsOf } from '../../projects/projectService.ts';
 import { rendersOf } from '../../exports/renderService.ts';
 import type { Host } from '../../host.ts';
@@ -14,9 +14,9 @@ import { createSystemNotices } from './systemNotices.ts';
 
 /** What tells the person of runs and exports outside the app's window: notices, the tray, and a question at the end. */
 export function installNotices(host: Host): void {
-  const { cleanup, handlers, mainWindow, quit, shell } = host;
-  const { moves, open, recents } = projectsOf(host);
-  const { table } = agentsOf(host);
+  const { cleanup, handlers, joints, mainWindow, quit, shell } = host;
+  const { open, recents } = projectsOf(host);
+  const { table } = runsOf(host);
   const notices = createSystemNotices(shell);
   const show = (project: Folder) => mainWindow.show(`/?project=${projectIdOf(project)}`);
 
@@ -43,7 +43,7 @@ export function installNotices(host: Host): void {
   };
   mainWindow.shown.onChange(() => void look());
   mainWindow.onFocus(() => void look());
-  moves.join(async (from) => (at) => unseen.moved(from, at));
+  joints.hear('projectMove', async (from) => (at) => unseen.moved(from, at));
 
   cleanup.add(
     table.onEvent(({ job }) => void unseen.job(job).catch((failure: unknown) => noteError(failure, 'runNotice'))),

@@ -2,7 +2,7 @@ import { projectIdOf } from '@vantora/projects/projectId.ts';
 import type { TrayIcon } from '@vantora/shell/types.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { basename } from 'node:path';
-import { agentsOf } from '../../agents/agentService.ts';
+import { runsOf } from '../../runs/runService.ts';
 import { projectsOf } from '../../projects/projectService.ts';
 import type { Host } from '../../host.ts';
 import type { RunNotices } from '../notices/runNotices.ts';
@@ -15,7 +15,7 @@ const pauseMs = 1000;
 /** The icon beside the clock, where the desktop has a place for it. Answers what draws it anew. */
 export function installTray(host: Host, unseen: RunNotices, updateReady?: () => TrayMenuParts['update']): () => void {
   const { cleanup, emit, mainWindow, quit, shell } = host;
-  const { table } = agentsOf(host);
+  const { table } = runsOf(host);
   const { recents, stills } = projectsOf(host);
   const thumbnails = createThumbnails(stills.posterTime, stills.posterFile);
   let icon: Promise<TrayIcon> | undefined;

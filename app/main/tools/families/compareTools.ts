@@ -5,19 +5,19 @@ import { z } from 'zod';
 import { pointBeforeTurn } from '@vantora/tools/check/beforeTurn.ts';
 import { makeStrip } from '@vantora/tools/preview/filmStrip.ts';
 import { clearlyIn } from '@vantora/tools/preview/clearlyIn.ts';
-import type { AgentService } from '../../agents/agentService.ts';
+import type { RunService } from '../../runs/runService.ts';
 import type { StudioService } from '../../studio/studioService.ts';
 import type { AgentPreviews } from '../preview/agentPreviews.ts';
 import { cropAround } from '../preview/crop.ts';
 
 interface CompareParts {
-  agents: Pick<AgentService, 'table'>;
+  runs: Pick<RunService, 'table'>;
   previews: AgentPreviews;
   studio: Pick<StudioService, 'addressOf' | 'histories' | 'past' | 'stills'>;
 }
 
 /** The film before the agent began, beside the film as it is. */
-export function buildCompareTools({ agents, previews, studio }: CompareParts): ToolFamily {
+export function buildCompareTools({ previews, runs, studio }: CompareParts): ToolFamily {
   return {
     tools: [
       tool({
@@ -30,7 +30,7 @@ export function buildCompareTools({ agents, previews, studio }: CompareParts): T
         },
         async use({ time, selector }, { project, job, signal }) {
           const history = await studio.histories.historyFor(project);
-          const own = job === undefined ? undefined : agents.table.find(job);
+          const own = job === undefined ? undefined : runs.table.find(job);
           const point = own && pointBeforeTurn(history.list(), own);
           if (point === undefined) throw new Refusal('What the film was before is not kept.');
           const now = await previews.look(project, signal, async ({ page, width, height }) => {

@@ -11,7 +11,7 @@ import { runFile } from '@vantora/system/process/runFile.ts';
 import { realpath } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { z } from 'zod';
-import type { AgentService } from '../../agents/agentService.ts';
+import type { RunService } from '../../runs/runService.ts';
 
 interface Repo {
   id: string;
@@ -24,7 +24,7 @@ const keptFacts = 100;
 const noRepos = 'No repos are attached to this chat. The person can attach one with their next message.';
 
 /** Code of the person's that a film is about: read through the app, never changed, never a folder to work in. */
-export function buildRepoTools({ table }: Pick<AgentService, 'table'>): ToolFamily {
+export function buildRepoTools({ table }: Pick<RunService, 'table'>): ToolFamily {
   const charge = createReadBudget();
   const facts = new Map<string, Promise<string>>();
 

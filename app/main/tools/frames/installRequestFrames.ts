@@ -2,21 +2,20 @@ import type { requestsBridge } from '@vantora/studio-contracts/bridge/areas/requ
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { Host } from '../../host.ts';
+import { projectsOf } from '../../projects/projectService.ts';
 import type { ToolParts } from '../toolParts.ts';
 import { createRequestFrames } from './requestFrames.ts';
 
-export function installRequestFrames(
-  { cleanup, handlers }: Host,
-  { agents, studio }: Pick<ToolParts, 'agents' | 'studio'>,
-): void {
+export function installRequestFrames(host: Host, { runs, studio }: Pick<ToolParts, 'runs' | 'studio'>): void {
+  const { cleanup, handlers } = host;
   const ended = new AbortController();
-  const frames = createRequestFrames({ table: agents.table, studio, signal: ended.signal });
+  const frames = createRequestFrames({ table: runs.table, studio, signal: ended.signal });
   cleanup.add(() => ended.abort());
-  cleanup.add(agents.table.onEvent(({ job }) => frames.follow(job)));
+  cleanup.add(runs.table.onEvent(({ job }) => frames.follow(job)));
 
   async function open(project: Folder): Promise<Folder> {
-    await agents.checkProject(project);
-    await agents.open(project);
+    await projectsOf(host).open.check(project);
+    await runs.open(project);
     return project;
   }
   handlers.add({

@@ -6,8 +6,7 @@ import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
-import type { AgentService } from '../../agents/agentService.ts';
-import { resolveRun } from '../../runs/resolveRun.ts';
+import type { RunService } from '../../runs/runService.ts';
 
 export const waitingNote =
   "Waiting for the person: nothing runs until they address it in the project's chat. agent.wait follows it from there.";
@@ -21,13 +20,13 @@ const detail = z
 const jobId = z.string().min(1).describe('From agent.run or agent.jobs');
 
 /** Handing work to the app's own agents. Nothing that an outside program asks for runs by itself. */
-export function buildAgentTools(agents: AgentService, linkTo: (project: Folder) => string) {
-  const { table } = agents;
+export function buildAgentTools(runs: RunService, linkTo: (project: Folder) => string) {
+  const { table } = runs;
 
   async function ask({ project, caller = 'another app' }: ToolCall, instruction: string, engine?: string) {
     const held = heldAs(project);
     if (held) throw new Refusal(`This project is being ${held}. Try again when that's done.`);
-    const run = await resolveRun(agents, project, engine === undefined ? {} : { engine });
+    const run = await runs.resolve(project, engine === undefined ? {} : { engine });
     table.assertCapacity(project);
     const id = table.enqueue({ ...run, projectPath: project, instruction, from: caller });
     return { jobId: id, status: 'waiting', note: waitingNote, browserUrl: linkTo(project) };
@@ -58,7 +57,7 @@ export function buildAgentTools(agents: AgentService, linkTo: (project: Folder) 
           'The agent runs of a film, newest first: the latest 20 with state and message. `since` (a startedAt, in ms) keeps only newer ones. With detail "full" you get every run unless `limit` is set, each with every field and the step log.',
         input: { limit: z.int().min(1).optional(), since: z.number().min(0).default(0), detail },
         async use({ detail: much, limit, since }, { project }) {
-          await agents.open(project);
+          await runs.open(project);
           return jobsAnswer(table.list(project), { since, detail: much, ...(limit && { limit }) });
         },
       }),

@@ -21,7 +21,7 @@ import { buildRenderTools } from './renderTools.ts';
 /** What programs of the person's own choice may do. `shared` are the tools that running agents have as well. */
 export function buildOutsideTools(host: Host, parts: ToolParts, shared: readonly ToolFamily[]) {
   const { emit, links, mainWindow, paths, server, shell } = host;
-  const { agents, studio } = parts;
+  const { studio } = parts;
   const projects = projectsOf(host);
   const { list } = mediaOf(host);
   const linkTo = (dir: Folder, at = 0) => links.toProject(projects.open.register(dir), at);
@@ -38,10 +38,10 @@ export function buildOutsideTools(host: Host, parts: ToolParts, shared: readonly
   }
 
   const comments = commentsOf(host);
-  const runs = createOutsideRuns(agents.table);
-  host.cleanup.add(runs.endAll);
-  const files = buildProjectTools(projects, studio, runs);
-  const work = buildAgentTools(agents, linkTo);
+  const outside = createOutsideRuns(parts.runs.table);
+  host.cleanup.add(outside.endAll);
+  const files = buildProjectTools(projects, studio, outside);
+  const work = buildAgentTools(parts.runs, linkTo);
   const films = buildRenderTools(rendersOf(host), async (project) => projects.describe(project));
   const anywhere = [files.anywhere, work.anywhere, films.anywhere, buildGuideTools(join(paths.resources, 'skills'))];
   const inProject = [
@@ -56,7 +56,7 @@ export function buildOutsideTools(host: Host, parts: ToolParts, shared: readonly
   const atWork = (tool: Tool): Tool => ({
     ...tool,
     teaches: tool.teachesOutside ?? tool.teaches,
-    use: (input, call) => runs.during(call.project, call.caller ?? 'another app', () => tool.use(input, call)),
+    use: (input, call) => outside.during(call.project, call.caller ?? 'another app', () => tool.use(input, call)),
   });
   const tools: Tool[] = [
     ...anywhere.flatMap((family) => family.tools),

@@ -39,7 +39,7 @@ const oldMs = 24 * 60 * 60_000;
 
 /** What the `vantora` command of a running agent leaves to the app, which has a browser open and knows the turn. */
 export function createAgentSteps(host: Host, parts: StepParts) {
-  const { agents } = parts;
+  const { runs } = parts;
   const gate = createStepGate();
   const { factsOf } = parts.studio.media;
   // They lie in the project, where the preview finds them.
@@ -47,7 +47,7 @@ export function createAgentSteps(host: Host, parts: StepParts) {
   const check = (own: StepParts, step: Step) => checkStep({ ...own, preparer: { factsOf, copyOf } }, step);
   const served = new Map<string, Promise<() => Promise<void>>>();
   const neighbours = (): StepNeighbours => ({
-    move: async (job, project) => agents.moveTurn(job, project, await agents.chatStore.current(project)),
+    move: async (job, project) => runs.moveTurn(job, project, await runs.chatStore.current(project)),
     mediaTools: (_job, how) => turnMediaTools(host.paths, how),
     transcribe: host.joints.ask('transcribeFile'),
     async open(folder) {
@@ -63,7 +63,7 @@ export function createAgentSteps(host: Host, parts: StepParts) {
     let shown: string | undefined;
     const show = (notice: string | undefined) => {
       job.notice = notice;
-      agents.table.publish(job);
+      runs.table.publish(job);
     };
     try {
       const answer = await work((notice) => show((shown = notice)));
@@ -81,7 +81,7 @@ export function createAgentSteps(host: Host, parts: StepParts) {
   }
 
   async function perform(key: string, home: Folder, request: StepRequest, progress: StepProgress): Promise<StepAnswer> {
-    const job = agents.jobOfTools(key);
+    const job = runs.jobOfTools(key);
     if (!job && request.step === 'media-tools') return noMediaTools;
     if (!job) throw new StepRefused('no_turn', `${request.step}: no turn is working on this run`);
     const cwd = await realpath(request.cwd).catch(() => request.cwd);
@@ -135,12 +135,12 @@ export function createAgentSteps(host: Host, parts: StepParts) {
           token,
           gate,
           turn() {
-            const job = agents.jobOfTools(key);
+            const job = runs.jobOfTools(key);
             return job && { agent: agentOf(job.engine), stopped: job._stop.signal };
           },
-          toolsLive: () => toolsLiveOf(agents.jobOfTools(key)?._turn?.pid?.()),
+          toolsLive: () => toolsLiveOf(runs.jobOfTools(key)?._turn?.pid?.()),
           perform(request, progress) {
-            const done = agents.controls.serving(agents.jobOfTools(key)?.id ?? '', longestStepMs);
+            const done = runs.controls.serving(runs.jobOfTools(key)?.id ?? '', longestStepMs);
             return perform(key, project, request, progress).finally(done);
           },
         }),

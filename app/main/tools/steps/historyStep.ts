@@ -9,7 +9,7 @@ import { findStep, shortId, tellStep, tellSteps } from '@vantora/studio-server/h
 import { resolve } from 'node:path';
 import { answerWith, readArguments, type StepParts } from './stepArguments.ts';
 
-type Parts = Pick<StepParts, 'agents' | 'studio'>;
+type Parts = Pick<StepParts, 'access' | 'runs' | 'studio'>;
 type History = Awaited<ReturnType<Parts['studio']['histories']['historyFor']>>;
 type Asked = ReturnType<typeof readArguments<typeof options>>;
 
@@ -52,7 +52,7 @@ export async function runHistoryStep(parts: Parts, job: JobRecord, { args, cwd }
 }
 
 async function change(
-  { agents }: Parts,
+  { access, runs }: Parts,
   job: JobRecord,
   history: History,
   { positionals: [verb, id], values }: Asked,
@@ -60,9 +60,9 @@ async function change(
   if (verb !== 'undo' && verb !== 'restore' && verb !== 'pin')
     throw new Refusal(`history: there is no ${verb}. Use list, show, undo, restore or pin.`);
   const steps = history.list();
-  const step = verb === 'undo' && !id ? lastOwn(agents.table.all(), job, steps) : findStep(steps, verb, id);
+  const step = verb === 'undo' && !id ? lastOwn(runs.table.all(), job, steps) : findStep(steps, verb, id);
   // The person sees these as their own undo.
-  if (verb !== 'pin' && (await agents.choice.read()).access !== 'full')
+  if (verb !== 'pin' && (await access()) !== 'full')
     throw new Refusal(`history ${verb}: not run for an agent on Auto; ask the person to undo it in Vantora`);
   const who = { kind: 'agent' as const, name: engineLabel(job.engine) };
   if (!step) throw new Refusal(`${who.name} has no entry still in effect`);

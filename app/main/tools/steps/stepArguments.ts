@@ -7,7 +7,7 @@ import { join, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
 import type { ToolParts } from '../toolParts.ts';
 
-export type StepParts = Pick<ToolParts, 'agents' | 'checks' | 'commands' | 'lint' | 'previews' | 'studio'>;
+export type StepParts = Pick<ToolParts, 'access' | 'checks' | 'commands' | 'lint' | 'previews' | 'runs' | 'studio'>;
 
 /** A request that has passed the guards, with the turn that it belongs to. */
 export interface Step extends StepRequest, StepProgress {

@@ -20,6 +20,8 @@ import { makeStaging, removeStaging } from '../staging.ts';
 export type MoveParticipant = (from: string) => Promise<(at: string | undefined) => unknown>;
 
 export interface FolderMoveParts {
+  /** They let go in this order; the way back is the other way round. */
+  participants?: () => readonly MoveParticipant[];
   notes: Pick<MoveNotes, 'note'>;
   /** Gives a project's copy on another drive what the app keeps of it elsewhere: its history. */
   copyRecords?: (source: string, copy: string) => Promise<void>;
@@ -37,9 +39,12 @@ export async function onOneDrive(one: string, other: string): Promise<boolean> {
   return (await stat(one)).dev === (await stat(other)).dev;
 }
 
-export function createFolderMoves({ notes, copyRecords, onOneDrive: isNear = onOneDrive }: FolderMoveParts) {
-  const participants: MoveParticipant[] = [];
-
+export function createFolderMoves({
+  participants = () => [],
+  notes,
+  copyRecords,
+  onOneDrive: isNear = onOneDrive,
+}: FolderMoveParts) {
   /** Runs what moves a folder while nobody holds on to it. `work` says where the folder lies after each step. */
   async function whileFree<Result>(
     from: string,
@@ -48,7 +53,7 @@ export function createFolderMoves({ notes, copyRecords, onOneDrive: isNear = onO
     const resumes: ((at: string | undefined) => unknown)[] = [];
     let at: string | undefined = from;
     try {
-      for (const leave of participants) resumes.push(await leave(from));
+      for (const leave of participants()) resumes.push(await leave(from));
       return await work((now) => void (at = now));
     } finally {
       for (const resume of resumes.reverse()) {
@@ -141,12 +146,7 @@ export function createFolderMoves({ notes, copyRecords, onOneDrive: isNear = onO
     });
   }
 
-  return {
-    /** In the order of their joining; the way back is the other way round. */
-    join: (participant: MoveParticipant) => void participants.push(participant),
-    whileFree,
-    move,
-  };
+  return { whileFree, move };
 }
 
 /** Answers what is left of it. Hidden first: half a project must never stand under its name. */

@@ -20,9 +20,11 @@ async function home(names = ['Untitled']) {
     await writeBlankProject(join(root, name), { name });
     await recents.touch({ path: join(root, name), name, openedAt: new Date().toISOString() });
   }
-  const moves = createFolderMoves({ notes: createMoveNotes(join(root, 'moves.json')) });
+  const moves = createFolderMoves({
+    notes: createMoveNotes(join(root, 'moves.json')),
+    participants: () => [async () => (at) => lay.push(at)],
+  });
   const lay: (string | undefined)[] = [];
-  moves.join(async () => (at) => lay.push(at));
   const state = { busy: false, moved: [] as string[] };
   const renames = createRenames({
     recents,

@@ -3,14 +3,17 @@ import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.t
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { assertOwnRequest } from '@vantora/runs/ownRequest.ts';
+import { agentsOf } from '../agents/agentService.ts';
 import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
-import type { AgentService } from './agentService.ts';
+import { projectsOf } from '../projects/projectService.ts';
+import type { RunService } from './runService.ts';
 import { findHolder } from './projectHolder.ts';
 
 /** Requests that wait: for another program to let go of their project, or for a limit to end. */
-export function followWaitingRequests(host: Host, agents: AgentService): void {
-  const { choice, table } = agents;
+export function followWaitingRequests(host: Host, { held: heldBack, open, table }: RunService): void {
+  const { choice } = agentsOf(host);
+  const { check } = projectsOf(host).open;
 
   host.handlers.add({
     async 'agent:closeHoldingPreview'(event, id) {
@@ -39,8 +42,8 @@ export function followWaitingRequests(host: Host, agents: AgentService): void {
     .then(async () => {
       const { held } = await choice.read();
       known = held.join('\0');
-      await Promise.allSettled(held.map((project) => agents.checkProject(project).then(() => agents.open(project))));
-      agents.held.look();
+      await Promise.allSettled(held.map((project) => check(project).then(open)));
+      heldBack.look();
     })
     .catch((failure: unknown) => noteError(failure, 'heldRequests'));
 }
