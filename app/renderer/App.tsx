@@ -8,7 +8,7 @@ import { systemWords } from './frame/platform.ts';
 import { followRenames } from './frame/project/renames.ts';
 import { AppPartsContext } from './frame/screens/AppPartsContext.ts';
 import type { AppParts, PaletteCommand } from './frame/screens/appParts.ts';
-import { showLaunchNotices } from './frame/screens/launchNotices.ts';
+import { showLaunchNotices, tellMended } from './frame/screens/launchNotices.ts';
 import { PanelBoundary } from './frame/screens/PanelBoundary.tsx';
 import { ScreenSwitch } from './frame/screens/ScreenSwitch.tsx';
 
@@ -25,7 +25,7 @@ export function App({ parts }: { parts: AppParts }) {
   const settings = useView((view) => view.settings);
   const commands = parts.settings ? [...parts.commands, settingsCommand] : parts.commands;
   useEffect(() => {
-    const stops = [...parts.effects, () => followRenames(parts.pathKeyed)].map((start) => start());
+    const stops = [...parts.effects, () => followRenames(parts.pathKeyed), tellMended].map((start) => start());
     void showLaunchNotices();
     // The project screen's code must not hold up Home's first picture.
     const later = setTimeout(() => void parts.project.start());

@@ -1,6 +1,6 @@
 import type { Shell, Theme } from '@vantora/shell/types.ts';
 import { CHROMES, DEFAULT_CHROME, type Chrome } from '@vantora/studio-contracts/appearance.ts';
-import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { readKept, writeKept } from '@vantora/system/files/keptRecord.ts';
 
 const themes: Record<Chrome, Theme> = { system: 'system', paper: 'light', night: 'dark' };
 
@@ -9,7 +9,7 @@ export function createLook(file: string, desktop: Pick<Shell['desktop'], 'setThe
   const hearers: ((chrome: Chrome) => void)[] = [];
 
   async function read(): Promise<Chrome> {
-    const { chrome } = ((await readJsonOr(file, {}).catch(() => ({}))) ?? {}) as { chrome?: unknown };
+    const { chrome } = await readKept(file, {}).catch(() => ({ chrome: undefined }));
     return CHROMES.find((one) => one === chrome) ?? DEFAULT_CHROME;
   }
   return {
@@ -17,7 +17,7 @@ export function createLook(file: string, desktop: Pick<Shell['desktop'], 'setThe
     apply: async () => desktop.setTheme(themes[await read()]),
     async choose(chrome: Chrome): Promise<void> {
       if (!CHROMES.includes(chrome) || chrome === (await read())) return;
-      await writeJson(file, { chrome });
+      await writeKept(file, { chrome });
       await desktop.setTheme(themes[chrome]);
       for (const hear of hearers) hear(chrome);
     },

@@ -1,7 +1,9 @@
 import type { launchBridge } from '@vantora/studio-contracts/bridge/areas/launch.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { damagedRecord } from '@vantora/system/files/keptRecord.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { hearReports, type ReportRecord } from '@vantora/system/reports/record.ts';
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import type { Host } from '../host.ts';
@@ -13,7 +15,7 @@ import { settleOnSystem } from './settleOnSystem.ts';
 
 /** What this launch opens, and what it has to tell of the one before. */
 export async function installLaunch(host: Host): Promise<void> {
-  const { emit, handlers, log, mainWindow, paths, quit, shell } = host;
+  const { cleanup, emit, handlers, log, mainWindow, paths, quit, shell } = host;
   const report = (failure: unknown) => noteError(failure, 'launch');
   const run = await markRun(join(paths.data, 'running.json'));
   quit.onMark(run.noteQuit);
@@ -31,10 +33,19 @@ export async function installLaunch(host: Host): Promise<void> {
     return off;
   }
 
+  const mended: string[] = [];
+  const noteMended = (record: ReportRecord) => {
+    if (record.kind !== 'error' || record.place !== damagedRecord) return;
+    mended.push((record.error as Error).message);
+    emit('launch:mendedChanged', null);
+  };
+  cleanup.add(hearReports(noteMended));
+
   const splash = createOpeningSplash((opening) => emit('launch:openingChanged', opening));
   host.onLaunch(openLaunches(host, splash));
   handlers.add({
     'launch:opening': splash.current,
+    'launch:mended': () => mended.splice(0),
     'launch:notices': async () => ({
       // The person had asked for an end that was cut off.
       closedUnexpectedly: run.before !== undefined && !run.before.quitMark,

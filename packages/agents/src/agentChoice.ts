@@ -1,7 +1,7 @@
 import { folderIdentity } from '@vantora/system/files/findMovedFolder.ts';
 import type { EnginePick } from '@vantora/studio-contracts/agents/engineList.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { readKept, writeKept } from '@vantora/system/files/keptRecord.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { randomUUID } from 'node:crypto';
 import type { CustomEngine } from './customEngine.ts';
@@ -25,10 +25,7 @@ export interface AgentChoice {
 /** What the person chose about agents, for all projects. */
 export function createAgentChoice(file: string) {
   async function read(): Promise<AgentChoice> {
-    const { access, computer, engine, held, own, picks, projects } = (await readJsonOr(
-      file,
-      {},
-    )) as Partial<AgentChoice>;
+    const { access, computer, engine, held, own, picks, projects } = (await readKept(file, {})) as Partial<AgentChoice>;
     return {
       access: access === 'full' ? 'full' : 'auto',
       projects: typeof projects === 'object' && projects !== null ? projects : {},
@@ -43,7 +40,7 @@ export function createAgentChoice(file: string) {
   const change = (to: (choice: AgentChoice) => AgentChoice): Promise<AgentChoice> =>
     withFileLock(file, async () => {
       const choice = to(await read());
-      await writeJson(file, choice, { mode: 0o600 });
+      await writeKept(file, choice, { mode: 0o600 });
       return choice;
     });
 

@@ -3,12 +3,11 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { mkdirInside } from '@vantora/system/files/insideProject.ts';
 import { answerFrom } from '@vantora/system/files/notAnswering.ts';
-import { writeJson } from '@vantora/system/files/jsonFile.ts';
+import { readKeptNow, writeKept } from '@vantora/system/files/keptRecord.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { runFile } from '@vantora/system/process/runFile.ts';
 import { system32Tool } from '@vantora/system/process/windowsTools.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
-import { readFileSync } from 'node:fs';
 import { mkdir, readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, isAbsolute, join, relative, sep } from 'node:path';
@@ -43,7 +42,7 @@ export function createExportFolder(file: string, env: NodeJS.ProcessEnv) {
 
   async function choose(folder: Folder): Promise<ExportFolders> {
     chosen = [folder, ...chosen.filter((other) => pathKey(other) !== pathKey(folder))].slice(0, offeredAtMost);
-    await writeJson(file, { folders: chosen });
+    await writeKept(file, { folders: chosen });
     return list();
   }
 
@@ -93,12 +92,8 @@ export function pathInside(project: Folder, path: string): string | undefined {
 
 /** A lost choice only means that films go to Downloads again. */
 function readChosen(file: string): Folder[] {
-  try {
-    const { folders } = JSON.parse(readFileSync(file, 'utf8')) as { folders?: unknown };
-    return Array.isArray(folders) ? folders.filter((path) => typeof path === 'string' && isAbsolute(path)) : [];
-  } catch {
-    return [];
-  }
+  const { folders } = readKeptNow(file, {});
+  return Array.isArray(folders) ? folders.filter((path) => typeof path === 'string' && isAbsolute(path)) : [];
 }
 
 /** Linux desktops keep the folder's name, which is translated, in a file of their own. */

@@ -1,5 +1,5 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { readKept, writeKept } from '@vantora/system/files/keptRecord.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { z } from 'zod';
 
@@ -13,12 +13,12 @@ const picks = z.array(z.object({ path: z.string(), at: z.number() })).catch([]);
  */
 export function createDraftPaths(file: string) {
   const read = async () =>
-    picks.parse(await readJsonOr(file, []).catch(() => [])).filter(({ at }) => Date.now() - at < keptMs);
+    picks.parse(await readKept(file, []).catch(() => [])).filter(({ at }) => Date.now() - at < keptMs);
   return {
     keep: (path: Folder) =>
       withFileLock(file, async () => {
         const others = (await read()).filter((pick) => pick.path !== path);
-        await writeJson(file, [{ path, at: Date.now() }, ...others].slice(0, mostKept), { mode: 0o600 });
+        await writeKept(file, [{ path, at: Date.now() }, ...others].slice(0, mostKept), { mode: 0o600 });
       }),
     restoreDraftPaths: async (): Promise<Folder[]> => (await read()).map(({ path }) => path),
   };

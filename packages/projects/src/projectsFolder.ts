@@ -1,11 +1,10 @@
 import { isWithin } from '@vantora/system/files/unreadable.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import { writeJson } from '@vantora/system/files/jsonFile.ts';
+import { readKeptNow, writeKept } from '@vantora/system/files/keptRecord.ts';
 import { answerFrom } from '@vantora/system/files/notAnswering.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { projectsRoot } from '@vantora/system/paths/appFolders.ts';
 import { normalize } from '@vantora/system/paths/pathKey.ts';
-import { readFileSync } from 'node:fs';
 import { mkdir, realpath, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, isAbsolute, join } from 'node:path';
@@ -66,7 +65,7 @@ export function createProjectsFolder(dataFolder: string, env: NodeJS.ProcessEnv)
       await mkdir(folder, { recursive: true });
       const previous = [...new Set([choice.folder, ...choice.previous])];
       const next = { folder, drive: await driveOf(folder), previous };
-      await writeJson(file, next);
+      await writeKept(file, next);
       choice = next;
     },
   };
@@ -75,17 +74,9 @@ export function createProjectsFolder(dataFolder: string, env: NodeJS.ProcessEnv)
 /** A lost choice is no reason not to start: the usual folder takes its place. */
 function readChoice(file: string): Choice | undefined {
   const isPath = (value: unknown): value is string => typeof value === 'string' && isAbsolute(value);
-  try {
-    const { folder, drive, previous } = JSON.parse(readFileSync(file, 'utf8')) as Record<string, unknown>;
-    if (!isPath(folder)) return undefined;
-    return {
-      folder,
-      ...(isPath(drive) && { drive }),
-      previous: Array.isArray(previous) ? previous.filter(isPath) : [],
-    };
-  } catch {
-    return undefined;
-  }
+  const { folder, drive, previous } = readKeptNow(file, {});
+  if (!isPath(folder)) return undefined;
+  return { folder, ...(isPath(drive) && { drive }), previous: Array.isArray(previous) ? previous.filter(isPath) : [] };
 }
 
 /** Where the drive hangs in on which a path lies, or would lie. A drive's number changes each time it is plugged in. */

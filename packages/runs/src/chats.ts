@@ -1,11 +1,12 @@
 import type { ChatState } from '@vantora/studio-contracts/chat/chatState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { writeJsonInside } from '@vantora/system/files/insideProject.ts';
-import { readJsonOr } from '@vantora/system/files/jsonFile.ts';
+import { readKept, writeKept } from '@vantora/system/files/keptRecord.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { fieldsOf, listOf, numberOf, textOf } from '@vantora/agents/parsers/parser.ts';
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
+
+import { readJobLog } from './jobLog.ts';
 
 const chatsFile = '.vantora/chats.json';
 const none: ChatState = { starts: [], current: null };
@@ -18,15 +19,23 @@ function readState(value: unknown): ChatState {
   return { starts: known, current: known.some(({ id }) => id === current) ? textOf(current) : null };
 }
 
+/** As the requests that were sent in them tell. */
+async function startsIn(project: Folder): Promise<ChatState['starts']> {
+  const { jobs } = await readJobLog(project);
+  const starts = listOf(jobs.map(({ chatStart }) => chatStart));
+  return readState({ starts: [...new Map(starts.map((start) => [start.id, start] as const)).values()] }).starts;
+}
+
 /** The chats of each project: where they began and which one is open. They travel with the project's folder. */
 export function createChatStore() {
   const fileOf = (project: Folder) => join(project, chatsFile);
-  const read = async (project: Folder) => readState(await readJsonOr(fileOf(project), none));
+  const read = async (project: Folder) =>
+    readState(await readKept(fileOf(project), none, async () => ({ starts: await startsIn(project), current: null })));
 
   function change(project: Folder, to: (state: ChatState) => ChatState): Promise<ChatState> {
     return withFileLock(fileOf(project), async () => {
       const state = to(await read(project));
-      await writeJsonInside(project, chatsFile, state);
+      await writeKept(fileOf(project), state);
       return state;
     });
   }

@@ -3,7 +3,7 @@ import type { editBridge } from '@vantora/studio-contracts/bridge/areas/edit.ts'
 import type { shortcutsBridge } from '@vantora/studio-contracts/bridge/areas/shortcuts.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { menuKeysFrom } from '@vantora/studio-contracts/menuKeys.ts';
-import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { readKept, writeKept } from '@vantora/system/files/keptRecord.ts';
 import { flagNow } from '@vantora/system/flags/flags.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { join } from 'node:path';
@@ -23,7 +23,7 @@ export async function installMenu(host: Host, look: Look) {
   mainWindow.shown.onChange(() => void followProject());
   void followProject();
   const file = join(paths.data, 'menu-keys.json');
-  let keys = menuKeysFrom(await readJsonOr(file, undefined).catch(() => undefined));
+  let keys = menuKeysFrom(await readKept(file, {}).catch(() => undefined));
 
   const build = (chrome: Chrome) =>
     shell.menus.setApplication(
@@ -61,7 +61,7 @@ export async function installMenu(host: Host, look: Look) {
     'shortcuts:save': async (_event, changed) => {
       keys = menuKeysFrom(changed);
       build(await look.read());
-      await writeJson(file, keys);
+      await writeKept(file, keys);
     },
   } satisfies Handlers<typeof editBridge & typeof shortcutsBridge>);
 }

@@ -22,6 +22,17 @@ export async function showLaunchNotices(): Promise<void> {
   }
 }
 
+/** Files of the app that were damaged, now or while it runs. */
+export function tellMended(): () => void {
+  const tell = () =>
+    desktop.launch.mended().then(
+      (sentences) => sentences.forEach((each) => showNotice(each, 'info', null, { untilDismissed: true })),
+      (failure: unknown) => console.warn('[launch notices]', failure),
+    );
+  void tell();
+  return desktop.launch.onMendedChanged(() => void tell());
+}
+
 function tellStopped(name: string) {
   showNotice(`${name}: This project's preview got stuck and was stopped.`, 'info', null, {
     untilDismissed: true,

@@ -1,4 +1,4 @@
-import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { readKept, writeKept } from '@vantora/system/files/keptRecord.ts';
 import { proxyEnvironment } from '@vantora/system/http/proxyEnvironment.ts';
 import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
@@ -48,10 +48,10 @@ export function createAgentEnvironment({ claude, env, home = homedir(), optOutFi
   let reading: Promise<{ variables: NodeJS.ProcessEnv; keys: string[] }> | undefined;
 
   async function takeOptOuts({ failed, variables }: ShellReading) {
-    const saved = failed && optOutFile ? fieldsOf(fieldsOf(await readJsonOr(optOutFile, {}))?.optOuts) : undefined;
+    const saved = failed && optOutFile ? fieldsOf((await readKept(optOutFile, {})).optOuts) : undefined;
     const found = Object.entries(saved ?? variables).filter(([name]) => optOutVariables.includes(name));
     const optOuts = Object.fromEntries(found) as Record<string, string>;
-    if (!failed && optOutFile) await writeJson(optOutFile, { optOuts }).catch(() => {});
+    if (!failed && optOutFile) await writeKept(optOutFile, { optOuts }).catch(() => {});
     if (env[assumedOptOut] && optOuts.DO_NOT_TRACK) {
       env.DO_NOT_TRACK = optOuts.DO_NOT_TRACK;
       delete env[assumedOptOut];

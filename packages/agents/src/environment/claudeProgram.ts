@@ -1,10 +1,8 @@
-import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { readKept, writeKept } from '@vantora/system/files/keptRecord.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { existsSync } from 'node:fs';
 import { realpath, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-
-import { fieldsOf } from '../parsers/parser.ts';
 
 /** Where Claude Code's own installer puts it. */
 export const nativeClaude = (home: string, platform: string = process.platform) =>
@@ -17,9 +15,9 @@ async function stampOf(program: string): Promise<string> {
 
 /** Which copy of Claude Code is used where there are several, and which one never is. */
 export function createClaudeProgram(file: string, home: string) {
-  const read = async () => fieldsOf(await readJsonOr(file, {})) ?? {};
+  const read = () => readKept(file, {});
   const save = (change: object) =>
-    withFileLock(file, async () => writeJson(file, { ...(await read()), version: 1, ...change }));
+    withFileLock(file, async () => writeKept(file, { ...(await read()), version: 1, ...change }));
   return {
     /** Nothing: the one on the Path. */
     chosen: async () =>

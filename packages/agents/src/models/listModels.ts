@@ -35,7 +35,7 @@ const codexModels: Reader = async (program, env) => {
       });
   }
   const place = ({ priority }: Fields) => numberOf(priority) ?? Number.MAX_SAFE_INTEGER;
-  return listOf(fieldsOf(await readJsonOr(join(codexHome(env), 'models_cache.json'), {}))?.models)
+  return listOf(fieldsOf(await readJsonOr(join(codexHome(env), 'models_cache.json'), {}).catch(() => ({})))?.models)
     .filter(({ slug, visibility }) => textOf(slug) && visibility === 'list')
     .sort((one, other) => place(one) - place(other))
     .map((model) => {
@@ -127,7 +127,7 @@ export function createModelLists(
 
   async function ask(engine: string) {
     const models = await listModels(engine, await envOf(engine));
-    const before = await readJsonOr(fileOf(engine), []);
+    const before = await readJsonOr(fileOf(engine), []).catch(() => []);
     if (!models.length) asked.delete(engine);
     else if (!isDeepStrictEqual(before, models)) {
       await writeJson(fileOf(engine), models);
@@ -142,7 +142,7 @@ export function createModelLists(
       const asking = asked.get(engine) ?? ask(engine);
       asked.set(engine, asking);
       asking.catch(() => asked.delete(engine));
-      const kept = isStale ? [] : listOf(await readJsonOr(fileOf(engine), []));
+      const kept = isStale ? [] : listOf(await readJsonOr(fileOf(engine), []).catch(() => []));
       const models = kept.length ? (kept as unknown as EngineModel[]) : await asking;
       return models.filter(({ id }) => !refused.has(`${engine} ${id}`));
     },

@@ -1,6 +1,6 @@
 import type { EngineAccount } from '@vantora/studio-contracts/agents/engineList.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { readKept, writeKept } from '@vantora/system/files/keptRecord.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { randomUUID } from 'node:crypto';
@@ -24,7 +24,7 @@ export function createAgentAccounts({ folder }: { folder: string }) {
   const file = join(folder, 'accounts.json');
   /** Being added: the sign-in that runs now goes there. */
   const adding = new Map<string, string>();
-  const read = async () => (await readJsonOr(file, {})) as Record<string, Accounts | undefined>;
+  const read = async () => (await readKept(file, {})) as Record<string, Accounts | undefined>;
   const homeOf = (engine: string, id: string) => join(folder, 'accounts', engine, id);
 
   async function envOf(engine: string, env: NodeJS.ProcessEnv, id: string | undefined): Promise<NodeJS.ProcessEnv> {
@@ -58,7 +58,7 @@ export function createAgentAccounts({ folder }: { folder: string }) {
         const all = await read();
         const before = all[engine]?.accounts ?? [{ id: firstId, name: (await loginName(engine, env)) ?? 'Account 1' }];
         const name = (await loginName(engine, await envOf(engine, env, id))) ?? `Account ${before.length + 1}`;
-        await writeJson(file, { ...all, [engine]: { accounts: [...before, { id, name }], inUse: id } });
+        await writeKept(file, { ...all, [engine]: { accounts: [...before, { id, name }], inUse: id } });
       });
       track('desktop_agent_account_added', { engine });
     },
@@ -69,7 +69,7 @@ export function createAgentAccounts({ folder }: { folder: string }) {
         if (!own?.accounts.some((account) => account.id === id)) {
           throw new Refusal('This account is no longer here. Choose another one.');
         }
-        await writeJson(file, { ...all, [engine]: { ...own, inUse: id } });
+        await writeKept(file, { ...all, [engine]: { ...own, inUse: id } });
       });
       track('desktop_agent_account_switched', { engine });
     },

@@ -1,5 +1,5 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { readKept, writeKept } from '@vantora/system/files/keptRecord.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
@@ -19,7 +19,7 @@ export function createAgentBilling({ folder, sealer }: { folder: string; sealer:
   const plans = new Set<string>();
 
   async function choiceOf(engine: string, { choices }: BillingFacts): Promise<BillingChoice> {
-    const saved = ((await readJsonOr(file, {})) as Record<string, BillingChoice>)[engine];
+    const saved = ((await readKept(file, {})) as Record<string, BillingChoice>)[engine];
     return saved && choices.includes(saved) ? saved : choices[0]!;
   }
 
@@ -82,7 +82,7 @@ export function createAgentBilling({ folder, sealer }: { folder: string; sealer:
       return withFileLock(file, async () => {
         if (key.trim()) await writeWhole(keyFile(engine), await sealer.seal(key.trim()), { mode: 0o600 });
         const before = await choiceOf(engine, billing);
-        await writeJson(file, { ...((await readJsonOr(file, {})) as object), [engine]: choice });
+        await writeKept(file, { ...(await readKept(file, {})), [engine]: choice });
         return before;
       });
     },

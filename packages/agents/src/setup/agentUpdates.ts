@@ -53,7 +53,9 @@ export function createAgentUpdates({ beforeUpdate, engines, environment, useNati
     const env = await environment.get();
     const program = findProgram(programOf(engine, env), env);
     const settings =
-      engine === 'claude' ? fieldsOf(await readJsonOr(join(claudeHome(env), 'settings.json'), {})) : undefined;
+      engine === 'claude'
+        ? fieldsOf(await readJsonOr(join(claudeHome(env), 'settings.json'), {}).catch(() => ({})))
+        : undefined;
     const channel = settings?.autoUpdatesChannel === 'stable' ? 'stable' : 'latest';
     return program ? { engine, env, program, realPath: await realpath(program), channel } : undefined;
   }

@@ -1,9 +1,7 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { readKept, writeKept } from '@vantora/system/files/keptRecord.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { join } from 'node:path';
-
-import { fieldsOf } from '../parsers/parser.ts';
 
 /** Ids that the person has switched, in the order in which they did. What is missing is as it comes. */
 export type SkillPicks = Record<string, boolean>;
@@ -12,7 +10,7 @@ const fileOf = (project: Folder) => join(project, '.vantora', 'skills.json');
 
 /** They travel with the project's folder. */
 export async function readPicks(project: Folder): Promise<SkillPicks> {
-  const saved = fieldsOf(await readJsonOr(fileOf(project), {})) ?? {};
+  const saved = await readKept(fileOf(project), {});
   return Object.fromEntries(Object.entries(saved).filter(([, on]) => typeof on === 'boolean')) as SkillPicks;
 }
 
@@ -20,6 +18,6 @@ export function savePick(project: Folder, id: string, on: boolean): Promise<void
   const file = fileOf(project);
   return withFileLock(file, async () => {
     const { [id]: _before, ...others } = await readPicks(project);
-    await writeJson(file, { ...others, [id]: on });
+    await writeKept(file, { ...others, [id]: on });
   });
 }

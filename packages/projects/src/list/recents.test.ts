@@ -28,6 +28,7 @@ test('a damaged list is kept aside, and every project that is still there comes 
   await recents.touch({ path: join(root, 'elsewhere/Imported'), name: 'Imported', openedAt });
   const half = (await readFile(file, 'utf8')).slice(0, -30);
   await writeFile(file, half);
+  await rm(`${file}.last`);
 
   const names = (await Promise.all([recents.read(), recents.read()])).map((list) =>
     list.map(({ name }) => name).sort(),

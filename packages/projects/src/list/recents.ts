@@ -1,10 +1,9 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
-import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
-import { codeOf, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { readKept, writeKept } from '@vantora/system/files/keptRecord.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { normalize, pathKey } from '@vantora/system/paths/pathKey.ts';
-import { noteError } from '@vantora/system/reports/noteError.ts';
-import { readFile, readdir, rename, stat } from 'node:fs/promises';
+import { readdir, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 
 import { readFolderManifest } from '../manifest.ts';
@@ -25,13 +24,16 @@ export interface RecentsPlaces {
 export function createRecents({ file, projectsRoot }: RecentsPlaces) {
   async function read(): Promise<RecentRecord[]> {
     const path = file();
-    try {
-      const list = await readJsonOr(path, undefined);
-      if (Array.isArray(list)) return list.filter(isRecentRecord);
-    } catch (failure) {
-      if (codeOf(failure)) throw failure; // the disk, not the text: the list is still there
-    }
-    return withFileLock(path, () => restore(path, projectsRoot()));
+    const none: RecentRecord[] = [];
+    const list = await readKept(path, none, (damaged) => restore(projectsRoot(), damaged));
+    if (list !== none) return list.filter(isRecentRecord);
+    return withFileLock(path, async () => {
+      const made = await readKept(path, none);
+      if (made !== none) return made.filter(isRecentRecord); // another call was faster
+      const found = await restore(projectsRoot());
+      await writeKept(path, found);
+      return found;
+    });
   }
 
   /** Reads, changes and writes in one turn, so that nobody's change is lost. The same array means: nothing changed. */
@@ -39,7 +41,7 @@ export function createRecents({ file, projectsRoot }: RecentsPlaces) {
     await withFileLock(file(), async () => {
       const before = await read();
       const after = await edit(before);
-      if (after !== before) await writeJson(file(), after);
+      if (after !== before) await writeKept(file(), after);
     });
   }
 
@@ -120,32 +122,13 @@ function isRecentRecord(value: unknown): value is RecentRecord {
   return isRecord(value) && ['path', 'name', 'openedAt'].every((field) => typeof value[field] === 'string');
 }
 
-/** For a list that is damaged or not there yet. The damaged file is kept, and the folders it still names come back too. */
-async function restore(file: string, projectsRoot: string): Promise<RecentRecord[]> {
-  const text = await unlessMissing(readFile(file, 'utf8'));
-  if (text !== undefined) {
-    const now = parseList(text);
-    if (now) return now; // another call was faster
-    const aside = `${file}.damaged-${new Date().toISOString().replace(/[:.]/g, '-')}`;
-    await rename(file, aside);
-    noteError(new Error('The list of projects was damaged and has been made anew.'), 'recentsRead', { aside });
-  }
-  const named = [...(text ?? '').matchAll(/"path"\s*:\s*("(?:[^"\\]|\\.)*")/g)].flatMap(([, path]) => pathIn(path!));
+/** For a list that is damaged or not there yet. The folders that a damaged one still names come back too. */
+async function restore(projectsRoot: string, damaged = ''): Promise<RecentRecord[]> {
+  const named = [...damaged.matchAll(/"path"\s*:\s*("(?:[^"\\]|\\.)*")/g)].flatMap(([, path]) => pathIn(path!));
   const below = (await unlessMissing(readdir(projectsRoot), [])).filter((name) => !name.startsWith('.'));
   const folders = new Set([...named, ...below.map((name) => join(projectsRoot, name))].map(normalize));
   const records = await Promise.all([...folders].map(recordOf));
-  const list = records.flat().sort((a, b) => (a.openedAt < b.openedAt ? 1 : -1));
-  await writeJson(file, list);
-  return list;
-}
-
-function parseList(text: string): RecentRecord[] | undefined {
-  try {
-    const list: unknown = JSON.parse(text);
-    return Array.isArray(list) ? list.filter(isRecentRecord) : undefined;
-  } catch {
-    return undefined;
-  }
+  return records.flat().sort((a, b) => (a.openedAt < b.openedAt ? 1 : -1));
 }
 
 function pathIn(quoted: string): string[] {

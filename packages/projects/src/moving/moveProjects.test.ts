@@ -51,7 +51,11 @@ test.each([
   expect(await home.listed()).toEqual(['Videos/Vantora/Boat 2', 'Videos/Vantora/boat', 'old/Busy', 'old/Linked']);
   expect(await filesBelow(join(home.root, 'Boat 2'))).toEqual(files);
   const left = await Promise.all([home.at('old'), home.root, home.data].map((folder) => readdir(folder)));
-  expect(left).toEqual([['Busy', 'Linked'], ['Boat 2', 'boat'], ['recents.json']]);
+  expect(left).toEqual([
+    ['Busy', 'Linked'],
+    ['Boat 2', 'boat'],
+    ['recents.json', 'recents.json.last'],
+  ]);
 });
 
 test.each<{ why: string; space: StorageState; near?: boolean; then: Partial<MoveStatus> }>([

@@ -1,7 +1,7 @@
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
-import { type Fields, fieldsOf } from '@vantora/agents/parsers/parser.ts';
+import { readKept, writeKept } from '@vantora/system/files/keptRecord.ts';
+import type { Fields } from '@vantora/agents/parsers/parser.ts';
 import { createHash } from 'node:crypto';
 
 import type { JobTable } from '../jobTable.ts';
@@ -23,7 +23,7 @@ export function createRequestsUnasked({ file, account, table }: UnaskedParts) {
   }
 
   async function isOn(): Promise<boolean> {
-    const [read, now] = await Promise.all([(saved ??= readJsonOr(file, {}).then(fieldsOf, () => undefined)), owner()]);
+    const [read, now] = await Promise.all([(saved ??= readKept(file, {}).catch(() => undefined)), owner()]);
     return now !== undefined && read?.on === true && read.owner === now;
   }
 
@@ -35,7 +35,7 @@ export function createRequestsUnasked({ file, account, table }: UnaskedParts) {
       const choice = { on, owner: await owner() };
       if (on && !choice.owner) throw new Refusal("Sign in to run connected agents' requests without asking.");
       if (on && !(await isOn()) && !(await confirm())) return false;
-      await writeJson(file, choice, { mode: 0o600 }).catch((cause: unknown) => {
+      await writeKept(file, choice, { mode: 0o600 }).catch((cause: unknown) => {
         throw new Refusal('Could not save this setting. Try again.', { cause });
       });
       saved = Promise.resolve(choice);

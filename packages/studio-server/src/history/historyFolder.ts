@@ -1,6 +1,6 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { writeInside } from '@vantora/system/files/insideProject.ts';
-import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { readKept, writeKept } from '@vantora/system/files/keptRecord.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { randomUUID } from 'node:crypto';
@@ -47,8 +47,12 @@ async function readHistoryIds(project: Folder): Promise<string[]> {
     .slice(0, mostIds);
 }
 
-const readRecord = (home: Folder) =>
-  readJsonOr(join(home, 'project.json'), undefined).catch(() => undefined) as Promise<FolderRecord | undefined>;
+/** Nothing where this copy of the app has no such history. One whose record is lost is whoever's that names it. */
+async function readRecord(home: Folder): Promise<FolderRecord | undefined> {
+  const none = {};
+  const record = await readKept(join(home, 'project.json'), none, async () => ({}));
+  return record === none ? undefined : record;
+}
 
 async function belongsTo(project: Folder, id: string, record: FolderRecord): Promise<boolean> {
   const own = await identityOf(project);
@@ -110,7 +114,7 @@ export async function findOrMakeHistory(root: Folder, project: Folder): Promise<
 
 /** The path only tells where the project was last seen. */
 const keepRecord = async (home: Folder, project: Folder) =>
-  writeJson(join(home, 'project.json'), { ...(await identityOf(project)), dir: project });
+  writeKept(join(home, 'project.json'), { ...(await identityOf(project)), dir: project });
 
 /** `replaced`: a name that leads nowhere any more. */
 async function nameHistory(project: Folder, id: string, replaced?: string): Promise<void> {

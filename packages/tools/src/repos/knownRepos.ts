@@ -2,7 +2,7 @@ import type { Repository } from '@vantora/studio-contracts/bridge/areas/repos.ts
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { isLive } from '@vantora/studio-contracts/runs/jobState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { readKept, writeKept } from '@vantora/system/files/keptRecord.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { stat } from 'node:fs/promises';
@@ -21,7 +21,7 @@ export const repositoryAt = (path: Folder): Repository => ({ path, name: basenam
 
 /** The code that the person has sent with requests, so that they need not look for its folder again. */
 export function createKnownRepos(file: string) {
-  const read = async () => savedRepos.parse(await readJsonOr(file, []).catch(() => []));
+  const read = async () => savedRepos.parse(await readKept(file, []).catch(() => []));
   /** By request that has not ended. One that waits may take in more. */
   const noted = new Map<string, Set<string>>();
 
@@ -33,7 +33,7 @@ export function createKnownRepos(file: string) {
         return { path, projects: [...new Set([project, ...before])].slice(0, most.projects) };
       });
       const others = known.filter(({ path }) => !paths.includes(path));
-      await writeJson(file, [...used, ...others].slice(0, most.repos));
+      await writeKept(file, [...used, ...others].slice(0, most.repos));
     });
 
   return {

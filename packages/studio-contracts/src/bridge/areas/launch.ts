@@ -9,6 +9,9 @@ export interface Opening {
 
 export const launchBridge = {
   'launch:notices': call<() => { graphicsOff: boolean; runtimeMissing: boolean; closedUnexpectedly: boolean }>(),
+  /** What has been found damaged and put right, in sentences. Each is told once. */
+  'launch:mended': call<() => string[]>({ tab: true }),
+  'launch:mendedChanged': event<null>({ tab: true }),
   'launch:opening': call<() => Opening | null>(),
   'launch:openingChanged': event<Opening | null>(),
 };
