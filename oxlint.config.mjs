@@ -104,12 +104,6 @@ const floors = {
     'projectScreen',
   ],
 };
-/** They still reach up, and need a joint for that. */
-const reachingUp = [
-  'app/renderer/frame/navigation/menuCommands.ts', // a linked project, which may send a request again
-  'app/renderer/frame/screens/ScreenSwitch.tsx', // whether a linked project is on its way
-];
-
 /** Inside such a room a path leads only to what stands below; the whole room's rule holds as well. */
 function onFloors(room, { rules }) {
   const [level, { patterns }] = rules['no-restricted-imports'];
@@ -117,7 +111,6 @@ function onFloors(room, { rules }) {
     const below = all.slice(0, floor);
     return ['../', '../../', '../../../'].map((up, depth) => ({
       files: [`**/app/${room}/${concern}/${'*/'.repeat(depth)}*`],
-      excludeFiles: reachingUp,
       rules: {
         'no-restricted-imports': [
           level,

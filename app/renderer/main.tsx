@@ -3,12 +3,15 @@ import { createRoot } from 'react-dom/client';
 import { App } from './App.tsx';
 import { hasBridge } from './frame/bridge/desktop.ts';
 import { NoBridge } from './frame/NoBridge.tsx';
-import { openAddressedProject } from './linkedProject.ts';
+import { resend } from './composer/send/resend.ts';
+import { bindAppHost } from './frame/hosts/hosts.ts';
+import { openAddressedProject } from './frame/project/linkedProject.ts';
 import { appParts } from './parts.tsx';
 import './styles/page.css';
 
 const root = createRoot(document.getElementById('root')!);
 if (hasBridge()) {
+  bindAppHost({ resend });
   root.render(<App parts={appParts} />);
   void openAddressedProject(appParts.project);
 } else {

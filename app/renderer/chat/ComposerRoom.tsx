@@ -12,13 +12,6 @@ import { neighbour, useChosenKit } from '../composer/neighbours.ts';
 import { withoutMarks } from '../composer/references/promptReference.ts';
 import { KitChip } from '../composer/tools/KitChip.tsx';
 
-declare module '../frame/hosts/hosts.ts' {
-  interface ChatHost {
-    /** Tells where else on the page the project's composer is wanted; null: nowhere. Answers the stop. */
-    followComposerHost: (project: Folder, moved: (host: HTMLElement | null) => void) => () => void;
-  }
-}
-
 /** By project: what was typed into the chat while its composer was elsewhere. */
 const useHeldText = create<Record<Folder, string>>(() => ({}));
 

@@ -3,19 +3,6 @@ import { useEffect } from 'react';
 import { neighbour } from '../composer/neighbours.ts';
 import { failureSentence } from '../frame/reports.ts';
 
-declare module '../frame/hosts/hosts.ts' {
-  interface ChatHost {
-    /** What other parts of the page hand to a project's chat, and the recipes that take it from there. */
-    handOffs: {
-      onFolder: (project: Folder, take: (folder: Folder) => Promise<'not-handed' | undefined>) => () => void;
-      onAbility: (project: Folder, take: (recipe: string, held?: unknown) => void) => () => void;
-      cutFootage: (project: Folder, folder: Folder) => Promise<void>;
-      keepError: (project: Folder, error: { message: string; folder: '' }) => void;
-      openRecipe: (project: Folder, recipe: string, how: { origin: 'chat'; from: 'ability'; held?: unknown }) => void;
-    };
-  }
-}
-
 const notChosen = 'Vantora only opens files and folders you chose or dropped.';
 
 /** Begins what is handed to the chat while it shows. */

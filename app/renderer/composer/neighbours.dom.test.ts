@@ -1,9 +1,8 @@
 import { renderHook } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
-import { bindChatHost } from '../frame/hosts/hosts.ts';
+import { bindChatHost, type RecipeState } from '../frame/hosts/hosts.ts';
 import { useKeyFor } from '../frame/keyAsk.ts';
 import { fakeDesktop } from './desktop.testkit.ts';
-import type { RecipeState } from './neighbours.ts';
 import { createProjectAndSend } from './newProject/createAndSend.ts';
 import { openRecipeFor, recipeDropNote } from './nudges/recipeAsk.ts';
 import { readPillToken, writePillToken } from './references/promptReference.ts';

@@ -4,13 +4,6 @@ import { openClip } from '../studio/tabs/stageTabs.ts';
 import { showShelfItem } from '../media/ShelfItemPreview.tsx';
 import { labelOf, typeOf, type ChatFile } from '../media/fileTypes.ts';
 
-declare module '../frame/hosts/hosts.ts' {
-  interface ChatHost {
-    /** Shows files large, one of a set at a time. Without it they show in the film's place. */
-    viewer: { open: (project: Folder, files: readonly ChatFile[], index: number) => void };
-  }
-}
-
 /** What can be seen or heard is shown; of all else the person is shown where it lies. */
 export async function showFile(project: Folder, file: ChatFile, set: readonly ChatFile[] = [file]): Promise<void> {
   const { path } = file;

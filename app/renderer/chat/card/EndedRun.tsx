@@ -1,7 +1,7 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { jobState } from '@vantora/studio-contracts/runs/jobState.ts';
-import { useMemo, type ComponentType } from 'react';
+import { useMemo } from 'react';
 import { neighbour } from '../../composer/neighbours.ts';
 import { sendOrTell } from '../../composer/send/sendRequest.ts';
 import { chatHost } from '../../frame/hosts/hosts.ts';
@@ -26,13 +26,6 @@ import { HowItGotThere } from './HowItGotThere.tsx';
 import { ReferenceChange } from './ReferenceChange.tsx';
 import { RunFoot } from './RunFoot.tsx';
 import { AccessNote, RunNote } from './RunNote.tsx';
-
-declare module '../../frame/hosts/hosts.ts' {
-  interface ChatHost {
-    /** Draws nothing unless a lesson follows from this run. */
-    LearnCard: ComponentType<{ job: AgentJob }>;
-  }
-}
 
 /** After a first film, where the agent suggests nothing itself. */
 const firstFollowUps = ['Make it shorter', 'Make a tall version'];

@@ -1,7 +1,6 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { ChangeRow } from '@vantora/kit/pieces/ChangeRow.tsx';
 import type { LogEntry } from '@vantora/studio-contracts/runs/logEntry.ts';
-import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useState } from 'react';
 import { neighbour } from '../../composer/neighbours.ts';
 import { showFile } from '../../composer/showFile.ts';
@@ -9,13 +8,6 @@ import { fileName } from '../../media/fileWords.ts';
 import { entriesOf, type Entry } from '../model/runChanges.ts';
 import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 import { usePress } from '../usePress.ts';
-
-declare module '../../frame/hosts/hosts.ts' {
-  interface ChatHost {
-    /** Bound where this computer can work on pictures. Answers what came of it, in a few words. */
-    refinePicture: (project: Folder, picture: Entry<'picture'>) => Promise<string>;
-  }
-}
 
 /** Pictures that a run has worked on, and the brand kits that it used. */
 export function RunMediaCards({ log }: { log: readonly LogEntry[] }) {

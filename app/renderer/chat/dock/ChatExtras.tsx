@@ -3,7 +3,7 @@ import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { jobState } from '@vantora/studio-contracts/runs/jobState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { useState, type ComponentType } from 'react';
+import { useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { sendOrTell } from '../../composer/send/sendRequest.ts';
 import { chatHost } from '../../frame/hosts/hosts.ts';
@@ -19,13 +19,6 @@ import { ComputerCards } from './ComputerCards.tsx';
 import { DockCard } from './DockCard.tsx';
 import { keepFocus } from './keepFocus.ts';
 import { useLatestRun } from './useLatestRun.ts';
-
-declare module '../../frame/hosts/hosts.ts' {
-  interface ChatHost {
-    /** Draws nothing while the project has no storyboard to decide on. */
-    StoryboardCard: ComponentType<{ project: Folder }>;
-  }
-}
 
 /** What stands under the conversation because it waits for the person; the most pressing is nearest to their words. */
 export function ChatExtras({ project }: { project: Folder }) {

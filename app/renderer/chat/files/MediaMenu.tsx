@@ -6,7 +6,7 @@ import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { useRef, type ComponentType, type ReactNode } from 'react';
+import { useRef, type ReactNode } from 'react';
 import { draftOf } from '../../composer/draft/draftStore.ts';
 import { focusComposer } from '../../composer/draft/inlineComposer.ts';
 import { withTokens, writePillToken } from '../../composer/references/promptReference.ts';
@@ -17,13 +17,6 @@ import { systemWords } from '../../frame/platform.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { useFileAddress } from '../../studio/frameToken.ts';
-
-declare module '../../frame/hosts/hosts.ts' {
-  interface ChatHost {
-    /** Rows of a file's menu for what can be made from it, and for what can be done to it. */
-    MediaActions: ComponentType<{ path: ProjectPath; group: 'create' | 'edit' }>;
-  }
-}
 
 interface MediaMenuProps {
   path: ProjectPath;

@@ -1,7 +1,7 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 import { writePillToken } from '../../composer/references/promptReference.ts';
-import type { PromptMoment } from '../../composer/references/referenceRecords.ts';
+import type { PromptMoment } from '@vantora/studio-contracts/chat/promptReferences.ts';
 import { countOf } from '../model/fileEditWords.ts';
 
 export interface Idea {

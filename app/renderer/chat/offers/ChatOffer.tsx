@@ -7,13 +7,6 @@ import { DockCard } from '../dock/DockCard.tsx';
 import { openChat, openOfferedChat, useChats } from '../../runs/chats.ts';
 import { usePress } from '../usePress.ts';
 
-declare module '../../frame/hosts/hosts.ts' {
-  interface ChatHost {
-    /** Bound where work needs an account; done once there is one. */
-    whenSignedIn: () => Promise<void>;
-  }
-}
-
 interface OfferProps {
   job: AgentJob;
   offer: NonNullable<AgentJob['chatOffer']>;

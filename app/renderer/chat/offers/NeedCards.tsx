@@ -10,13 +10,6 @@ import { FailureFrame } from '../failure/FailureFrame.tsx';
 import { listFiles } from '../model/callWords.ts';
 import { runNeeds, type RunNeed } from '../model/runNeeds.ts';
 
-declare module '../../frame/hosts/hosts.ts' {
-  interface ChatHost {
-    /** Leads to where the person buys credits or changes their plan. */
-    openBilling: (need: string) => void;
-  }
-}
-
 /** In the run that wanted something paid. `isReminded`: what it was stopped for waits above the person's words instead. */
 export function NeedCards({ isReminded, job }: { job: AgentJob; isReminded: boolean }) {
   return useRunNeeds(job)

@@ -1,17 +1,6 @@
 import { neighbour } from '../../composer/neighbours.ts';
 import { reducedMotion } from '../../frame/motionPreference.ts';
 
-declare module '../../frame/hosts/hosts.ts' {
-  interface ChatHost {
-    /** The guide's own pointer on the page, in the window's pixels. */
-    guidePointer: {
-      place: () => { x: number; y: number };
-      moveTo: (x: number, y: number) => Promise<void>;
-      rest: () => void;
-    };
-  }
-}
-
 export interface Counts {
   steps: number;
   tools: number;

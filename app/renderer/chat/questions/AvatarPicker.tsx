@@ -4,15 +4,6 @@ import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { useState } from 'react';
 import { chatHost } from '../../frame/hosts/hosts.ts';
 
-declare module '../../frame/hosts/hosts.ts' {
-  interface ChatHost {
-    avatars: {
-      sources: () => { label: string; avatars: { id: string; name: string; face?: string }[] }[];
-      models: () => { id: string; name: string; price: (seconds: Seconds) => string }[];
-    };
-  }
-}
-
 interface AvatarPickerProps {
   /** Of the video that is to be made. */
   seconds: Seconds;

@@ -1,16 +1,10 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Spinner } from '@vantora/kit/marks/Spinner.tsx';
 import type { Voice } from '@vantora/studio-contracts/bridge/areas/voices.ts';
-import { useEffect, useEffectEvent, useRef, useState, type ComponentType } from 'react';
-import { voicesHost } from '../../frame/hosts/hosts.ts';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { chatHost } from '../../frame/hosts/hosts.ts';
 import { openKeyAsk } from '../../frame/keyAsk.ts';
 import { QuestionOptions } from './QuestionOptions.tsx';
-
-declare module '../../frame/hosts/hosts.ts' {
-  interface VoicesHost {
-    VoiceMaker: ComponentType<{ onBack: () => void; onMade: (voice: Voice) => void }>;
-  }
-}
 
 /** The choice that leads here, and the answer where the person's voices cannot be read. */
 export const OWN_VOICE = 'Your own voice';
@@ -112,7 +106,7 @@ export function VoicePickStep({ earlier, onHold, onPick }: VoicePickStepProps) {
           </Button>
         </>
       ) : making ? (
-        <voicesHost.VoiceMaker
+        <chatHost.VoiceMaker
           onBack={() => setMaking(false)}
           onMade={(voice) => {
             setMaking(false);
@@ -142,7 +136,7 @@ export function VoicePickStep({ earlier, onHold, onPick }: VoicePickStepProps) {
             </p>
           )}
           <div className="flex justify-end gap-1.5">
-            {'VoiceMaker' in voicesHost && (
+            {'VoiceMaker' in chatHost && (
               <Button size="tool" kind="line" disabled={waiting !== undefined} onClick={() => setMaking(true)}>
                 Make a new voice
               </Button>

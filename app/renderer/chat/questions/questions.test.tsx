@@ -3,7 +3,7 @@ import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { QuestionItem } from '@vantora/studio-contracts/runs/question.ts';
 import { afterEach, expect, test, vi } from 'vitest';
 import { fakeDesktop } from '../../composer/desktop.testkit.ts';
-import { bindChatHost, bindVoicesHost } from '../../frame/hosts/hosts.ts';
+import { bindChatHost } from '../../frame/hosts/hosts.ts';
 import { followProjectRuns } from '../../runs/projectRuns.ts';
 import { useRuns } from '../../runs/runList.ts';
 import { DockedQuestion, KitApprovalCard } from './DockedQuestion.tsx';
@@ -100,7 +100,7 @@ test.each([
   const answer = vi.fn(async (_job: string, _question: string, _answers: { voice: string[] }) => true);
   const clone = async () => ({ at: 'ready', value: { ...made, status: 'ACTIVE' } });
   fakeDesktop({ agent: { answer }, voices: { list: async () => list, clone } });
-  bindVoicesHost({ VoiceMaker: ({ onMade }) => <button onClick={() => onMade(made)}>Made</button> });
+  bindChatHost({ VoiceMaker: ({ onMade }) => <button onClick={() => onMade(made)}>Made</button> });
   ask({ question: { id: 'q', items: [item('voice', ['Your own voice'])] } });
   for (const name of ['Your own voice', ...presses]) await press(name);
   await expect.poll(() => answer.mock.calls[0]?.[2].voice[0], patient).toMatch(is);

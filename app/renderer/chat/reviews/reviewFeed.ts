@@ -1,28 +1,13 @@
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
-import type { ReviewComment, ReviewFeed } from '@vantora/studio-contracts/sync/reviewRecords.ts';
+import type { ReviewFeed } from '@vantora/studio-contracts/sync/reviewRecords.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { useEffect, type ComponentType } from 'react';
+import { useEffect } from 'react';
 import { create, useStore } from 'zustand';
+import type { ReviewThread } from '../../frame/hosts/hosts.ts';
 import { draftOf } from '../../composer/draft/draftStore.ts';
 import { neighbour } from '../../composer/neighbours.ts';
 import { reviewCommentState } from '../../composer/staged/reviewProgress.ts';
 import { useRuns } from '../../runs/runList.ts';
-
-export interface ReviewThread {
-  root: ReviewComment;
-  replies: ReviewComment[];
-  /** It was made on another video than the latest. */
-  older: boolean;
-}
-
-declare module '../../frame/hosts/hosts.ts' {
-  interface ChatHost {
-    /** Bound where projects can be shared for review; without it there are only the person's own comments. */
-    reviews: {
-      Thread: ComponentType<{ project: Folder; thread: ReviewThread; offline: boolean; canReply: boolean }>;
-    };
-  }
-}
 
 interface Reviews {
   /** Of the project on the screen, once it is shared. */

@@ -1,7 +1,7 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { PictureTile } from '@vantora/kit/pieces/PictureTile.tsx';
 import { openClip } from '../../composer/prompt/PillViewer.tsx';
-import type { PromptMoment, ReferenceOf } from '../../composer/references/referenceRecords.ts';
+import type { PromptMoment, ReferenceOf } from '@vantora/studio-contracts/chat/promptReferences.ts';
 
 /** Moments of other films: those that a request carried, and those from which a run `took` something. */
 export function MomentRows({ rows }: { rows: readonly { moment: PromptMoment; took?: string }[] }) {

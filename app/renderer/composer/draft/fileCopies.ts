@@ -3,7 +3,7 @@ import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { referencesIn, replaceTokens, writePillToken } from '../references/promptReference.ts';
-import type { PromptReference } from '../references/referenceRecords.ts';
+import type { PromptReference } from '@vantora/studio-contracts/chat/promptReferences.ts';
 
 interface Copy {
   /** None for what comes from another project. */

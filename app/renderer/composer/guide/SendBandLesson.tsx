@@ -4,7 +4,7 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import { useFlights } from '../comments/flyToRow.ts';
 import { draftOf } from '../draft/draftStore.ts';
 import { neighbour } from '../neighbours.ts';
-import type { Guide } from './landAtAsk.ts';
+import type { Guide } from '../../frame/hosts/hosts.ts';
 import { SendBandMarker } from './SendBandMarker.tsx';
 import { GUIDE, sendBandPose } from './sendBandPose.ts';
 

@@ -2,9 +2,9 @@ import type { AgentJob, JobEvent } from '@vantora/studio-contracts/runs/agentJob
 import { beforeEach, expect, test } from 'vitest';
 import { fakeDesktop } from '../desktop.testkit.ts';
 import { projectChat } from '../projectChat.ts';
-import { bindChatHost } from '../../frame/hosts/hosts.ts';
+import { bindChatHost, type Guide } from '../../frame/hosts/hosts.ts';
 import { changeAsk, followGuideAsks, sendAskFeedback, useGuideAsk } from './guideAsk.ts';
-import { landAtAsk, type Guide } from './landAtAsk.ts';
+import { landAtAsk } from './landAtAsk.ts';
 
 let hear: (event: JobEvent) => void;
 beforeEach(() => {

@@ -1,17 +1,9 @@
-import type { Feedback } from '@vantora/studio-contracts/bridge/areas/feedback.ts';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { isLive, jobState } from '@vantora/studio-contracts/runs/jobState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
 import { neighbour } from '../neighbours.ts';
 import { projectChat } from '../projectChat.ts';
-
-declare module '../../frame/hosts/hosts.ts' {
-  interface ChatHost {
-    /** Bound only where there is somebody to hear it. */
-    feedback: { send: (feedback: Feedback) => Promise<{ sent: boolean }> };
-  }
-}
 
 /** Zibbo asks how a run went. */
 export interface GuideAsk {

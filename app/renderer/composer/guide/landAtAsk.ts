@@ -1,37 +1,10 @@
-import type { Point } from '@vantora/studio-contracts/units.ts';
+import type { Guide } from '../../frame/hosts/hosts.ts';
 import { useGuideAsk } from './guideAsk.ts';
-
-interface GuideVisit {
-  target: HTMLElement;
-  /** The visit ends when the person turns to something outside this. */
-  keptBy: HTMLElement;
-  /** It travels there in view, rather than appearing. */
-  trip: boolean;
-  /** Asked anew whenever the target may have moved. In the window's pixels. */
-  pose: () => Point & { angle: number; size: number };
-  wayHome: () => Point | null;
-  onLanded: () => void;
-  onAway: () => void;
-}
-
-/** The character that flies about the page. */
-export interface Guide {
-  /** Where its tip lies in its picture, as shares of its size. */
-  tip: Point;
-  restingAngle: number;
-  visit: (visit: GuideVisit) => { fadeTo: (opacity: number) => void; end: () => void };
-}
-
-declare module '../../frame/hosts/hosts.ts' {
-  interface ChatHost {
-    guide: Guide;
-  }
-}
 
 /** Pixels. */
 const MARGIN = 12;
 
-type Landing = Pick<GuideVisit, 'onLanded' | 'onAway'> & { afterMs: number; size: number };
+type Landing = Pick<Parameters<Guide['visit']>[0], 'onLanded' | 'onAway'> & { afterMs: number; size: number };
 
 /** Brings the guide to its place in the ask, and shows it there only while that place is in view. Answers the stop. */
 export function landAtAsk(guide: Guide, slot: HTMLElement, { afterMs, onAway, onLanded, size }: Landing): () => void {

@@ -4,7 +4,7 @@ import type { LibraryFile } from '@vantora/studio-contracts/media/importRecords.
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import { kindIcons, kindNouns, pillFace } from '../prompt/pillFace.ts';
 import type { PromptPlace } from '../prompt/promptPlace.ts';
-import type { PromptReference } from '../references/referenceRecords.ts';
+import type { PromptReference } from '@vantora/studio-contracts/chat/promptReferences.ts';
 import { isReadable, type Peek } from '../strip/MediaPeek.tsx';
 import type { Tool } from '../tools/composerTools.ts';
 

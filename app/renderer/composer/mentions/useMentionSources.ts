@@ -10,7 +10,7 @@ import { neighbour } from '../neighbours.ts';
 import { kindNouns } from '../prompt/pillFace.ts';
 import type { PromptPlace } from '../prompt/promptPlace.ts';
 import { referencesOf } from '../references/promptReference.ts';
-import type { ReferenceOf } from '../references/referenceRecords.ts';
+import type { ReferenceOf } from '@vantora/studio-contracts/chat/promptReferences.ts';
 import type { Tool } from '../tools/composerTools.ts';
 import type { MentionSources, Source } from './mentionModel.ts';
 import { fileRow, libraryRow, mediaRow, type MentionRow } from './mentionRows.ts';

@@ -11,7 +11,7 @@ import { draftOf } from '../draft/draftStore.ts';
 import { heldFile } from '../draft/fileCopies.ts';
 import { neighbour } from '../neighbours.ts';
 import { pillKeyOf, referencesIn, referencesOf, replaceTokens, writePillToken } from '../references/promptReference.ts';
-import type { PromptReference } from '../references/referenceRecords.ts';
+import type { PromptReference } from '@vantora/studio-contracts/chat/promptReferences.ts';
 import { sendDraft } from '../send/sendDraft.ts';
 import { SITE_SLOT } from '../slots/slots.data.ts';
 import { rowOfFile } from '../staged/stagedEditRow.ts';

@@ -1,6 +1,7 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { flagOn } from '../../frame/flags.ts';
-import { neighbour, type RecipeAsk, type RecipeState } from '../neighbours.ts';
+import type { RecipeAsk, RecipeState } from '../../frame/hosts/hosts.ts';
+import { neighbour } from '../neighbours.ts';
 import { referencesIn, referencesOf, typedWords } from '../references/promptReference.ts';
 
 const recipesNow = () =>

@@ -4,7 +4,7 @@ import { useReducedMotion } from '@vantora/kit/surfaces/useReducedMotion.ts';
 import { useEffect, useRef } from 'react';
 import { create } from 'zustand';
 import { onProjectSwitch } from '../../frame/project/projectSession.ts';
-import type { Idea } from '../neighbours.ts';
+import type { Idea } from '../../frame/hosts/hosts.ts';
 
 /** `pulse` counts how often it was asked for while it was open. */
 type Tile = Idea & { pulse: number };

@@ -1,4 +1,4 @@
-import type { BrandReference } from './referenceRecords.ts';
+import type { BrandReference } from '@vantora/studio-contracts/chat/promptReferences.ts';
 
 /** "https://www.holm.example/times" is "holm.example"; what is no address stays as it is. */
 export function siteHost(text: string): string {

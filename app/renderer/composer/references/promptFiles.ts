@@ -3,7 +3,7 @@ import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { REFERENCE_SLOT } from '../slots/slots.data.ts';
 import { pillKeyOf, referencesIn, referencesOf } from './promptReference.ts';
-import type { PromptMoment, PromptReference } from './referenceRecords.ts';
+import type { PromptMoment, PromptReference } from '@vantora/studio-contracts/chat/promptReferences.ts';
 
 /** Moments of the prompt, alone or in a sequence, each once. */
 export function momentsIn(text: string): PromptMoment[] {

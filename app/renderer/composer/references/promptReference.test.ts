@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { plainWords, referencesIn, withoutMarks, writePillToken } from './promptReference.ts';
-import type { PromptReference } from './referenceRecords.ts';
+import type { PromptReference } from '@vantora/studio-contracts/chat/promptReferences.ts';
 
 const boat: PromptReference = { t: 'file', path: 'assets/boat.webp', name: 'boat.webp', kind: 'image' };
 const [file, range] = [boat, { t: 'film', id: 'f', name: 'Ferry', from: 3 } as const].map(writePillToken);

@@ -1,6 +1,6 @@
 import { neighbour } from '../neighbours.ts';
 import { isBrand } from './brandSite.ts';
-import type { PromptReference, ReferenceOf } from './referenceRecords.ts';
+import type { PromptReference, ReferenceOf } from '@vantora/studio-contracts/chat/promptReferences.ts';
 import { referenceWords } from './referenceWords.ts';
 
 /** Private characters: no keyboard types them, and what is pasted is freed of them. */

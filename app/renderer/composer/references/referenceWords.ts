@@ -1,6 +1,6 @@
 import { slotWords } from '../slots/slotWords.ts';
 import { abilityById } from '../tools/abilities.data.ts';
-import type { PromptMoment, PromptReference } from './referenceRecords.ts';
+import type { PromptMoment, PromptReference } from '@vantora/studio-contracts/chat/promptReferences.ts';
 
 const rolePhrases: Record<string, string> = {
   opening: 'an opening like',

@@ -2,7 +2,7 @@ import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
 import { expect, test } from 'vitest';
 import { newProjectPlan } from '../newProject/newProjectPlan.ts';
 import { writePillToken as token } from '../references/promptReference.ts';
-import type { Slot } from '../references/referenceRecords.ts';
+import type { Slot } from '@vantora/studio-contracts/chat/promptReferences.ts';
 import { joinAbilities, splitAbilities } from '../references/wordsAndTools.ts';
 import { requestOf } from './requestOf.ts';
 

@@ -7,7 +7,7 @@ import { useState, type KeyboardEvent, type ReactNode } from 'react';
 import { PillPopover } from '../prompt/PillPopover.tsx';
 import type { PromptHandle } from '../prompt/PromptBox.tsx';
 import { pillKeyOf } from '../references/promptReference.ts';
-import type { Slot } from '../references/referenceRecords.ts';
+import type { Slot } from '@vantora/studio-contracts/chat/promptReferences.ts';
 import { assets, fileNouns, slotTips, type GapChoice } from './slots.data.ts';
 import { assetKindOf, choiceOf, gapOf, holdsFile } from './slotWords.ts';
 

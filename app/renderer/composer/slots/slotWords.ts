@@ -1,5 +1,5 @@
 import { looksLikeSite, siteHost } from '../references/brandSite.ts';
-import type { Slot } from '../references/referenceRecords.ts';
+import type { Slot } from '@vantora/studio-contracts/chat/promptReferences.ts';
 import { assets, fileNouns, gaps, SITE_SLOT, type AssetKind, type Gap, type GapChoice } from './slots.data.ts';
 
 export const GAP_PREFIX = 'viral-';

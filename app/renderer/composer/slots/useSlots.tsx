@@ -6,7 +6,7 @@ import { attachToSlot } from '../draft/attachFiles.ts';
 import type { PromptHandle } from '../prompt/PromptBox.tsx';
 import type { PromptPlace } from '../prompt/promptPlace.ts';
 import { pillKeyOf, referencesOf, replaceTokens, withoutPill, writePillToken } from '../references/promptReference.ts';
-import type { Slot } from '../references/referenceRecords.ts';
+import type { Slot } from '@vantora/studio-contracts/chat/promptReferences.ts';
 import { SlotField, type SlotEditor } from './SlotField.tsx';
 import { fileNouns } from './slots.data.ts';
 import { assetKindOf, choiceOf, gapOf, takesFiles } from './slotWords.ts';

@@ -1,4 +1,4 @@
-import type { ChosenKit } from '../neighbours.ts';
+import type { ChosenKit } from '../../frame/hosts/hosts.ts';
 
 const SWATCHES = 3;
 

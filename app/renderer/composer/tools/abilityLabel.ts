@@ -1,4 +1,4 @@
-import type { ReferenceOf } from '../references/referenceRecords.ts';
+import type { ReferenceOf } from '@vantora/studio-contracts/chat/promptReferences.ts';
 
 /** "Length 30 s". */
 export const abilityLabel = ({ name, seconds }: ReferenceOf<'ability'>): string =>

@@ -1,6 +1,7 @@
 import { openKeyAsk } from '../../frame/keyAsk.ts';
 import { track } from '../../frame/reports.ts';
-import { neighbour, type ReferenceSource, type ReferenceStart } from '../neighbours.ts';
+import type { ReferenceSource, ReferenceStart } from '../../frame/hosts/hosts.ts';
+import { neighbour } from '../neighbours.ts';
 import { referenceExample } from '../references/promptReference.ts';
 
 interface ReferenceDraft {

@@ -1,34 +1,227 @@
+import type { CatalogItem } from '@vantora/studio-contracts/bridge/areas/catalog.ts';
+import type { Feedback } from '@vantora/studio-contracts/bridge/areas/feedback.ts';
+import type { Voice } from '@vantora/studio-contracts/bridge/areas/voices.ts';
+import type {
+  BrandReference,
+  PromptMoment,
+  PromptTemplate,
+  ReferenceOf,
+} from '@vantora/studio-contracts/chat/promptReferences.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { LogEntry } from '@vantora/studio-contracts/runs/logEntry.ts';
+import type { ReviewComment } from '@vantora/studio-contracts/sync/reviewRecords.ts';
+import type { Folder, Point, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
+import type { ComponentType } from 'react';
 import { createHostSlot } from './hostSlot.ts';
 
+/** Tells of its changes until the answered stop. */
+export type Subscribe = (listener: () => void) => () => void;
+
+/** What the frame needs of the screens that stand in it. */
+interface AppHost {
+  /** Sends a request once more. */
+  resend: (job: AgentJob) => Promise<void>;
+}
+
+/** What a pill with a clip shows when it is pressed. */
+export interface Idea {
+  key: string;
+  name: string;
+  details: string;
+  clip: string;
+  still: string | undefined;
+}
+
+type Recipe = 'youtube' | 'podcast' | 'clips' | 'footage';
+
+export interface RecipeState {
+  name: string;
+  /** It has the chat's drops for itself. */
+  takesDrops: boolean;
+  begun: boolean;
+  phase: 'running' | 'stopped' | 'failed' | 'done';
+  hasRecording: boolean;
+  recordingFinished: boolean;
+  needs: 'folder' | 'video';
+}
+
+export interface RecipeAsk {
+  recipe: Recipe;
+  words: string;
+  video: ReferenceOf<'file'> | undefined;
+}
+
+export type ReferenceSource =
+  | { kind: 'file'; path: string }
+  | { kind: 'link'; path: string; url: string; items: { path: string }[] }
+  | { kind: 'example'; id: string };
+
+export interface ReferenceStart {
+  source: ReferenceSource | null;
+  idea: string;
+  link: string;
+}
+
+export interface ChosenKit {
+  id: string;
+  name: string;
+  /** The first few, as CSS knows them. */
+  colours: string[];
+}
+
+export interface DictationProps {
+  surface: 'home' | 'chat' | 'comment';
+  disabled: boolean;
+  /** Puts what was said at the caret. */
+  insert: (words: string) => void;
+}
+
+export interface ReviewThread {
+  root: ReviewComment;
+  replies: ReviewComment[];
+  /** It was made on another video than the latest. */
+  older: boolean;
+}
+
+interface GuideVisit {
+  target: HTMLElement;
+  /** The visit ends when the person turns to something outside this. */
+  keptBy: HTMLElement;
+  /** It travels there in view, rather than appearing. */
+  trip: boolean;
+  /** Asked anew whenever the target may have moved. In the window's pixels. */
+  pose: () => Point & { angle: number; size: number };
+  wayHome: () => Point | null;
+  onLanded: () => void;
+  onAway: () => void;
+}
+
+/** The character that flies about the page. */
+export interface Guide {
+  /** Where its tip lies in its picture, as shares of its size. */
+  tip: Point;
+  restingAngle: number;
+  visit: (visit: GuideVisit) => { fadeTo: (opacity: number) => void; end: () => void };
+}
+
 /**
- * Each member is declared by whoever binds it, beside the code it stands for:
- *
- *   declare module '@vantora/renderer/frame/hosts/hosts.ts' {
- *     interface ChatHost { listMoments: () => Moment[] }
- *   }
+ * Parts of the app to which the composer and the chat lead, and which a copy of the app may lack. Each is bound by its
+ * owner as the page begins; what is not bound is not offered.
  */
-export interface AppHost {}
-export interface ChatHost {}
-export interface BillingHost {}
-export interface MomentCardsHost {}
-export interface PageHost {}
-export interface ProjectScreenHost {}
-export interface ProjectViewHost {}
-export interface SettingsHost {}
-export interface VoicesHost {}
+export interface ChatHost {
+  // Ideas and the catalogue
+  ideas: {
+    moments: () => PromptMoment[];
+    templates: () => PromptTemplate[];
+    momentPicked: (moment: PromptMoment, origin: 'home' | 'chat') => void;
+    preview: (ideas: Idea[], index: number, at: HTMLElement) => void;
+  };
+  catalog: { list: () => Promise<CatalogItem[]> };
+
+  // Voices and avatars
+  voiceLibrary: { list: () => ReferenceOf<'voice'>[] };
+  VoiceMaker: ComponentType<{ onBack: () => void; onMade: (voice: Voice) => void }>;
+  DictationControl: ComponentType<DictationProps>;
+  avatarLibrary: {
+    list: () => ReferenceOf<'avatar'>[];
+    /** Null: the person has given up. */
+    create: () => Promise<ReferenceOf<'avatar'> | null>;
+  };
+  avatars: {
+    sources: () => { label: string; avatars: { id: string; name: string; face?: string }[] }[];
+    models: () => { id: string; name: string; price: (seconds: Seconds) => string }[];
+  };
+
+  // Brand kits
+  brandKits: {
+    read: () => void;
+    subscribe: Subscribe;
+    /** Of a project, or of Home; the same record until it changes. */
+    chosen: (project: Folder | null) => ChosenKit | null;
+    /** Opens the picker; null when it is closed without a choice. */
+    choose: (project: Folder | null) => Promise<ChosenKit | null>;
+    apply: (project: Folder, kit: string | null) => Promise<void>;
+    show: (brand: BrandReference) => void;
+  };
+
+  // Special ways to make films
+  referenceVideos: {
+    examples: () => { id: string; name: string; clip?: string; still?: string }[];
+    /** Whether somebody pays for what it makes. */
+    canGoAhead: (hasOwnKey: boolean) => Promise<boolean>;
+    open: (start: ReferenceStart, surface?: string) => void;
+    bringExample: (project: Folder, id: string) => Promise<ProjectPath[]>;
+  };
+  recipes: {
+    fromRequest: (words: string, options: { wide: boolean; recording: boolean }) => Recipe | null;
+    isAvailable: (recipe: Recipe, project: Folder | null) => boolean;
+    stateOf: (project: Folder) => RecipeState | undefined;
+    /** `draft`: as it was typed, to be given back. */
+    open: (project: Folder | null, ask: RecipeAsk & { draft: string }) => void;
+  };
+  footage: { start: (video: ReferenceOf<'file'>) => Promise<boolean> };
+  linkedVideos: { save: (url: string) => Promise<void> };
+  /** What other parts of the page hand to a project's chat, and the recipes that take it from there. */
+  handOffs: {
+    onFolder: (project: Folder, take: (folder: Folder) => Promise<'not-handed' | undefined>) => () => void;
+    onAbility: (project: Folder, take: (recipe: string, held?: unknown) => void) => () => void;
+    cutFootage: (project: Folder, folder: Folder) => Promise<void>;
+    keepError: (project: Folder, error: { message: string; folder: '' }) => void;
+    openRecipe: (project: Folder, recipe: string, how: { origin: 'chat'; from: 'ability'; held?: unknown }) => void;
+  };
+  storyboard: {
+    /** Whether the board shows this file. */
+    handles: (path: ProjectPath) => boolean;
+    open: (project: Folder, path: ProjectPath) => void;
+    /** For a project in which nothing was asked yet. */
+    offer: (project: Folder) => Promise<void>;
+  };
+  /** Draws nothing while the project has no storyboard to decide on. */
+  StoryboardCard: ComponentType<{ project: Folder }>;
+
+  // Files and pictures
+  /** Shows files large, one of a set at a time. Without it they show in the film's place. */
+  viewer: {
+    open: (project: Folder, files: readonly { path: ProjectPath; label?: string | undefined }[], index: number) => void;
+  };
+  /** Rows of a file's menu for what can be made from it, and for what can be done to it. */
+  MediaActions: ComponentType<{ path: ProjectPath; group: 'create' | 'edit' }>;
+  /** Bound where this computer can work on pictures. Answers what came of it, in a few words. */
+  refinePicture: (project: Folder, picture: Extract<LogEntry, { kind: 'picture' }>) => Promise<string>;
+
+  // The account, and others who work on a film
+  /** Bound where work needs an account; done once there is one. */
+  whenSignedIn: () => Promise<void>;
+  /** Leads to where the person buys credits or changes their plan. */
+  openBilling: (need: string) => void;
+  /** Whether what is written in a project's box is meant for its people. */
+  team: { subscribe: Subscribe; isTarget: (project: Folder) => boolean };
+  /** Bound where projects can be shared for review; without it there are only the person's own comments. */
+  reviews: {
+    Thread: ComponentType<{ project: Folder; thread: ReviewThread; offline: boolean; canReply: boolean }>;
+  };
+
+  // The guide and lessons
+  guide: Guide;
+  /** The guide's own pointer on the page, in the window's pixels. */
+  guidePointer: {
+    place: () => { x: number; y: number };
+    moveTo: (x: number, y: number) => Promise<void>;
+    rest: () => void;
+  };
+  /** Menus that Zibbo can open for the person. Answers how to take one off the list. */
+  guideMenus: { register: (menu: { name: string; items: string[]; setOpen: (open: boolean) => void }) => () => void };
+  /** Bound only where there is somebody to hear it. */
+  feedback: { send: (feedback: Feedback) => Promise<{ sent: boolean }> };
+  /** Draws nothing unless a lesson follows from this run. */
+  LearnCard: ComponentType<{ job: AgentJob }>;
+  /** Tells where else on the page the project's composer is wanted; null: nowhere. Answers the stop. */
+  followComposerHost: (project: Folder, moved: (host: HTMLElement | null) => void) => () => void;
+}
 
 export const { host: appHost, bind: bindAppHost } = createHostSlot<AppHost>(
   (member) => `The app root reads ${member} only after its app binds it (bindAppHost).`,
 );
-export const { host: chatHost, bind: bindChatHost } = slot<ChatHost>('chatHost');
-export const { host: billingHost, bind: bindBillingHost } = slot<BillingHost>('billingHost');
-export const { host: momentCardsHost, bind: bindMomentCardsHost } = slot<MomentCardsHost>('momentCardsHost');
-export const { host: pageHost, bind: bindPageHost } = slot<PageHost>('pageHost');
-export const { host: projectScreenHost, bind: bindProjectScreenHost } = slot<ProjectScreenHost>('projectScreenHost');
-export const { host: projectViewHost, bind: bindProjectViewHost } = slot<ProjectViewHost>('projectViewHost');
-export const { host: settingsHost, bind: bindSettingsHost } = slot<SettingsHost>('settingsHost');
-export const { host: voicesHost, bind: bindVoicesHost } = slot<VoicesHost>('voicesHost');
-
-function slot<Members extends object>(name: string) {
-  return createHostSlot<Members>((member) => `${name}.${member} is read before anything binds it.`);
-}
+export const { host: chatHost, bind: bindChatHost } = createHostSlot<ChatHost>(
+  (member) => `chatHost.${member} is read before anything binds it.`,
+);

@@ -3,7 +3,7 @@ import { DEFAULT_MENU_KEYS, type MenuKeys } from '@vantora/studio-contracts/menu
 import { noticeChannel } from '../notices/noticeStore.ts';
 import { togglePalette } from '../palette/paletteStore.ts';
 import { holdsCommand } from '../platform.ts';
-import { openLinkedProject } from '../../linkedProject.ts';
+import { openLinkedProject } from '../project/linkedProject.ts';
 import { importFolder, startProject } from '../project/newProject.ts';
 import { navigateTo } from './navigateTo.ts';
 import { goThroughHistory } from './viewHistory.ts';

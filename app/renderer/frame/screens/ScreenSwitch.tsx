@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useSyncExternalStore, type ComponentType } from 'react';
 import { useView } from '../navigation/viewStore.ts';
-import { useArrival } from '../../linkedProject.ts';
+import { useArrival } from '../project/linkedProject.ts';
 import { setProject, useProject } from '../project/projectSession.ts';
 import { track } from '../reports.ts';
 import type { AppParts } from './appParts.ts';

@@ -2,7 +2,7 @@ import type { RecentProject } from '@vantora/studio-contracts/projects/recentPro
 import { act, cleanup, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { navigateTo } from '../navigation/navigateTo.ts';
-import { openAddressedProject } from '../../linkedProject.ts';
+import { openAddressedProject } from '../project/linkedProject.ts';
 import { setProject } from '../project/projectSession.ts';
 import { projectScreenLoader, type ProjectScreenView } from './projectScreen.ts';
 import { ScreenSwitch } from './ScreenSwitch.tsx';

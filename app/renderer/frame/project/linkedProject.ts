@@ -1,10 +1,10 @@
 import { jobState } from '@vantora/studio-contracts/runs/jobState.ts';
 import { create } from 'zustand';
-import { resend } from './composer/send/resend.ts';
-import { noticeChannel } from './frame/notices/noticeStore.ts';
-import type { ProjectScreenLoader } from './frame/screens/projectScreen.ts';
-import { openRecent } from './frame/project/openRecent.ts';
-import { projectSwitches, setProject, showProjectInUrl } from './frame/project/projectSession.ts';
+import { appHost } from '../hosts/hosts.ts';
+import { noticeChannel } from '../notices/noticeStore.ts';
+import type { ProjectScreenLoader } from '../screens/projectScreen.ts';
+import { openRecent } from './openRecent.ts';
+import { projectSwitches, setProject, showProjectInUrl } from './projectSession.ts';
 
 /** While the project that the page was opened with is on its way: Home is not shown before it. */
 export const useArrival = create(() => ({ awaited: false }));
@@ -46,5 +46,5 @@ async function tryAgain(project: string, run: string | null) {
   for (const name of ['retry', 'run']) here.searchParams.delete(name);
   history.replaceState(history.state, '', here);
   const job = (await desktop.agent.jobs(project)).find(({ id }) => id === run);
-  if (job && jobState(job) === 'failed') await resend(job);
+  if (job && jobState(job) === 'failed') await appHost.resend(job);
 }

@@ -1,5 +1,5 @@
-import type { MediaKind } from '@vantora/studio-contracts/media/mediaRecord.ts';
-import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
+import type { MediaKind } from '../media/mediaRecord.ts';
+import type { Folder, ProjectPath, Seconds } from '../units.ts';
 
 /** A stretch of somebody's film that an agent can make again. */
 export interface PromptMoment {
