@@ -31,6 +31,34 @@ test('every skill goes by the name of its folder, and every link in a guide lead
   }
 });
 
+const music = join(source, 'media-use');
+const play = (score: string, to = 'music.wav') =>
+  runFile(process.execPath, [join(music, 'scripts/score.mjs'), score, join(folder, to)]);
+
+test('each score that agents are shown can be heard, and tells where its bars begin', async () => {
+  const scores = await readdir(join(music, 'scores'));
+  expect(scores.length).toBeGreaterThan(0);
+  const hear = async (name: string) => {
+    const { stdout } = await play(join(music, 'scores', name), `${name}.wav`);
+    expect(stdout).toMatch(/bars begin at 0, \d/);
+    const sound = await readFile(join(folder, `${name}.wav`));
+    const samples = new Int16Array(sound.buffer, sound.byteOffset + 44, (sound.length - 44) / 2);
+    const loudness = Math.sqrt(samples.reduce((sum, sample) => sum + sample ** 2, 0) / samples.length) / 32_768;
+    expect(loudness, name).toBeGreaterThan(0.05);
+    expect(Math.max(...samples.subarray(-4)), name).toBeLessThan(40); // it ends in silence, not in a click
+  };
+  await Promise.all(scores.map(hear));
+});
+
+test.each([
+  [{ bpm: 90, seconds: 2, chords: 'H7' }, '"H7" is no chord'],
+  [{ bpm: 90, seconds: 2, parts: [{ play: 'tuba' }] }, 'no instrument "tuba"'],
+  [{ bpm: 90, seconds: 2, parts: [{ play: 'piano', notes: '1 ? 3' }] }, '"?" in the notes of piano'],
+])('a slip in a score is told: %j', async (score, sentence) => {
+  await writeJson(join(folder, 'score.json'), score);
+  await expect(play(join(folder, 'score.json'))).rejects.toThrow(sentence);
+});
+
 test('a converted project has the guide for converting, switched on', async () => {
   const digests = await copySkillsIntoProject({ source, project: folder, converted: true });
   expect(Object.keys(digests).toSorted()).toEqual((await readdir(join(folder, '.claude/skills'))).toSorted());

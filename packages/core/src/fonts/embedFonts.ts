@@ -143,9 +143,10 @@ async function resolveFamily(
 const looseKey = (name: string) => (familyFromFileName(name) ?? name).toLowerCase().replaceAll(/[^\p{L}\p{N}]/gu, '');
 const quoted = (family: string) => `"${family.replaceAll(/["\\<\n]/g, '')}"`;
 
-function fontFaceRule(family: string, { weight, style, dataUri, unicodeRange }: FontFace): string {
+function fontFaceRule(family: string, { weight, stretch, style, dataUri, unicodeRange }: FontFace): string {
   const range = unicodeRange === undefined ? '' : ` unicode-range: ${unicodeRange};`;
-  return `@font-face { font-family: ${quoted(family)}; font-style: ${style}; font-weight: ${weight}; font-display: block; src: url(${dataUri});${range} }`;
+  const width = stretch === undefined ? '' : ` font-stretch: ${stretch};`;
+  return `@font-face { font-family: ${quoted(family)}; font-style: ${style}; font-weight: ${weight};${width} font-display: block; src: url(${dataUri});${range} }`;
 }
 
 function insertStyle(html: string, css: string): string {

@@ -14,6 +14,8 @@ import { holdsAny } from './usedCharacters.ts';
 export interface FontFace {
   /** "400", or a range such as "100 900". */
   weight: string;
+  /** "62% 125%", for a variable font that has widths. */
+  stretch?: string;
   style: string;
   dataUri: string;
   unicodeRange?: string;

@@ -21,14 +21,14 @@ export async function supplementFaces(
   if (supplement === undefined || characters.length === 0) return [];
   const fetched = await optionalGoogleFontFaces(supplement, [], { ...request, characters, path: 'bundled_supplement' });
 
-  // A browser chooses by weight and style first, and joins only faces that say the same of both.
-  const kinds = new Map(faces.map(({ style, weight }) => [style, weight]));
+  // A browser chooses by weight and style first, and joins only faces that say the same of all.
+  const kinds = new Map(faces.map(({ stretch, style, weight }) => [style, { stretch, weight }]));
   return [...new Set(fetched.map(({ unicodeRange }) => unicodeRange))].flatMap((range) => {
     const files = fetched.filter(({ unicodeRange }) => unicodeRange === range);
-    return [...kinds].map(([style, weight]) => ({
+    return [...kinds].map(([style, kind]) => ({
       ...(files.find((file) => file.style === style) ?? files[0]!),
       style,
-      weight,
+      ...kind,
     }));
   });
 }
