@@ -35,9 +35,7 @@ export default {
   ignoreDependencies: [
     '@ffmpeg-installer/ffmpeg',
     '@ffprobe-installer/ffprobe',
-    '@fontsource-variable/archivo',
-    '@fontsource-variable/inter',
-    '@fontsource-variable/red-hat-mono',
+    '@fontsource-variable/.*',
     'jscpd',
     'oxlint',
     'oxlint-tsgolint',
