@@ -254,18 +254,21 @@ describe.each(kinds)('$label', (kind) => {
   });
 
   if (!CONTESTED.test(kind.label)) return;
-  test('gives way to another program that writes the file meanwhile', async () => {
-    const theirs = `${await hands.read()}<!-- ${kind.label} -->`;
+  test('stands beside what another program writes meanwhile', async () => {
+    const theirs = `${await hands.read()}\n<!-- ${kind.label} -->`;
     await hands.page.route(
       '**/write',
       (route) => writeFile(join(project, 'index.html'), theirs).then(() => route.continue()),
       { times: 1 },
     );
     await act(kind);
-    await hands.page.getByRole('button', { name: 'Reload file on disk' }).click();
+    await expect.poll(() => hands.read(), OFTEN).toMatch(kind.written);
+    await hands.rest();
+    expect(await hands.read()).toContain(`<!-- ${kind.label} -->`);
+    await expect.poll(() => shows(kind.shows), OFTEN).toBe(true);
+    await hands.run('film.history.step("undo")');
     await hands.rest();
     expect(await hands.read()).toBe(theirs);
-    await expect.poll(() => shows(kind.shows), OFTEN).toBe(false);
   });
 });
 

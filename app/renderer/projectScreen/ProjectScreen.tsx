@@ -6,7 +6,7 @@ import { createFilm } from '../studio/film.ts';
 import { FilmContext } from '../studio/FilmContext.ts';
 import { useFilmAddress } from '../studio/frameToken.ts';
 import { TimelineDock } from '../timeline/view/TimelineDock.tsx';
-import { ConflictBanner } from './ConflictBanner.tsx';
+import { SavePausedBanner } from './SavePausedBanner.tsx';
 import { ChatSlot } from './ChatSlot.tsx';
 import { Edge } from './Edge.tsx';
 import { BuildStrip } from './firstVideo/BuildStrip.tsx';
@@ -42,7 +42,7 @@ export function ProjectScreen({ project, onBack }: ProjectScreenProps) {
       <div className="flex h-full flex-col">
         <ProjectHeader project={project} onBack={onBack} />
         <GoneStrip onBack={onBack} />
-        <ConflictBanner />
+        <SavePausedBanner />
         <BuildStrip />
         <main className="flex min-h-0 flex-1">
           {ChatColumn && <ChatSlot>{hasPanels && <ChatColumn project={project} />}</ChatSlot>}

@@ -15,15 +15,12 @@ import { saveProjectFiles } from './saves/projectFiles.ts';
 import { createSaveQueue } from './saves/saveQueue.ts';
 import { createSceneStack } from './sceneStack.ts';
 
-const conflictSentence = 'Resolve the external file conflict before editing the timeline.';
-
 /** The open film: its player, the ways to edit it, and what stands in their way. One for each open project. */
 export function createFilm({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
   const store = createStore<FilmState>(() => ({
     scene: null,
     scenes: [],
     version: 0,
-    conflict: null,
     savePaused: null,
     gone: null,
     atWork: false,
@@ -48,8 +45,8 @@ export function createFilm({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
     loadAnew: () => store.setState(({ version }) => ({ version: version + 1 })),
   });
   const blockReason = () => {
-    const { locks, conflict, savePaused } = store.getState();
-    return locks.refused ?? (conflict ? conflictSentence : savePaused);
+    const { locks, savePaused } = store.getState();
+    return locks.refused ?? savePaused;
   };
   const edit = createEditRoad({
     save: (step, changes) => saveProjectFiles(id, step, changes),
@@ -57,7 +54,6 @@ export function createFilm({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
     picture,
     queue,
     blockReason,
-    onConflict: (conflict) => store.setState({ conflict }),
     tell: (sentence) => showNotice(sentence, 'error'),
   });
   picture.begin(FILM_PAGE);
@@ -86,10 +82,10 @@ export function createFilm({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
     /** For whoever shows a change before it is saved, or needs the files as they are on disk. */
     saves: queue,
     history: createHistorySteps({ path, picture, queue, store, tell: showNotice }),
-    /** The person has seen what changed outside, or tries again: the film shows what is on disk. */
-    settleConflict() {
+    /** The person tries again: the film shows what is on disk. */
+    resumeSaves() {
       queue.reset();
-      store.setState({ conflict: null, savePaused: null });
+      store.setState({ savePaused: null });
       picture.reload();
     },
   };

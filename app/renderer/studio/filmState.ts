@@ -1,7 +1,6 @@
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import type { ClipDifference } from './clipDifferences.ts';
 import type { RunLocks } from './runLocks.ts';
-import type { StudioFileConflictError } from './saves/saveErrors.ts';
 
 /** A scene that is shown and edited alone. */
 export interface EnteredScene {
@@ -20,8 +19,6 @@ export interface FilmState {
   scenes: readonly EnteredScene[];
   /** Raised to load the film's page anew. */
   version: number;
-  /** A file that changed outside while an edit was on its way. Nothing is edited until the person has looked. */
-  conflict: StudioFileConflictError | null;
   /** Why edits are not saved for now, in a sentence. */
   savePaused: string | null;
   /** What happened to the project's folder, in a sentence. */

@@ -34,9 +34,10 @@ export function createHistorySteps({ path, picture, queue, store, tell }: Histor
   async function go(direction: 'undo' | 'redo') {
     // A field that is being typed in gives its value when it loses the focus.
     if (document.activeElement?.matches('input, textarea')) (document.activeElement as HTMLElement).blur();
-    const settled = await queue.settle();
-    if (settled.status === 'failed') tell(`Your last edit did not save, so nothing was ${direction}ne.`);
-    if (settled.status !== 'clean' || renamed) return;
+    await queue.settle();
+    // The person means that edit; without this an older one would go.
+    if (queue.takeFailure()) return tell(`Your last edit did not save, so nothing was ${direction}ne.`);
+    if (renamed) return;
     await queue.between(() => restore(direction));
     return refresh();
   }

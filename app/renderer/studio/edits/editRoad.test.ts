@@ -24,7 +24,7 @@ function openRoad() {
   /** What was on the disk when each load began. */
   const loaded: string[] = [];
   const reload = () => void loaded.push(disk.get('index.html')!);
-  const said = { told: [] as string[], steps: [] as string[], conflicts: 0, failure: undefined as Error | undefined };
+  const said = { told: [] as string[], steps: [] as string[], failure: undefined as Error | undefined };
   const note = (changes: readonly TextChange[]) => changes.map(({ path, after }) => shown.set(path, after)).length > 0;
   const read = async (path: string) => shown.get(path)!;
   const queue = createSaveQueue({ onOpen: describeSaveQueuePause });
@@ -38,7 +38,6 @@ function openRoad() {
     ...parts,
     queue,
     page: () => 'index.html',
-    onConflict: () => (said.conflicts += 1),
     picture: {
       read,
       note,
@@ -62,20 +61,30 @@ function openRoad() {
   return { disk, shown, ahead, loaded, reload, said, queue, append, parts: { ...parts, edit } };
 }
 
-test('a change from outside stays, is told, and stops the edits behind it; the app’s own edit ids are none', async () => {
-  const { disk, shown, said, queue, append } = openRoad();
-  disk.set('index.html', FILM.replace('<p ', '<p data-vna-id="vna-1" '));
+test('an edit is made again on what another program wrote meanwhile; one of the same lines is refused alone', async () => {
+  const { disk, shown, said, queue, append, parts } = openRoad();
+  const widen = (label: string) =>
+    parts.edit({
+      label,
+      files: new Map([['index.html', (html) => html.replace(/data-width="\d+"/, 'data-width="9"')]]),
+    });
+  const theirs = FILM.replace('<p ', '<p data-vna-id="vna-1" ').replace('.b {', '.c {');
+  disk.set('index.html', theirs);
   expect(await append('one')).toEqual({ status: 'saved' });
-  disk.set('index.html', 'theirs');
-  const [, behind, settled] = await Promise.all([append('two'), append('three'), queue.settle()]);
-  expect(behind).toMatchObject({ reason: expect.stringContaining('Save paused: this file changed elsewhere.') });
-  expect([disk.get('index.html'), said.steps, said.conflicts, settled.status]).toEqual([
-    'theirs',
-    ['one'],
-    1,
-    'conflict',
+  expect(disk.get('index.html')).toBe(`${theirs}one`);
+
+  disk.set('index.html', theirs.replace('data-width="1920"', 'data-width="1280"'));
+  const [clash, behind] = await Promise.all([widen('two'), append('three')]);
+  expect([clash.status, behind.status, said.steps]).toEqual(['refused', 'saved', ['one', 'three']]);
+  expect(said.told).toEqual([expect.stringContaining('index.html changed outside Studio at the same place.')]);
+  expect(shown.get('index.html')).toBe(disk.get('index.html'));
+
+  disk.set('index.html', theirs);
+  await widen('four');
+  expect([queue.takeFailure(), queue.takeFailure()], 'an undo must not take an older edit instead').toEqual([
+    true,
+    false,
   ]);
-  expect(shown.get('index.html')).toMatch(/one$/);
 });
 
 test('three failures in a row pause the saves until somebody tries again; refusals do not count', async () => {
@@ -190,7 +199,7 @@ test('word edits build on each other and are one step; all or nothing where that
 test.each(['index.html', 'scene.html'])('words are not put back over a change to %s', async (path) => {
   const { disk, said, words } = openWords((road) => road.disk.set(path, 'theirs'));
   await words.restore(at('a'));
-  expect([disk.get(path), said.steps, said.conflicts]).toEqual(['theirs', [], 0]);
+  expect([disk.get(path), said.steps]).toEqual(['theirs', []]);
   expect(said.told).toEqual([`Could not put back those words: ${path} changed while the edit was made. Try again.`]);
 });
 

@@ -8,6 +8,7 @@ import type { FilmPicture } from '../preview/filmPicture.ts';
 import type { AttributesAhead } from '../preview/showChanges.ts';
 import { reportEditFailure, reportSaveFailure, type EditAbout } from '../reports/editReports.ts';
 import { filesOfFilm } from '../saves/filmFiles.ts';
+import { isSameEdit } from '../saves/isSameEdit.ts';
 import type { TextChange } from '../saves/projectFiles.ts';
 import { StudioFileConflictError, StudioRequestError } from '../saves/saveErrors.ts';
 import type { SaveQueue } from '../saves/saveQueue.ts';
@@ -35,15 +36,17 @@ interface EditRoadParts {
   page: () => ProjectPath;
   /** A sentence while nothing may be edited. */
   blockReason: () => string | null;
-  onConflict: (conflict: StudioFileConflictError) => void;
   tell: (sentence: string) => void;
 }
 
 /** Milliseconds that an edit leaves the film to answer, before it takes the page's thread for its texts. */
 const HEAD_START = 16;
 
+/** Somebody who writes without a pause must not keep an edit waiting for ever. */
+const MOST_TRIES = 5;
+
 /** The road of every edit by hand: shown at once, written as text, one step of the history, taken back when it fails. */
-export function createEditRoad({ save, picture, queue, page, blockReason, onConflict, tell }: EditRoadParts) {
+export function createEditRoad({ save, picture, queue, page, blockReason, tell }: EditRoadParts) {
   async function plan(files: Edit['files']): Promise<TextChange[]> {
     const changes = await Promise.all(
       [...files].map(async ([path, change]) => {
@@ -85,11 +88,7 @@ export function createEditRoad({ save, picture, queue, page, blockReason, onConf
       const back = changes.map(({ path, before, after }) => ({ path, before: after, after: before }));
       if (shown) picture.note(back);
       else if ((await showing) && !(await picture.show(back))) picture.reload();
-      const isStamped = (conflict: StudioFileConflictError) =>
-        changes.some(
-          ({ path, before }) => path === conflict.filePath && differInEditIds(before, conflict.currentContent),
-        );
-      throw failure instanceof StudioFileConflictError && isStamped(failure) ? new Stamped() : failure;
+      throw failure instanceof StudioFileConflictError ? new Overtaken(failure, changes) : failure;
     }
     // A page that was asked for before the files were written may have been built without the edit.
     const isOvertaken = wasLoading || picture.loadsBegun() !== loadsBefore;
@@ -97,13 +96,20 @@ export function createEditRoad({ save, picture, queue, page, blockReason, onConf
     return true;
   }
 
+  /** An edit is made again on what another program has written meanwhile, unless both are about the same lines. */
   async function writeOnNewest(change: Omit<Edit, 'ahead'>): Promise<boolean> {
-    try {
-      return await write(change);
-    } catch (failure) {
-      if (!(failure instanceof Stamped)) throw failure;
-      await picture.follow([...change.files.keys()]);
-      return write({ ...change, shown: false });
+    for (let tries = 1; ; tries += 1) {
+      try {
+        return await write(tries === 1 ? change : { ...change, shown: false });
+      } catch (failure) {
+        if (!(failure instanceof Overtaken)) throw failure;
+        await picture.follow([...change.files.keys()]);
+        const fits = failure.changes.map(async ({ path, before, after }) => {
+          const now = await picture.read(path);
+          return now === before || isSameEdit([before, after], [now, change.files.get(path)!(now)]);
+        });
+        if (tries === MOST_TRIES || !(await Promise.all(fits)).every(Boolean)) throw failure.conflict;
+      }
     }
   }
 
@@ -133,8 +139,7 @@ export function createEditRoad({ save, picture, queue, page, blockReason, onConf
       const told = `${isWorded ? '' : `${change.failing ?? 'Could not save it'}: `}${failureSentence(failure)}`;
       reportEditFailure(told, change.about);
       if (!(failure instanceof Refusal)) reportSaveFailure(failure, [...change.files.keys()], change);
-      if (failure instanceof StudioFileConflictError) onConflict(failure);
-      else tell(told);
+      tell(told);
       return { status: isRefused ? 'refused' : 'failed', reason: told };
     }
   };
@@ -142,14 +147,15 @@ export function createEditRoad({ save, picture, queue, page, blockReason, onConf
 
 export type EditRoad = ReturnType<typeof createEditRoad>;
 
-/** The app itself has given the file its edit ids since the page read it: nobody's work stands against the edit. */
-class Stamped extends Error {
-  override message = 'The file is still being opened. Try again.';
-}
-
-function differInEditIds(one: string, other: string): boolean {
-  const bare = (html: string) => html.replaceAll(/\s+data-vna-id="[^"]*"/g, '');
-  return bare(one) === bare(other);
+/** Somebody else wrote first: nothing of the edit is on the disk. */
+class Overtaken extends Error {
+  readonly conflict: StudioFileConflictError;
+  readonly changes: readonly TextChange[];
+  constructor(conflict: StudioFileConflictError, changes: readonly TextChange[]) {
+    super(conflict.message);
+    this.conflict = conflict;
+    this.changes = changes;
+  }
 }
 
 function refuseUnsafeValues(cause: unknown): never {

@@ -3,7 +3,7 @@ import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { failureSentence, track } from '../../frame/reports.ts';
-import { StudioFileConflictError, StudioRequestError } from '../saves/saveErrors.ts';
+import { StudioRequestError } from '../saves/saveErrors.ts';
 import type { SavePause } from '../saves/saveQueue.ts';
 import { attemptOf } from '../saves/withSaveRetry.ts';
 import { errorShapeFields, pathFields, type UsageFields } from './usageFields.ts';
@@ -84,9 +84,7 @@ export function reportSaveFailure(
 export function describeSaveQueuePause({ error, consecutiveFailures }: SavePause): string {
   const fields = { source: 'dom_edit', status_code: statusOf(error), consecutive_failures: consecutiveFailures };
   trackFields('save_queue_paused', fields);
-  return error instanceof StudioFileConflictError
-    ? 'Save paused: this file changed elsewhere. Reload and review the latest version before reapplying your edit.'
-    : 'Auto-save is paused. Check your connection.';
+  return 'Auto-save is paused. Check your connection.';
 }
 
 const SLOW_DELETE_MS = 3_000;

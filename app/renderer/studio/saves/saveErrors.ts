@@ -18,7 +18,10 @@ export class StudioFileConflictError extends StudioRequestError {
   readonly currentContent: string;
   readonly attemptedContent: string;
   constructor({ path, currentVersion, currentContent }: FileConflict, attemptedContent: string) {
-    super(`Save conflict: ${path} changed outside this Studio session`, 409);
+    super(
+      `${path} changed outside Studio at the same place. The edit was not written, so nothing was overwritten.`,
+      409,
+    );
     this.filePath = path;
     this.currentVersion = currentVersion;
     this.currentContent = currentContent;

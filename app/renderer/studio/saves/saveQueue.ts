@@ -12,21 +12,23 @@ export interface SavePause {
 }
 
 interface SaveQueueOptions {
-  /** So many failures in a row pause it; a conflict does at once. */
+  /** So many failures in a row pause it. */
   failureThreshold?: number;
   /** Answers the sentence with which edits are refused from now on. */
   onOpen: (pause: SavePause) => string;
 }
 
 /**
- * Edits are written one after another, so that each finds the text that the last one left. After a conflict, or when nothing
- * gets through, it takes no more until `reset`: each would be made on a text that is not the disk's. Whoever must see the
- * files as they are on disk (undo, a render) settles first.
+ * Edits are written one after another, so that each finds the text that the last one left. When nothing gets through, it
+ * takes no more until `reset`; an edit that clashes with another program's is refused alone. Whoever must see the files as
+ * they are on disk (undo, a render) settles first.
  */
 export function createSaveQueue({ failureThreshold = 3, onOpen }: SaveQueueOptions) {
   let last: Promise<unknown> = Promise.resolve();
   let failures = 0;
   let paused: string | null = null;
+  /** Of the last edit, where that was not saved. */
+  let lastFailure: unknown;
   const pending = new Set<Promise<unknown>>();
   const holders = new Set<() => unknown>();
 
@@ -35,12 +37,14 @@ export function createSaveQueue({ failureThreshold = 3, onOpen }: SaveQueueOptio
     try {
       const result = await save();
       failures = 0;
+      lastFailure = undefined;
       return result;
     } catch (error) {
       if (error instanceof Refusal) throw error; // nothing was tried
+      lastFailure = error;
+      if (error instanceof StudioFileConflictError) throw error; // the disk has answered
       failures += 1;
-      if (error instanceof StudioFileConflictError || failures >= failureThreshold)
-        paused = onOpen({ consecutiveFailures: failures, error });
+      if (failures >= failureThreshold) paused = onOpen({ consecutiveFailures: failures, error });
       throw error;
     }
   }
@@ -81,8 +85,16 @@ export function createSaveQueue({ failureThreshold = 3, onOpen }: SaveQueueOptio
       return failed.length > 0 ? { status: 'failed', error: failed[0] } : { status: 'clean' };
     },
 
+    /** Whether the last edit was not saved. Told once: who asks again knows it. */
+    takeFailure(): boolean {
+      const hasFailed = lastFailure !== undefined;
+      lastFailure = undefined;
+      return hasFailed;
+    },
+
     reset() {
       failures = 0;
+      lastFailure = undefined;
       paused = null;
     },
   };
