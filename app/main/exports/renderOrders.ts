@@ -17,10 +17,10 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { flagOn } from '@vantora/system/flags/flags.ts';
-import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import type { OfferedExport } from '@vantora/studio-contracts/exports/exportRecords.ts';
 import { z } from 'zod';
 import type { RenderService } from './renderService.ts';
+import { parseComposition } from '@vantora/core/contract/parseComposition.ts';
 
 /** All of it goes to a program's arguments, so only known words and numbers pass. The encoder's are checked apart. */
 const request = z.looseObject({
@@ -127,7 +127,7 @@ export async function offeredChoices(service: RenderService, project: Folder): P
   ]);
   const picked = service.picks.get(project) ?? {};
   const declared = usableRate(
-    Number(new HtmlDocument(html).querySelector('[data-composition-id]')?.getAttribute('data-fps')),
+    Number(parseComposition(html).querySelector('[data-composition-id]')?.getAttribute('data-fps')),
   );
   const joinRate = usableRate(blendsOf(html)?.fps);
   const rate = last?.settings ? null : (joinRate ?? (await footageRate(service, project, html)));

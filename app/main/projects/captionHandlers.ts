@@ -1,10 +1,10 @@
-import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import type { CaptionLook, captionsBridge } from '@vantora/studio-contracts/bridge/areas/captions.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { insideProject, readInside } from '@vantora/system/files/insideProject.ts';
 import type { CaptionMaker, CaptionStyle } from '@vantora/words/captionMaker.ts';
+import { parseComposition } from '@vantora/core/contract/parseComposition.ts';
 
 interface CaptionParts {
   checkProject: (project: Folder) => Promise<Folder>;
@@ -29,7 +29,7 @@ export function buildCaptionHandlers({ checkProject, isBusy, maker }: CaptionPar
     async 'captions:layer'(_event, path, composition) {
       const project = await checkProject(path);
       if (typeof composition !== 'string') throw new Error('captions:layer needs a composition file.');
-      const page = new HtmlDocument(String(await readInside(project, 'index.html')));
+      const page = parseComposition(String(await readInside(project, 'index.html')));
       const hosts = page.querySelectorAll('[data-composition-src]');
       const host = hosts.find((element) => element.getAttribute('data-composition-src') === composition);
       const [style, src] = [host?.getAttribute('data-caption-style'), host?.getAttribute('data-caption-src')];

@@ -3,7 +3,6 @@ import { walkable } from '@vantora/projects/walk/walkable.ts';
 import { heldAs } from '@vantora/projects/projectHolds.ts';
 import { projectIdOf } from '@vantora/projects/projectId.ts';
 import { COMPOSITION_ATTRIBUTES } from '@vantora/core/contract/names.ts';
-import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import type { Recents } from '@vantora/projects/list/recents.ts';
 import type { createStills } from '@vantora/projects/pictures/stills.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
@@ -15,6 +14,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { capturePoster, type PosterCapture } from './capturePoster.ts';
 import type { Host } from '../host.ts';
+import { parseComposition } from '@vantora/core/contract/parseComposition.ts';
 
 const laterMs = 15_000;
 const mostTries = 10;
@@ -147,7 +147,7 @@ export function createPosters({ projects, filmPages, whenSeen, addressOf, emit, 
 async function isUntouched(project: Folder): Promise<boolean> {
   const text = await readFile(join(project, 'index.html'), 'utf8').catch(() => '');
   if (!walkable()(text)) return false;
-  const page = new HtmlDocument(text);
+  const page = parseComposition(text);
   const film = page.querySelector(`[${COMPOSITION_ATTRIBUTES.compositionId}]`);
   return !film || film.querySelector('*') === null;
 }

@@ -1,6 +1,5 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { compositionAround } from '@vantora/core/timing/startTimeResolver.ts';
-import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import type { AppWindow, Desktop, Windows } from '@vantora/shell/types.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
@@ -9,6 +8,7 @@ import { track } from '@vantora/system/reports/track.ts';
 import type { MiddlewareHandler } from 'hono';
 import { readdir, readFile } from 'node:fs/promises';
 import { cpus, freemem, networkInterfaces, totalmem } from 'node:os';
+import { parseComposition } from '@vantora/core/contract/parseComposition.ts';
 
 const tickMs = 1000;
 /** In ticks. A page that may only be starved is given longer before it counts as lost. */
@@ -29,7 +29,7 @@ export const nameRequests: MiddlewareHandler = (context, next) => {
 async function filmFacts(project: Folder | undefined) {
   if (project === undefined) return { page: 'home' };
   const html = await readInside(project, 'index.html').then(String, () => '');
-  const page = new HtmlDocument(html);
+  const page = parseComposition(html);
   const root = page.querySelector(`[${names.compositionId}]`);
   return {
     page: 'project',

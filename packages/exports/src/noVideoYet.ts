@@ -1,11 +1,11 @@
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '@vantora/core/contract/names.ts';
 import { blankPage } from '@vantora/core/source/blankPage.ts';
 import { inlineScripts } from '@vantora/core/source/timelineScript.ts';
-import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { parseComposition } from '@vantora/core/contract/parseComposition.ts';
 
 export const STARTER_EXPORT_REFUSED = 'This project has no video yet, only its starting title.';
 
@@ -16,7 +16,7 @@ export async function noVideoYet(project: Folder): Promise<boolean> {
   const html = await readInside(project, 'index.html').catch(() => undefined);
   if (!html) return true;
   const page = html.toString('utf8');
-  const root = new HtmlDocument(page).querySelector(`[${ATTRIBUTE.compositionId}]`);
+  const root = parseComposition(page).querySelector(`[${ATTRIBUTE.compositionId}]`);
   const isBare = root !== null && root.children.length === 0 && !root.textContent.trim();
   // A script may draw the whole film into an empty root.
   return isBare && scriptsOf(page) === scriptsOf(blankPage({ name: '' }));

@@ -1,5 +1,5 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
-import { elementsIn, HtmlDocument } from '@vantora/parsers/html/document.ts';
+import { elementsIn, HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { diffTexts } from '../../studio/preview/diffTexts.ts';
@@ -33,9 +33,11 @@ function changedInside(before: string, after: string): Set<string> {
   const around = new Set<string>();
   if (changed.size === 0) return around;
   for (const element of elementsIn(new HtmlDocument(after).documentElement)) {
-    const id = element.getAttribute(names.editId);
-    const holds = [...elementsIn(element)].some((inner) => changed.has(inner.getAttribute(names.editId) ?? ''));
-    if (id !== null && (changed.has(id) || holds)) around.add(id);
+    if (!changed.has(element.getAttribute(names.editId) ?? '')) continue;
+    for (let at: HtmlElement | null = element; at; at = at.parentElement) {
+      const id = at.getAttribute(names.editId);
+      if (id !== null) around.add(id);
+    }
   }
   return around;
 }

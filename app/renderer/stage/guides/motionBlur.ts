@@ -1,8 +1,8 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { readMotionBlurSettings } from '@vantora/core/contract/motionBlur.ts';
-import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { Film } from '../../studio/film.ts';
+import { parseComposition } from '@vantora/core/contract/parseComposition.ts';
 
 /** How long a frame is open, in degrees of its time. */
 const shutters = { off: 0, natural: 180, strong: 360 };
@@ -17,7 +17,7 @@ const root = `[${names.compositionId}]`;
 
 /** Null: the page holds no film. */
 export async function readBlurLevel({ picture }: Pick<Film, 'picture'>, page: ProjectPath): Promise<BlurLevel | null> {
-  const film = new HtmlDocument(await picture.read(page)).querySelector(root);
+  const film = parseComposition(await picture.read(page)).querySelector(root);
   if (!film) return null;
   const { enabled, shutterDeg } = readMotionBlurSettings((name) => film.getAttribute(name));
   if (!enabled) return 'off';

@@ -3,7 +3,6 @@ import { SPEED_RAMPS, withSpeedRamp } from '@vantora/core/lanes/speedRamps.ts';
 import { ensureAudioGroupElement, isAudioGroupId, readAudioGroups } from '@vantora/core/source/audioGroups.ts';
 import { findLinkedPartner } from '@vantora/core/timing/clipSync.ts';
 import { normalizePlaybackRate } from '@vantora/core/timing/mediaTiming.ts';
-import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import type { EditCallbacks, Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
@@ -22,6 +21,7 @@ import {
 } from './clipSteps.ts';
 import { refuse, type EditParts } from './editParts.ts';
 import { changeLayers, editOfLayers } from './layerSteps.ts';
+import { parseComposition } from '@vantora/core/contract/parseComposition.ts';
 
 type AttributeEdits = Pick<
   EditCallbacks,
@@ -178,6 +178,6 @@ export function createAttributeEdits({
 
 /** Members may name a group that nobody has written down yet. */
 function withGroupElement(html: string, group: string): string {
-  if (!readAudioGroups(new HtmlDocument(html)).some(({ id }) => id === group)) throw notInItsFile({ label: group });
+  if (!readAudioGroups(parseComposition(html)).some(({ id }) => id === group)) throw notInItsFile({ label: group });
   return ensureAudioGroupElement(html, group);
 }

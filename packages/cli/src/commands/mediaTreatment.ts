@@ -69,7 +69,7 @@ async function treat(options: CommandCall['options']) {
 function oneMedia(source: ReturnType<typeof openSource>, selector: string, file: string) {
   let found;
   try {
-    found = source.select(selector);
+    found = source.page.querySelectorAll(selector);
   } catch (cause) {
     throw new Refusal(`"${selector}" is no selector.`, { cause });
   }

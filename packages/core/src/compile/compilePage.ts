@@ -1,5 +1,6 @@
-import { elementsIn, HtmlDocument } from '@vantora/parsers/html/document.ts';
+import { elementsIn } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { parseComposition } from '../contract/parseComposition.ts';
 import type { VariableValues } from '../contract/variables.ts';
 import { GENERATED_SCRIPT_ATTR, PAGE_FILE_ATTR } from '../marks.ts';
 import { decodePath, folderOf, isRelativeReference, rebaseReference, resolveProjectPath } from './assetPaths.ts';
@@ -47,7 +48,12 @@ export async function compilePage(html: string, project: ProjectFiles, options: 
   const { path = 'index.html', budget = createRenderBudget() } = options;
   const time = (text: string, file: string) => resolveMediaDurations(text, probeFrom(project, folderOf(file)));
 
-  const page = new HtmlDocument(await time(html, path));
+  const page = parseComposition(await time(html, path));
+  if (page.openTemplate) {
+    // A scene that is shown by itself; from here on the page is what a browser sees.
+    page.openTemplate.before(...page.openTemplate.content!.childNodes);
+    page.openTemplate.remove();
+  }
   await inlinePageSheets(page, path, project.readText, budget);
   if (path !== 'index.html') page.documentElement.setAttribute(PAGE_FILE_ATTR, path);
   repairCompositionIds(page);

@@ -1,5 +1,6 @@
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { parseComposition } from '../contract/parseComposition.ts';
 import { resolveProjectPath } from './assetPaths.ts';
 
 /**
@@ -21,7 +22,7 @@ export function isolateSubComposition(
   const root = page.body?.children.find((element) => element.hasAttribute(ATTRIBUTE.compositionId));
   if (!page.body || !host || !root) return null;
 
-  const sceneRoot = new HtmlDocument(sceneHtml).querySelector(`[${ATTRIBUTE.compositionId}]`);
+  const sceneRoot = parseComposition(sceneHtml).querySelector(`[${ATTRIBUTE.compositionId}]`);
   const duration = sceneRoot?.getAttribute(ATTRIBUTE.duration) ?? host.getAttribute(ATTRIBUTE.duration);
   for (const element of [root, host]) {
     element.setAttribute(ATTRIBUTE.start, '0');

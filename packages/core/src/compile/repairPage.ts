@@ -1,34 +1,37 @@
 /** Small slips that keep a page from looking as it was meant, set right in its compiled form. */
-import type { HtmlDocument } from '@vantora/parsers/html/document.ts';
+import { elementsIn, type HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 
 const NAMED_ID = /\[\s*data-composition-id\s*=\s*(["'])([^"']+)\1\s*\]/g;
+/** A rule whose selector ends with it. */
+const RULE_OF_ID = /(\[\s*data-composition-id\s*=\s*["']([^"']+)["']\s*\]\s*)\{([^}]*)/g;
 
 /**
  * Full width of a composition means its own width, not that of whatever window shows it. Names that end in "width" or
  * "height", such as `max-width`, mean the same.
  */
 export function pinRootSizes(page: HtmlDocument): void {
-  for (const root of page.querySelectorAll(`[${ATTRIBUTE.compositionId}][${ATTRIBUTE.width}][${ATTRIBUTE.height}]`)) {
-    const id = root.getAttribute(ATTRIBUTE.compositionId)!;
-    const size = {
-      width: Number(root.getAttribute(ATTRIBUTE.width)),
-      height: Number(root.getAttribute(ATTRIBUTE.height)),
-    };
-    if (!(size.width > 0 && size.height > 0 && size.width + size.height < Infinity)) continue;
-    for (const style of page.querySelectorAll('style')) {
-      const css = style.textContent;
-      const pinned = css.replace(/(\[[^\]]*\]\s*)\{([^}]*)/g, (rule, selector: string, declarations: string) => {
-        const named = [...selector.matchAll(NAMED_ID)].some((match) => match[2] === id);
-        if (!named) return rule;
-        const written = declarations.replace(
-          /\b(width|height)(\s*:\s*)100%/g,
-          (_, name: 'width' | 'height', colon: string) => `${name}${colon}${size[name]}px`,
-        );
-        return `${selector}{${written}`;
-      });
-      if (pinned !== css) style.textContent = pinned;
-    }
+  const elements = [...elementsIn(page.documentElement)];
+  const sizes = new Map<string, { width: number; height: number }>();
+  for (const root of elements) {
+    const id = root.getAttribute(ATTRIBUTE.compositionId);
+    const [width, height] = [ATTRIBUTE.width, ATTRIBUTE.height].map((name) => Number(root.getAttribute(name)));
+    if (id !== null && !sizes.has(id) && width! > 0 && height! > 0 && width! + height! < Infinity)
+      sizes.set(id, { width: width!, height: height! });
+  }
+  if (sizes.size === 0) return;
+  for (const style of elements.filter(({ tagName }) => tagName === 'style')) {
+    const css = style.textContent;
+    const pinned = css.replace(RULE_OF_ID, (rule, selector: string, id: string, declarations: string) => {
+      const size = sizes.get(id);
+      if (!size) return rule;
+      const written = declarations.replace(
+        /\b(width|height)(\s*:\s*)100%/g,
+        (_, name: 'width' | 'height', colon: string) => `${name}${colon}${size[name]}px`,
+      );
+      return `${selector}{${written}`;
+    });
+    if (pinned !== css) style.textContent = pinned;
   }
 }
 

@@ -1,11 +1,11 @@
-import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as names } from './names.ts';
+import { parseComposition } from './parseComposition.ts';
 
 /** A film's scenes, of the files given with their texts: those that the film mounts, then those that only scenes mount. */
 export function orderCompositionFiles(rootText: string, texts: ReadonlyMap<string, string>): string[] {
   const paths = [...texts.keys()];
   const mountedBy = (html: string, page: string) =>
-    [...new HtmlDocument(html).querySelectorAll(`[${names.compositionSrc}]`)].flatMap((host) => {
+    [...parseComposition(html).querySelectorAll(`[${names.compositionSrc}]`)].flatMap((host) => {
       const src = host.getAttribute(names.compositionSrc)!.replace(/^\.?\//, '');
       const beside = page.replace(/[^/]*$/, '') + src;
       return [src, beside].find((path) => texts.has(path) && path !== page) ?? [];

@@ -1,7 +1,7 @@
 /** What keeps a film from playing, in one sentence each. */
 import { parse } from 'acorn';
-import { elementsIn, HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { parseComposition } from '../contract/parseComposition.ts';
 import { inlineScripts } from '../source/timelineScript.ts';
 import { compositionRefs, type FileReference } from './compositionFacts.ts';
 
@@ -28,12 +28,8 @@ const WORDS: Record<FileReference['kind'], string> = {
 /** `has` answers for project paths. An empty list: nothing keeps the page from playing. */
 export function checkFilm(html: string, path: string, has: (path: string) => boolean): FilmProblem[] {
   if (html.trim() === '') return [{ code: 'empty', message: `${path} is empty.` }];
-  const page = new HtmlDocument(html);
-  // A scene may be written inside a template; the film's own page may not.
-  const root =
-    path === 'index.html'
-      ? page.querySelector(`[${ATTRIBUTE.compositionId}]`)
-      : [...elementsIn(page.documentElement)].find((element) => element.hasAttribute(ATTRIBUTE.compositionId));
+  const page = parseComposition(html);
+  const root = page.querySelector(`[${ATTRIBUTE.compositionId}]`);
   const problems: FilmProblem[] = [];
   if (!root) {
     const message = `${path} has no element with data-composition-id, so there is no film to play.`;

@@ -1,7 +1,8 @@
 /** What can be told of a page without running it. */
-import { elementsIn, HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
+import { elementsIn, type HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
 import { decodePath, folderOf, isRelativeReference, resolveProjectPath } from '../compile/assetPaths.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { parseComposition } from '../contract/parseComposition.ts';
 import { parseNumeric } from '../contract/startExpression.ts';
 import { mergeVariables, readVariables, type CompositionVariable } from '../contract/variables.ts';
 import { parseGsapScriptAcorn } from '../gsap/parseScript.ts';
@@ -26,10 +27,8 @@ export interface CompositionFacts {
 }
 
 /** Null for a page that is no composition. */
-export function compositionFactsOf(written: string): CompositionFacts | null {
-  const whole = new HtmlDocument(written);
-  const html = whole.querySelector(`[${ATTRIBUTE.compositionId}]`) ? written : unwrap(written);
-  const page = html === written ? whole : new HtmlDocument(html);
+export function compositionFactsOf(html: string): CompositionFacts | null {
+  const page = parseComposition(html);
   const facts = staticCompositionDuration(page);
   if (!facts) return null;
   const root = page.querySelector(`[${ATTRIBUTE.compositionId}]`)!;
@@ -39,7 +38,7 @@ export function compositionFactsOf(written: string): CompositionFacts | null {
     height: facts.height ?? 1080,
     duration: measureDuration(html, page, root, facts.durationSeconds),
     scenes: scenesOf(page),
-    variables: mergeVariables(readVariables(whole.documentElement), readVariables(root)),
+    variables: mergeVariables(readVariables(page.documentElement), readVariables(root)),
     hasVideo: page.querySelector('video') !== null,
     hasSound: page.querySelector('audio, video:not([muted])') !== null,
   };
@@ -61,17 +60,10 @@ export async function filmDuration(
   for (const host of hosts) {
     const path = resolveProjectPath('', host.getAttribute(ATTRIBUTE.compositionSrc)!.trim());
     const scene = path === null || chain.includes(path) ? null : await readText(path);
-    const seconds =
-      scene === null || path === null ? null : await filmDuration(unwrap(scene), readText, [...chain, path]);
+    const seconds = scene === null || path === null ? null : await filmDuration(scene, readText, [...chain, path]);
     if (seconds !== null) source.setAttribute(host, ATTRIBUTE.duration, String(seconds));
   }
   return compositionFactsOf(source.text())?.duration ?? null;
-}
-
-/** What a scene that is written as a template holds. */
-function unwrap(scene: string): string {
-  const templates = /<template/i.test(scene) ? new HtmlDocument(scene).querySelectorAll('template') : [];
-  return templates.find((template) => template.querySelector(`[${ATTRIBUTE.compositionId}]`))?.innerHTML ?? scene;
 }
 
 /** A declared length counts; else the last end among clips and tweens. */
@@ -112,7 +104,7 @@ function endOfTween({ resolvedStart, duration, durationUnresolved, method, inspe
  * declares it.
  */
 export function measurePageLength(html: string): number | null {
-  const page = new HtmlDocument(html);
+  const page = parseComposition(html);
   const root = page.querySelector(`[${ATTRIBUTE.compositionId}]`);
   if (!root) return null;
   const declared = positive(parseNumeric(root.getAttribute(ATTRIBUTE.duration)));
@@ -138,7 +130,7 @@ export interface FileReference {
  * file only from the project's folder is read from there, as it is when the page is played.
  */
 export function compositionRefs(html: string, path = 'index.html', has?: (path: string) => boolean): FileReference[] {
-  const page = new HtmlDocument(html);
+  const page = parseComposition(html);
   const folder = folderOf(path);
   return [...elementsIn(page.documentElement)].flatMap((element) =>
     addressesOf(element).flatMap(({ address, kind }) => {

@@ -1,6 +1,7 @@
 /** Pages in the stage form: an element with the id "stage", and the composition's facts on the html element. */
-import { HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
+import type { HtmlDocument, HtmlElement } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { parseComposition } from '../contract/parseComposition.ts';
 import { mergeVariables, readVariables, type CompositionVariable } from '../contract/variables.ts';
 import { parseScript } from '../gsap/locateTweens.ts';
 import {
@@ -24,7 +25,7 @@ export function extractCompositionMetadata(html: string): CompositionMetadata {
   if (!page) throw new Error('extractCompositionMetadata: input HTML is empty or could not be parsed');
   const { documentElement } = page;
   const seconds = Number.parseFloat(documentElement.getAttribute(DURATION) ?? '');
-  const root = (page.querySelector('template') ?? page).querySelector(`[${ATTRIBUTE.compositionId}]`);
+  const root = page.querySelector(`:not(html)[${ATTRIBUTE.compositionId}]`);
   return {
     compositionId: documentElement.getAttribute(ATTRIBUTE.compositionId),
     compositionDuration: Number.isFinite(seconds) && seconds !== 0 ? seconds : null,
@@ -114,5 +115,5 @@ function presetFor(width: number, height: number): CanvasResolution {
 }
 
 function readPage(html: string): HtmlDocument | null {
-  return html.trim() === '' ? null : new HtmlDocument(html);
+  return html.trim() === '' ? null : parseComposition(html);
 }

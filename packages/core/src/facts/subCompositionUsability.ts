@@ -1,5 +1,5 @@
-import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { parseComposition } from '../contract/parseComposition.ts';
 
 export type SubCompositionUsability =
   | { ok: true }
@@ -10,12 +10,9 @@ export function checkSubCompositionUsability(text: string | null): SubCompositio
   if (!text?.trim()) {
     return { ok: false, reason: 'empty', detail: 'the file is empty (0 bytes or whitespace-only)' };
   }
-  const page = new HtmlDocument(text);
-  const root = `[${ATTRIBUTE.compositionId}]`;
-  const templates = page.querySelectorAll('template');
-  // A page does not look into its templates.
-  if ([page, ...templates].some((holder) => holder.querySelector(root))) return { ok: true };
-  const content = templates[0] ?? page.body;
+  const page = parseComposition(text);
+  if (page.querySelector(`[${ATTRIBUTE.compositionId}]`)) return { ok: true };
+  const content = page.querySelector('template') ?? page.body;
   if (!content || content.innerHTML.trim() === '') {
     const detail = 'the file has no <template> or <body> content to render';
     return { ok: false, reason: 'no-content', detail };

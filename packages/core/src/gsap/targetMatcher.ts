@@ -42,12 +42,7 @@ function clipAround(element: ElementView): ElementView | null {
 
 function find(page: DocumentView, selector: string): ElementView[] {
   try {
-    const found = [...page.querySelectorAll(selector)];
-    if (found.length > 0) return found;
-    // A page does not look into the template that a scene is written in.
-    const templates = [...page.querySelectorAll('template')] as (ElementView &
-      Pick<DocumentView, 'querySelectorAll'>)[];
-    return templates.flatMap((template) => [...template.querySelectorAll(selector)]);
+    return [...page.querySelectorAll(selector)];
   } catch {
     return [];
   }

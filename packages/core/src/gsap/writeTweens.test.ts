@@ -1,3 +1,4 @@
+import { parseComposition } from '../contract/parseComposition.ts';
 import { expect, test } from 'vitest';
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { parseGsapScriptAcornForWrite } from './parseScript.ts';
@@ -85,7 +86,9 @@ test('tweens move and stretch with their clip, and with what the clip holds', ()
   expect(shiftPositionsInScript(script, ['#a', '#inside'], -0.5, page)).toBe(
     'const tl = gsap.timeline(); tl.to("#a", { duration: 2 }, 3.5); tl.to("#inside", {}, 0); tl.to("#b", {}, 1);',
   );
-  const scene = new HtmlDocument('<template><div id="a" data-start="1"><p id="inside"></p></div></template>');
+  const scene = parseComposition(
+    '<template><div data-composition-id="s"><div id="a" data-start="1"><p id="inside"></p></div></div></template>',
+  );
   expect(shiftPositionsInScript(script, '#a', 1, scene)).toContain('tl.to("#inside", {}, 1.2);');
   const scale = {
     kind: 'scale',

@@ -1,6 +1,7 @@
 /** A page as the rules read it, parsed once for all of them. */
-import { elementsIn, HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
+import { elementsIn, type HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { parseComposition } from '../contract/parseComposition.ts';
 import {
   inlineBlock,
   once,
@@ -18,7 +19,7 @@ import type { Found } from './rule.ts';
 export interface LintContext {
   html: string;
   page: HtmlDocument;
-  /** Where selectors look: the page, or the template that it is written as, which a page does not look into. */
+  /** Where selectors look: the page, or the template that it is written as. */
   document: Pick<HtmlDocument, 'getElementById' | 'querySelector' | 'querySelectorAll'>;
   /** In source order. Of a page that is written as a template, what stands in it. */
   elements: readonly HtmlElement[];
@@ -38,13 +39,11 @@ export interface LintContext {
 }
 
 export function readPage(html: string, options: LintOptions = {}): LintContext {
-  const page = new HtmlDocument(html);
-  const template = page.querySelector('template');
-  const written = findRoot(page.body);
-  const inside = template && !written?.hasAttribute(ATTRIBUTE.compositionId) ? findRoot(template) : null;
-  const root = inside ?? written;
-  const elements = [...elementsIn(inside ? template! : page.documentElement)].filter(isWritten);
-  if (!inside && isWritten(page.documentElement)) elements.unshift(page.documentElement);
+  const page = parseComposition(html);
+  const template = page.openTemplate;
+  const root = findRoot(template ?? page.body);
+  const elements = [...elementsIn(template ?? page.documentElement)].filter(isWritten);
+  if (!template && isWritten(page.documentElement)) elements.unshift(page.documentElement);
 
   const placeAt = createLineIndex(html);
   const file = options.filePath === undefined ? {} : { file: options.filePath };
@@ -69,11 +68,11 @@ export function readPage(html: string, options: LintOptions = {}): LintContext {
   return {
     html,
     page,
-    document: inside
+    document: template
       ? {
           getElementById: (id) => elements.find((element) => element.id === id) ?? null,
-          querySelector: (selector) => template!.querySelector(selector),
-          querySelectorAll: (selector) => template!.querySelectorAll(selector),
+          querySelector: (selector) => template.querySelector(selector),
+          querySelectorAll: (selector) => template.querySelectorAll(selector),
         }
       : page,
     elements,

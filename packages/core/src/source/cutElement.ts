@@ -96,7 +96,7 @@ function copyOf(whole: OpenSource, element: HtmlElement, newId: string, innerIds
 
 /** What began when a whole clip had ended begins when its second half has. `halves` gives the id of that. */
 function followSecondHalf(source: OpenSource, cut: HtmlElement, halves: ReadonlyMap<string, string>): void {
-  for (const element of source.select(`[${ATTRIBUTE.start}]`)) {
+  for (const element of source.page.querySelectorAll(`[${ATTRIBUTE.start}]`)) {
     const expression = parseStartExpression(element.getAttribute(ATTRIBUTE.start));
     if (element === cut || expression?.kind !== 'reference' || !halves.has(expression.refId)) continue;
     const refId = halves.get(expression.refId)!;

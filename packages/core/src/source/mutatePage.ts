@@ -1,9 +1,9 @@
-import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { DocumentView } from '../contract/elements.ts';
 import { tweenIn } from '../gsap/editFrames.ts';
 import { applyGsapMutations, type GsapMutation } from '../gsap/mutations.ts';
 import { editTimelineScript, ensurePathPlugin, ensureTimelineScript } from './timelineScript.ts';
+import { parseComposition } from '../contract/parseComposition.ts';
 
 const NEEDS_TIMELINE = new Set<GsapMutation['type']>(['add', 'add-with-keyframes', 'add-label']);
 
@@ -14,7 +14,7 @@ const NEEDS_TIMELINE = new Set<GsapMutation['type']>(['add', 'add-with-keyframes
 export function mutatePage(html: string, mutations: readonly GsapMutation[], view?: DocumentView): string {
   const page = mutations.some(({ type }) => NEEDS_TIMELINE.has(type)) ? ensureTimelineScript(html) : html;
   const after = editTimelineScript(page, (script) => {
-    const changed = applyGsapMutations(script, mutations, view ?? new HtmlDocument(page));
+    const changed = applyGsapMutations(script, mutations, view ?? parseComposition(page));
     if (mutations.some((mutation) => wasNotConverted(changed, mutation)))
       throw new Refusal(
         'This animation takes no keyframes: some of its values are worked out as the film plays. Ask the agent to change it.',

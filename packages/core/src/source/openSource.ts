@@ -3,14 +3,15 @@
  * concerns keeps its bytes.
  */
 import MagicString from 'magic-string';
-import { elementsIn, HtmlDocument, type HtmlElement, type HtmlText } from '@vantora/parsers/html/document.ts';
+import { elementsIn, type HtmlElement, type HtmlText } from '@vantora/parsers/html/document.ts';
 import { setTagAttribute } from '@vantora/parsers/html/patchTag.ts';
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import type { WritableElement } from '../contract/elements.ts';
 import { COMPOSITION_ATTRIBUTES } from '../contract/names.ts';
+import { parseComposition } from '../contract/parseComposition.ts';
 
 export function openSource(html: string) {
-  const page = new HtmlDocument(html);
+  const page = parseComposition(html);
   const text = new MagicString(html);
   const tags = new Map<HtmlElement, string>();
   const ids = new Map<string, HtmlElement>();
@@ -30,17 +31,12 @@ export function openSource(html: string) {
 
   const source = {
     page,
-    /** Also in a scene that is written inside a template, where selectors do not look by themselves. */
-    select(selector: string): HtmlElement[] {
-      const found = page.querySelectorAll(selector);
-      return found.length ? found : [...elementsIn(page.documentElement)].filter((one) => one.matches(selector));
-    },
     /** By id, else by edit id, else by selector and place. */
     find({ id, vnaId, selector, selectorIndex = 0 }: PatchTarget): HtmlElement | null {
       const known = (id && ids.get(id)) || (vnaId && editIds.get(vnaId));
       if (known || !selector) return known || null;
       try {
-        const found = source.select(selector)[selectorIndex];
+        const found = page.querySelectorAll(selector)[selectorIndex];
         return found?.sourceCodeLocation ? found : null;
       } catch {
         return null;

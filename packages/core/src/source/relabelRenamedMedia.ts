@@ -1,3 +1,4 @@
+import { elementsIn } from '@vantora/parsers/html/document.ts';
 import { escapeAttribute } from '@vantora/parsers/html/patchTag.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { COMPOSITION_ATTRIBUTES } from '../contract/names.ts';
@@ -17,18 +18,16 @@ export function relabelRenamedMedia(html: string, page: ProjectPath, oldName: st
   if (nameOf(path) === oldName) return html;
   const source = openSource(html);
   const leadsThere = (address: string | null) => [page, 'index.html'].some((at) => projectPathOf(address, at) === path);
-  const elements = source.page
-    .querySelectorAll('[src], [data-derived-src], [data-derived-from]')
-    .filter(({ sourceCodeLocation }) => sourceCodeLocation);
-  const showing = elements.filter((one) =>
-    ['src', 'data-derived-src'].some((name) => leadsThere(one.getAttribute(name))),
+  const elements = [...elementsIn(source.page.documentElement)].filter(({ sourceCodeLocation }) => sourceCodeLocation);
+  const showing = new Set(
+    elements.filter((one) => ['src', 'data-derived-src'].some((name) => leadsThere(one.getAttribute(name)))),
   );
-  const ids = new Set(showing.map(({ id }) => id).filter(Boolean));
+  const ids = new Set([...showing].map(({ id }) => id).filter(Boolean));
   const oldSlug = slugOf(stemOf(oldName));
 
   for (const element of elements) {
     const origin = element.getAttribute('data-derived-from')?.replace(/^#/, '');
-    if (!showing.includes(element) && !ids.has(origin ?? '')) continue;
+    if (!showing.has(element) && !ids.has(origin ?? '')) continue;
     const label = element.getAttribute(labelName);
     if (label) source.setAttribute(element, labelName, renamedLabel(label, oldName, path));
     else if (label === null && [element.id, element.id.replace(/[_-]\d+$/, '')].map(slugOf).includes(oldSlug)) {

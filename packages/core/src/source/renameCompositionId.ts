@@ -1,11 +1,11 @@
-import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES } from '../contract/names.ts';
+import { parseComposition } from '../contract/parseComposition.ts';
 
 const name = COMPOSITION_ATTRIBUTES.compositionId;
 
 /** The page with another id for its composition, also in its styles and scripts. `id` needs no escaping anywhere. */
 export function renameCompositionId(html: string, id: string): string {
-  const before = new HtmlDocument(html).querySelector(`[${name}]`)?.getAttribute(name);
+  const before = parseComposition(html).querySelector(`[${name}]`)?.getAttribute(name);
   if (!before || before === id) return html;
   const old = before.replaceAll(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
   return html

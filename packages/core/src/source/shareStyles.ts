@@ -14,14 +14,14 @@ export function styleLike(html: string, id: string, newId: string): string {
   const linksSheet = OWN_SHEET.test(html);
   if (id === newId || !(linksSheet || html.includes(idSelector(id)))) return html;
   const source = openSource(html);
-  const [copy] = linksSheet ? source.select(idSelector(newId)) : [];
+  const [copy] = linksSheet ? source.page.querySelectorAll(idSelector(newId)) : [];
   if (copy && !copy.hasAttribute(STYLED_LIKE_ATTR)) source.setAttribute(copy, STYLED_LIKE_ATTR, id);
   shareIdStyles(source, id, newId);
   return source.text();
 }
 
 function shareIdStyles(source: OpenSource, id: string, newId: string): void {
-  for (const style of source.select('style')) {
+  for (const style of source.page.querySelectorAll('style')) {
     const start = style.sourceCodeLocation?.startTag?.endOffset;
     if (start === undefined) continue;
     for (const { from, to, selector } of sharedSelectors(style.textContent, id, newId)) {

@@ -1,11 +1,12 @@
 /** What lies inside an element that is cut in two: the second half has all of it once more, under ids of its own. */
-import { elementsIn, HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
+import { elementsIn, type HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
 import { escapePattern } from '../contract/idSelector.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { formatStartExpression, parseStartExpression } from '../contract/startExpression.ts';
 import { repeatForTwin, type Twin } from '../gsap/repeatForCopy.ts';
 import type { OpenSource } from './openSource.ts';
 import { inlineScripts } from './timelineScript.ts';
+import { parseComposition } from '../contract/parseComposition.ts';
 
 export function freeInnerIds(page: HtmlDocument, element: HtmlElement, newId: string): Map<string, string> {
   const taken = new Set([newId, ...page.querySelectorAll('[id]').map(({ id }) => id)]);
@@ -43,7 +44,7 @@ export function repeatScripts(
   whole: string,
   twin: Omit<Twin, 'placeOf'>,
 ): { html: string; carried: string[] } {
-  const page = new HtmlDocument(whole);
+  const page = parseComposition(whole);
   const element = page.getElementById(twin.originalId)!;
   const inside = new Set(elementsIn(element));
   const placeOf: Twin['placeOf'] = (selector) => {

@@ -1,10 +1,10 @@
-import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { parseComposition } from '../contract/parseComposition.ts';
 
 const mostFiles = 20;
 
 function sourcesIn(html: string): string[] {
-  const hosts = new HtmlDocument(html).querySelectorAll(`[${ATTRIBUTE.compositionSrc}]`);
+  const hosts = parseComposition(html).querySelectorAll(`[${ATTRIBUTE.compositionSrc}]`);
   return hosts.map((host) => host.getAttribute(ATTRIBUTE.compositionSrc)!);
 }
 

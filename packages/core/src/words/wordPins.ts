@@ -1,11 +1,12 @@
 /** Elements that stay on spoken words, wherever cuts and moves take these. */
-import { HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
+import type { HtmlDocument, HtmlElement } from '@vantora/parsers/html/document.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import type { ProjectPath, Seconds, Span } from '@vantora/studio-contracts/units.ts';
 import { WORD_ATTRIBUTES } from '@vantora/studio-contracts/words/cutRecords.ts';
 import { wordSpans, type WordClip } from '@vantora/studio-contracts/words/wordSpans.ts';
 import { decodePath, resolveProjectPath } from '../compile/assetPaths.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { parseComposition } from '../contract/parseComposition.ts';
 import { parseNumeric } from '../contract/startExpression.ts';
 import { openSource } from '../source/openSource.ts';
 import { createRuntimeStartTimeResolver } from '../timing/startTimeResolver.ts';
@@ -55,10 +56,10 @@ const stampOf = (element: HtmlElement) =>
   `${element.getAttribute(ATTRIBUTE.start) ?? ''} ${element.getAttribute(ATTRIBUTE.duration) ?? ''}`;
 
 export const pinStampsOf = (html: string): PinStamps =>
-  new Map(pinnedIn(new HtmlDocument(html)).map(({ key, element }) => [key, stampOf(element)]));
+  new Map(pinnedIn(parseComposition(html)).map(({ key, element }) => [key, stampOf(element)]));
 
 export const pinnedRecordings = (html: string): ProjectPath[] =>
-  pinnedIn(new HtmlDocument(html)).flatMap(({ pin }) => pin?.src ?? []);
+  pinnedIn(parseComposition(html)).flatMap(({ pin }) => pin?.src ?? []);
 
 /** From the film's page through all the scenes that it mounts. */
 export function filmSpeechOf(pages: ReadonlyMap<ProjectPath, string>): FilmSpeech {
@@ -66,7 +67,7 @@ export function filmSpeechOf(pages: ReadonlyMap<ProjectPath, string>): FilmSpeec
   const silent = [WORD_ATTRIBUTES.pin, WORD_ATTRIBUTES.roomTone, ATTRIBUTE.hidden];
 
   function read(path: ProjectPath, begins: Seconds, above: readonly ProjectPath[]) {
-    const page = new HtmlDocument(pages.get(path)!);
+    const page = parseComposition(pages.get(path)!);
     if (!speech.pageStarts.has(path)) speech.pageStarts.set(path, begins);
     for (const { element, src, start, duration, from, rate } of mediaClipsOf(page, path)) {
       if (silent.some((name) => element.hasAttribute(name))) continue;

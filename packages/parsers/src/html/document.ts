@@ -2,8 +2,10 @@
  * A parsed page with the small part of the DOM that composition code needs, in Node and in pages alike. Each element
  * knows where it stands in the text: authored files are changed there (`patchElement.ts`), and only pages that are
  * generated anyway are written with {@link HtmlDocument.toString}.
+ *
+ * Any text is read in a time that grows with its length alone: it may come from anybody.
  */
-import { is, selectAll, selectOne, type Options } from 'css-select';
+import { compile, type Options } from 'css-select';
 import { defaultTreeAdapter, html, parse, parseFragment, serialize, serializeOuter, type Token } from 'parse5';
 import type { DefaultTreeAdapterTypes, TreeAdapter, DefaultTreeAdapterMap } from 'parse5';
 
@@ -23,6 +25,8 @@ export class HtmlElement implements DefaultTreeAdapterTypes.Element {
   /** Templates only: their children live here, not in `childNodes`. */
   content?: DefaultTreeAdapterTypes.DocumentFragment;
   sourceCodeLocation?: Token.ElementLocation | null;
+  /** Elements around it when it was read. */
+  depth = 0;
 
   constructor(tagName: string, namespaceURI: html.NS, attrs: Token.Attribute[]) {
     this.nodeName = tagName;
@@ -84,15 +88,15 @@ export class HtmlElement implements DefaultTreeAdapterTypes.Element {
   }
 
   matches(selector: string): boolean {
-    return is(this, selector, SELECT);
+    return createMatcher(selector, this)(this);
   }
 
   querySelector(selector: string): HtmlElement | null {
-    return selectOne(selector, childrenOf(this), SELECT) as HtmlElement | null;
+    return firstOf(shownIn(this), createMatcher(selector, this));
   }
 
   querySelectorAll(selector: string): HtmlElement[] {
-    return selectAll(selector, childrenOf(this), SELECT) as HtmlElement[];
+    return [...shownIn(this)].filter(createMatcher(selector, this));
   }
 
   append(...nodes: DefaultTreeAdapterTypes.ChildNode[]): void {
@@ -108,8 +112,12 @@ export class HtmlElement implements DefaultTreeAdapterTypes.Element {
     else defaultTreeAdapter.appendChild(this, node);
   }
 
-  before(node: DefaultTreeAdapterTypes.ChildNode): void {
-    if (this.parentNode) defaultTreeAdapter.insertBefore(this.parentNode, node, this);
+  before(...nodes: DefaultTreeAdapterTypes.ChildNode[]): void {
+    if (!this.parentNode) return;
+    for (const node of nodes) {
+      defaultTreeAdapter.detachNode(node);
+      defaultTreeAdapter.insertBefore(this.parentNode, node, this);
+    }
   }
 
   remove(): void {
@@ -139,11 +147,22 @@ function cloneNode(node: DefaultTreeAdapterTypes.ChildNode, parentNode: ParentNo
   return copy;
 }
 
+export interface HtmlDocumentOptions {
+  /**
+   * An attribute of what the page is about. Where only templates hold an element that carries it, selectors look into the
+   * first of these as if its content stood in the page. All other templates are closed to them, as in a browser.
+   */
+  opensTemplateOf?: string;
+}
+
 export class HtmlDocument {
   readonly tree: DefaultTreeAdapterTypes.Document;
+  /** The template that selectors look into. */
+  readonly openTemplate: HtmlElement | null;
 
-  constructor(text: string) {
+  constructor(text: string, { opensTemplateOf }: HtmlDocumentOptions = {}) {
     this.tree = parse(text, { treeAdapter, sourceCodeLocationInfo: true });
+    this.openTemplate = opensTemplateOf === undefined ? null : templateOf(this.tree, opensTemplateOf);
   }
 
   /** The `html` element; parsing always makes one, and a head and a body in it. */
@@ -161,15 +180,15 @@ export class HtmlDocument {
   }
 
   getElementById(id: string): HtmlElement | null {
-    return findElement(this.documentElement, (element) => element.getAttribute('id') === id);
+    return firstOf(elementsIn(this.documentElement), (element) => element.getAttribute('id') === id);
   }
 
   querySelector(selector: string): HtmlElement | null {
-    return selectOne(selector, this.tree.childNodes, SELECT) as HtmlElement | null;
+    return firstOf(shownIn(this.tree, this.openTemplate), createMatcher(selector));
   }
 
   querySelectorAll(selector: string): HtmlElement[] {
-    return selectAll(selector, this.tree.childNodes, SELECT) as HtmlElement[];
+    return [...shownIn(this.tree, this.openTemplate)].filter(createMatcher(selector));
   }
 
   createElement(tagName: string, attributes: Record<string, string> = {}, text = ''): HtmlElement {
@@ -185,12 +204,32 @@ export class HtmlDocument {
 }
 
 /** Every element below `root`, those inside templates too, in source order. */
-export function* elementsIn(root: ParentNode): Generator<HtmlElement> {
-  for (const child of childrenOf(root)) {
-    if (!isElement(child)) continue;
-    yield child;
-    yield* elementsIn(child);
+export const elementsIn = (root: ParentNode): Generator<HtmlElement> => walk(root, () => true);
+
+/** The elements that selectors find: none inside a template but the open one. */
+const shownIn = (root: ParentNode, openTemplate: HtmlElement | null = null): Generator<HtmlElement> =>
+  walk(root, (element) => element.tagName !== 'template' || element === openTemplate);
+
+function* walk(root: ParentNode, isOpen: (element: HtmlElement) => boolean): Generator<HtmlElement> {
+  for (const node of nodesIn(root, isOpen)) if (isElement(node)) yield node;
+}
+
+/** In source order, without recursion: a page may be nested deeper than calls can be. */
+function* nodesIn(root: ParentNode, isOpen?: (element: HtmlElement) => boolean): Generator<Node> {
+  const waiting = childrenOf(root).toReversed();
+  for (let node = waiting.pop(); node; node = waiting.pop()) {
+    yield node;
+    if (!isElement(node) || isOpen?.(node) === false) continue;
+    const children = childrenOf(node);
+    for (let at = children.length - 1; at >= 0; at -= 1) waiting.push(children[at]!);
   }
+}
+
+function templateOf(tree: ParentNode, attribute: string): HtmlElement | null {
+  const carriesIt = (element: HtmlElement) => element.hasAttribute(attribute);
+  if (firstOf(shownIn(tree), carriesIt)) return null;
+  const isTemplate = (element: HtmlElement) => element.tagName === 'template';
+  return firstOf(shownIn(tree), (element) => isTemplate(element) && firstOf(elementsIn(element), carriesIt) !== null);
 }
 
 export function parseHtmlFragment(text: string): HtmlElement[] {
@@ -207,8 +246,8 @@ export function isElement(node: unknown): node is HtmlElement {
   return node instanceof HtmlElement;
 }
 
-function findElement(root: ParentNode, matches: (element: HtmlElement) => boolean): HtmlElement | null {
-  for (const element of elementsIn(root)) if (matches(element)) return element;
+function firstOf(elements: Iterable<HtmlElement>, matches: (element: HtmlElement) => boolean): HtmlElement | null {
+  for (const element of elements) if (matches(element)) return element;
   return null;
 }
 
@@ -216,31 +255,77 @@ function childrenOf(node: ParentNode): DefaultTreeAdapterTypes.ChildNode[] {
   return node instanceof HtmlElement && node.content ? node.content.childNodes : node.childNodes;
 }
 
-function textOf(node: Node): string {
-  if (defaultTreeAdapter.isTextNode(node)) return node.value;
-  return 'childNodes' in node ? childrenOf(node).map(textOf).join('') : '';
+function textOf(root: Node): string {
+  if (defaultTreeAdapter.isTextNode(root)) return root.value;
+  let text = '';
+  if ('childNodes' in root)
+    for (const node of nodesIn(root)) if (defaultTreeAdapter.isTextNode(node)) text += node.value;
+  return text;
+}
+
+/** Browsers nest no deeper either: an element that lies further in stands beside the one it is written into. */
+const DEEPEST = 512;
+const templates = new WeakMap<ParentNode, HtmlElement>();
+
+/** Where in the tree an element written into `parent` is put, and how many elements are around it there. */
+function placeIn(parent: ParentNode): { place: ParentNode; depth: number } {
+  let place = parent;
+  for (;;) {
+    const around = place instanceof HtmlElement ? place : templates.get(place);
+    if (!around) return { place, depth: 0 };
+    if (around.depth < DEEPEST || !around.parentNode) return { place, depth: around.depth + 1 };
+    place = around.parentNode;
+  }
 }
 
 const treeAdapter: TreeAdapter<DefaultTreeAdapterMap> = {
   ...defaultTreeAdapter,
   createElement: (tagName, namespaceURI, attrs) => new HtmlElement(tagName, namespaceURI, attrs),
-};
-
-const SELECT: Options<Node, HtmlElement> = {
-  adapter: {
-    isTag: isElement,
-    getAttributeValue: (element, name) => element.getAttribute(name) ?? undefined,
-    getChildren: (node) => ('childNodes' in node ? childrenOf(node) : []),
-    getName: (element) => element.tagName,
-    getParent: (element) => element.parentNode,
-    getSiblings: (node) => ('parentNode' in node && node.parentNode ? childrenOf(node.parentNode) : [node]),
-    getText: textOf,
-    hasAttrib: (element, name) => element.hasAttribute(name),
-    removeSubsets: (nodes) => nodes.filter((node) => !nodes.some((other) => other !== node && contains(other, node))),
+  setTemplateContent(template, content) {
+    defaultTreeAdapter.setTemplateContent(template, content);
+    templates.set(content, template as HtmlElement);
+  },
+  appendChild(parent, child) {
+    const { place, depth } = placeIn(parent);
+    if (isElement(child)) child.depth = depth;
+    defaultTreeAdapter.appendChild(place, child);
+  },
+  insertBefore(parent, child, next) {
+    if (isElement(child)) child.depth = placeIn(parent).depth;
+    defaultTreeAdapter.insertBefore(parent, child, next);
   },
 };
 
-function contains(ancestor: Node, node: Node): boolean {
-  for (let at: Node | null = node; at; at = 'parentNode' in at ? at.parentNode : null) if (at === ancestor) return true;
-  return false;
+/** Of a selector such as ".a div div div", whose steps grow with a power of the depth. */
+const MOST_STEPS = 10_000_000;
+
+/** Whether an element is what the selector means. Throws for a selector that cannot be read, or takes too long. */
+function createMatcher(selector: string, scope?: HtmlElement): (element: HtmlElement) => boolean {
+  let steps = 0;
+  const count = (more: number) => {
+    steps += more;
+    if (steps > MOST_STEPS) throw new Error(`The selector "${selector.slice(0, 80)}" takes too long here.`);
+  };
+  const options: Options<Node, HtmlElement> & { relativeSelector: boolean } = {
+    relativeSelector: false,
+    adapter: {
+      isTag: isElement,
+      getAttributeValue: (element, name) => element.getAttribute(name) ?? undefined,
+      getChildren: (node) => ('childNodes' in node ? childrenOf(node) : []),
+      getName: (element) => element.tagName,
+      getParent(element) {
+        count(1);
+        return element.parentNode;
+      },
+      getSiblings(node) {
+        const siblings = 'parentNode' in node && node.parentNode ? childrenOf(node.parentNode) : [node];
+        count(siblings.length);
+        return siblings;
+      },
+      getText: textOf,
+      hasAttrib: (element, name) => element.hasAttribute(name),
+      removeSubsets: (nodes) => nodes,
+    },
+  };
+  return compile<Node, HtmlElement>(selector, options, scope);
 }

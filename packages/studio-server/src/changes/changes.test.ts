@@ -26,6 +26,12 @@ test.each([
     facts: ['recoloured a red→blue'],
   },
   {
+    why: 'so it does in a scene that is written in a template',
+    before: `<template>${page('<p id="a">x</p>', { css: '#a { color: red }' })}</template>`,
+    after: `<template>${page('<p id="a">x</p>', { css: '#a { color: blue }' })}</template>`,
+    facts: ['recoloured a red→blue'],
+  },
+  {
     why: 'a class that two elements share tells nothing of one',
     before: page('<p id="a" class="b">x</p><p id="c" class="b">y</p>', { css: '.b { color: red }' }),
     after: page('<p id="a" class="b">x</p><p id="c" class="b">y</p>', { css: '.b { color: blue }' }),

@@ -1,7 +1,8 @@
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '@vantora/core/contract/names.ts';
+import { parseComposition } from '@vantora/core/contract/parseComposition.ts';
 import { parseGsapScriptAcornForWrite } from '@vantora/core/gsap/parseScript.ts';
 import { inlineScripts } from '@vantora/core/source/timelineScript.ts';
-import { elementsIn, HtmlDocument, isText, type HtmlElement } from '@vantora/parsers/html/document.ts';
+import { elementsIn, type HtmlDocument, isText, type HtmlElement } from '@vantora/parsers/html/document.ts';
 import postcss from 'postcss';
 
 export interface PageElement {
@@ -44,7 +45,7 @@ function keyOf(element: HtmlElement, isRoot: boolean, ownText: string, byEditId:
  * false for scripts that cannot be followed.
  */
 export function pageElements(html: string, { byEditId = true } = {}) {
-  const page = new HtmlDocument(html);
+  const page = parseComposition(html);
   const root = page.querySelector(`[${ATTRIBUTE.compositionId}]`);
   const elements = new Map<string, PageElement>();
   const doubled = new Set<string>();
@@ -93,10 +94,11 @@ function declarationsOf(style: string): Map<string, string> {
 function readRules(page: HtmlDocument, elements: Map<string, PageElement>, keys: ReadonlyMap<HtmlElement, string>) {
   const bySelector = new Map<string, PageElement | null>();
   for (const element of elements.values()) if (element.id) bySelector.set(`#${element.id}`, element);
-  for (const element of page.querySelectorAll('[class]'))
-    for (const name of new Set(element.getAttribute('class')!.split(/\s+/).filter(Boolean)))
+  const all = [...elementsIn(page.documentElement)];
+  for (const element of all)
+    for (const name of new Set(element.getAttribute('class')?.split(/\s+/).filter(Boolean)))
       bySelector.set(`.${name}`, bySelector.has(`.${name}`) ? null : (elements.get(keys.get(element) ?? '') ?? null));
-  for (const style of page.querySelectorAll('style')) {
+  for (const style of all.filter(({ tagName }) => tagName === 'style')) {
     try {
       postcss.parse(style.textContent).walkRules((rule) => {
         for (const selector of rule.selectors) {

@@ -96,6 +96,7 @@ test.each([
   [checkText(page, 'Gone'), 'fail'],
   [checkText(`${page}<script>p.textContent = words</script>`, 'Gone'), 'unverified'],
   [checkTextSizes(page, [48, 96]), 'pass'],
+  [checkTextSizes(`<template>${page}</template>`, [48, 96]), 'pass'],
   [checkHeadlineRatio(page, 2.5), 'fail'],
   [checkFontFamilies(page), 'pass'],
 ])('what a brief asks of the source: %o', ({ state }, expected) => expect(state).toBe(expected));

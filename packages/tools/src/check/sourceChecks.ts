@@ -1,4 +1,4 @@
-import { HtmlDocument } from '@vantora/parsers/html/document.ts';
+import { elementsIn, HtmlDocument } from '@vantora/parsers/html/document.ts';
 
 // Whether a page's source shows one thing that a brief has asked for.
 
@@ -11,10 +11,12 @@ const verdict = (holds: boolean, detail: string): Verdict => ({ state: holds ? '
 
 /** Each once: in style blocks, and on elements. */
 function declaredValues(source: string, property: string): string[] {
-  const page = new HtmlDocument(source);
+  const elements = [...elementsIn(new HtmlDocument(source).documentElement)];
   const styles = [
-    ...page.querySelectorAll('style').map(({ textContent }) => textContent.replaceAll(/\/\*[^]*?\*\//g, '')),
-    ...page.querySelectorAll('[style]').map((element) => element.getAttribute('style')!),
+    ...elements
+      .filter(({ tagName }) => tagName === 'style')
+      .map(({ textContent }) => textContent.replaceAll(/\/\*[^]*?\*\//g, '')),
+    ...elements.map((element) => element.getAttribute('style') ?? ''),
   ];
   const declaration = new RegExp(String.raw`(?:^|[\s;{])${property}\s*:((?:"[^"]*"|'[^']*'|[^;}])*)`, 'gi');
   return [...new Set(styles.flatMap((css) => [...css.matchAll(declaration)].map(([, value]) => value!.trim())))];

@@ -1,10 +1,10 @@
 import { mediaClipsOf } from '@vantora/core/words/playingClips.ts';
-import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { showSeconds } from '@vantora/runs/prompt/numbers.ts';
 import { quote } from '@vantora/runs/prompt/quote.ts';
 import { posix } from 'node:path';
+import { parseComposition } from '@vantora/core/contract/parseComposition.ts';
 
 interface Piece {
   path: ProjectPath;
@@ -29,7 +29,7 @@ interface FootageParts {
 /** Which generated footage is on the screen at a moment, so that an agent remakes the right piece with its own seed. */
 export async function footageAt(project: Folder, time: Seconds, parts: FootageParts): Promise<string> {
   const html = await readInside(project, 'index.html').then(String, () => '');
-  const shown = mediaClipsOf(new HtmlDocument(html)).filter(
+  const shown = mediaClipsOf(parseComposition(html)).filter(
     ({ element, start, duration }) =>
       element.tagName === 'video' && !element.hasAttribute('data-hidden') && start <= time && time < start + duration,
   );

@@ -96,7 +96,7 @@ export async function pageTarget(
   const element = [...elementsIn(source.page.documentElement)].find(isMeant);
   if (!element) throw new Refusal(`Nothing begins at ${ref} any more. Ask with a selector.`);
   const own = selectorOf(element);
-  const selectorIndex = element.id ? 0 : source.select(own).indexOf(element);
+  const selectorIndex = element.id ? 0 : source.page.querySelectorAll(own).indexOf(element);
   return { selector: '*', source: { selector: own, selectorIndex, sourceFile }, ...around };
 }
 
