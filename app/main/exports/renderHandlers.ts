@@ -24,7 +24,12 @@ import { basename, dirname, join } from 'node:path';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
-import { offeredChoices, refuseUnofferedCloud, usualOrder, type ExportedProject } from './renderOrders.ts';
+import {
+  offeredChoices,
+  refuseUnofferedCloud,
+  usualOrder,
+  type ExportedProject,
+} from '@vantora/exports/renderOrders.ts';
 import type { RenderService } from './renderService.ts';
 import { vantoraCli } from '../vantoraCli.ts';
 

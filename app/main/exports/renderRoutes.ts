@@ -10,7 +10,7 @@ import { streamSSE } from 'hono/streaming';
 import { dirname } from 'node:path';
 import { z } from 'zod';
 import type { Host } from '../host.ts';
-import { readOrder, refuseUnofferedCloud, type ExportedProject } from './renderOrders.ts';
+import { readOrder, refuseUnofferedCloud, type ExportedProject } from '@vantora/exports/renderOrders.ts';
 import type { RenderService } from './renderService.ts';
 
 export interface RenderRouteParts {

@@ -4,7 +4,7 @@ import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { ProjectSteps } from '@vantora/studio-server/history/projectSteps.ts';
-import type { createStepStills } from './stepStills.ts';
+import type { createStepStills } from '@vantora/studio-server/history/stepStills.ts';
 
 type HistoryCalls = Pick<
   Handlers<typeof agentBridge>,

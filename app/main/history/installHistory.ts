@@ -8,9 +8,9 @@ import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { buildHistoryHandlers } from './historyHandlers.ts';
-import { refreshJobs } from './runHistory.ts';
-import { createStepLengths } from './stepLengths.ts';
-import { createStepStills } from './stepStills.ts';
+import { refreshJobs } from '@vantora/runs/runHistory.ts';
+import { createStepLengths } from '@vantora/studio-server/history/stepLengths.ts';
+import { createStepStills } from '@vantora/studio-server/history/stepStills.ts';
 
 const pruneAfterMs = 60_000;
 

@@ -35,7 +35,7 @@ import { listProcesses } from '@vantora/system/process/processTable.ts';
 import { APP_VERSION } from '../vantoraCli.ts';
 import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
-import { createPosters } from './posters.ts';
+import { createPosters } from '@vantora/projects/pictures/posters.ts';
 
 const moveWaitMs = 3000;
 

@@ -14,13 +14,13 @@ import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { folderIdentity } from '@vantora/system/files/findMovedFolder.ts';
 import { join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
-import { createRunHistory } from '../history/runHistory.ts';
+import { createRunHistory } from '@vantora/runs/runHistory.ts';
 import type { Host } from '../host.ts';
 import { gitTrustOf } from '../projects/gitTrustOf.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { studioOf } from '../studio/studioService.ts';
-import { findHolder } from './projectHolder.ts';
-import { type RunRequest, resolveRun } from './resolveRun.ts';
+import { findHolder } from '@vantora/runs/projectHolder.ts';
+import { type ResolveRun, resolveRun } from '@vantora/runs/resolveRun.ts';
 import { createRunRecords } from './runRecords.ts';
 
 function createRunService(host: Host) {
@@ -104,8 +104,8 @@ function createRunService(host: Host) {
     /** A new request with what other concerns know of it. */
     prepare: (asked: NewJob) => prepareRequest(asked, joints.listeners('request'), payer),
     /** The agent of a request, with its settings and its chat. */
-    resolve: (project: Folder, asked?: RunRequest) =>
-      resolveRun({ chatStore, choice, engines, open: runs.open, table: runs.table }, project, asked),
+    resolve: ((project, asked) =>
+      resolveRun({ chatStore, choice, engines, open: runs.open, table: runs.table }, project, asked)) as ResolveRun,
   };
 }
 

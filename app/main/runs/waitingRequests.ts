@@ -8,7 +8,7 @@ import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import type { RunService } from './runService.ts';
-import { findHolder } from './projectHolder.ts';
+import { findHolder } from '@vantora/runs/projectHolder.ts';
 
 /** Requests that wait: for another program to let go of their project, or for a limit to end. */
 export function followWaitingRequests(host: Host, { held: heldBack, open, table }: RunService): void {

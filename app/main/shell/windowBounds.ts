@@ -1,4 +1,5 @@
-import type { AppWindow, Bounds, Display, Size } from '@vantora/shell/types.ts';
+import type { AppWindow, Display } from '@vantora/shell/types.ts';
+import type { Bounds, Size } from '@vantora/studio-contracts/units.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { readFile } from 'node:fs/promises';
 

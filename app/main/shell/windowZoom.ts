@@ -1,4 +1,5 @@
-import type { AppWindow, Display, Size } from '@vantora/shell/types.ts';
+import type { AppWindow, Display } from '@vantora/shell/types.ts';
+import type { Size } from '@vantora/studio-contracts/units.ts';
 import { minimumSize } from './windowBounds.ts';
 
 /** One level makes everything a fifth larger, as in browsers. */

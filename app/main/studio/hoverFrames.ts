@@ -3,7 +3,7 @@ import type { scrubberBridge } from '@vantora/studio-contracts/bridge/areas/scru
 import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { projectIdOf } from '@vantora/projects/projectId.ts';
-import type { FilmPictures } from './filmPictures.ts';
+import type { FilmPictures } from '@vantora/studio-server/captures/filmPictures.ts';
 
 const widths = { small: 240, large: 640 };
 /** Frames between two of these are not worth another picture. */

@@ -33,7 +33,7 @@ import { installHangWatch } from './installHangWatch.ts';
 import { installGuards } from './installGuards.ts';
 import { buildHoverFrameHandlers } from './hoverFrames.ts';
 import { installLibrary, isLibraryRequest, libraryBase, libraryFolder } from './librarySource.ts';
-import { installThumbnailRoute } from './thumbnailRoute.ts';
+import { installThumbnailRoute } from '@vantora/studio-server/routes/thumbnailRoute.ts';
 import { studioOf } from './studioService.ts';
 
 /** The answer to the opening of a project leaves before its preview is built. */

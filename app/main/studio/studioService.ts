@@ -18,9 +18,9 @@ import { createProjectHistories } from '@vantora/studio-server/history/projectHi
 import { createFirstPicture } from '@vantora/studio-server/preview/firstPicture.ts';
 import { join } from 'node:path';
 import { createVideoToolsGate } from '../server/videoToolsGate.ts';
-import { createFilmPages } from './captures/filmPages.ts';
-import { createFilmPictures } from './filmPictures.ts';
-import { createFilmStills } from './filmStills.ts';
+import { createFilmPages } from '@vantora/studio-server/captures/filmPages.ts';
+import { createFilmPictures } from '@vantora/studio-server/captures/filmPictures.ts';
+import { createFilmStills } from '@vantora/studio-server/captures/filmStills.ts';
 import type { Host } from '../host.ts';
 
 type ServiceHost = Pick<Host, 'joints' | 'paths' | 'emit' | 'server' | 'shell' | 'log'>;

@@ -12,7 +12,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
 import type { Host } from '../host.ts';
-import { installRequestFrames } from './frames/installRequestFrames.ts';
+import { installRequestFrames } from './installRequestFrames.ts';
 import { installRepos } from './installRepos.ts';
 import { launcherPath, writeLauncher } from './launcher.ts';
 import { buildMomentHandlers } from './momentHandlers.ts';
@@ -22,7 +22,7 @@ import { installOutsideRoute, type OutsideState } from './outside/outsideRoute.t
 import { buildOutsideTools } from './outside/outsideTools.ts';
 import { createPromptContext } from './promptContext.ts';
 import { installRunRoutes } from './runRoutes.ts';
-import { createAgentSteps } from './steps/agentSteps.ts';
+import { createAgentSteps } from './agentSteps.ts';
 import { buildRunFamilies, buildToolFamilies } from './toolFamilies.ts';
 import { createToolParts } from './toolParts.ts';
 

@@ -11,7 +11,7 @@ import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import type { Host } from '../host.ts';
-import { readerOf } from './preview/askFilm.ts';
+import { readerOf } from '@vantora/tools/preview/askFilm.ts';
 
 async function framesOf(project: Folder, file: ProjectPath) {
   const { frameRate, frames } = (await probe(await insideProject(project, file))).video ?? {};

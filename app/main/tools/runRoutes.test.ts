@@ -7,7 +7,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { createPluginWarnings } from '@vantora/tools/pluginWarnings.ts';
 import { createToolUses } from '@vantora/tools/toolUses.ts';
 import type { ServerEnv } from '../server/slots.ts';
-import { buildRepoTools } from './families/repoTools.ts';
+import { buildRepoTools } from '@vantora/tools/families/repoTools.ts';
 import { installRunRoutes, type RunRouteParts } from './runRoutes.ts';
 
 /** The routes of one agent at work. Answers how it asks them. */

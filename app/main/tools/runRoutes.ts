@@ -23,8 +23,8 @@ import type { ToolUses } from '@vantora/tools/toolUses.ts';
 import type { PluginWarnings } from '@vantora/tools/pluginWarnings.ts';
 import type { RunService } from '../runs/runService.ts';
 import type { ServerEnv } from '../server/slots.ts';
-import { NoFilm } from './preview/agentPreviews.ts';
-import type { FilmQuestions } from './preview/askFilm.ts';
+import { NoFilm } from '@vantora/tools/preview/agentPreviews.ts';
+import type { FilmQuestions } from '@vantora/tools/preview/askFilm.ts';
 
 export interface RunRouteParts {
   runs: Pick<RunService, 'jobOfTools' | 'controls'>;

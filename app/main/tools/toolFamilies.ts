@@ -2,10 +2,10 @@ import type { ToolFamily } from '@vantora/tools/tool.ts';
 import { buildCheckTools } from '@vantora/tools/families/checkTools.ts';
 import { buildKitTools } from '@vantora/tools/families/kitTools.ts';
 import { buildMessageTools } from '@vantora/tools/families/messageTools.ts';
-import { buildCompareTools } from './families/compareTools.ts';
-import { buildInspectTools } from './families/inspectTools.ts';
-import { buildLookTools } from './families/lookTools.ts';
-import { buildRepoTools } from './families/repoTools.ts';
+import { buildCompareTools } from '@vantora/tools/families/compareTools.ts';
+import { buildInspectTools } from '@vantora/tools/families/inspectTools.ts';
+import { buildLookTools } from '@vantora/tools/families/lookTools.ts';
+import { buildRepoTools } from '@vantora/tools/families/repoTools.ts';
 import type { ToolParts } from './toolParts.ts';
 
 /** What agents and other programs can ask of any film: one file for each family, one line here. */

@@ -12,8 +12,8 @@ import { lintOf } from '../lint/lintService.ts';
 import { vantoraCli } from '../vantoraCli.ts';
 import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
-import { createAgentPreviews } from './preview/agentPreviews.ts';
-import { createFilmQuestions } from './preview/askFilm.ts';
+import { createAgentPreviews } from '@vantora/tools/preview/agentPreviews.ts';
+import { createFilmQuestions } from '@vantora/tools/preview/askFilm.ts';
 import { createScriptSuggestions } from './scriptSuggestions.ts';
 
 /** What several families of tools work with. */

@@ -73,3 +73,5 @@ export function createAgentChoice(file: string) {
     },
   };
 }
+
+export type AgentChoices = ReturnType<typeof createAgentChoice>;

@@ -240,3 +240,5 @@ export function createRenders(parts: RendersParts) {
     };
   }
 }
+
+export type Renders = ReturnType<typeof createRenders>;

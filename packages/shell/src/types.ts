@@ -1,19 +1,12 @@
 import type { CallEvent } from '@vantora/studio-contracts/bridge/entry.ts';
+import type { Bounds, Size } from '@vantora/studio-contracts/units.ts';
 import type { IncomingMessage, Server } from 'node:http';
+
+// Sizes and bounds are in logical pixels; those of windows count from the top left corner of the primary display.
 
 /** Ends what the call began; a second call does nothing. */
 export type Off = () => void;
 
-/** Logical pixels. */
-export interface Size {
-  width: number;
-  height: number;
-}
-/** Logical pixels from the top left corner of the primary display. */
-export interface Bounds extends Size {
-  left: number;
-  top: number;
-}
 export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 type PictureType = 'png' | 'jpeg' | 'webp';
 export type Theme = 'system' | 'light' | 'dark';

@@ -22,6 +22,12 @@ export interface Size {
 
 export interface Box extends Point, Size {}
 
+/** A part of a screen or a picture, from its top left corner. */
+export interface Bounds extends Size {
+  left: number;
+  top: number;
+}
+
 /** `end` is never before `start`. */
 export interface Span {
   start: Seconds;

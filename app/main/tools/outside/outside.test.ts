@@ -11,7 +11,7 @@ import { createOutsideRuns } from '@vantora/tools/outside/outsideRuns.ts';
 import type { ServerEnv } from '../../server/slots.ts';
 import { installOutsideRoute } from './outsideRoute.ts';
 import type { OutsideTools } from './outsideTools.ts';
-import { buildProjectTools } from './projectTools.ts';
+import { buildProjectTools } from '@vantora/tools/outside/projectTools.ts';
 
 test.each([
   { hasKey: false, signedIn: false, status: 401, says: '' },

@@ -7,7 +7,7 @@ import type { ToolUses } from '@vantora/tools/toolUses.ts';
 import type { EndpointKey } from '@vantora/tools/outside/endpointKey.ts';
 import type { Account } from '../../joints.ts';
 import type { ServerEnv } from '../../server/slots.ts';
-import { commentsNote } from './commentTools.ts';
+import { commentsNote } from '@vantora/tools/outside/commentTools.ts';
 import type { OutsideTools } from './outsideTools.ts';
 
 const instructions =

@@ -11,12 +11,12 @@ import { rendersOf } from '../../exports/renderService.ts';
 import type { Host } from '../../host.ts';
 import type { ToolParts } from '../toolParts.ts';
 import { commentsOf } from '../../comments/commentService.ts';
-import { buildAgentTools } from './agentTools.ts';
-import { buildCommentTools } from './commentTools.ts';
+import { buildAgentTools } from '@vantora/tools/outside/agentTools.ts';
+import { buildCommentTools } from '@vantora/tools/outside/commentTools.ts';
 import { buildMediaTools } from './mediaTools.ts';
-import { buildPlaceTools } from './placeTools.ts';
-import { buildProjectTools } from './projectTools.ts';
-import { buildRenderTools } from './renderTools.ts';
+import { buildPlaceTools } from '@vantora/tools/outside/placeTools.ts';
+import { buildProjectTools } from '@vantora/tools/outside/projectTools.ts';
+import { buildRenderTools } from '@vantora/tools/outside/renderTools.ts';
 
 /** What programs of the person's own choice may do. `shared` are the tools that running agents have as well. */
 export function buildOutsideTools(host: Host, parts: ToolParts, shared: readonly ToolFamily[]) {

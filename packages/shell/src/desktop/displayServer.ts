@@ -1,6 +1,7 @@
 import type { XClient, XShape } from 'x11';
 
-import type { Bounds, Display } from '../types.ts';
+import type { Display } from '../types.ts';
+import type { Bounds } from '@vantora/studio-contracts/units.ts';
 
 export interface DisplayServer {
   client: XClient;

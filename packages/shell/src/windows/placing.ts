@@ -2,7 +2,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 
 import type { Client } from '@vantora/browser/client.ts';
 
-import type { Bounds, Overlay, Size, WindowOptions, WindowState } from '../types.ts';
+import type { Overlay, WindowOptions, WindowState } from '../types.ts';
+import type { Bounds, Size } from '@vantora/studio-contracts/units.ts';
 import type { NativeWindow } from './nativeWindow.ts';
 
 interface PlacingParts {

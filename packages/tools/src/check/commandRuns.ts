@@ -86,3 +86,5 @@ export function createCommandRuns({ command, signatureOf, captures, unplaced }: 
     },
   };
 }
+
+export type CommandRuns = ReturnType<typeof createCommandRuns>;

@@ -1,0 +1,155 @@
+import { type PosterOutcome, isPosterStale, withPoster } from './posterRecord.ts';
+import { walkable } from '../walk/walkable.ts';
+import { heldAs } from '../projectHolds.ts';
+import { projectIdOf } from '../projectId.ts';
+import { COMPOSITION_ATTRIBUTES } from '@vantora/core/contract/names.ts';
+import type { Recents } from '../list/recents.ts';
+import type { createStills } from './stills.ts';
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { VideoNotReady } from '@vantora/studio-server/captures/videoReadiness.ts';
+import { once } from 'node:events';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { capturePoster, type PosterCapture } from './capturePoster.ts';
+import { parseComposition } from '@vantora/core/contract/parseComposition.ts';
+
+const laterMs = 15_000;
+const mostTries = 10;
+
+export interface PosterParts {
+  emit: (channel: 'projects:changed', payload: { path: Folder }) => void;
+  /** Not every computer can take pictures of films. */
+  shell: { can: (ability: 'hiddenPages') => boolean };
+  projects: {
+    describe: (project: Folder) => Promise<RecentProject>;
+    isBusy: (project: Folder) => boolean;
+    recents: Pick<Recents, 'changeRecord' | 'find'>;
+    stills: ReturnType<typeof createStills>;
+  };
+  filmPages: PosterCapture['filmPages'];
+  /** Settles when the person sees the film that is being opened, if one is. */
+  whenSeen: () => Promise<void>;
+  /** The film's page for captures. */
+  addressOf: (id: string) => string;
+}
+
+/** Keeps the pictures on Home as the films are. One capture at a time; a film that an agent works on waits for its end. */
+export function createPosters({ projects, filmPages, whenSeen, addressOf, emit, shell }: PosterParts) {
+  const { recents, stills } = projects;
+  const waiting = new Set<Folder>();
+  const tries = new Map<Folder, number>();
+  const holds = new Set<{ path: Folder }>();
+  const life = new AbortController();
+  let running = false;
+  let capturing: { path: Folder; stop: AbortController } | undefined;
+
+  /** Copies of footage that a browser cannot play are being made; long films take minutes. */
+  function tryLater(path: Folder): boolean {
+    const count = (tries.get(path) ?? 0) + 1;
+    tries.set(path, count > mostTries ? 0 : count);
+    if (count > mostTries) return false;
+    const again = setTimeout(() => add(path), laterMs * count).unref();
+    life.signal.addEventListener('abort', () => clearTimeout(again), { once: true });
+    return true;
+  }
+
+  async function refresh(path: Folder, signal: AbortSignal) {
+    if (heldAs(path) || [...holds].some((hold) => hold.path === path) || !(await recents.find(path))) return;
+    const project = await projects.describe(path);
+    if (!isPosterStale(project) || projects.isBusy(path)) return;
+    const { id, editedAt = 0, compositionWidth: width = 1920, compositionHeight: height = 1080 } = project;
+    const keep = async (outcome: PosterOutcome) => {
+      // The film's page is written once when it is first shown; that is no change of the film.
+      const madeFrom = outcome.at === 'made' ? editedAt : ((await projects.describe(path)).editedAt ?? editedAt);
+      await recents.changeRecord(path, (record) => withPoster(record, outcome, id, madeFrom));
+      emit('projects:changed', { path });
+    };
+    if (await isUntouched(path)) return keep({ at: 'empty' });
+    try {
+      const outcome = await capturePoster({
+        address: addressOf(id),
+        size: { width, height },
+        filmPages,
+        posterFile: stills.posterFile(id),
+        hoverFile: (number) => stills.hoverFile(id, number),
+        onPoster: keep,
+        signal,
+      });
+      await keep(outcome);
+      tries.delete(path);
+    } catch (failure) {
+      const isGone = !(await recents.find(path));
+      if (signal.aborted || isGone) return;
+      if (failure instanceof VideoNotReady && tryLater(path)) return;
+      noteError(failure, 'poster', { project: id });
+      await keep({ at: 'failed' });
+    }
+  }
+
+  async function run() {
+    if (running) return;
+    running = true;
+    for (const path of waiting) {
+      if (life.signal.aborted) break;
+      waiting.delete(path);
+      await whenSeen();
+      const stop = new AbortController();
+      const done = refresh(path, AbortSignal.any([life.signal, stop.signal]));
+      capturing = { path, stop };
+      // A call to a page that was closed under it ends only with its time limit.
+      await Promise.race([done.catch((failure: unknown) => noteError(failure, 'poster')), once(stop.signal, 'abort')]);
+      capturing = undefined;
+    }
+    running = false;
+  }
+
+  function add(path: Folder) {
+    waiting.add(path);
+    void run();
+  }
+
+  return {
+    /** Pictures that are older than their film are made anew, in the order of the list. */
+    refreshStale(list: readonly RecentProject[]): void {
+      if (!shell.can('hiddenPages')) return;
+      for (const project of list) if (isPosterStale(project)) waiting.add(project.path);
+      void run();
+    },
+    refresh(path: Folder): void {
+      if (shell.can('hiddenPages')) add(path);
+    },
+    hold(path: Folder): () => void {
+      const hold = { path };
+      holds.add(hold);
+      return () => {
+        if (holds.delete(hold) && shell.can('hiddenPages')) add(path);
+      };
+    },
+    /** The picture goes with a copy. */
+    async copy(from: Folder, to: Folder): Promise<void> {
+      await stills.carry(projectIdOf(from), projectIdOf(to), { copy: true });
+      const { posterRule, posterPath, posterHidden, durationSeconds, hoverFrames } = (await recents.find(from)) ?? {};
+      const poster = { posterRule, posterPath, posterHidden, durationSeconds, hoverFrames };
+      const known = Object.fromEntries(Object.entries(poster).filter(([, value]) => value !== undefined));
+      await recents.changeRecord(to, (record) => ({ ...record, ...known }));
+    },
+    /** A picture never keeps a folder from moving: it is made where the project lies afterwards. */
+    async leave(path: Folder): Promise<(at: Folder | undefined) => void> {
+      if (capturing?.path !== path) return () => {};
+      capturing.stop.abort();
+      return (at) => at && tryLater(at);
+    },
+    stop: () => life.abort(),
+  };
+}
+
+/** A new project shows nothing yet: no browser is needed to see that. */
+async function isUntouched(project: Folder): Promise<boolean> {
+  const text = await readFile(join(project, 'index.html'), 'utf8').catch(() => '');
+  if (!walkable()(text)) return false;
+  const page = parseComposition(text);
+  const film = page.querySelector(`[${COMPOSITION_ATTRIBUTES.compositionId}]`);
+  return !film || film.querySelector('*') === null;
+}

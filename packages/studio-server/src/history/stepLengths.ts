@@ -1,0 +1,46 @@
+import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
+import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
+import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
+import { createRecentlyUsed } from '../media/recentlyUsed.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import type { PastProjects } from './pastProjects.ts';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { FilmPages } from '../captures/filmPages.ts';
+
+const kept = 200;
+const longestMs = 40_000;
+
+export interface StepLengthParts {
+  past: Pick<PastProjects, 'show'>;
+  addressOf: (projectId: string) => string;
+  filmPages: Pick<FilmPages, 'open'>;
+}
+
+/** How long a film was at a point of its history, where only its running page can tell. */
+export function createStepLengths({ past, addressOf, filmPages }: StepLengthParts) {
+  const known = createRecentlyUsed<Promise<Seconds | null>>({ count: kept });
+
+  const measure = (project: Folder, point: string) =>
+    past.show(project, point, async ({ id, dir }) => {
+      const facts = compositionFactsOf(await readFile(join(dir, 'index.html'), 'utf8').catch(() => ''));
+      if (!facts) return null;
+      const { width, height } = facts;
+      const signal = timeLimit(longestMs);
+      const page = await filmPages.open({ address: addressOf(id), size: { width, height }, lane: 'length', signal });
+      await page.close();
+      return page.seconds > 0 ? page.seconds : null;
+    });
+
+  return function lengthAt(project: Folder, point: string): Promise<Seconds | null> {
+    const key = `${project}\n${point}`;
+    const seconds =
+      known.get(key) ??
+      measure(project, point).catch((failure: unknown) => {
+        noteError(failure, 'stepLength');
+        known.forget(key);
+        return null;
+      });
+    return known.keep(key, seconds);
+  };
+}
