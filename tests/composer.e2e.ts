@@ -129,3 +129,22 @@ test('by keys alone: a word in an input method is not sent half, and after Stop 
   await expect.poll(() => card(page).getAttribute('data-state')).toBe('stopped');
   expect(await box(page).evaluate((words) => words.matches(':focus'))).toBe(true);
 });
+
+test('words that were not sent outlive the browser, which writes its storage down only later', async () => {
+  await box(app.page()).focus();
+  await app.page().keyboard.type('half a thought');
+  const drafts = join(dirname(app.projects), 'data/drafts');
+  const kept = async () => {
+    const files = (await readdir(drafts)).map((name) => readFile(join(drafts, name), 'utf8'));
+    return (await Promise.all(files)).join('');
+  };
+  await expect.poll(kept).toContain('half a thought');
+
+  await app.restart(); // with an empty browser
+  const page = app.page();
+  await page
+    .getByRole('button', { name: /dawn.over/i })
+    .first()
+    .click();
+  await expect.poll(() => box(page).innerText()).toBe('half a thought');
+});

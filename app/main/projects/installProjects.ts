@@ -10,6 +10,7 @@ import { dirname } from 'node:path';
 import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { buildCaptionHandlers } from './captionHandlers.ts';
+import { buildDraftHandlers } from './draftHandlers.ts';
 import { buildFilmHandlers } from './filmHandlers.ts';
 import { buildFoundHandlers } from './foundHandlers.ts';
 import { gitTrustOf } from './gitTrustOf.ts';
@@ -60,6 +61,7 @@ export function installProjects(host: Host): void {
   const launch = launchProjects(projects, host);
   handlers.add({
     ...buildHomeHandlers(projects, host, launch),
+    ...buildDraftHandlers(host),
     ...buildFilmHandlers({ projects, paths: host.paths, emit }),
     ...buildCaptionHandlers({ checkProject: open.check, isBusy: projects.isBusy, maker: () => joints.ask('captions') }),
     ...buildFoundHandlers(projects, host),

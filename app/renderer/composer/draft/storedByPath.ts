@@ -1,5 +1,6 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import { keptText } from './keptText.ts';
 
 interface StoredForm<State> {
   /** What was stored is as old as the app may be: none of it can be relied on. */
@@ -8,14 +9,13 @@ interface StoredForm<State> {
   write: (state: State) => unknown;
 }
 
-/** One store for each project, kept in the page's storage. A project that moves takes its store along. */
+/** One store for each project, kept over reloads and crashes. A project that moves takes its store along. */
 export function storedByPath<State extends object>(name: string, { read, write }: StoredForm<State>) {
   const stores = new Map<Folder, StoreApi<State>>();
-  const place = (project: Folder) => `${name}:${project}`;
 
-  function load(project: Folder): State {
+  function parse(text: string | null): State {
     try {
-      return read((JSON.parse(localStorage.getItem(place(project)) ?? 'null') as Partial<State> | null) ?? {});
+      return read((JSON.parse(text ?? 'null') as Partial<State> | null) ?? {});
     } catch {
       return read({});
     }
@@ -24,8 +24,7 @@ export function storedByPath<State extends object>(name: string, { read, write }
   function save(project: Folder, state: State) {
     try {
       const kept = write(state);
-      if (kept === undefined) localStorage.removeItem(place(project));
-      else localStorage.setItem(place(project), JSON.stringify(kept));
+      keptText(name, project).write(kept === undefined ? null : JSON.stringify(kept));
     } catch (failure) {
       console.warn(`[${name}]`, failure);
     }
@@ -34,7 +33,9 @@ export function storedByPath<State extends object>(name: string, { read, write }
   function storeOf(project: Folder): StoreApi<State> {
     const known = stores.get(project);
     if (known) return known;
-    const store = createStore<State>(() => load(project));
+    const kept = keptText(name, project);
+    const store = createStore<State>(() => parse(kept.read()));
+    kept.onLater((text) => store.setState(parse(text), true));
     store.subscribe((state) => {
       for (const [at, one] of stores) if (one === store) save(at, state);
     });
@@ -44,7 +45,7 @@ export function storedByPath<State extends object>(name: string, { read, write }
 
   function forget(project: Folder): void {
     stores.delete(project);
-    localStorage.removeItem(place(project));
+    keptText(name, project).write(null);
   }
 
   return {

@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import { attachFiles } from '../../composer/draft/attachFiles.ts';
 import { updateCopies } from '../../composer/draft/fileCopies.ts';
+import { keptText } from '../../composer/draft/keptText.ts';
 import { withTokens } from '../../composer/references/promptReference.ts';
 
 interface StartState {
@@ -12,19 +13,20 @@ interface StartState {
   error: string | null;
 }
 
-const draftPlace = 'vna-home-draft';
+const draft = keptText('vna-home-draft', null);
 
 /** What the person has begun to write on Home; it outlives a reload and a closed window, its files do not. */
 export const useStart = create<StartState>(() => ({
   way: 'idea',
-  words: updateCopies(localStorage.getItem(draftPlace) ?? ''),
+  words: updateCopies(draft.read() ?? ''),
   starting: false,
   error: null,
 }));
 
 useStart.subscribe(({ words }, before) => {
-  if (words !== before.words) localStorage.setItem(draftPlace, words);
+  if (words !== before.words) draft.write(words);
 });
+draft.onLater((words) => useStart.setState({ words: updateCopies(words ?? '') }));
 
 /** For files that were not dropped among the words: they stand behind them. */
 export function addFiles(files: readonly File[]): void {

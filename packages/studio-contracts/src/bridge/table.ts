@@ -18,6 +18,7 @@ import { computerUseBridge } from './areas/computerUse.ts';
 import { devtoolsBridge } from './areas/devtools.ts';
 import { dictationBridge } from './areas/dictation.ts';
 import { dnaBridge } from './areas/dna.ts';
+import { draftsBridge } from './areas/drafts.ts';
 import { editBridge } from './areas/edit.ts';
 import { feedbackBridge } from './areas/feedback.ts';
 import { fileBridge } from './areas/file.ts';
@@ -100,6 +101,7 @@ export const bridgeTable = {
   devtools: devtoolsBridge,
   dictation: dictationBridge,
   dna: dnaBridge,
+  drafts: draftsBridge,
   edit: editBridge,
   feedback: feedbackBridge,
   file: fileBridge,
