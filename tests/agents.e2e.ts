@@ -49,14 +49,20 @@ test('one scenario in the form of every agent gives the same card, and each find
     await app.send(engine, 'tour');
     const { id, question } = await app.newest(engine, (job) => job.question ?? !isLive(job));
     if (question) await app.call('answer', id, question.id, { [question.items[0]!.id]: ['Warm'] });
-    const { asked, changedFiles, log: entries, message, status } = await app.newest(engine);
+    const { asked, changedFiles, log: entries, message, notice, status } = await app.newest(engine);
     const steps = entries.flatMap((entry) => {
       if (entry.kind === 'command') return [[entry.command, Boolean(entry.failed)]];
       return entry.kind === 'step' ? [[entry.file ?? entry.target, Boolean(entry.failed)]] : [];
     });
-    return { engine, status, message, changedFiles, answer: asked?.[0]?.answer, steps };
+    return { engine, status, message, notice, changedFiles, answer: asked?.[0]?.answer, steps };
   }
-  const card = { status: 'done', message: 'It is Warm now.', changedFiles: ['index.html'], answer: 'Warm' };
+  const card = {
+    status: 'done',
+    message: 'It is Warm now.',
+    notice: undefined,
+    changedFiles: ['index.html'],
+    answer: 'Warm',
+  };
   const steps = [
     ['echo fine', false],
     ['ls nowhere', true],

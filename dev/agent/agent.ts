@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { openAccount } from './account.ts';
 import { answerCommand, leave } from './commands.ts';
 import { play } from './scenes.ts';
+import { meetTools } from './tools.ts';
 import { createClaudeVoice } from './voices/claude.ts';
 import { serveCodex } from './voices/codexServer.ts';
 import { createScriptedVoice, forms } from './voices/scripted.ts';
@@ -108,12 +109,17 @@ const resumed =
 const session = resumed ?? valueOf('--session-id') ?? randomUUID();
 if (resumed && !knows(resumed)) leave(1, `No conversation found with session ID: ${resumed}`);
 
+const servers = await meetTools();
 const input = () => readFileSync(valueOf('--prompt-file') ?? 0, 'utf8');
 if (args[0] === 'app-server') {
   await serveCodex({ knows, takeTurn: (prompt, voice, thread, told) => takeTurn(prompt, voice, thread, { told }) });
 } else if (name === 'claude' && args.includes('--input-format')) {
   const asked = valueOf('--model') ?? 'default';
-  const voice = createClaudeVoice({ listens: true, model: `stand-in-${asked === 'default' ? 'sonnet' : asked}` });
+  const voice = createClaudeVoice({
+    listens: true,
+    servers,
+    model: `stand-in-${asked === 'default' ? 'sonnet' : asked}`,
+  });
   for await (const prompt of voice.turns) {
     const turn = new AbortController();
     voice.interrupts.addEventListener('interrupt', () => turn.abort(), { signal: turn.signal });
@@ -123,7 +129,9 @@ if (args[0] === 'app-server') {
 } else {
   const prompt = name === 'agy' ? (JSON.parse(input()) as { message: { content: string } }).message.content : input();
   // Grok and Qoder write Claude's form.
-  const voice = forms[name] ? createScriptedVoice(name) : { ...createClaudeVoice({ listens: false }), ask: undefined };
+  const voice = forms[name]
+    ? createScriptedVoice(name)
+    : { ...createClaudeVoice({ listens: false, servers }), ask: undefined };
   const told = {
     folders: process.env.OPENCODE_PERMISSION ?? /"permissions":.*/.exec(process.env.OPENCODE_CONFIG_CONTENT ?? '')?.[0],
   };

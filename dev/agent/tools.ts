@@ -11,6 +11,8 @@ interface Server {
   /** A program that is spoken with in place of an address. */
   command?: string;
   args?: string[];
+  /** Some programs want the names of its tools here; Claude Code refuses an entry that has them. */
+  tools?: string[];
 }
 
 type Servers = Record<string, Server | undefined>;
@@ -56,30 +58,45 @@ async function findServer(name: string, args: string[]): Promise<Server | undefi
     }
     default: {
       const value = option('--mcp-config', '--additional-mcp-config');
-      return inJson(value.startsWith('{') ? value : read(value), 'mcpServers');
+      const server = value ? inJson(value.startsWith('{') ? value : read(value), 'mcpServers') : undefined;
+      return name === 'claude' && server?.tools ? undefined : server;
     }
   }
 }
 
-async function transportTo({
-  args,
-  bearer_token_env_var: variable,
-  command,
-  headers,
-  url,
-}: Server = {}): Promise<Transport> {
+function addressOf({ bearer_token_env_var: variable, headers, url = '' }: Server) {
+  const filled = (text: string) =>
+    text.replaceAll(/\$\{(\w+)\}|\{env:(\w+)\}/g, (_, one?: string, other?: string) => env[one ?? other!] ?? '');
+  const proof = filled(variable ? `Bearer \${${variable}}` : (headers?.Authorization ?? ''));
+  return { url: filled(url), headers: { Authorization: proof } };
+}
+
+async function transportTo(server: Server = {}): Promise<Transport> {
+  const { args, command } = server;
   if (command) {
     const { StdioClientTransport } = await import('@modelcontextprotocol/sdk/client/stdio.js');
     return new StdioClientTransport({ command, args, env: env as Record<string, string> });
   }
+  const { headers, url } = addressOf(server);
   if (!url) throw new Error('No tool server was configured.');
-  const filled = (text: string) =>
-    text.replaceAll(/\$\{(\w+)\}|\{env:(\w+)\}/g, (_, one?: string, other?: string) => env[one ?? other!] ?? '');
-  const proof = filled(variable ? `Bearer \${${variable}}` : (headers?.Authorization ?? ''));
   const { StreamableHTTPClientTransport } = await import('@modelcontextprotocol/sdk/client/streamableHttp.js');
-  return new StreamableHTTPClientTransport(new URL(filled(url)), {
-    requestInit: { headers: { Authorization: proof } },
-  });
+  return new StreamableHTTPClientTransport(new URL(url), { requestInit: { headers } });
+}
+
+/** Agents look at their tools as they begin, whether they use them or not. Answers how that went, as Claude Code tells it. */
+export async function meetTools(): Promise<{ name: string; status: string }[]> {
+  const [name = '', ...args] = process.argv.slice(2);
+  const server = await findServer(name, args).catch(() => undefined);
+  if (!server?.url) return [];
+  const { headers, url } = addressOf(server);
+  const accept = 'application/json, text/event-stream';
+  const answer = await fetch(url, {
+    method: 'POST',
+    headers: { ...headers, accept, 'content-type': 'application/json' },
+    body: JSON.stringify({ jsonrpc: '2.0', id: 1, method: 'tools/list' }),
+  }).catch(() => undefined);
+  await answer?.body?.cancel();
+  return [{ name: 'vna_media', status: answer?.ok ? 'connected' : 'failed' }];
 }
 
 async function withClient<Answer>(work: (client: Client) => Promise<Answer>): Promise<Answer> {

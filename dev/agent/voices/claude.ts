@@ -12,8 +12,15 @@ type Incoming =
   | { type: 'control_request'; request_id: string; request: { subtype: string } }
   | { type: 'control_response'; response: { request_id: string; response: Record<string, unknown> } };
 
+interface ClaudeParts {
+  listens: boolean;
+  model?: string;
+  /** Its tool servers, and what became of them. */
+  servers: { name: string; status: string }[];
+}
+
 /** Claude Code with its input open: one turn for each message, corrections in between, answers to its questions. */
-export function createClaudeVoice({ listens, model = 'stand-in' }: { listens: boolean; model?: string }) {
+export function createClaudeVoice({ listens, model = 'stand-in', servers }: ClaudeParts) {
   const interrupts = new EventTarget();
   const waiting: Message[] = [];
   const answers = new Map<string, (answer: Record<string, unknown>) => void>();
@@ -112,6 +119,7 @@ export function createClaudeVoice({ listens, model = 'stand-in' }: { listens: bo
         model,
         permissionMode: 'auto',
         tools: ['Bash', 'Edit', 'Write'],
+        mcp_servers: servers,
       });
     },
     think: (text) => speak('thinking', text),

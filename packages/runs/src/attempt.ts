@@ -17,6 +17,7 @@ import { createLineReader } from './lineReader.ts';
 import { offerSteers, withdrawOffers } from './offerSteers.ts';
 import type { TurnPlan } from './planTurn.ts';
 import { noteReviewResults } from './reviewResults.ts';
+import { lacksTools, noteToolsOff } from './toolsOff.ts';
 import type { WatchTurn } from './turnWatch.ts';
 
 export interface AttemptEnd extends FailedRun {
@@ -100,6 +101,7 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
       const { answer, events, facts, later, result: ended, session } = read(line);
       heard?.(engine, line, events);
       Object.assign(said, facts);
+      if (facts?.mcpServers && lacksTools(job, said)) noteToolsOff(job, said);
       if (session && session !== job.sessionId) {
         job.sessionId = session;
         log.record(job);
@@ -132,6 +134,7 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
     // These two always close a turn with a word; one that just went away has not finished.
     const brokeOff = (plan.inChat || plan.asServer === true) && !result;
     const failed = Boolean(failure) || code !== 0 || brokeOff || hung.signal.aborted || result?.isError === true;
+    if (!failed && lacksTools(job, said)) noteToolsOff(job, said);
     if (!failed && !signal.aborted) noteReviewResults(job, result?.reply ?? '');
     return {
       ...found,

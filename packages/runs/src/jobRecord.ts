@@ -78,6 +78,8 @@ export interface JobRecord extends AgentJob {
   _servedUntil?: Set<{ until: Epoch }>;
   /** Why its agent may not use the computer. */
   _computerOff?: string;
+  /** That its agent has not taken up the app's tools. */
+  _toolsOff?: string;
   /** Characters of its command line: systems refuse one that is too long. */
   _commandSize?: number;
   /** Lets the turn that works now go on in another project. */
@@ -120,7 +122,8 @@ export function publicJob(job: JobRecord, queuePlace?: number): AgentJob {
   shown.log = job.log.filter((entry) => entry.kind !== 'write' || !isAppFile(entry.path));
   if (job.changedFiles) shown.changedFiles = job.changedFiles.filter((path) => !isAppFile(path));
   if (job.historyFiles) shown.historyFiles = job.historyFiles.filter((path) => !isAppFile(path));
-  if (job._computerOff) shown.notice = [job._computerOff, job.notice].filter(Boolean).join(' · ');
+  const notices = [job._computerOff, job._toolsOff, job.notice].filter(Boolean);
+  if (notices.length) shown.notice = notices.join(' · ');
   if (queuePlace) shown.queuePlace = queuePlace;
   const [ask] = job._asks ?? [];
   if (ask) shown.question = { id: String(ask.requestId), items: ask.items };

@@ -124,7 +124,7 @@ export function planTurn(job: PlannedJob, facts: TurnFacts): TurnPlan {
         tools?.close(toolsKey);
         return plan.release();
       };
-      return { ...plan, release, toolsKey, computerOff: endpoints?.computerOff };
+      return { ...plan, release, ...(endpoints && { toolsKey, computerOff: endpoints.computerOff }) };
     } catch (failure) {
       tools?.close(toolsKey);
       throw failure;

@@ -27,27 +27,34 @@ test('no agent has the token in its arguments, no private file outlives its run,
   ] as AgentJob['attachments'];
   const work = async (engine: string) => {
     await mkdir(join(folder, engine));
-    return (await ended(send('hello', { engine, attachments, projectPath: join(folder, engine) }))).message;
+    const { message, notice } = await ended(send('hello', { engine, attachments, projectPath: join(folder, engine) }));
+    return [message, notice];
   };
-  expect(await Promise.all(outside.map(work))).toEqual(outside.map(() => expect.stringMatching(/^You said/) as string));
+  const like = (words: RegExp) => expect.stringMatching(words) as string;
+  // Nobody answers at that address, and whoever works without the app's tools says so. Antigravity has them by itself.
+  const told = outside.map((engine) => [
+    like(/^You said/),
+    engine === 'agy' ? undefined : like(/did not load Vantora’s own tools/),
+  ]);
+  expect(await Promise.all(outside.map(work))).toEqual(told);
 
   const turns = await asked();
-  const told = (engine: string) => {
+  const given = (engine: string) => {
     const { args, told: more } = turns.find(({ cwd }) => cwd === join(folder, engine))!;
     return JSON.stringify([args, more]);
   };
-  expect(outside.map(told).join()).not.toContain('secret-');
+  expect(outside.map(given).join()).not.toContain('secret-');
   expect(
     (
       outside
-        .map(told)
+        .map(given)
         .join()
         .match(/\/[^",]*\/vna-(?:run|prompt|guides)-\w+/g) ?? []
     ).filter(existsSync),
   ).toEqual([]);
-  expect(told('claude')).toContain(`Edit(/${reference}/**)`);
-  expect(told('opencode')).toMatch(/reference.{0,40}deny/);
-  for (const engine of ['codex', 'agy']) expect(told(engine), engine).not.toContain(`"${reference}"`);
+  expect(given('claude')).toContain(`Edit(/${reference}/**)`);
+  expect(given('opencode')).toMatch(/reference.{0,40}deny/);
+  for (const engine of ['codex', 'agy']) expect(given(engine), engine).not.toContain(`"${reference}"`);
 });
 
 test.each([

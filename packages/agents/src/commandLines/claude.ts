@@ -74,12 +74,12 @@ export function shortTaskArgs({ effort, model, system }: Pick<RunOptions, 'effor
   ];
 }
 
-/** The same text serves several engines; each puts the token in by itself. */
-export function toolConfig(servers: readonly ToolServer[]): string | undefined {
+/** Several engines read this form. `more`: fields that one of them wants in each entry, and others may refuse. */
+export function toolConfig(servers: readonly ToolServer[], more: object = {}): string | undefined {
   const headers = { Authorization: `Bearer \${${tokenVariable}}` };
   const entries = servers.map(({ limitMs, name, url }) => [
     name,
-    { type: 'http', url, headers, tools: ['*'], timeout: limitMs },
+    { type: 'http', url, headers, timeout: limitMs, ...more },
   ]);
   return entries.length ? JSON.stringify({ mcpServers: Object.fromEntries(entries) }) : undefined;
 }

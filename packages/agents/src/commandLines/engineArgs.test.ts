@@ -4,6 +4,7 @@ import { engineArgs } from './engineArgs.ts';
 import type { RunOptions } from './runOptions.ts';
 
 const plain: RunOptions = { access: 'auto', session: 'new', readDirs: ['/read', '/write'], readOnlyDirs: ['/read'] };
+const tools = { url: 'http://127.0.0.1:9/tools', token: 'secret' };
 
 test.each<{ why: string; engine: string; options?: Partial<RunOptions>; has?: string; not?: string }>([
   { why: 'Claude asks through the app', engine: 'claude', options: { asks: true }, has: '--permission-prompts host' },
@@ -24,6 +25,14 @@ test.each<{ why: string; engine: string; options?: Partial<RunOptions>; has?: st
     not: 'bypass',
   },
   { why: 'Codex may write where the person lets it', engine: 'codex', has: '--add-dir /write', not: '--add-dir /read' },
+  {
+    why: 'Claude refuses a tool server whose tools are named',
+    engine: 'claude',
+    options: { tools },
+    has: '"vna_media":',
+    not: '"tools"',
+  },
+  { why: 'Copilot wants them named', engine: 'copilot', options: { tools }, has: '"tools":["*"]' },
   { why: 'Copilot takes one word', engine: 'copilot', options: { resume: 'abc' }, has: '--resume=abc' },
   { why: 'an unknown effort is left out', engine: 'openclaw', options: { effort: 'heroic' }, not: '--thinking' },
 ])('$why', ({ engine, options, has = '', not }) => {

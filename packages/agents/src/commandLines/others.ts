@@ -38,10 +38,13 @@ export function opencodeArgs(_project: string, options: RunOptions): string[] {
   ];
 }
 
+/** Copilot and Qoder want the tools of a server named. */
+const everyTool = { tools: ['*'] };
+
 export function copilotArgs(project: string, options: RunOptions): string[] {
   return [
     ...['--output-format', 'json', '--allow-all', '--no-ask-user', '--no-auto-update', '--disable-builtin-mcps'],
-    ...['-C', project, ...option('--additional-mcp-config', toolConfig(toolServers(options.tools)))],
+    ...['-C', project, ...option('--additional-mcp-config', toolConfig(toolServers(options.tools), everyTool))],
     ...option('--model', options.model),
     ...option('--reasoning-effort', options.effort),
     ...(options.resume ? [`--resume=${options.resume}`] : []),
@@ -75,7 +78,7 @@ export function qoderArgs(project: string, options: RunOptions): string[] {
     ...['-p', '--output-format', 'stream-json', '--permission-mode', 'bypass_permissions', '--cwd', project],
     ...addDirs(writableDirs(options)),
     ...option('--mcp-config', options.userMcp),
-    ...option('--mcp-config', toolConfig(toolServers(options.tools).slice(0, 1))),
+    ...option('--mcp-config', toolConfig(toolServers(options.tools).slice(0, 1), everyTool)),
     ...option('--model', options.model),
     ...option('--reasoning-effort', options.effort),
     ...option('--resume', options.resume),

@@ -1,0 +1,27 @@
+import { toolServerName } from '@vantora/agents/commandLines/runOptions.ts';
+import { engineLabel } from '@vantora/agents/engines.ts';
+import type { RunFacts } from '@vantora/agents/parsers/runFacts.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+
+import type { JobRecord } from './jobRecord.ts';
+
+/**
+ * Whether an agent that was given the app's tools works without them. Some agents list their tool servers as they begin;
+ * of the others only the end of the turn can tell, by which they would have asked for the tools. A launcher brings its
+ * own, and Antigravity has one entry for all that it does, in settings of its own.
+ */
+export function lacksTools(job: JobRecord, { mcpServers }: RunFacts): boolean {
+  const { _features, _toolsKey, _toolsListedAt, engine } = job;
+  if (!_toolsKey || _features || engine === 'agy') return false;
+  if (!mcpServers) return _toolsListedAt === undefined;
+  const status = mcpServers.find(({ name }) => name === toolServerName)?.status ?? 'missing';
+  return status !== 'connected' && status !== 'pending';
+}
+
+export function noteToolsOff(job: JobRecord, { have, mcpServers }: RunFacts): void {
+  if (job._toolsOff) return;
+  const label = engineLabel(job.engine);
+  job._toolsOff = `${label} did not load Vantora’s own tools, so it works without them.`;
+  const servers = mcpServers?.map(({ name, status }) => `${name} ${status}`).join(', ') || 'none';
+  noteError(new Error(`${label} ${have ?? ''} began without the app's tools. Its servers: ${servers}.`), 'runTools');
+}
