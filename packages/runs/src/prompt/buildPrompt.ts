@@ -12,8 +12,9 @@ export interface PromptContext extends Pointing {
   /** Corrections since the request, oldest first, and where the playhead stood at each. */
   steers?: readonly string[];
   steerPlayheads?: readonly (Seconds | undefined)[];
-  /** Files that came with the request, and folders that must stay as they are. */
+  /** Files that came with the request, quoted, with their sizes and lengths. */
   files?: readonly string[];
+  /** Folders that must stay as they are. */
   readOnly?: readonly string[];
   /** What was said to other agents. */
   earlier?: string;
@@ -50,7 +51,7 @@ export function buildPrompt(instruction: string, context: PromptContext): string
     context.target ? targetNote : '',
     marks.trim(),
     declineNote(threadIds.length),
-    files.length ? `Files that came with the request: ${files.map(quote).join(', ')}.` : '',
+    files.length ? `Files that came with the request: ${files.join(', ')}.` : '',
     readOnly.length ? `Read only, do not change files in: ${readOnly.map(quote).join(', ')}.` : '',
     repos.length
       ? `Attached code: ${repos.map(quote).join(', ')}. Read it with the repo tools; it is never changed.`

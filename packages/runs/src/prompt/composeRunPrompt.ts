@@ -8,6 +8,7 @@ import { reviewNote } from '../reviewResults.ts';
 import { attachedFiles, holds, runFolders } from '../runFolders.ts';
 import { handOverBlock, terminalTurns } from '../sessions/handOver.ts';
 import { sessionFoldersOf } from '../sessions/sessionFiles.ts';
+import { describeFiles } from './attachmentFacts.ts';
 import { buildPrompt, replacedNote } from './buildPrompt.ts';
 import { readProject } from './projectSummary.ts';
 import { type NamedSkill, withSkillMentions } from './skillMentions.ts';
@@ -28,8 +29,9 @@ export async function composeRunPrompt(job: JobRecord, parts: PromptParts): Prom
   const { conversation, guides, jobs, contextFor } = parts;
   const { attachments = [], engine, instruction, kind, projectPath, replaces = [] } = job;
   const isOnboarding = kind === 'onboarding';
-  const [project, earlier, more] = await Promise.all([
+  const [project, files, earlier, more] = await Promise.all([
     readProject(projectPath),
+    describeFiles(projectPath, attachedFiles(attachments)),
     earlierText(job, parts),
     isOnboarding ? [] : contextFor?.(job),
   ]);
@@ -43,7 +45,7 @@ export async function composeRunPrompt(job: JobRecord, parts: PromptParts): Prom
     ...(isOnboarding && { mode: 'onboarding' }),
     frame: size && { ...size, ...(job.scene && { scene: job.scene }) },
     steerPlayheads: job._steerPlayheads,
-    files: attachedFiles(attachments),
+    files,
     readOnly: runFolders(projectPath, attachments).readOnlyDirs.filter((folder) => !holds(projectPath, folder)),
     repos: attachments.filter((one) => one.kind === 'repo').map(({ name, path }) => name ?? basename(path)),
     threadIds: kind === 'comment' ? [] : job.threadIds,
