@@ -3,6 +3,8 @@ import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { createProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
 import { openFileHistory, type FileHistory } from '@vantora/studio-server/history/fileHistory.ts';
 import { PERSON } from '@vantora/studio-server/history/steps.ts';
+import { startChild } from '@vantora/system/process/startChild.ts';
+import { once } from 'node:events';
 import {
   copyFileSync,
   existsSync,
@@ -11,6 +13,7 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -25,6 +28,7 @@ const photo =
 
 const base = mkdtempSync(join(tmpdir(), 'import-'));
 const project = join(base, 'film');
+const source = join(base, 'head first.mp4');
 let history: FileHistory;
 
 beforeAll(async () => {
@@ -44,6 +48,8 @@ beforeAll(async () => {
   writeFileSync(join(base, 'recorded.webm'), recorded.output);
   copyFileSync(join(base, 'clip.mp4'), join(base, 'twin.mp4'));
   writeFileSync(join(base, 'cut.mp4'), readFileSync(join(base, 'clip.mp4')).subarray(0, 900));
+  utimesSync(join(base, 'cut.mp4'), 1e9, 1e9); // its rest will never come
+  await runFfmpeg([...fileInput(join(base, 'old.avi')), '-c:v', 'libx264', '-movflags', '+faststart', source]);
   writeFileSync(join(base, 'photo.heic'), Buffer.from(photo, 'base64'));
   writeFileSync(join(base, 'notes.pdf'), 'words');
 });
@@ -106,4 +112,30 @@ test('an import that is stopped leaves nothing, and one file that fails says why
   await expect(importNamed(['cut.mp4'])).rejects.toThrow("cut.mp4 can't be read.");
   await expect(importNamed(['gone.mp4'])).rejects.toThrow(`Nothing is at ${join(base, 'gone.mp4')}.`);
   expect([assets(), readdirSync(join(project, '.vantora/incoming'))]).toEqual([before, []]);
+});
+
+test('a video whose writer pauses is waited for; one that was broken off is told as such', async () => {
+  // The head of the file tells of the whole film, so a part of it looks like all.
+  const whole = readFileSync(source);
+  const script = `
+    const { openSync, writeSync } = require('node:fs');
+    const { setTimeout: wait } = require('node:timers/promises');
+    const whole = require('node:fs').readFileSync(${JSON.stringify(source)});
+    const file = openSync(${JSON.stringify(join(base, 'growing.mp4'))}, 'w');
+    writeSync(file, whole.subarray(0, whole.length / 2));
+    console.log('half');
+    wait(4000).then(() => writeSync(file, whole.subarray(whole.length / 2)));`;
+  const writer = startChild(process.execPath, ['-e', script]);
+  await once(writer.stdout, 'data');
+  const { files, notes } = await importNamed(['growing.mp4']);
+  expect(readFileSync(join(project, files[0]!.relPath)).equals(whole)).toBe(true);
+  expect(notes).toEqual([]);
+
+  writeFileSync(join(base, 'broken off.mp4'), whole.subarray(0, whole.length * 0.8));
+  utimesSync(join(base, 'broken off.mp4'), 1e9, 1e9);
+  expect((await importNamed(['broken off.mp4'])).notes).toEqual([
+    'broken off.mp4 ends too early: it was not copied or downloaded whole.',
+  ]);
+  await history.step('undo', PERSON);
+  await history.step('undo', PERSON);
 });

@@ -1,10 +1,12 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { isBeingWritten } from '@vantora/system/files/isBeingWritten.ts';
 import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
 import { constants, createReadStream, createWriteStream, type Stats } from 'node:fs';
 import { chmod, copyFile, rm, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { setTimeout as wait } from 'node:timers/promises';
+import { isCutShort } from './isCutShort.ts';
 
 export interface CopyOptions {
   signal?: AbortSignal | undefined;
@@ -19,27 +21,42 @@ export interface CopyOptions {
 const smallBytes = 32 * 1024 * 1024;
 const chunkBytes = 4 * 1024 * 1024;
 
+/** What was last written before this is whole, or never will be. */
+const recentMs = 10 * 60_000;
 const freshMs = 2000;
 const lookMs = 400;
 const stillLooks = 5;
+/** Some programs never let go of a file that they have written. */
+const heldMs = 60_000;
+/** Some copies are broken off, and their rest never comes. */
+const cutShortMs = 5000;
 
 const isSame = (one: Stats, other: Stats) => one.size === other.size && one.mtimeMs === other.mtimeMs;
 
-/** A recording or download that another program is still writing is taken when it stands still. */
+/** How long it may stand still before it is taken all the same. */
+async function patienceFor(file: string): Promise<number> {
+  if (await isBeingWritten(file)) return heldMs;
+  return (await isCutShort(file).catch(() => false)) ? cutShortMs : 0;
+}
+
+/**
+ * A recording or download that somebody is still writing is taken when its writer has let go of it and nothing is missing.
+ * Where neither can be known, it has to stand still.
+ */
 async function whenWhole(file: string, { signal, onWaiting }: CopyOptions): Promise<Stats> {
   let before = await stat(file);
-  if (Math.abs(Date.now() - before.mtimeMs) > freshMs) return before;
+  if (Math.abs(Date.now() - before.mtimeMs) > recentMs) return before;
+  const isFresh = Math.abs(Date.now() - before.mtimeMs) < freshMs;
+  if (!isFresh && (await patienceFor(file)) === 0) return before;
   for (let still = 0, grew = false; ;) {
     await wait(lookMs, undefined, { ...(signal && { signal }) });
     const now = await stat(file);
-    if (isSame(before, now)) still++;
-    else {
-      still = 0;
-      grew = true;
-      onWaiting?.();
-    }
+    still = isSame(before, now) ? still + 1 : 0;
+    grew ||= still === 0;
     before = now;
-    if (still > 0 && (!grew || still >= stillLooks)) return now;
+    const isStill = still > 0 && (!grew || still >= stillLooks);
+    if (isStill && still * lookMs > (await patienceFor(file))) return now;
+    if (grew || isStill) onWaiting?.();
   }
 }
 

@@ -10,6 +10,7 @@ import { basename, join, posix, relative, sep } from 'node:path';
 import { checkMedia } from './checkMedia.ts';
 import { copyForPages } from './copyForPages.ts';
 import type { HandedFile } from './readHandover.ts';
+import { isCutShort } from './isCutShort.ts';
 import { takeCopy, type CopyOptions } from './takeCopy.ts';
 import { isConvertedVideo } from './videoAsMp4.ts';
 
@@ -43,6 +44,8 @@ export async function takeFile(
   const facts = await checkMedia(staged, signal).catch((failure: unknown) => {
     throw markFailure(failure, { stage: 'metadata' });
   });
+  if (await isCutShort(source).catch(() => false))
+    note(`${basename(name)} ends too early: it was not copied or downloaded whole.`);
   return { name: posix.join(posix.dirname(name), basename(staged)), staged, seconds: facts?.seconds ?? null };
 
   async function copy(to: string): Promise<void> {
