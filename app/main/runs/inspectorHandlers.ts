@@ -36,8 +36,8 @@ export function buildInspectorHandlers({
     const before = runs.table
       .all()
       .filter(({ projectPath, shipped }) => projectPath === project && !shipped)
-      .flatMap(({ _ranIn: path, startedAt: since, endedAt = since }) =>
-        path && path !== project ? [{ path, since, until: endedAt + 1 }] : [],
+      .flatMap(({ own, startedAt: since, endedAt = since }) =>
+        own.logged.ranIn && own.logged.ranIn !== project ? [{ path: own.logged.ranIn, since, until: endedAt + 1 }] : [],
       );
     const times: FolderTime[] = [{ path: project, since: 0, until: Infinity }, ...before];
     const folders = sessionFoldersOf(await envOf('claude'));

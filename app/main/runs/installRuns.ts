@@ -72,11 +72,11 @@ export function installRuns(host: Host): void {
 
   function keepHandOver({ id, status, projectPath }: AgentJob) {
     const job = status === 'done' ? table.find(id) : undefined;
-    if (!job?._handoffRead) return;
-    void saveHandOverRead(projectPath, job._handoffRead).catch((failure: unknown) =>
+    if (!job?.own.conversation.handoffRead) return;
+    void saveHandOverRead(projectPath, job.own.conversation.handoffRead).catch((failure: unknown) =>
       noteError(failure, 'handOverRead'),
     );
-    delete job._handoffRead;
+    delete job.own.conversation.handoffRead;
   }
   cleanup.add(
     table.onEvent((event) => {

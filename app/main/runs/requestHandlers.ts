@@ -85,7 +85,11 @@ export function buildRequestHandlers(
 
   /** Antigravity stops at each command that it may not run. The person's yes is for that command and this message. */
   async function approve({ sender }: CallEvent, project: Folder, id: string, message: string): Promise<string[]> {
-    const approved = approvedAfter(project, table.find(id), message, table.list(project));
+    const job = table.find(id);
+    const approved = approvedAfter(project, job, message, {
+      approved: job?.own.request.approved,
+      jobs: table.list(project),
+    });
     const command = approved.at(-1)!;
     const question = { message: 'Let Antigravity run this command?', detail: command, yes: 'Allow' };
     if (!(await ask(question, sender))) throw new Refusal('The command was not allowed.');
@@ -112,12 +116,12 @@ export function buildRequestHandlers(
         choice.pickIn(projectPath),
       ]);
       if (read.recipeOf) await agents.plugins.checkRecipeRun(read.recipeOf, projectPath, instruction);
-      const asked = { ...run, ...read, projectPath, instruction: String(instruction), target, sentAt };
+      const asked = { ...run, ...read, projectPath, instruction: String(instruction), target };
       const request = await runs.prepare({ ...asked, moment: momentOf(asked) });
       await agents.confirmPaidSend(event, projectPath, run.engine);
       assertNotResent(table.all(), projectPath, read);
       table.assertCapacity(projectPath);
-      const id = table.enqueue({ ...request, approved, pluginOffer });
+      const id = table.enqueue({ ...request, pluginOffer, inner: { ...run.inner, approved, sentAt } });
       if (table.find(id)?.status === 'queued') track('desktop_run_queued');
       if (before !== run.engine)
         await choice

@@ -137,9 +137,9 @@ export function createAgentSteps(host: Host, parts: ToolParts) {
           gate,
           turn() {
             const job = runs.jobOfTools(key);
-            return job && { agent: agentOf(job.engine), stopped: job._stop.signal };
+            return job && { agent: agentOf(job.engine), stopped: job.own.stopping.signal };
           },
-          toolsLive: () => toolsLiveOf(runs.jobOfTools(key)?._turn?.pid?.()),
+          toolsLive: () => toolsLiveOf(runs.jobOfTools(key)?.own.agent.turn?.pid?.()),
           perform(request, progress) {
             const done = runs.controls.serving(runs.jobOfTools(key)?.id ?? '', longestStepMs);
             return perform(key, project, request, progress).finally(done);

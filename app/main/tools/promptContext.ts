@@ -37,7 +37,7 @@ export function createPromptContext({ joints, paths }: Pick<Host, 'joints' | 'pa
     access: async () => joints.ask('account')?.access(),
     standInFile: paths.packaged ? undefined : process.env.VNA_DESKTOP_LIBRARY_VIDEOS,
   });
-  return ({ attachments = [], gestures = [], moment, projectPath: project, target, _stop: { signal } }: JobRecord) => {
+  return ({ attachments = [], gestures = [], moment, projectPath: project, target, own }: JobRecord) => {
     const recipeOf = joints.ask('recipeOf');
     const selectors = new Set([target, ...gestures.map((gesture) => gesture.target)].flatMap(selectorsOf));
     return Promise.all([
@@ -45,7 +45,7 @@ export function createPromptContext({ joints, paths }: Pick<Host, 'joints' | 'pa
       recipeOf && moment !== undefined ? footageAt(project, moment, { recipeOf, probe: framesOf }).catch(optional) : '',
       picksText(project),
       Promise.resolve(momentsText(attachments)),
-      filmReferences(project, attachments, { readVideos, publicFolder: paths.resources, signal }),
+      filmReferences(project, attachments, { readVideos, publicFolder: paths.resources, signal: own.stopping.signal }),
     ]);
   };
 }

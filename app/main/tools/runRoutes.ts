@@ -95,7 +95,7 @@ export function installRunRoutes(routes: Hono<ServerEnv>, parts: RunRouteParts):
     '/mcp/image/:key',
     forRun(async (run, context) => {
       const { timedOut, ...offer } = await offerOf(families, callOf(run));
-      if (run.job) run.job._toolsListedAt ??= Date.now();
+      if (run.job) run.job.own.agent.toolsListedAt ??= Date.now();
       uses.noteOffered(run.key, { tools: offer.tools.length, read_timed_out: timedOut });
       return answerToolRequest(context.req.raw, {
         ...offer,
@@ -175,7 +175,7 @@ export function installRunRoutes(routes: Hono<ServerEnv>, parts: RunRouteParts):
       const isTaken = warned({
         plugin: given?.plugin,
         message: given?.message,
-        ...(job && { job: job._logId ?? job.id }),
+        ...(job && { job: job.own.logged.id ?? job.id }),
       });
       return isTaken ? Response.json({ ok: true }) : Response.json({ error: 'not_a_warning' }, { status: 400 });
     }),

@@ -1,4 +1,4 @@
-import type { AgentJob, JobPlan } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { JobFacts, JobPlan } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { isLive } from '@vantora/studio-contracts/runs/jobState.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 
@@ -21,7 +21,7 @@ export interface PlanParts<Job> {
 }
 
 /** An agent's answer can propose projects. Starting makes those that the person ticked, and sets an agent to work in each. */
-export function createPlanStarter<Job extends AgentJob>({ checkStart, keep, make, isListed, run }: PlanParts<Job>) {
+export function createPlanStarter<Job extends JobFacts>({ checkStart, keep, make, isListed, run }: PlanParts<Job>) {
   /** Projects that were made and whose run did not begin: the next start takes them, instead of making them again. */
   const unused = new WeakMap<PlanEntry, string>();
 

@@ -141,7 +141,7 @@ test('an agent hears what was said to another, and again when it has lost its co
 test('any program can be an agent: it reads the request and answers in words', async () => {
   const { ended, send } = await openRuns();
   const program = { id: 'own-echo', label: 'Echo', command: 'cat', args: [] };
-  const job = await ended(send('say this', { engine: program.id, program }));
+  const job = await ended(send('say this', { engine: program.id, inner: { program } }));
   expect(job).toMatchObject({ status: 'done', message: expect.stringMatching(/^say this/) as string });
 });
 

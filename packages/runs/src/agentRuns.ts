@@ -8,7 +8,7 @@ import { randomUUID } from 'node:crypto';
 import { createHeldRequests } from './heldRequests.ts';
 import { createJobControls } from './jobControls.ts';
 import { closedFailure, createJobLog, restoreJobs } from './jobLog.ts';
-import type { JobRecord } from './jobRecord.ts';
+import { type JobRecord, newOwn } from './jobRecord.ts';
 import { createJobTable } from './jobTable.ts';
 import { type RunnerHost, createRunner } from './runner.ts';
 
@@ -49,8 +49,15 @@ export function createAgentRuns({ answersFile, computer, secrets, ...host }: Age
     for (const job of await restoreJobs(project, await computer())) {
       const isCopy = (table.find(job.id)?.projectPath ?? project) !== project;
       // What was to go on does so in the project that it was asked for.
-      const still = isCopy || job._ranIn !== project ? { heldUntil: undefined, _cutOff: false } : {};
-      table.add({ ...job, ...still, ...(isCopy && { id: randomUUID(), _logId: job.id }) });
+      if (isCopy || job.own.logged.ranIn !== project) {
+        job.heldUntil = undefined;
+        job.own.logged.reopens = false;
+      }
+      if (isCopy) {
+        job.own.logged.id = job.id;
+        job.id = randomUUID();
+      }
+      table.add(job);
     }
   }
 
@@ -72,19 +79,19 @@ export function createAgentRuns({ answersFile, computer, secrets, ...host }: Age
     controls,
     held: { cancel: held.cancel, look: held.look },
     /** The job that the agent with this right to the tools works on now. */
-    jobOfTools: (key: string) => table.all().find((job) => job._toolsKey === key && isAtWork(job)),
+    jobOfTools: (key: string) => table.all().find((job) => job.own.agent.toolsKey === key && isAtWork(job)),
     open,
     /** The agent of a job has opened another project, and the request goes on there. Refuses with the reason. */
     async moveTurn(job: JobRecord, project: Folder, chatStart?: JobRecord['chatStart']): Promise<void> {
       await open(project);
-      if (!job._moveTo) throw new Refusal('This request has ended.');
-      await job._moveTo(project, chatStart);
+      if (!job.own.moveTo) throw new Refusal('This request has ended.');
+      await job.own.moveTo(project, chatStart);
     },
     /** The person has opened the project: what the quit cut off goes on, and what a limit held back once it may. */
     carryOn(project: Folder) {
       held.look();
-      for (const job of jobs().filter(({ _cutOff, projectPath }) => _cutOff && projectPath === project)) {
-        job._cutOff = false;
+      for (const job of jobs().filter(({ own, projectPath }) => own.logged.reopens && projectPath === project)) {
+        job.own.logged.reopens = false;
         table.keep(job);
         // Once is enough: a request that the app is closed over again and again may be the reason.
         if (!job.continues && !job.trigger) controls.continue(job.id);
@@ -98,7 +105,7 @@ export function createAgentRuns({ answersFile, computer, secrets, ...host }: Age
       if (!isEngine(next.engine) || table.hasActive(project)) return;
       const last = table
         .all()
-        .findLast((job) => job.projectPath === project && job.engine === next.engine && !job._hidden);
+        .findLast((job) => job.projectPath === project && job.engine === next.engine && !job.own.request.hidden);
       const { effort, fast, model } = last ?? next;
       const job = {
         ...next,
@@ -108,7 +115,7 @@ export function createAgentRuns({ answersFile, computer, secrets, ...host }: Age
         effort,
         fast,
         model,
-        _stop: new AbortController(),
+        own: newOwn(),
       };
       await runner.warm(job as JobRecord);
     },
@@ -129,7 +136,7 @@ export function createAgentRuns({ answersFile, computer, secrets, ...host }: Age
       const by = project === undefined ? 'quit' : 'project-removed';
       for (const job of table.all()) {
         if (!isLive(job) || (project && ![job.projectPath, job.movedFrom].includes(project))) continue;
-        if (by === 'quit' && job.kind === 'run' && isAtWork(job)) job.cutOff = job._cutOff = true;
+        if (by === 'quit' && job.kind === 'run' && isAtWork(job)) job.cutOff = job.own.logged.reopens = true;
         table.cancel(job.id, { by, ...(by === 'quit' && { failure: closedFailure(job) }) });
       }
       await Promise.all([table.quiet(project), chats.close(project)]);

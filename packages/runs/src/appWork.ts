@@ -15,15 +15,18 @@ export function runUnderProject<Result>(
 ): Promise<Result> {
   return new Promise((settle, fail) => {
     const id = table.enqueue({
-      ...{ projectPath, engine: 'app', instruction: '', hidden: true },
-      async work(job) {
-        try {
-          settle(await work(() => isLive(job), job._stop.signal));
-        } catch (failure) {
-          fail(failure);
-        }
-        if (isLive(job)) job.status = 'done';
-        markEnded(job, Date.now());
+      ...{ projectPath, engine: 'app', instruction: '' },
+      inner: {
+        hidden: true,
+        async work(job) {
+          try {
+            settle(await work(() => isLive(job), job.own.stopping.signal));
+          } catch (failure) {
+            fail(failure);
+          }
+          if (isLive(job)) job.status = 'done';
+          markEnded(job, Date.now());
+        },
       },
     });
     if (table.find(id)?.status === 'queued') fail(new Refusal('Vantora is closing.'));
@@ -53,9 +56,8 @@ export async function askEngineOnce(
     engine,
     effort,
     instruction,
-    hidden: true,
     fresh: true,
-    apart: true,
+    inner: { hidden: true, apart: true },
   });
   const job = table.find(id)!;
   const cancel = () => table.cancel(id, { by: 'app' });

@@ -40,8 +40,8 @@ export interface AttemptParts {
 
 const keptText = 20_000;
 
-function busyWith({ _asks, _servedUntil = new Set(), log }: JobRecord): Busy {
-  if (_asks?.length || [..._servedUntil].some(({ until }) => until > Date.now())) return 'waiting';
+function busyWith({ log, own }: JobRecord): Busy {
+  if (own.asks.length || [...own.serving].some(({ until }) => until > Date.now())) return 'waiting';
   return log.some(isOpenCall) ? 'calling' : undefined;
 }
 
@@ -54,10 +54,10 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
   const read = createLineReader(engine, { asServer: plan.asServer, hostTools: () => hostTools });
   const readStage = createStageReader();
   const spawnedAt = Date.now();
-  job._toolsListedAt = undefined;
+  job.own.agent.toolsListedAt = undefined;
   const hung = new AbortController();
-  const signal = AbortSignal.any([job._stop.signal, hung.signal]);
-  const said = (job._said = {});
+  const signal = AbortSignal.any([job.own.stopping.signal, hung.signal]);
+  const said = (job.own.agent.said = {});
   const found: Pick<FailedRun, 'halted' | 'procs' | 'waitedOn' | 'modeRefused' | 'startStage' | 'toolsListedMs'> = {};
   let result: TurnResult | undefined;
   let outside = '';
@@ -71,9 +71,9 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
     onHang(halted) {
       const call = job.log.findLast(isOpenCall);
       const waitedOn = call && (call.kind === 'command' ? call.command : `${call.name} ${call.target}`);
-      void busyProcesses(job._turn?.pid?.()).then((procs) => {
+      void busyProcesses(job.own.agent.turn?.pid?.()).then((procs) => {
         if (isOver) return; // it came to its end meanwhile
-        const toolsListedMs = job._toolsListedAt && job._toolsListedAt - spawnedAt;
+        const toolsListedMs = job.own.agent.toolsListedAt && job.own.agent.toolsListedAt - spawnedAt;
         Object.assign(found, { halted, procs, waitedOn, toolsListedMs });
         hung.abort();
       });
@@ -82,8 +82,8 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
 
   function noteAlive() {
     silence.heard();
-    job._firstLineAt ??= Date.now();
-    leaveProcessor(job._turn?.pid?.());
+    job.own.agent.firstLineAt ??= Date.now();
+    leaveProcessor(job.own.agent.turn?.pid?.());
   }
 
   const hear: Hear = {
@@ -107,7 +107,7 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
         log.record(job);
       }
       if (later) job.asyncQuestion = { items: later.items };
-      if (answer) job._turn?.write(answer);
+      if (answer) job.own.agent.turn?.write(answer);
       if (ended) result = ended;
       if (!events.length && !ended && !line.trimStart().startsWith('{')) keep(`${line}\n`);
       for (const event of events) {
@@ -125,12 +125,13 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
     const turn = await startTurn(job, plan, chats, hear, signal);
     // Of the process that serves it, which may have been started for an earlier turn.
     const { args, computerOff, harness, toolsKey } = turn.plan;
-    Object.assign(job, { _turn: turn, _toolsKey: toolsKey, _features: harness?.features, _computerOff: computerOff });
-    job._commandSize = args.join(' ').length;
+    Object.assign(job.own.agent, { turn, toolsKey, computerOff, features: harness?.features });
+    job.own.agent.commandSize = args.join(' ').length;
     hostTools = harness?.tools ?? [];
     offerSteers(job, publish); // said while the agent was still starting
     const { code, failure, signal: endedBy } = await turn.ended;
-    if (job._stopAt) Object.assign(job, { _stopMs: Date.now() - job._stopAt, _forced: endedBy === 'SIGKILL' });
+    const { stopped } = job.own;
+    if (stopped) Object.assign(stopped, { tookMs: Date.now() - stopped.at, isForced: endedBy === 'SIGKILL' });
     // These two always close a turn with a word; one that just went away has not finished.
     const brokeOff = (plan.inChat || plan.asServer === true) && !result;
     const failed = Boolean(failure) || code !== 0 || brokeOff || hung.signal.aborted || result?.isError === true;
@@ -154,10 +155,10 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
   } finally {
     isOver = true;
     silence.stop();
-    job._turn = undefined;
+    job.own.agent.turn = undefined;
     withdrawOffers(job);
     // Nobody listens for their answers any more, and an open question would keep the next turn from counting as hung.
-    const unanswered = job._asks?.filter((ask) => ask.engine !== 'app') ?? [];
+    const unanswered = job.own.asks.filter((ask) => ask.engine !== 'app');
     for (const { requestId } of unanswered) endAsk(job, requestId, 'stopped');
     if (unanswered.length) publish(job);
     await watching?.end();
@@ -167,7 +168,7 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
 async function startTurn(job: JobRecord, turn: TurnPlan, chats: ChatProcesses, hear: Hear, signal: AbortSignal) {
   const { inChat, prompt, resumed: session, spawn, terms } = turn;
   // Under a name that no chat has, it takes no chat's process and ends with its turn.
-  const project = job._apart ? job.id : job.projectPath;
+  const project = job.own.request.apart ? job.id : job.projectPath;
   if (inChat) return chats.turn({ project, terms, plan: spawn, session }, prompt, hear, signal);
   const plan = await spawn();
   return {

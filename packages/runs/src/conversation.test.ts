@@ -14,7 +14,7 @@ test('what an agent drops comes again though it took what came after, and nothin
   const controls = createJobControls(table);
   const job = send();
   const answers: ((isTaken: boolean) => void)[] = [];
-  job._turn = { write: () => true, steer: () => new Promise((settle) => answers.push(settle)) };
+  job.own.agent.turn = { write: () => true, steer: () => new Promise((settle) => answers.push(settle)) };
   for (const text of ['In red', 'Larger']) await controls.steer(job.id, { text });
   for (const note of ['The clip is ready.', 'The voice is ready.']) controls.tell(job.id, note);
   for (const [place, answer] of answers.entries()) answer(place % 2 === 1);
@@ -87,7 +87,7 @@ test('a turn goes on in the project that its agent opens: its card, its step and
 test('work of the app stands in the log of a run as its steps and files', async () => {
   const { send, table } = await openJobs();
   const controls = createJobControls(table);
-  const { id } = send({ resumeFrom: 'earlier' });
+  const { id } = send({ inner: { resumeFrom: 'earlier' } });
   controls.step(id, 'Cutting out the person')('No person was found.');
   controls.addedFiles(id, ['assets/voice.m4a']);
   controls.report(id, [{ kind: 'stage', at: 1, row: { key: 'title', kind: 'text', label: 'Title' } }]);

@@ -15,8 +15,8 @@ export interface Conversation {
   from: string[];
 }
 
-function isChatTurn({ kind, _apart, _work }: JobRecord): boolean {
-  return (kind === 'run' || kind === 'comment') && !_apart && !_work;
+function isChatTurn({ kind, own }: JobRecord): boolean {
+  return (kind === 'run' || kind === 'comment') && !own.request.apart && !own.request.work;
 }
 
 /**
@@ -30,10 +30,12 @@ export function conversationOf(job: JobRecord, jobs: readonly JobRecord[], { ane
   // A fork begins a conversation of its own: the chat that it came from must never hear what is said in it.
   const isOwn = (turn: JobRecord) => turn.engine === job.engine && turn.chatStart?.id === job.chatStart?.id;
   const own = anew ? undefined : before.findLast((turn) => isOwn(turn) && canResume(turn, before));
-  const resume = anew ? undefined : (job._resumeFrom ?? own?.sessionId);
+  const resume = anew ? undefined : (job.own.request.resumeFrom ?? own?.sessionId);
   const since = own ? before.indexOf(own) + 1 : 0;
   // A correction that starts its turn anew goes on from the turn it corrects.
-  const missed = (resume && job._resumeFrom ? [] : before.slice(since)).filter((turn) => !replaced.has(turn.id));
+  const missed = (resume && job.own.request.resumeFrom ? [] : before.slice(since)).filter(
+    (turn) => !replaced.has(turn.id),
+  );
   const heard = missed.flatMap(wordsOf);
   return {
     ...(isSessionId(resume) && { resume, rules: before.findLast(({ sessionId }) => sessionId === resume)?.rules }),
@@ -65,7 +67,7 @@ function turnsBefore(job: JobRecord, jobs: readonly JobRecord[]): JobRecord[] {
 function canResume(turn: JobRecord, among: readonly JobRecord[]): boolean {
   const { keepsSessions, sessionsByFolder } = factsOf(turn.engine) ?? {};
   if (!keepsSessions || turn.shipped || turn.movedFrom || !isSessionId(turn.sessionId)) return false;
-  if (sessionsByFolder && turn._ranIn && turn._ranIn !== turn.projectPath) return false;
+  if (sessionsByFolder && turn.own.logged.ranIn && turn.own.logged.ranIn !== turn.projectPath) return false;
   return !among.some((other) => other.sessionId === turn.sessionId && other.endedAt === undefined);
 }
 

@@ -6,11 +6,12 @@ import type { JobTable } from './jobTable.ts';
 import { folderForm, lastToolPlace } from './runMarks.ts';
 
 async function failureFacts(job: JobRecord) {
+  const { commandSize, features } = job.own.agent;
   return {
     lastTool: lastToolPlace(job),
-    commandSize: job._commandSize,
+    commandSize,
     folder: await folderForm(job.projectPath, process.env),
-    guide: guideFingerprint(job.engine, { features: job._features, harness: job._features !== undefined }),
+    guide: guideFingerprint(job.engine, { features, harness: features !== undefined }),
   };
 }
 

@@ -26,7 +26,7 @@ export function applyLineEvent(job: JobRecord, event: RunEvent, at: Epoch): bool
     case 'denial-reason':
       return false;
     default:
-      job._requestHeld = true;
+      job.own.conversation.isHeld = true;
       job.heardAt = at;
       return fold(job, event, at);
   }
@@ -60,7 +60,7 @@ function fold(job: JobRecord, event: RunEvent, at: Epoch): boolean {
       job.log.push({ kind: 'compacted', at });
       return true;
     case 'ask':
-      (job._asks ??= []).push(event.ask);
+      job.own.asks.push(event.ask);
       job.status = 'awaiting-permission';
       return true;
     case 'ask-end':
@@ -77,10 +77,10 @@ function fold(job: JobRecord, event: RunEvent, at: Epoch): boolean {
 
 /** Takes a question off the job; the run goes on once none is left. */
 export function endAsk(job: JobRecord, requestId: string | number, answer: Answers | 'stopped'): boolean {
-  const ask = job._asks?.find((open) => String(open.requestId) === String(requestId));
+  const ask = job.own.asks.find((open) => String(open.requestId) === String(requestId));
   if (!ask) return false;
-  job._asks = job._asks!.filter((open) => open !== ask);
-  if (job.status === 'awaiting-permission' && !job._asks.length) job.status = 'running';
+  job.own.asks = job.own.asks.filter((open) => open !== ask);
+  if (job.status === 'awaiting-permission' && !job.own.asks.length) job.status = 'running';
   ask.resolve(answer);
   return true;
 }
@@ -107,12 +107,12 @@ function foldCommand(job: JobRecord, { command, description, id }: Events['comma
 
 /** The times of pieces of prose are their keys, so no two are equal. */
 function foldProse(job: JobRecord, { kind, text, starts }: Events['prose'], now: Epoch): boolean {
-  if (starts || job._prose?.kind !== kind) {
+  if (starts || job.own.prose?.kind !== kind) {
     showProse(job);
-    const at = job._prose ? Math.max(now, job._prose.at + 1) : now;
-    job._prose = { kind, at, raw: '', shown: 0 };
+    const at = job.own.prose ? Math.max(now, job.own.prose.at + 1) : now;
+    job.own.prose = { kind, at, raw: '', shown: 0 };
   }
-  const piece = job._prose!;
+  const piece = job.own.prose!;
   piece.raw += text;
   // Cleaning reads the whole piece, so a very long one is shown anew only when it has grown by a share.
   const isDue = piece.raw.length < longProse || piece.raw.length > piece.shown * 1.01;
@@ -120,7 +120,7 @@ function foldProse(job: JobRecord, { kind, text, starts }: Events['prose'], now:
 }
 
 function showProse(job: JobRecord): boolean {
-  const piece = job._prose;
+  const piece = job.own.prose;
   if (!piece || piece.shown === piece.raw.length) return false;
   const { kind } = piece;
   piece.shown = piece.raw.length;
@@ -220,10 +220,10 @@ export function addWrite(job: JobRecord, write: RunWrite): void {
 
 /** From here on nothing that the agent still says counts. */
 export function markEnded(job: JobRecord, at: Epoch): void {
-  for (const { requestId } of job._asks ?? []) endAsk(job, requestId, 'stopped');
+  for (const { requestId } of job.own.asks) endAsk(job, requestId, 'stopped');
   job.endedAt ??= at;
   job.activity = '';
   showProse(job);
-  job._prose = undefined;
+  job.own.prose = undefined;
   job.log = job.log.map((entry) => (isOpenCall(entry) ? { ...entry, endedAt: at } : entry));
 }

@@ -22,7 +22,9 @@ export function createHeldRequests(
   }
 
   const isLast = (job: JobRecord) =>
-    table.all().findLast((other) => other.projectPath === job.projectPath && !other.from && !other._hidden) === job;
+    table
+      .all()
+      .findLast((other) => other.projectPath === job.projectPath && !other.from && !other.own.request.hidden) === job;
 
   /** After anything that may have changed who waits. */
   function look(): void {

@@ -45,17 +45,21 @@ export function createJobControls(table: JobTable, log?: Pick<JobLog, 'answered'
   }
 
   /** The same request once more, going on from where this one was. */
-  function restart(job: JobRecord, prompt: string, steers: string[]): string {
-    const { _approved, _editPaths, _hidden, _program, _requestHeld, id: continues, sessionId, _ranIn } = job;
+  function restart(job: JobRecord, prompt: string, { playheads, steers }: Corrections): string {
+    const { id: continues, own, sessionId } = job;
+    const { approved, editPaths, hidden, program } = own.request;
     const request = Object.fromEntries(carried.map((name) => [name, job[name]])) as unknown as NewJob;
-    const isHeard = _requestHeld || (_ranIn === job.projectPath && job.log.length > 0);
+    const isHeard = own.conversation.isHeld || (own.logged.ranIn === job.projectPath && job.log.length > 0);
+    const goesOn = sessionId && isHeard && !job.movedFrom;
     // What the app had to tell, and the agent has not heard, waits for the next turn of the chat.
     for (const note of unread(job).notes) holdNote(job, note);
     return table.enqueue({
       ...request,
-      ...{ continues, steers, steerPlayheads: job._steerPlayheads },
-      ...{ editPaths: _editPaths, program: _program, approved: _approved, hidden: _hidden },
-      ...(sessionId && isHeard && !job.movedFrom && { resumeFrom: sessionId, prompt }),
+      ...{ continues, steers },
+      inner: {
+        ...{ approved, editPaths, hidden, program, steerPlayheads: playheads },
+        ...(goesOn && { resumeFrom: sessionId, prompt }),
+      },
     });
   }
 
@@ -74,8 +78,8 @@ export function createJobControls(table: JobTable, log?: Pick<JobLog, 'answered'
   /** False: the job takes nothing any more. */
   function tell(id: string, note: string): boolean {
     const job = table.find(id);
-    if (!job || !isAtWork(job) || job._answered) return false;
-    job._notes = [...(job._notes ?? []), note];
+    if (!job || !isAtWork(job) || job.own.agent.isDone) return false;
+    job.own.telling.notes.push(note);
     offerSteers(job, table.publish);
     return true;
   }
@@ -92,16 +96,15 @@ export function createJobControls(table: JobTable, log?: Pick<JobLog, 'answered'
         table.publish(job);
         return id;
       }
-      if (!isAtWork(job) || job._answered) return null;
+      if (!isAtWork(job) || job.own.agent.isDone) return null;
       if (mode === 'queue') {
         addSteer(job, words, playhead);
         offerSteers(job, table.publish);
         table.publish(job);
         return id;
       }
-      const corrected = { ...job, ...chosen(pick) };
-      addSteer(corrected, words, playhead);
-      const next = restart(corrected, resumePrompt(unread(corrected).corrections), corrected.steers!);
+      const prompt = resumePrompt([...unread(job).corrections, correction(words, playhead)]);
+      const next = restart({ ...job, ...chosen(pick) }, prompt, withSteer(job, words, playhead));
       job.message = 'Started again with your correction.';
       job.steersCarriedBy = next;
       table.cancel(id, { by: 'steer' });
@@ -115,7 +118,7 @@ export function createJobControls(table: JobTable, log?: Pick<JobLog, 'answered'
       return {
         text: corrections.join('\n\n') || null,
         through: job.steers?.length ?? 0,
-        ...(notes.length > 0 && { notes: { text: notes.join('\n\n'), through: job._notes!.length } }),
+        ...(notes.length > 0 && { notes: { text: notes.join('\n\n'), through: job.own.telling.notes.length } }),
         giveBack,
       };
     },
@@ -129,7 +132,7 @@ export function createJobControls(table: JobTable, log?: Pick<JobLog, 'answered'
     /** The same for whoever works in a chat now, or next. */
     tellChat(chat: Chat, note: string): void {
       const key = keyOf(chat);
-      if (table.all().some((job) => keyOf(job) === key && !job._hidden && tell(job.id, note))) return;
+      if (table.all().some((job) => keyOf(job) === key && !job.own.request.hidden && tell(job.id, note))) return;
       holdNote(chat, note);
     },
     takeHeldNotes(chat: Chat): string[] {
@@ -162,13 +165,13 @@ export function createJobControls(table: JobTable, log?: Pick<JobLog, 'answered'
     /** The agent waits for the app or its gateway: for so long its silence is no hang. Answers the end of the wait. */
     serving(id: string, mostMs: number): () => void {
       const [job, work] = [table.find(id), { until: Date.now() + mostMs }];
-      if (job) (job._servedUntil ??= new Set()).add(work);
-      return () => void job?._servedUntil?.delete(work);
+      job?.own.serving.add(work);
+      return () => void job?.own.serving.delete(work);
     },
     /** The agent's conversation, also before it has named it in this turn. */
     conversation(id: string): string | null {
-      const { sessionId, _resumeFrom } = table.find(id) ?? {};
-      return [sessionId, _resumeFrom].find(isSessionId) ?? null;
+      const { own, sessionId } = table.find(id) ?? {};
+      return [sessionId, own?.request.resumeFrom].find(isSessionId) ?? null;
     },
     /** The model's service has refused a picture of the conversation. */
     stopForRefusedImage(id: string): void {
@@ -181,15 +184,15 @@ export function createJobControls(table: JobTable, log?: Pick<JobLog, 'answered'
     continue(id: string): string | null {
       const job = table.find(id);
       if (!job || job.shipped) return null;
-      return restart(job, continuePrompt(job.instruction, job.steers), job.steers ?? []);
+      return restart(job, continuePrompt(job.instruction, job.steers), correctionsOf(job));
     },
     /** False: the question is over, an answer is missing, or the agent no longer listens. */
     answer(id: string, questionId: string, answers: unknown): boolean {
       const job = table.find(id);
-      const ask = job?._asks?.find(({ requestId }) => String(requestId) === questionId);
+      const ask = job?.own.asks.find(({ requestId }) => String(requestId) === questionId);
       const checked = ask && checkAnswers(ask, answers);
       if (!job || !ask || !checked) return false;
-      if (ask.engine !== 'app' && !job._turn?.write(answerLine(ask, checked))) return false;
+      if (ask.engine !== 'app' && !job.own.agent.turn?.write(answerLine(ask, checked))) return false;
       const said = job.messages?.length ?? 0;
       job.asked = [...(job.asked ?? []), ...answeredRecords(ask, checked, said)];
       log?.answered(job, keptAnswers(ask, checked));
@@ -204,11 +207,25 @@ function chosen({ model, effort, fast }: EnginePick = {}) {
   return { ...(model && { model }), ...(effort && { effort }), ...(fast && { fast: true as const }) };
 }
 
+interface Corrections {
+  steers: string[];
+  /** Where the playhead was at each. */
+  playheads: (Seconds | undefined)[];
+}
+
+function correctionsOf({ own, steers = [] }: JobRecord): Corrections {
+  return { steers, playheads: steers.map((_, place) => own.request.steerPlayheads?.[place]) };
+}
+
+function withSteer(job: JobRecord, words: string, playhead: Seconds | undefined): Corrections {
+  const { playheads, steers } = correctionsOf(job);
+  return { steers: [...steers, words], playheads: [...playheads, playhead] };
+}
+
 function addSteer(job: JobRecord, words: string, playhead: Seconds | undefined) {
-  job.steers = [...(job.steers ?? []), words];
-  job._steerPlayheads = job.steers.map((_, index) =>
-    index === job.steers!.length - 1 ? playhead : job._steerPlayheads?.[index],
-  );
+  const { playheads, steers } = withSteer(job, words, playhead);
+  job.steers = steers;
+  job.own.request.steerPlayheads = playheads;
   // Written before the correction came; it stands in for the request.
-  if (job._prompt) job._prompt += `\n\n${correction(words, playhead)}`;
+  if (job.own.request.prompt) job.own.request.prompt += `\n\n${correction(words, playhead)}`;
 }

@@ -137,9 +137,9 @@ export function createJobLog({ answersFile, hidden = () => [], secret }: LogPart
 
   return {
     record(job: JobRecord) {
-      if (job.kind === 'mcp' || job._hidden) return;
-      const shown = { ...publicJob(job), id: job._logId ?? job.id };
-      const whole = { ...(isLive(job) ? asCutOff(shown) : shown), ...(job._cutOff && { reopens: true }) };
+      if (job.kind === 'mcp' || job.own.request.hidden) return;
+      const shown = { ...publicJob(job), id: job.own.logged.id ?? job.id };
+      const whole = { ...(isLive(job) ? asCutOff(shown) : shown), ...(job.own.logged.reopens && { reopens: true }) };
       const told = JSON.parse(jsonWithout(hidden(job), whole)) as Fields;
       const isKnown = logged.has(job.id);
       logged.add(job.id);
@@ -157,10 +157,9 @@ export function createJobLog({ answersFile, hidden = () => [], secret }: LogPart
       }
     },
     /** The job was taken back: as if it had never been sent. */
-    clear({ _logId, id: own, projectPath }: JobRecord) {
-      const id = _logId ?? own;
-      logged.delete(own);
-      write(projectPath, async () => ({ type: 'tombstone', id, projectPath }));
+    clear({ id, own, projectPath }: JobRecord) {
+      logged.delete(id);
+      write(projectPath, async () => ({ type: 'tombstone', id: own.logged.id ?? id, projectPath }));
     },
     written: () => last,
   };

@@ -1,4 +1,4 @@
-import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { AgentJob, JobFacts } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { Ask } from '@vantora/studio-contracts/runs/question.ts';
 import type { RunFacts } from '@vantora/agents/parsers/runFacts.ts';
 import type { CustomEngine } from '@vantora/agents/customEngine.ts';
@@ -13,8 +13,8 @@ export interface EarlierTurn {
   time: Epoch;
 }
 
-/** By their places. `offered`: on the agent's input, and it has not said yet whether it takes it. */
-export type Telling = Record<'steer' | 'note', ('offered' | 'told' | undefined)[]>;
+/** `offered`: on the agent's input, and it has not said yet whether it takes it. */
+export type Told = 'offered' | 'told' | undefined;
 
 /** The turn of an agent that runs now: a process of its own, or a turn of the project's chat process. */
 interface LiveTurn {
@@ -25,107 +25,124 @@ interface LiveTurn {
   steer?: (text: string) => Promise<boolean>;
 }
 
-/**
- * A job as the main process keeps it. Fields that begin with "_" never leave it; each is written by one module alone.
- */
-export interface JobRecord extends AgentJob {
-  /** Aborted by a stop; its reason says whose. Everything that the run waits for hears it. */
-  _stop: AbortController;
-  _stoppedBy?: string;
-  /** When the stop was asked for, and how long it took until nothing of the agent was left. */
-  _stopAt?: Epoch;
-  _stopMs?: number;
-  /** The agent did not end when it was asked to. */
-  _forced?: boolean;
-  /** The app quit while it worked: it goes on when its project is opened again. */
-  _cutOff?: boolean;
+/** What a request brings along that no page is told. */
+export interface InnerRequest {
   /** The app's own request, which nobody is shown. */
-  _hidden?: true;
-  /** For a follow-up that the app has queued: whether it still applies when its turn has come. */
-  _noticeCurrent?: () => boolean | Promise<boolean>;
-  /** Commands that the person has allowed, one by one, to an agent that stops at each. */
-  _approved?: string[];
-
-  // Runner
-  _turn?: LiveTurn;
-  /** By which the app's tools know the agent that works on it. */
-  _toolsKey?: string;
-  /** The prompt of a turn that carries on; the instruction's own otherwise. */
-  _prompt?: string;
-  _editPaths?: string[];
+  hidden?: true;
+  /** It waits for no other job, and belongs to no conversation. */
+  apart?: true;
+  /** In place of an agent. */
+  work?: (job: JobRecord) => Promise<void>;
   /** The program of an agent that the person has added. */
-  _program?: CustomEngine;
-  /** Its last turn is over; only its changes are still being noted. It takes no more corrections. */
-  _answered?: boolean;
-  _steerPlayheads?: (Seconds | undefined)[];
-  /** News of the app for the agent. */
-  _notes?: string[];
-  /** What has become of each correction and each note. */
-  _telling?: Telling;
-  /** What the agent has said of itself. */
-  _said?: RunFacts;
-  /** What the launcher of a harness was told to switch on. */
-  _features?: string[];
-  _apart?: true;
-  _work?: (job: JobRecord) => Promise<void>;
-  /** The model that was asked for and could not be used. */
-  _refusal?: { asked: string; why: 'account' | 'old-cli' | 'other' };
-  /** When its first line came. */
-  _firstLineAt?: Epoch;
-  /** When its agent first asked for the app's tools. */
-  _toolsListedAt?: Epoch;
-  /** What the app or the model's gateway does for it now, each with the time until which that may take. */
-  _servedUntil?: Set<{ until: Epoch }>;
-  /** Why its agent may not use the computer. */
-  _computerOff?: string;
-  /** That its agent has not taken up the app's tools. */
-  _toolsOff?: string;
-  /** Characters of its command line: systems refuse one that is too long. */
-  _commandSize?: number;
-  /** Lets the turn that works now go on in another project. */
-  _moveTo?: (project: Folder, chatStart: AgentJob['chatStart']) => Promise<void>;
-
-  // Conversation
-  _resumeFrom?: string;
-  /** The agent's session holds the request: it has answered something. */
-  _requestHeld?: boolean;
-  /** How far a conversation in a terminal was handed over with this request. */
-  _handoffRead?: { sessionId: string; until: Epoch; file?: { mtimeMs: number; size: number } };
-  /** Skills that the person has named in it. */
-  _skillsUsed?: string[];
-
-  // For its figures
+  program?: CustomEngine;
+  /** The prompt of a turn that carries on; the instruction's own otherwise. */
+  prompt?: string;
+  /** The agent's conversation in which it goes on. */
+  resumeFrom?: string;
+  editPaths?: string[];
+  /** Commands that the person has allowed, one by one, to an agent that stops at each. */
+  approved?: string[];
+  /** For a follow-up that the app has queued: whether it still applies when its turn has come. */
+  isCurrent?: () => boolean | Promise<boolean>;
+  /** Where the playhead was at each correction. */
+  steerPlayheads?: (Seconds | undefined)[];
   /** When the page sent it. */
-  _sentAt?: Epoch;
-  _startWaits?: StartWaits;
+  sentAt?: Epoch;
+}
 
-  // What the agent said
+/** The agent at work, and what its process and its launcher have told. */
+interface JobAgent {
+  turn?: LiveTurn;
+  /** Its last turn is over; only its changes are still being noted. It takes no more corrections. */
+  isDone?: true;
+  /** By which the app's tools know it. */
+  toolsKey?: string;
+  /** When it first asked for them. */
+  toolsListedAt?: Epoch;
+  /** When its first line came. */
+  firstLineAt?: Epoch;
+  /** What it has said of itself. */
+  said?: RunFacts;
+  /** What the launcher of a harness was told to switch on. */
+  features?: string[];
+  /** Why it may not use the computer. */
+  computerOff?: string;
+  /** That it has not taken up the app's tools. */
+  toolsOff?: string;
+  /** Characters of its command line: systems refuse one that is too long. */
+  commandSize?: number;
+  /** The model that was asked for and could not be used. */
+  refusal?: { asked: string; why: 'account' | 'old-cli' | 'other' };
+}
+
+/** What the main process keeps of a job for itself: a member for each concern, written by that concern alone. */
+export interface OwnJob {
+  request: InnerRequest;
+  /** Aborted by a stop; its reason says whose. Everything that the run waits for hears it. */
+  stopping: AbortController;
+  /** Who asked for the stop, and how long it took until nothing of the agent was left. */
+  stopped?: { by: string; at: Epoch; tookMs?: number; isForced?: boolean };
+  agent: JobAgent;
+  conversation: {
+    /** The agent's session holds the request: it has answered something. */
+    isHeld?: boolean;
+    /** How far a conversation in a terminal was handed over with this request. */
+    handoffRead?: { sessionId: string; until: Epoch; file?: { mtimeMs: number; size: number } };
+    /** Skills that the person has named in it. */
+    skillsNamed?: string[];
+  };
+  /** News of the app for the agent; and, by their places, what has become of these and of the public `steers`. */
+  telling: { notes: string[]; steer: Told[]; note: Told[] };
   /** The first is shown; further ones wait until it is answered. */
-  _asks?: Ask[];
-  /** `shown`: how much of `raw` the log holds. */
-  _prose?: { kind: 'text' | 'thinking'; at: Epoch; raw: string; shown: number };
+  asks: Ask[];
+  /** The piece of prose that the agent is at. `shown`: how much of `raw` the log holds. */
+  prose?: { kind: 'text' | 'thinking'; at: Epoch; raw: string; shown: number };
+  /** What the app or the model's gateway does for it now, each with the time until which that may take. */
+  serving: Set<{ until: Epoch }>;
+  startWaits: StartWaits;
+  /** Lets the turn that works now go on in another project. */
+  moveTo?: (project: Folder, chatStart: AgentJob['chatStart']) => Promise<void>;
+  logged: {
+    /** Its id in the project's log, when another project's job already had it. */
+    id?: string;
+    /** The project's folder at that time: some agents find a conversation by it. */
+    ranIn?: Folder;
+    /** The app quit while it worked: it goes on when its project is opened again. */
+    reopens?: boolean;
+  };
+}
 
-  // Restored from the project's log
-  /** The project's folder at that time: some agents find a conversation by it. */
-  _ranIn?: Folder;
-  /** Its id there, when another project's job already had it. */
-  _logId?: string;
+/**
+ * A job as the main process keeps it. Whatever is not public lies in `own`, and an `AgentJob` can have no such member:
+ * a record that is sent to a page as it stands does not compile.
+ */
+export type JobRecord = JobFacts & { own: OwnJob };
+
+export function newOwn(request: InnerRequest = {}): OwnJob {
+  return {
+    request,
+    stopping: new AbortController(),
+    agent: {},
+    conversation: {},
+    telling: { steer: [], note: [], notes: [] },
+    asks: [],
+    serving: new Set(),
+    startWaits: {},
+    logged: {},
+  };
 }
 
 const isAppFile = (path: unknown) => /^\.(?:vantora|claude)\//.test(String(path));
 
 /** What pages and outside programs may see: a copy that later changes of the job leave alone. */
-export function publicJob(job: JobRecord, queuePlace?: number): AgentJob {
-  const shown = Object.fromEntries(
-    Object.entries(job).filter(([name]) => !name.startsWith('_')),
-  ) as unknown as AgentJob;
-  shown.log = job.log.filter((entry) => entry.kind !== 'write' || !isAppFile(entry.path));
+export function publicJob({ own, ...job }: JobRecord, queuePlace?: number): AgentJob {
+  const shown: AgentJob = { ...job, log: job.log.filter((entry) => entry.kind !== 'write' || !isAppFile(entry.path)) };
   if (job.changedFiles) shown.changedFiles = job.changedFiles.filter((path) => !isAppFile(path));
   if (job.historyFiles) shown.historyFiles = job.historyFiles.filter((path) => !isAppFile(path));
-  const notices = [job._computerOff, job._toolsOff, job.notice].filter(Boolean);
+  const notices = [own.agent.computerOff, own.agent.toolsOff, job.notice].filter(Boolean);
   if (notices.length) shown.notice = notices.join(' · ');
   if (queuePlace) shown.queuePlace = queuePlace;
-  const [ask] = job._asks ?? [];
+  const [ask] = own.asks;
   if (ask) shown.question = { id: String(ask.requestId), items: ask.items };
   return shown;
 }

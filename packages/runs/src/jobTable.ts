@@ -6,12 +6,11 @@ import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
 import type { RequestTarget } from '@vantora/studio-contracts/stage/requestTarget.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
-import type { CustomEngine } from '@vantora/agents/customEngine.ts';
 import { randomUUID } from 'node:crypto';
 
 import { markEnded } from './foldEvent.ts';
 import type { JobLog } from './jobLog.ts';
-import { type JobRecord, publicJob } from './jobRecord.ts';
+import { type InnerRequest, type JobRecord, newOwn, publicJob } from './jobRecord.ts';
 import { chatLane, laneOf } from './lanes.ts';
 
 export interface NewJob extends RequestDetails {
@@ -28,32 +27,12 @@ export interface NewJob extends RequestDetails {
   chatStart?: AgentJob['chatStart'];
   continues?: string;
   number?: number;
-  editPaths?: string[];
-  /** For an agent that the person has added. */
-  program?: CustomEngine;
-  resumeFrom?: string;
-  /** The prompt in place of the instruction. */
-  prompt?: string;
-  /** The app's own request, which nobody is shown. */
-  hidden?: true;
-  /** It waits for no other job. */
-  apart?: true;
-  /** In place of an agent. */
-  work?: JobRecord['_work'];
-  noticeCurrent?: JobRecord['_noticeCurrent'];
-  approved?: string[];
-  steerPlayheads?: JobRecord['_steerPlayheads'];
   pluginOffer?: AgentJob['pluginOffer'];
-  sentAt?: JobRecord['_sentAt'];
+  /** What stays in the main process. */
+  inner?: InnerRequest;
   /** Why it cannot be taken: it stands in the chat as failed, and no agent hears of it. */
   notTaken?: RunFailure;
 }
-
-/** What of a request stays in the main process. */
-const ownKeys = new Set([
-  ...['editPaths', 'program', 'resumeFrom', 'prompt', 'sentAt'],
-  ...['hidden', 'noticeCurrent', 'approved', 'steerPlayheads', 'apart', 'work'],
-]);
 
 const mostWaiting = 50;
 
@@ -63,6 +42,10 @@ export interface JobTableParts {
   /** Keeps a job for later days, and again whenever something that counts then has changed. */
   log: Pick<JobLog, 'record' | 'clear'>;
 }
+
+/** An absent member leaves the usual one as it is. */
+const withoutAbsent = <Shape extends object>(given: Shape) =>
+  Object.fromEntries(Object.entries(given).filter(([, value]) => value !== undefined)) as Shape;
 
 /** Between two events of a job while its agent speaks; long logs take longer to send. */
 const publishPauseMs = (job: JobRecord) => 50 + job.log.length / 20;
@@ -92,7 +75,7 @@ export function createJobTable({ run, log }: JobTableParts) {
   function publish(job: JobRecord) {
     clearTimeout(due.get(job.id));
     due.delete(job.id);
-    if (jobs.get(job.id) !== job || job._hidden || !listeners.size) return;
+    if (jobs.get(job.id) !== job || job.own.request.hidden || !listeners.size) return;
     const event: JobEvent = { type: 'job', job: shown(job) };
     for (const hear of listeners) {
       try {
@@ -121,7 +104,7 @@ export function createJobTable({ run, log }: JobTableParts) {
     // The lane is taken before anybody hears of the start: a listener may send the next request.
     let free = () => {};
     busy.set(job.id, new Promise((settle) => (free = settle)));
-    void (job._work ?? run)(job)
+    void (job.own.request.work ?? run)(job)
       .catch((failure: unknown) => breakOff(job, failure))
       .finally(() => {
         busy.delete(job.id);
@@ -164,14 +147,13 @@ export function createJobTable({ run, log }: JobTableParts) {
 
   function stop(job: JobRecord, by: string, failure?: RunFailure) {
     const wasAtWork = isAtWork(job);
-    job._stoppedBy = by;
-    job._stopAt = Date.now();
+    job.own.stopped = { by, at: Date.now() };
     job.status = 'cancelled';
     job.failure = failure ?? { kind: 'cancelled', engine: job.engine, message: 'Stopped.' };
     markEnded(job, Date.now());
     log.record(job);
     publish(job);
-    if (wasAtWork) job._stop.abort(new DOMException('Stopped.', 'AbortError'));
+    if (wasAtWork) job.own.stopping.abort(new DOMException('Stopped.', 'AbortError'));
     else drain();
   }
 
@@ -193,23 +175,20 @@ export function createJobTable({ run, log }: JobTableParts) {
       if (waiting.length < mostWaiting) return;
       throw new Refusal('Many requests wait in this project already. Let some of them finish, then send again.');
     },
-    enqueue({ id = randomUUID(), notTaken, ...request }: NewJob): string {
+    enqueue({ id = randomUUID(), inner, notTaken, ...request }: NewJob): string {
       if (jobs.has(id)) return id;
-      const given = Object.entries(request).filter(([, value]) => value !== undefined);
-      const job = {
-        kind: 'run',
-        target: null,
-        ...Object.fromEntries(given.map(([name, value]) => [ownKeys.has(name) ? `_${name}` : name, value])),
-        id,
+      const { kind = 'run', target = null, number = nextNumber(request.projectPath) } = request;
+      const own = newOwn(inner);
+      const job: JobRecord = {
+        ...withoutAbsent(request),
+        ...{ id, kind, target, number, own },
         status: request.from ? 'waiting' : 'queued',
+        lane: laneOf({ id, kind, own, projectPath: request.projectPath }),
         startedAt: Date.now(),
         activity: '',
         log: [],
         steps: [],
-        _stop: new AbortController(),
-      } as unknown as JobRecord;
-      job.number ??= nextNumber(job.projectPath);
-      job.lane = laneOf(job);
+      };
       if (job.kind === 'comment') job.chatTurn = true;
       const edited = jobs.get(job.takesPlaceOf ?? '');
       const isInLine = edited?.status === 'queued' && edited.projectPath === job.projectPath;
@@ -241,7 +220,7 @@ export function createJobTable({ run, log }: JobTableParts) {
     /** The latest first. */
     list: (project: Folder): AgentJob[] =>
       all()
-        .filter((job) => job.projectPath === project && !job._hidden)
+        .filter((job) => job.projectPath === project && !job.own.request.hidden)
         .toReversed()
         .map(shown),
     hasLive: (project?: Folder) => all().some((job) => isLive(job) && (project ?? job.projectPath) === job.projectPath),
@@ -297,7 +276,7 @@ export function createJobTable({ run, log }: JobTableParts) {
     move(from: Folder, to: Folder) {
       for (const job of all()) {
         if (job.projectPath !== from) continue;
-        job._ranIn ??= from;
+        job.own.logged.ranIn ??= from;
         job.projectPath = to;
         job.lane = laneOf(job);
         publish(job);

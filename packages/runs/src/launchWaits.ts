@@ -35,7 +35,7 @@ export function createLaunchWaits({ access: saved, askFullAccess, holderOf, publ
 
   return {
     /** Only a request of the person's own leads to the question, and runs at the same time share it. */
-    async access({ _stop, engine, from, trigger }: JobRecord): Promise<Access> {
+    async access({ own, engine, from, trigger }: JobRecord): Promise<Access> {
       const access = await saved().catch((cause: unknown) => {
         const message =
           'Vantora could not read what agents are allowed to do, so nothing ran. Choose it again in Settings.';
@@ -45,7 +45,7 @@ export function createLaunchWaits({ access: saved, askFullAccess, holderOf, publ
       const label = engineLabel(engine);
       if (askFullAccess && !from && !trigger) {
         asking ??= askFullAccess(label).finally(() => (asking = undefined));
-        if (await unlessStopped(asking, _stop.signal)) return 'full';
+        if (await unlessStopped(asking, own.stopping.signal)) return 'full';
       }
       throw new LaunchRefusal(`${label} works only with full access. Allow it in Settings, or choose another agent.`, {
         kind: 'needs-full-access',
@@ -63,7 +63,7 @@ export function createLaunchWaits({ access: saved, askFullAccess, holderOf, publ
             job.notice = `This project is open in ${holder.name}. It runs once that closes.`;
             publish(job);
           }
-          await wait(holderPollMs, undefined, { signal: job._stop.signal });
+          await wait(holderPollMs, undefined, { signal: job.own.stopping.signal });
         }
       } finally {
         if (job.heldBy) publish(Object.assign(job, { heldBy: undefined, notice }));

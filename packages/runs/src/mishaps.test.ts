@@ -20,7 +20,7 @@ import { openRuns } from './runs.testkit.ts';
 /** An agent of the person's own that is one line of shell. */
 const script = (line: string) => ({
   engine: 'own-sh',
-  program: { id: 'own-sh', label: 'Sh', command: 'sh', args: ['-c', line] },
+  inner: { program: { id: 'own-sh', label: 'Sh', command: 'sh', args: ['-c', line] } },
 });
 const speaks = (job: AgentJob) => job.log.length;
 

@@ -41,7 +41,7 @@ export async function nextTry(job: JobRecord, end: AttemptEnd, parts: TryParts):
   const again: Turn = { prompt: end.prompt, resume: end.resumed };
   // What it has done already is not asked for again.
   const onward = (): Turn => {
-    if (!job.sessionId || !job._requestHeld) return again;
+    if (!job.sessionId || !job.own.conversation.isHeld) return again;
     const { notes = [] } = takeUntold(job) ?? {}; // the words that go on name every correction
     return { prompt: [continuePrompt(job.instruction, job.steers), ...notes].join('\n\n'), resume: job.sessionId };
   };
@@ -64,19 +64,19 @@ export async function nextTry(job: JobRecord, end: AttemptEnd, parts: TryParts):
   if (end.text.includes(CUT_REPLY) && job.sessionId && first('past-cut')) return onward();
   if ((cause === 'too-old' || cause === 'behind-data') && first('floor')) return (await renew()) ? onward() : undefined;
   // A program that the person has added would begin its work a second time.
-  const isCutOff = (cause === 'network' || cause === 'server-error') && !job._program;
+  const isCutOff = (cause === 'network' || cause === 'server-error') && !job.own.request.program;
   if (isCutOff && !tried.has('anew') && first('retry')) {
     const { notice } = job;
     job.retried = true;
     job.notice = 'The connection broke off, so this goes on after a moment.';
     publish(job);
-    await pause(cause === 'network', job._stop.signal);
+    await pause(cause === 'network', job.own.stopping.signal);
     job.notice = notice;
     return onward();
   }
   if (cause === 'model-unavailable' && job.engine === 'claude' && job.model && !tried.has('anew') && first('retry')) {
     job.retried = true;
-    job._refusal = { asked: job.model, why: refusalWhy(end.text) };
+    job.own.agent.refusal = { asked: job.model, why: refusalWhy(end.text) };
     job.notice = `${modelLabel(job.model) ?? job.model} couldn't be used, so this runs on Default.`;
     job.model = undefined;
     return onward();
@@ -115,10 +115,11 @@ export function noteApplied(job: JobRecord, { effort, fastState, model }: NonNul
   const applied = { model: model ?? job.model, effort: effort ?? job.effort };
   if (applied.model || applied.effort) job.resolvedChoice = JSON.parse(JSON.stringify(applied)) as typeof applied;
   if (job.fast && fastState && fastState !== 'on') job.fastRefused = true;
-  const { asked = job.model, why = 'account' } = job._refusal ?? {};
-  if (job._refusal && why === 'account') job.refusedPick = asked;
+  const { refusal } = job.own.agent;
+  const { asked = job.model, why = 'account' } = refusal ?? {};
+  if (refusal && why === 'account') job.refusedPick = asked;
   const [wanted, used] = [asked && (modelLabel(asked) ?? asked), model && modelLabel(model)];
-  if (job.engine !== 'claude' || !wanted || wanted === 'Default' || !used || (wanted === used && !job._refusal)) return;
+  if (job.engine !== 'claude' || !wanted || wanted === 'Default' || !used || (wanted === used && !refusal)) return;
   if (wanted === used) {
     job.notice = undefined;
     return;

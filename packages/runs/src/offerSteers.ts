@@ -1,6 +1,6 @@
 import { isAtWork } from '@vantora/studio-contracts/runs/jobState.ts';
 
-import type { JobRecord, Telling } from './jobRecord.ts';
+import type { JobRecord, Told } from './jobRecord.ts';
 import { correction } from './prompt/buildPrompt.ts';
 
 // Corrections of the person and notes of the app each reach an agent once: on its input where it listens while it
@@ -8,38 +8,36 @@ import { correction } from './prompt/buildPrompt.ts';
 // each has a state of its own.
 
 interface Piece {
-  kind: keyof Telling;
+  kind: 'steer' | 'note';
   place: number;
   text: string;
 }
 
-const tellingOf = (job: JobRecord) => (job._telling ??= { steer: [], note: [] });
-
 /** Corrections first, each kind in its order. */
-function piecesOf({ _notes = [], _steerPlayheads, steers = [] }: JobRecord): Piece[] {
+function piecesOf({ own, steers = [] }: JobRecord): Piece[] {
   return [
     ...steers.map((words, place): Piece => ({
       kind: 'steer',
       place,
-      text: correction(words, _steerPlayheads?.[place]),
+      text: correction(words, own.request.steerPlayheads?.[place]),
     })),
-    ..._notes.map((text, place): Piece => ({ kind: 'note', place, text })),
+    ...own.telling.notes.map((text, place): Piece => ({ kind: 'note', place, text })),
   ];
 }
 
-const untold = (job: JobRecord) => piecesOf(job).filter(({ kind, place }) => !tellingOf(job)[kind][place]);
+const untold = (job: JobRecord) => piecesOf(job).filter(({ kind, place }) => !job.own.telling[kind][place]);
 const textsOf = (pieces: Piece[], wanted: Piece['kind']) =>
   pieces.filter(({ kind }) => kind === wanted).map(({ text }) => text);
 
 /** How many of a kind have been told, from the first on without a gap. */
 export function countTold(job: JobRecord, kind: Piece['kind']): number {
-  const states = tellingOf(job)[kind];
+  const states = job.own.telling[kind];
   const gap = states.findIndex((state) => state !== 'told');
   return gap < 0 ? states.length : gap;
 }
 
-function mark(job: JobRecord, pieces: Piece[], state: Telling['steer'][number]): void {
-  for (const { kind, place } of pieces) tellingOf(job)[kind][place] = state;
+function mark(job: JobRecord, pieces: Piece[], state: Told): void {
+  for (const { kind, place } of pieces) job.own.telling[kind][place] = state;
   job.steersDelivered = countTold(job, 'steer');
 }
 
@@ -58,12 +56,12 @@ export function markAllTold(job: JobRecord): void {
 
 /** Gives what is new to an agent that listens. */
 export function offerSteers(job: JobRecord, publish: (job: JobRecord) => void): void {
-  const steer = job._turn?.steer;
+  const steer = job.own.agent.turn?.steer;
   if (!steer || !isAtWork(job)) return;
   for (const piece of untold(job)) {
     mark(job, [piece], 'offered');
     void steer(piece.text).then((isTaken) => {
-      if (tellingOf(job)[piece.kind][piece.place] !== 'offered') return;
+      if (job.own.telling[piece.kind][piece.place] !== 'offered') return;
       if (isTaken) markRead(job, [piece]);
       else mark(job, [piece], undefined);
       publish(job);
@@ -73,13 +71,13 @@ export function offerSteers(job: JobRecord, publish: (job: JobRecord) => void): 
 
 /** What an agent has not taken when its turn is over, it never will. */
 export function withdrawOffers(job: JobRecord): void {
-  const offered = piecesOf(job).filter(({ kind, place }) => tellingOf(job)[kind][place] === 'offered');
+  const offered = piecesOf(job).filter(({ kind, place }) => job.own.telling[kind][place] === 'offered');
   mark(job, offered, undefined);
 }
 
 /** What the agent has not read, for a turn that begins again in another job. */
 export function unread(job: JobRecord) {
-  const pieces = piecesOf(job).filter(({ kind, place }) => tellingOf(job)[kind][place] !== 'told');
+  const pieces = piecesOf(job).filter(({ kind, place }) => job.own.telling[kind][place] !== 'told');
   return { corrections: textsOf(pieces, 'steer'), notes: textsOf(pieces, 'note') };
 }
 

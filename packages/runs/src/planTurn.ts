@@ -55,30 +55,31 @@ export interface TurnPlan {
   spawn: () => Promise<SpawnPlan>;
 }
 
-type PlannedJob = Pick<JobRecord, 'engine' | 'projectPath'> & Partial<JobRecord>;
+type PlannedJob = Pick<JobRecord, 'engine' | 'projectPath' | 'own'> & Partial<JobRecord>;
 
 function optionsOf(job: PlannedJob, { access, agyAcceptEdits, features, guides, resume }: TurnFacts): RunOptions {
   const { abilities, effort, engine, fast, model } = job;
   const folders = runFolders(job.projectPath, job.attachments, access);
   if (job.movedFrom) folders.readDirs.push(job.projectPath);
   const shared = { ...features, ...folders, access, session: resume ?? randomUUID(), model, effort, fast, resume };
-  if (job.kind === 'onboarding') return { ...shared, mode: 'onboarding', editPaths: job._editPaths };
+  if (job.kind === 'onboarding') return { ...shared, mode: 'onboarding', editPaths: job.own.request.editPaths };
   const { offAgents, offPlugins, offSkills, pickedSkills, plugins = [] } = guides ?? {};
   return {
     ...shared,
     readDirs: [...folders.readDirs, ...plugins],
     readOnlyDirs: [...folders.readOnlyDirs, ...plugins],
-    asks: !job._apart,
+    asks: !job.own.request.apart,
     system: coreGuideText(engine, guides),
     ...{ pluginDirs: plugins, pickedSkills, offSkills, offPlugins, offAgents },
-    ...{ abilities, agyAcceptEdits, agyApproved: job._approved },
+    ...{ abilities, agyAcceptEdits, agyApproved: job.own.request.approved },
   };
 }
 
 /** How a job's next turn is started. */
 export function planTurn(job: PlannedJob, facts: TurnFacts): TurnPlan {
   // An agent that has gone on in another project finds its conversation only from where that began.
-  const { _program: own, projectPath, movedFrom: project = projectPath } = job;
+  const { projectPath, movedFrom: project = projectPath } = job;
+  const own = job.own.request.program;
   const engine = job.engine as EngineId;
   const { guides, harness, resume, signal, tools } = facts;
   const options = optionsOf(job, facts);

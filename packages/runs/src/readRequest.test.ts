@@ -12,7 +12,7 @@ test('a request keeps what it knows and drops the rest', () => {
     playhead: Number.NaN,
     behind: '../x',
     clientId: 'card-1',
-    _prompt: 'anything',
+    own: { request: { prompt: 'anything' } },
   };
   expect(readRequestDetails(details)).toEqual({
     steers: ['bigger'],

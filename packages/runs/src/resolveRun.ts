@@ -6,7 +6,7 @@ import type { ChatStore } from './chats.ts';
 import type { AgentChoices } from '@vantora/agents/agentChoice.ts';
 import type { EngineList } from '@vantora/agents/checks/engineList.ts';
 
-type Run = Pick<NewJob, 'engine' | 'chatStart' | 'program' | 'model' | 'effort' | 'fast'>;
+type Run = Pick<NewJob, 'engine' | 'chatStart' | 'inner' | 'model' | 'effort' | 'fast'>;
 
 type RunRequest = Partial<Record<'engine' | 'model' | 'effort', string>>;
 
@@ -32,7 +32,7 @@ export async function resolveRun(
   const picked = await engines.pick(engine || undefined, [own, last, chosen.engine]);
   const program = chosen.own.find(({ id }) => id === picked);
   const details = readRequestDetails(asked.model || asked.effort ? asked : (chosen.picks[picked] ?? {}));
-  return { ...details, engine: picked, ...(chatStart && { chatStart }), ...(program && { program }) };
+  return { ...details, engine: picked, ...(chatStart && { chatStart }), ...(program && { inner: { program } }) };
 }
 
 export type ResolveRun = (project: Folder, asked?: RunRequest) => Promise<Run>;

@@ -5,7 +5,7 @@ import { isSessionId } from '@vantora/agents/engines.ts';
 import { knownEfforts } from '@vantora/agents/models.data.ts';
 import { type Fields, fieldsOf, listOf, numberOf, textOf } from '@vantora/agents/parsers/parser.ts';
 import { readChatOffer, readMotionCard, readPlan } from './cards/cards.ts';
-import type { JobRecord } from './jobRecord.ts';
+import { type JobRecord, newOwn } from './jobRecord.ts';
 
 type Read = (value: unknown) => unknown;
 
@@ -91,12 +91,14 @@ export function restoreJob(logged: Fields, project: Folder, ranHere: boolean): J
   const kept = Object.entries(logged).filter(([name]) => !name.startsWith('_') && !ofTheLine.has(name));
   const read = Object.entries(readers).map(([name, reader]) => [name, reader(logged[name])] as const);
   const fields = Object.entries(Object.fromEntries([...kept, ...read])).filter(([, value]) => value !== undefined);
-  const job = { ...Object.fromEntries(fields), projectPath: project } as unknown as JobRecord;
-  job._stop = new AbortController();
-  job._ranIn = textOf(logged.projectPath);
+  const own = {
+    ...newOwn(),
+    logged: { ranIn: textOf(logged.projectPath), reopens: ranHere && logged.reopens === true },
+  };
+  const job = { ...Object.fromEntries(fields), projectPath: project, own } as unknown as JobRecord;
   if (logged.motion && !job.motion) job.notice ??= 'The options this answer offered could not be shown again.';
   if (job.check?.state === 'checking') job.check = { state: 'unchecked' };
-  if (ranHere) return logged.reopens === true ? { ...job, _cutOff: true } : job;
+  if (ranHere) return job;
   // Its conversation and its undo lie on another computer, and a command that it names is a stranger's.
   const { heldUntil: _held, referenceChanges: _changes, sessionId: _session, failure, ...shown } = job;
   delete shown.reviewCompletion; // nor may it resolve comments in the person's name

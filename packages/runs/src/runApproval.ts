@@ -58,7 +58,7 @@ export async function askRunApproval(
   { yes: { label, description = '' } = { label: 'Allow' }, ...words }: Approval,
   { signal, timeoutMs = approvalWaitMs }: Waiting = {},
 ): Promise<'approved' | 'declined' | 'late' | 'stopped' | 'busy'> {
-  if (table.find(jobId)?._asks?.length && !signal?.aborted) return 'busy';
+  if (table.find(jobId)?.own.asks.length && !signal?.aborted) return 'busy';
   const options: QuestionItem['options'] = [
     { label, description, variant: 'primary' },
     { label: NOT_NOW, description: '', variant: 'ghost' },

@@ -28,14 +28,14 @@ export function createRunPlaces({ hearWrites, history, holderOf }: PlaceParts, t
     const stopHearing = async () => endHearing?.().catch((failure: unknown) => noteError(failure, 'runWrites'));
 
     function assertCanMove(project: Folder) {
-      if (!isAtWork(job) || job._answered) throw new Refusal('This request has ended.');
-      if (job.kind !== 'run' || job._apart) throw new Refusal('This request stays with its own project.');
+      if (!isAtWork(job) || job.own.agent.isDone) throw new Refusal('This request has ended.');
+      if (job.kind !== 'run' || job.own.request.apart) throw new Refusal('This request stays with its own project.');
       if (readOnlyDirs.some((folder) => holds(folder, project)))
         throw new Refusal('This request may only read it; the person can ask for changes in its own chat.');
     }
 
     // The step of the project that it leaves stays open, since the agent's shell still stands there.
-    job._moveTo = async (project, chatStart) => {
+    job.own.moveTo = async (project, chatStart) => {
       assertCanMove(project);
       const holder = await holderOf?.(project);
       if (holder) throw new Refusal(`It is open in ${holder.name} too, so this request cannot change it.`);
@@ -49,7 +49,7 @@ export function createRunPlaces({ hearWrites, history, holderOf }: PlaceParts, t
     };
 
     return async () => {
-      job._moveTo = undefined;
+      job.own.moveTo = undefined;
       await stopHearing();
       return steps.leave();
     };

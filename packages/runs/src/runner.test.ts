@@ -123,12 +123,15 @@ test('Antigravity runs a command that the person has allowed, for that message a
   onFailedRun(runs.table, failed);
   const stopAt = async (words: string) => {
     const { id } = await ended(send(words, { engine: 'agy' }));
-    return (message = words) => approvedAfter(project, runs.table.find(id), message, runs.table.list(project));
+    return (message = words) =>
+      approvedAfter(project, runs.table.find(id), message, { jobs: runs.table.list(project) });
   };
   expect(await stopAt('need `ls; rm -rf .`')).toThrow("can't be allowed");
   const approve = await stopAt('need `ls`');
   expect(() => approve('other words')).toThrow('did not ask');
-  expect(await ended(send('need `ls`', { engine: 'agy', approved: approve() }))).toMatchObject({ status: 'done' });
+  expect(await ended(send('need `ls`', { engine: 'agy', inner: { approved: approve() } }))).toMatchObject({
+    status: 'done',
+  });
   expect(approve).toThrow('earlier try');
   await expect
     .poll(() => failed.mock.calls.map(([, facts]) => facts as unknown))

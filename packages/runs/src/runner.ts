@@ -71,7 +71,7 @@ export function createRunner(parts: RunnerParts) {
     job.ranAt ??= Date.now();
     job.activity = 'Starting';
     publish(job);
-    const { signal } = job._stop;
+    const { signal } = job.own.stopping;
     let leave: (() => Promise<JobRecord[]>) | undefined;
     let outcome: Outcome;
     try {
@@ -86,9 +86,9 @@ export function createRunner(parts: RunnerParts) {
       if (isFirstFilm && !(await parts.isBlank?.(job.projectPath))) job.video = true;
     } catch (failure) {
       if (!signal.aborted && !(failure instanceof Refusal)) noteError(failure, 'runLaunch');
-      outcome = { failure: launchFailure(job.engine, failure, job._requestHeld === true) };
+      outcome = { failure: launchFailure(job.engine, failure, job.own.conversation.isHeld === true) };
     }
-    job._answered = true;
+    job.own.agent.isDone = true;
     const known = new Set(await leave?.());
     if (leave) await clearAway(job);
     // One that was stopped meanwhile has its end already.
@@ -107,7 +107,7 @@ export function createRunner(parts: RunnerParts) {
   /** `blamed`: the agent itself has said that it is too old. Answers whether it was updated. */
   async function raise(job: JobRecord, blamed = false): Promise<boolean> {
     const raising = updates?.raise(job.engine, tell(job), { blamed });
-    const raised = raising && (await unlessStopped(raising, job._stop.signal));
+    const raised = raising && (await unlessStopped(raising, job.own.stopping.signal));
     if (!raised || 'version' in raised) return Boolean(raised);
     const { message, ...facts } = raised;
     throw new LaunchRefusal(message, { kind: blamed ? 'below-floor' : 'too-old', ...facts });
@@ -132,7 +132,7 @@ export function createRunner(parts: RunnerParts) {
   /** Turn after turn, until the agent is done with the request and every correction to it. */
   async function runTurns(job: JobRecord, access: 'auto' | 'full'): Promise<Outcome> {
     const { engine } = job;
-    const { signal } = job._stop;
+    const { signal } = job.own.stopping;
     const gathered = Promise.all([
       timedWait(job, 'skills', () => guidesFor(job)),
       timedWait(job, 'signin', () => environmentOf(job)),
@@ -151,7 +151,7 @@ export function createRunner(parts: RunnerParts) {
           timedWait(job, 'arguments', () => programs.of(engine, env)),
           signal,
         );
-        if (job._noticeCurrent && !job._requestHeld && !(await job._noticeCurrent())) {
+        if (job.own.request.isCurrent && !job.own.conversation.isHeld && !(await job.own.request.isCurrent())) {
           throw new LaunchRefusal('This paid completion is stale.', { kind: 'cancelled' });
         }
         const facts = { env, access, signal, guides, tools, features, harness };
@@ -177,7 +177,7 @@ export function createRunner(parts: RunnerParts) {
         next = more;
         continue;
       }
-      job._answered = true;
+      job.own.agent.isDone = true;
       noteApplied(job, end.said ?? {});
       const why = end.failed ? classifyFailure(end) : failure;
       if (why?.kind === 'failed' && tried.has('anew')) job.notice ??= lostConversation;
@@ -198,10 +198,10 @@ export function createRunner(parts: RunnerParts) {
     const envOf = (engine: string) => environment(engine, job.projectPath);
     const { contextFor } = parts;
     const compose = () => composeRunPrompt(job, { conversation, guides, jobs: parts.jobs(), envOf, contextFor });
-    const prompt = (resume && job._prompt) || (await Promise.all([compose(), parts.checkFolders?.(job)]))[0];
-    job._notes = [...parts.takeHeldNotes(job), ...(job._notes ?? [])];
+    const prompt = (resume && job.own.request.prompt) || (await Promise.all([compose(), parts.checkFolders?.(job)]))[0];
+    job.own.telling.notes = [...parts.takeHeldNotes(job), ...job.own.telling.notes];
     markAllTold(job);
-    return { prompt: [prompt, ...job._notes].join('\n\n'), resume };
+    return { prompt: [prompt, ...job.own.telling.notes].join('\n\n'), resume };
   }
 
   /** Starts the project's chat process as the next request of the chat would; of other agents, asks what they can do. */
@@ -212,7 +212,8 @@ export function createRunner(parts: RunnerParts) {
       const [env, access, guides] = await Promise.all([environmentOf(next), parts.access(), guidesFor(next)]);
       const features = await programs.of(engine, env);
       const { resume } = conversationOf(next, parts.jobs());
-      const facts = { env, access, guides, tools, features, harness, prompt: '', resume, signal: next._stop.signal };
+      const { signal } = next.own.stopping;
+      const facts = { env, access, guides, tools, features, harness, prompt: '', resume, signal };
       const { inChat, spawn, terms } = planTurn(next, facts);
       if (inChat) await chats.warm({ project, terms, plan: spawn, session: resume });
     } finally {

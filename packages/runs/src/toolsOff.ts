@@ -11,17 +11,17 @@ import type { JobRecord } from './jobRecord.ts';
  * own, and Antigravity has one entry for all that it does, in settings of its own.
  */
 export function lacksTools(job: JobRecord, { mcpServers }: RunFacts): boolean {
-  const { _features, _toolsKey, _toolsListedAt, engine } = job;
-  if (!_toolsKey || _features || engine === 'agy') return false;
-  if (!mcpServers) return _toolsListedAt === undefined;
+  const { features, toolsKey, toolsListedAt } = job.own.agent;
+  if (!toolsKey || features || job.engine === 'agy') return false;
+  if (!mcpServers) return toolsListedAt === undefined;
   const status = mcpServers.find(({ name }) => name === toolServerName)?.status ?? 'missing';
   return status !== 'connected' && status !== 'pending';
 }
 
 export function noteToolsOff(job: JobRecord, { have, mcpServers }: RunFacts): void {
-  if (job._toolsOff) return;
+  if (job.own.agent.toolsOff) return;
   const label = engineLabel(job.engine);
-  job._toolsOff = `${label} did not load Vantora’s own tools, so it works without them.`;
+  job.own.agent.toolsOff = `${label} did not load Vantora’s own tools, so it works without them.`;
   const servers = mcpServers?.map(({ name, status }) => `${name} ${status}`).join(', ') || 'none';
   noteError(new Error(`${label} ${have ?? ''} began without the app's tools. Its servers: ${servers}.`), 'runTools');
 }

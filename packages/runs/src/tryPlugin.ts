@@ -13,11 +13,11 @@ export function tryPlugin(table: JobTable, id: string, chatStart: JobRecord['cha
     throw new Refusal('It is already trying that on this file.');
   if (isLive(job)) throw new Refusal('Try it once this answer is finished.');
   if (job.chatStart?.id !== chatStart?.id) throw new Refusal('Go back to the chat that offered it to try it.');
-  const { _program: program, attachments, effort, engine, model, pluginOffer, projectPath } = job;
+  const { own, attachments, effort, engine, model, pluginOffer, projectPath } = job;
   table.assertCapacity(projectPath);
   const ask = job.ask || job.instruction;
   const request = { projectPath, instruction: ask, ask, attachments, chatStart, plugin: pluginOffer.id };
-  pluginOffer.triedBy = table.enqueue({ ...request, engine, model, effort, program });
+  pluginOffer.triedBy = table.enqueue({ ...request, engine, model, effort, inner: { program: own.request.program } });
   table.keep(job);
   table.publish(job);
   return pluginOffer.triedBy;

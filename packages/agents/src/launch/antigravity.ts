@@ -1,4 +1,4 @@
-import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { AgentJob, JobFacts } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { writeJson } from '@vantora/system/files/jsonFile.ts';
 import { cp, lstat } from 'node:fs/promises';
@@ -75,9 +75,9 @@ export function commandWord(command: string): string {
 /** The commands that are allowed once the person has allowed the one at which this job stopped. */
 export function approvedAfter(
   project: string,
-  job: (AgentJob & { _approved?: string[] }) | undefined,
+  job: JobFacts | undefined,
   message: string,
-  jobs: readonly AgentJob[],
+  { approved = [], jobs }: { approved?: readonly string[]; jobs: readonly AgentJob[] },
 ): string[] {
   const command = job?.failure?.kind === 'needs-access' && job.failure.command;
   const isIts = job?.engine === 'agy' && resolve(job.projectPath) === resolve(project);
@@ -90,5 +90,5 @@ export function approvedAfter(
   if (!canApproveCommand(command)) {
     throw new Refusal("This command can't be allowed, because a rule for it would allow far more. Use Full access.");
   }
-  return [...(job._approved ?? []), command.trim()];
+  return [...approved, command.trim()];
 }

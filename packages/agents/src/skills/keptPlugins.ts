@@ -1,4 +1,4 @@
-import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { JobFacts } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { KeptPlugin, PluginRecord } from '@vantora/studio-contracts/plugins/keptPlugin.ts';
 import { packRun, readRecipe, recipeRequest } from '@vantora/studio-contracts/plugins/recipe.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -16,7 +16,7 @@ import { readPicks, savePick } from './skillPicks.ts';
 interface KeptPluginsParts {
   /** A folder for each plugin. */
   folder: Folder;
-  jobs: () => readonly AgentJob[];
+  jobs: () => readonly JobFacts[];
   onKept?: (jobId: string) => void;
   /** Names of the app's own skills. */
   ownNames: () => Promise<string[]>;
@@ -41,11 +41,11 @@ export function createKeptPlugins({ folder, jobs, onKept, ownNames }: KeptPlugin
   }
 
   /** The run, if it is one to keep: the latest change of its chat before its recipe was written. */
-  function keptRun(id: string, recipe: AgentJob | undefined): AgentJob {
-    const changed = (job: AgentJob) => job.kind === 'run' && !job.shipped && Boolean(job.changedFiles?.length);
+  function keptRun(id: string, recipe: JobFacts | undefined): JobFacts {
+    const changed = (job: JobFacts) => job.kind === 'run' && !job.shipped && Boolean(job.changedFiles?.length);
     const job = jobs().find((known) => known.id === id);
     if (!job || !changed(job)) throw new Refusal('Only a run you made in this app can be kept as a plugin.');
-    const isLater = (other: AgentJob) =>
+    const isLater = (other: JobFacts) =>
       other.projectPath === job.projectPath &&
       other.chatStart?.id === job.chatStart?.id &&
       other.startedAt > job.startedAt &&
@@ -55,7 +55,7 @@ export function createKeptPlugins({ folder, jobs, onKept, ownNames }: KeptPlugin
     return job;
   }
 
-  async function keepable(id: string, recipeJob?: AgentJob) {
+  async function keepable(id: string, recipeJob?: JobFacts) {
     const job = keptRun(id, recipeJob);
     const plugins = await all();
     if (plugins.some(({ keptFrom }) => keptFrom === job.id)) throw new Refusal('That run is already kept as a plugin.');

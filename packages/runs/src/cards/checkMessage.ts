@@ -1,4 +1,4 @@
-import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { AgentJob, JobFacts } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { MOTION_MOVES, MOTION_TRIGGERS } from '@vantora/studio-contracts/runs/motionCard.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { QuestionItem } from '@vantora/studio-contracts/runs/question.ts';
@@ -154,7 +154,7 @@ function checkMotions({ choices, previewOn, title, trigger }: z.infer<typeof mot
 }
 
 /** All but its questions, which wait for an answer. The caller publishes. */
-export function showMessage(job: AgentJob, { items: _items, message, ...cards }: CheckedMessage): void {
+export function showMessage(job: JobFacts, { items: _items, message, ...cards }: CheckedMessage): void {
   if (message) job.messages = [...(job.messages ?? []), message];
   Object.assign(job, cards);
 }

@@ -35,16 +35,17 @@ export async function composeRunPrompt(job: JobRecord, parts: PromptParts): Prom
     earlierText(job, parts),
     isOnboarding ? [] : contextFor?.(job),
   ]);
-  const mentioned = withSkillMentions(instruction, engine, job._program || isOnboarding ? [] : (guides?.named ?? []));
-  if (mentioned.skills.length) job._skillsUsed = mentioned.skills;
+  const named = job.own.request.program || isOnboarding ? [] : (guides?.named ?? []);
+  const mentioned = withSkillMentions(instruction, engine, named);
+  if (mentioned.skills.length) job.own.conversation.skillsNamed = mentioned.skills;
   const wanted = { mentioned: mentioned.skills, isFirst: !conversation.resume };
-  const skillTexts = guides && !job._apart ? await runSkillTexts(engine, guides, wanted) : '';
+  const skillTexts = guides && !job.own.request.apart ? await runSkillTexts(engine, guides, wanted) : '';
   const size = job.moment === undefined && job.still ? { ...job.still, still: job.still } : project.size;
   const prompt = buildPrompt(mentioned.text, {
     ...job,
     ...(isOnboarding && { mode: 'onboarding' }),
     frame: size && { ...size, ...(job.scene && { scene: job.scene }) },
-    steerPlayheads: job._steerPlayheads,
+    steerPlayheads: job.own.request.steerPlayheads,
     files,
     readOnly: runFolders(projectPath, attachments).readOnlyDirs.filter((folder) => !holds(projectPath, folder)),
     repos: attachments.filter((one) => one.kind === 'repo').map(({ name, path }) => name ?? basename(path)),
@@ -64,7 +65,7 @@ async function earlierText(job: JobRecord, { conversation: { heard }, envOf }: P
   const foldersOf = async (engine: string) => sessionFoldersOf(await envOf(engine));
   const terminal =
     job.kind === 'run' ? await terminalTurns(job.projectPath, job.chatStart?.at ?? 0, foldersOf) : undefined;
-  job._handoffRead = terminal?.read;
+  job.own.conversation.handoffRead = terminal?.read;
   const turns = [...heard, ...(terminal?.turns ?? [])];
   // The same agent in a terminal held another conversation than this one.
   const others = [...heard.filter(({ engine }) => engine !== job.engine), ...(terminal?.turns ?? [])];

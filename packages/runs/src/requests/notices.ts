@@ -28,7 +28,7 @@ export function createNotices({ table, payer }: NoticeParts) {
   const told = new WeakMap<JobRecord, Set<string>>();
   const payers = new WeakMap<JobRecord, unknown>();
 
-  function enqueue(origin: JobRecord, instruction: string, noticeCurrent: () => boolean, id?: string) {
+  function enqueue(origin: JobRecord, instruction: string, isCurrent: () => boolean, id?: string) {
     const { chatStart, effort, engine, model, projectPath, sessionId: resumeFrom } = origin;
     table.enqueue({
       id,
@@ -39,8 +39,7 @@ export function createNotices({ table, payer }: NoticeParts) {
       effort,
       chatStart,
       trigger: 'notice',
-      resumeFrom,
-      noticeCurrent,
+      inner: { isCurrent, resumeFrom },
     });
   }
 

@@ -16,7 +16,7 @@ export async function openChatOffer({ table, chatStore }: OfferParts, jobId: str
   const job = table.find(jobId);
   const offer = job?.chatOffer;
   if (!job || !offer) throw new Refusal('That suggestion is not here any more.');
-  const { chatStart, effort, engine, model, projectPath, _program: program } = job;
+  const { chatStart, effort, engine, model, projectPath, own } = job;
   const { current } = await chatStore.state(projectPath);
   const assertUnopened = () => {
     if (job.chatOffer?.ran) throw new Refusal('That chat is already open.');
@@ -41,7 +41,7 @@ export async function openChatOffer({ table, chatStore }: OfferParts, jobId: str
     engine,
     model,
     effort,
-    program,
+    inner: { program: own.request.program },
     chatStart: start,
   });
   job.chatOffer = { ...offer, opened, ran: true };

@@ -1,4 +1,4 @@
-import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { AgentJob, JobFacts } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { isLive } from '@vantora/studio-contracts/runs/jobState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -24,7 +24,7 @@ function unchecked(failure: unknown): Folder[] {
 export function createReceivedRuns({ rootsOf, checkGit }: ReceivedParts) {
   const held = new Map<string, Promise<Folder[]>>();
 
-  async function check({ attachments, projectPath }: AgentJob): Promise<Folder[]> {
+  async function check({ attachments, projectPath }: JobFacts): Promise<Folder[]> {
     const found = await Promise.all(runFolders(projectPath, attachments).readDirs.map(rootsOf));
     const roots = [...new Set(found.flatMap((one) => one.roots))];
     await Promise.all(roots.map(checkGit));
@@ -32,7 +32,7 @@ export function createReceivedRuns({ rootsOf, checkGit }: ReceivedParts) {
   }
 
   return {
-    async before(job: AgentJob): Promise<void> {
+    async before(job: JobFacts): Promise<void> {
       if (!held.has(job.id)) held.set(job.id, check(job).catch(unchecked));
       await held.get(job.id);
     },

@@ -65,7 +65,7 @@ test('an agent hears once of what it has ordered, and of nothing after somebody 
   await end(table.all()[1]!);
   expect([tell(), notices.queue(job.id, 'Ready'), notices.queue(job.id, 'Ready')]).toEqual([true, 'queued', undefined]);
   payer = 'ben';
-  expect([table.all()[2]!._noticeCurrent?.(), notices.queue(job.id, 'More')]).toEqual([false, undefined]);
+  expect([table.all()[2]!.own.request.isCurrent?.(), notices.queue(job.id, 'More')]).toEqual([false, undefined]);
 });
 
 test.each([

@@ -1,4 +1,4 @@
-import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { JobFacts } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { readKept, writeKept } from '@vantora/system/files/keptRecord.ts';
 import type { Fields } from '@vantora/agents/parsers/parser.ts';
@@ -43,7 +43,7 @@ export function createRequestsUnasked({ file, account, table }: UnaskedParts) {
       return isOn();
     },
     /** Hears of every change of a job. */
-    async follow({ id, status }: AgentJob): Promise<void> {
+    async follow({ id, status }: JobFacts): Promise<void> {
       if (status === 'waiting' && (await isOn())) table.address(id);
     },
   };

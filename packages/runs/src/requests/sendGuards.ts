@@ -1,4 +1,4 @@
-import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { JobFacts } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { RequestDetails } from '@vantora/studio-contracts/runs/requestDetails.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -15,13 +15,13 @@ function refuse(project: Folder, reason: string, sentence: string): never {
  * Nothing is paid for twice, and words that came with somebody else's project never run in the person's name. Nothing
  * may be awaited between this and the new job.
  */
-export function assertNotResent(jobs: readonly AgentJob[], project: Folder, request: Resend): void {
+export function assertNotResent(jobs: readonly JobFacts[], project: Folder, request: Resend): void {
   const { retryOf, motionFrom, takesPlaceOf, replaces = [] } = request;
   const own = jobs.filter(({ projectPath }) => projectPath === project);
   if (retryOf !== undefined && own.some((job) => job.retryOf === retryOf))
     refuse(project, 'already_resent', 'This request was already sent again.');
   const named = new Set([retryOf, motionFrom, takesPlaceOf, ...replaces].filter((id) => id !== undefined));
-  const namesOf = ({ id, resend, commentRetry }: AgentJob) => [id, resend, commentRetry?.batch];
+  const namesOf = ({ id, resend, commentRetry }: JobFacts) => [id, resend, commentRetry?.batch];
   if (own.some((job) => job.shipped && namesOf(job).some((name) => named.has(name as string))))
     refuse(project, 'came_with_project', 'This request came with this project, so it is not sent again as yours.');
 }

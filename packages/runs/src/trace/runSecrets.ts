@@ -33,7 +33,7 @@ export function createRunSecrets() {
 
     /** Hears of every change of a job: agents print the answers that they were given. */
     follow(job: JobRecord): void {
-      for (const ask of job._asks ?? []) if (!heard.has(ask)) learnAnswers(ask, metBy(job));
+      for (const ask of job.own.asks) if (!heard.has(ask)) learnAnswers(ask, metBy(job));
     },
   };
 }

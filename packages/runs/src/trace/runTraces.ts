@@ -156,7 +156,7 @@ function startRecord(
     schemaVersion: 1,
     ...own,
     attemptId: own.id,
-    jobId: job._logId ?? job.id,
+    jobId: job.own.logged.id ?? job.id,
     posthogRunId: runId,
     engine,
     sessionId: resumed ?? sessionId,

@@ -82,7 +82,7 @@ test('a job’s secrets are its secret answers too, and the tokens that it has m
     ],
   });
   secrets.follow(job);
-  endAsk(job, job._asks![0]!.requestId, { pin: ['4711'], town: ['Holm'] });
+  endAsk(job, job.own.asks[0]!.requestId, { pin: ['4711'], town: ['Holm'] });
   expect(hideSecrets(`${process.execPath} Holm 4711 ${token} ${key.slice(0, 9)}`, secrets.of(job))).toBe(
     `${process.execPath} Holm [secret] [secret] [secret]`,
   );

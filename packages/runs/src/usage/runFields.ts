@@ -1,5 +1,5 @@
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
-import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { JobFacts } from '@vantora/studio-contracts/runs/agentJob.ts';
 
 import { isEngine } from '@vantora/agents/engines.ts';
 import type { JobRecord } from '../jobRecord.ts';
@@ -19,7 +19,7 @@ export function runUsageFields(job: JobRecord) {
     run_id: job.runId,
     agent: agentOf(job.engine),
     kind: job.kind,
-    agent_version: word(job._said?.have),
+    agent_version: word(job.own.agent.said?.have),
     driver: job.kind === 'mcp' ? word(job.from) : undefined,
     model: word(job.model),
     launch_model: word(resolvedChoice?.model),
@@ -44,7 +44,7 @@ export function runUsageFields(job: JobRecord) {
 }
 
 /** What an ended run still needs of the person; the first that holds. */
-export function runWaitingOn({ asyncQuestion, expiredQuestion, log, question }: AgentJob) {
+export function runWaitingOn({ asyncQuestion, expiredQuestion, log, question }: JobFacts) {
   const items = [question, asyncQuestion, expiredQuestion].flatMap((open) => open?.items ?? []);
   const needs = log.flatMap((entry) => (entry.kind === 'zentrikKey' && !entry.stopped ? entry.need : []));
   const lastWords = log.findLast((entry) => entry.kind === 'text');
@@ -58,7 +58,7 @@ export function runWaitingOn({ asyncQuestion, expiredQuestion, log, question }: 
   return { run_waiting_on: Object.entries(holds).find(([, is]) => is)?.[0] ?? 'none' };
 }
 
-export function checkOutcome({ check }: Pick<AgentJob, 'check'>) {
+export function checkOutcome({ check }: Pick<JobFacts, 'check'>) {
   if (!check) return { outcome: 'ended', problems: 0 };
   if (check.state === 'unchecked') return { outcome: check.why ?? 'failed', reason: check.cause, problems: 0 };
   const problems = check.problems?.length ?? 0;

@@ -71,10 +71,11 @@ export function createRunTelemetry({ account = () => '', ...parts }: TelemetryPa
     if (job.engine !== 'claude' || job.kind === 'onboarding') counted.serversKnown();
     running.set(job.id, counted);
     figures.set(job, counted);
-    const { ranAt = Date.now(), startedAt, _sentAt } = job;
+    const { ranAt = Date.now(), startedAt } = job;
+    const { sentAt } = job.own.request;
     events.track(
       'desktop_run_started',
-      { ...fieldsOf(job), queue_wait_ms: ranAt - startedAt, send_to_start_ms: _sentAt && Math.max(0, ranAt - _sentAt) },
+      { ...fieldsOf(job), queue_wait_ms: ranAt - startedAt, send_to_start_ms: sentAt && Math.max(0, ranAt - sentAt) },
       answerWithin(servers, serversWaitMs).then((known) => known && mcpServersField(known)),
       workflowField(job.projectPath, parts.markedAs),
     );
@@ -86,8 +87,8 @@ export function createRunTelemetry({ account = () => '', ...parts }: TelemetryPa
     running.delete(id);
     serversKnown();
     const common = fieldsOf(job);
-    const waits = Object.entries(job._startWaits ?? {}).map(([name, ms]) => [`wait_${name}_ms`, ms] as const);
-    const used = tokens ?? job._said?.usage;
+    const waits = Object.entries(job.own.startWaits).map(([name, ms]) => [`wait_${name}_ms`, ms] as const);
+    const used = tokens ?? job.own.agent.said?.usage;
     events.track(
       `desktop_run_${status === 'done' ? 'finished' : status === 'failed' ? 'failed' : 'stopped'}`,
       {
@@ -99,10 +100,10 @@ export function createRunTelemetry({ account = () => '', ...parts }: TelemetryPa
         llm_input_tokens: used?.input,
         llm_output_tokens: used?.output,
         ...Object.fromEntries(waits),
-        features: job._features,
-        skills_named: job._skillsUsed?.length,
+        features: job.own.agent.features,
+        skills_named: job.own.conversation.skillsNamed?.length,
         failure: failure?.kind,
-        stopped_by: job._stoppedBy,
+        stopped_by: job.own.stopped?.by,
       },
       load.end(common.duration_ms ?? 0),
       workflowField(job.projectPath, parts.markedAs),
@@ -130,8 +131,9 @@ export function createRunTelemetry({ account = () => '', ...parts }: TelemetryPa
         ...checkOutcome(job),
         took_s: Math.round((Date.now() - since) / 1000),
       });
-    if (job._stopMs !== undefined && stopping.delete(id)) {
-      const told = { stopped_by: job._stoppedBy, stop_ms: job._stopMs, forced: job._forced === true };
+    const { stopped } = job.own;
+    if (stopped?.tookMs !== undefined && stopping.delete(id)) {
+      const told = { stopped_by: stopped.by, stop_ms: stopped.tookMs, forced: stopped.isForced === true };
       events.track('desktop_run_stop_exited', { run_id, ...told });
     }
   }
@@ -145,7 +147,7 @@ export function createRunTelemetry({ account = () => '', ...parts }: TelemetryPa
     if (event.type !== 'command-end' || !event.failed || !ended || ended.refused || !isLive(job)) return;
     const told = { tool: countedName(ended.name), engine: agentOf(job.engine), surface: 'engine' };
     const how = isStaleRead(event.output) ? 'stale-read' : event.exitCode ? 'exit' : 'error';
-    const run = { run_id: job.runId, job_id: job._logId ?? job.id };
+    const run = { run_id: job.runId, job_id: job.own.logged.id ?? job.id };
     events.track('desktop_tool_failed', { ...told, ...run, how, exit_code: event.exitCode });
   }
 
@@ -153,7 +155,7 @@ export function createRunTelemetry({ account = () => '', ...parts }: TelemetryPa
     watch(job: JobRecord): TurnWatch {
       const counted = figures.get(job) ?? begin(job);
       const warned = ({ where }: { where: string }) =>
-        noteError(new Error('Agent runtime warned'), 'runtimeWarning', { where, job_id: job._logId ?? job.id });
+        noteError(new Error('Agent runtime warned'), 'runtimeWarning', { where, job_id: job.own.logged.id ?? job.id });
       return {
         line(text) {
           const line = /"(?:mcp_servers|result|turn\.completed)"/.test(text) ? parseObject(text) : undefined;

@@ -5,7 +5,7 @@ export type StartWait = 'models' | 'signin' | 'setup' | 'arguments' | 'skills';
 export type StartWaits = Partial<Record<StartWait, number>>;
 
 export async function timedWait<Result>(
-  job: { _startWaits?: StartWaits },
+  { own }: { own: { startWaits: StartWaits } },
   name: StartWait,
   work: () => Result | Promise<Result>,
 ): Promise<Result> {
@@ -13,7 +13,6 @@ export async function timedWait<Result>(
   try {
     return await work();
   } finally {
-    const took = (job._startWaits ??= {});
-    took[name] = (took[name] ?? 0) + Math.round(performance.now() - began);
+    own.startWaits[name] = (own.startWaits[name] ?? 0) + Math.round(performance.now() - began);
   }
 }

@@ -10,11 +10,8 @@ import type { RequestDetails } from './requestDetails.ts';
 /** Read it through `jobState` alone. */
 export type JobStatus = 'waiting' | 'queued' | 'running' | 'awaiting-permission' | 'done' | 'failed' | 'cancelled';
 
-/**
- * The public form of a request handed to an agent. Pages see this and nothing else; what the main process keeps for
- * itself lies in fields that begin with "_" and never leaves it.
- */
-export interface AgentJob extends RequestDetails {
+/** What everybody may know of a request that was handed to an agent. */
+export interface JobFacts extends RequestDetails {
   id: string;
   kind: 'run' | 'comment' | 'mcp' | 'onboarding';
   status: JobStatus;
@@ -126,6 +123,12 @@ export interface AgentJob extends RequestDetails {
   shipped?: boolean;
   /** The app quit while it ran. */
   cutOff?: boolean;
+}
+
+/** The public form of a job. Pages and outside programs see this and nothing else. */
+export interface AgentJob extends JobFacts {
+  /** Under this name the main process keeps what is its own alone: its records are no `AgentJob`. */
+  own?: never;
 }
 
 /** The whole job with every change. Pages replace theirs by `id`, the pending card by `clientId`. */

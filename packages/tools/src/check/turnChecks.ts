@@ -4,7 +4,7 @@ import type { JobTable } from '@vantora/runs/jobTable.ts';
 import { escapeControlTags } from '@vantora/runs/prompt/quote.ts';
 import { truePath } from '@vantora/runs/sessions/sessionFiles.ts';
 import type { LintResult } from '@vantora/core/lint/finding.ts';
-import type { AgentJob, JobCheck } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { AgentJob, JobCheck, JobFacts } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { isAtWork, isLive } from '@vantora/studio-contracts/runs/jobState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -29,7 +29,7 @@ export interface TurnCheckParts {
   /** Another one when a file has changed that the person does not keep out of the app's work. */
   stateOf: (project: Folder) => Promise<string>;
   /** Works on the project as it was before a request; nothing where that is not kept. */
-  asBefore: <Result>(job: AgentJob, work: (folder: Folder) => Promise<Result>) => Promise<Result | undefined>;
+  asBefore: <Result>(job: JobFacts, work: (folder: Folder) => Promise<Result>) => Promise<Result | undefined>;
 }
 
 interface OpenCheck {

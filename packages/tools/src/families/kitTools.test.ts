@@ -20,9 +20,9 @@ test.each([
   const [askZibbo] = buildKitTools(table, () => async () => proposal).tools;
   const calling = callTool(askZibbo!, { ask: 'Teal' }, { project, job: job.id, signal: call.signal });
 
-  await expect.poll(() => job._asks?.[0]?.items).toMatchObject([{ question: 'Make it teal?', kitIds: ['kit'] }]);
-  if (answer) endAsk(job, job._asks![0]!.requestId, { approval: [answer] });
+  await expect.poll(() => job.own.asks[0]?.items).toMatchObject([{ question: 'Make it teal?', kitIds: ['kit'] }]);
+  if (answer) endAsk(job, job.own.asks[0]!.requestId, { approval: [answer] });
   else call.abort();
   expect((await calling).content).toEqual([{ type: 'text', text: expect.stringContaining(told) as string }]);
-  expect([kept, job._asks]).toEqual([changes, []]);
+  expect([kept, job.own.asks]).toEqual([changes, []]);
 });

@@ -71,7 +71,8 @@ export function buildMessageTools(table: Pick<JobTable, 'find' | 'publish'>): To
           const job = working(id);
           if (signal.aborted) return { dismissed: true };
           const { items } = checked;
-          if (items && job._asks?.length) return { error: 'questions: the person has not answered your last card yet' };
+          if (items && job.own.asks.length)
+            return { error: 'questions: the person has not answered your last card yet' };
           showMessage(job, checked);
           table.publish(job);
           if (!items) return { shown: true };

@@ -151,7 +151,14 @@ export function createRequestFrames({ table, studio, signal }: FrameParts) {
     /** Hears of every change of a job. */
     follow({ id, status, historyEntryId, shipped, number }: AgentJob) {
       const job = table.find(id);
-      if (!job?._answered || status !== 'done' || !historyEntryId || shipped || number === undefined || taken.has(job))
+      if (
+        !job?.own.agent.isDone ||
+        status !== 'done' ||
+        !historyEntryId ||
+        shipped ||
+        number === undefined ||
+        taken.has(job)
+      )
         return;
       // What it has changed is not known yet.
       if (job.lineCounts === undefined) return;

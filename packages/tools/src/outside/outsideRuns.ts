@@ -1,5 +1,5 @@
 import { markEnded } from '@vantora/runs/foldEvent.ts';
-import type { JobRecord } from '@vantora/runs/jobRecord.ts';
+import { type JobRecord, newOwn } from '@vantora/runs/jobRecord.ts';
 import type { JobTable } from '@vantora/runs/jobTable.ts';
 import type { StepInfo, WriteAnswer } from '@vantora/studio-contracts/history/write.ts';
 import { isLive } from '@vantora/studio-contracts/runs/jobState.ts';
@@ -55,7 +55,7 @@ export function createOutsideRuns(table: Pick<JobTable, 'add' | 'publish'>, idle
     activity: '',
     log: [],
     steps: [],
-    _stop: new AbortController(),
+    own: newOwn(),
   });
 
   return {

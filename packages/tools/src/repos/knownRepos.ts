@@ -1,5 +1,5 @@
 import type { Repository } from '@vantora/studio-contracts/bridge/areas/repos.ts';
-import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { JobFacts } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { isLive } from '@vantora/studio-contracts/runs/jobState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { readKept, writeKept } from '@vantora/system/files/keptRecord.ts';
@@ -48,7 +48,7 @@ export function createKnownRepos(file: string) {
     },
 
     /** Hears of every change of a job. One that was not taken, or is read back from a project, is never live. */
-    async follow(job: AgentJob): Promise<void> {
+    async follow(job: JobFacts): Promise<void> {
       const { id, attachments = [], projectPath } = job;
       if (!isLive(job)) return void noted.delete(id);
       const sent = attachments.filter(
