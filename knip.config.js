@@ -1,12 +1,5 @@
-/** Libraries that stand before their users: what a screen, a tool or a film will ask of them is built and tested. */
-const ahead = [
-  'packages/kit/src/**',
-  'packages/core/src/{marks,limits}.ts',
-  'packages/core/src/{contract,timing,lanes,sound,compile}/**',
-  'packages/system/src/{reports,flags,http,files,process}/**',
-  'app/renderer/frame/**',
-  'app/renderer/studio/layers/**',
-];
+import { ahead, exportsAhead } from './scripts/ahead.data.mjs';
+
 /** Found by their tools, not by an import. */
 const settings = ['oxlint.config.mjs', 'knip.config.js', 'vitest.config.ts', 'app/renderer/vite.config.ts'];
 const found = [
@@ -42,7 +35,9 @@ export default {
     'tailwindcss',
   ],
   ignoreIssues: {
-    ...Object.fromEntries(ahead.map((files) => [files, ['exports', 'types', 'files']])),
+    ...Object.fromEntries(
+      [...Object.values(ahead).flat(), ...exportsAhead].map((file) => [file, ['exports', 'types', 'files']]),
+    ),
     ...Object.fromEntries([...settings, ...found].map((files) => [files, ['exports']])),
   },
 };

@@ -23,6 +23,7 @@ const checks = [
     command: ['node', 'scripts/checkJoints.mjs', 'scripts/fixtures/app/main'],
     mustFailWith: 'has more than one provider',
   },
+  { name: 'code that no program reaches', command: ['node', 'scripts/checkReach.mjs'] },
   { name: 'format', command: ['oxfmt', '--check'] },
   { name: 'unused code', command: ['knip', '--include-entry-exports'] },
   { name: 'copies', command: ['jscpd', '.'] },

@@ -2,7 +2,6 @@ import { existsSync } from 'node:fs';
 
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 
-import { clockedFlags, openClockedPage } from './clockedPage.ts';
 import { openPage } from './page.ts';
 import { type Browser, startBrowser } from './startBrowser.ts';
 
@@ -56,20 +55,4 @@ test('closing leaves no private folder, and open calls fail', async () => {
   await own.close();
   await open;
   expect(existsSync(own.profile)).toBe(false);
-});
-
-test('a clocked page moves by exactly the time it is given', async () => {
-  const own = await startBrowser({ flags: clockedFlags });
-  try {
-    const page = await openClockedPage(own, size);
-    await page.go('data:text/html,<p>moving</p>');
-    await page.run("void document.querySelector('p').animate([{ marginLeft: 0 }, { marginLeft: '9px' }], 1e6)");
-    const time = () => page.run<number>('document.timeline.currentTime');
-    await page.draw(100_000); // a page's clock is never behind the system's, so the frames must stay ahead of that
-    const before = await time();
-    await page.draw(500);
-    expect((await time()) - before).toBeCloseTo(500, 0);
-  } finally {
-    await own.close();
-  }
 });

@@ -11,8 +11,6 @@ export interface PageOptions {
   transparent?: boolean;
   /** Cookies and storage apart: from `Target.createBrowserContext`. */
   contextId?: string;
-  /** Nothing is painted until a frame is asked for: see `clockedPage.ts`. */
-  ownClock?: boolean;
   /** For each load and each call. */
   timeoutMs?: number;
 }
@@ -41,14 +39,13 @@ export interface Page {
 
 /** For browsers without windows: there every page counts as visible and runs at full speed. */
 export async function openPage({ client }: Browser, options: PageOptions): Promise<Page> {
-  const { width, height, scale = 1, transparent, contextId, ownClock, timeoutMs = 20_000 } = options;
+  const { width, height, scale = 1, transparent, contextId, timeoutMs = 20_000 } = options;
   const { targetId } = await client.send('Target.createTarget', {
     url: 'about:blank',
     width,
     height,
     newWindow: true,
     browserContextId: contextId,
-    enableBeginFrameControl: ownClock,
   });
   const { sessionId } = await client.send('Target.attachToTarget', { targetId, flatten: true });
   const session = client.session(sessionId);

@@ -19,7 +19,6 @@ export const PREVIEW_FONTS_SLOW_MS = 400;
 export const LOST_FONT_MS = 10 * 60_000;
 export const RENDER_FONTS = { maxAttempts: 3, attemptTimeoutMs: 8_000, baseDelayMs: 150, withinMs: 15_000 } as const;
 
-export const CAPTURE_READY_MS = 15_000;
 export const CAPTURE_ROOT_READY_MS = 30_000;
 export const CAPTURE_SLOTS = { person: 2, agents: 1, length: 1, background: 1 } as const;
 

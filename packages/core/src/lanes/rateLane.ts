@@ -22,7 +22,7 @@ export function shiftRateLane(rate: Rate, seconds: number): Rate {
 }
 
 /** The rest of a lane as seen from a start that is `seconds` later: for a clip that was trimmed or cut there. */
-export function shiftLane(lane: Pick<Lane, 'points'>, seconds: number, scale: 'linear' | 'log'): Pick<Lane, 'points'> {
+function shiftLane(lane: Pick<Lane, 'points'>, seconds: number, scale: 'linear' | 'log'): Pick<Lane, 'points'> {
   if (seconds === 0 || lane.points.length === 0) return lane;
   const value = (time: number) => laneValueAt(lane, time, scale)!;
   const next = lane.points.findIndex((point) => point.t > seconds);

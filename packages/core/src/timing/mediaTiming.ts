@@ -47,24 +47,3 @@ export function resolveNaturalMediaTimelineDuration(
 export function shouldClampMediaDuration(authoredSeconds: number, naturalSeconds: number): boolean {
   return naturalSeconds > 0 && authoredSeconds > naturalSeconds + MEDIA_DURATION_CLAMP_EPSILON_SECONDS;
 }
-
-interface MediaPlacement {
-  /** Root seconds. */
-  start: number;
-  mediaStart: number;
-  playbackRate: number;
-}
-
-/** The source second that shows at a composition second. */
-export function sourceSecondAt(
-  { start, mediaStart, playbackRate }: MediaPlacement,
-  compositionSeconds: number,
-): number {
-  return mediaStart + (compositionSeconds - start) * playbackRate;
-}
-
-/** When a source second shows; null at a rate that plays nothing. */
-export function compositionSecondAt(placement: MediaPlacement, sourceSeconds: number): number | null {
-  if (!(placement.playbackRate > 0)) return null;
-  return placement.start + (sourceSeconds - placement.mediaStart) / placement.playbackRate;
-}

@@ -31,7 +31,7 @@ interface WindowsProcess {
 }
 
 /** The list as JSON, without the process that makes it. */
-export async function listWindowsMemory(): Promise<string> {
+async function listWindowsMemory(): Promise<string> {
   const command = `Get-CimInstance Win32_Process -Filter "ProcessId != $PID" | Select-Object ${fields} | ConvertTo-Json -Compress`;
   return (
     await runFile(windowsPowerShell(), ['-NoProfile', '-NonInteractive', '-Command', command], { timeoutMs: 20_000 })

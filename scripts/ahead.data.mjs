@@ -1,0 +1,103 @@
+/**
+ * Code that stands before its caller, by who will call it. What nobody names here, and no program reaches, goes.
+ * `scripts/checkReach.mjs` and `knip.config.js` read it.
+ */
+export const ahead = {
+  'account: who is signed in, and who pays': [
+    'packages/agents/src/setup/storedSignIn.ts',
+    'packages/projects/src/workspaces/reviewLookups.ts',
+    'packages/system/src/flags/viewAsUser.ts',
+  ],
+  'sync, sharing and review': [
+    'app/renderer/studio/saves/compareFolders.ts',
+    'packages/projects/src/pictures/reviewThumbnail.ts',
+    'packages/projects/src/pictures/sharedThumbnails.ts',
+    'packages/system/src/http/dohRetry.ts',
+    'packages/system/src/http/peerOf.ts',
+  ],
+  'generated media, brand kits and styles': [
+    'app/renderer/exports/styleEstimate.ts',
+    'packages/ffmpeg/src/concatList.ts',
+    'packages/ffmpeg/src/pieces/cameraPath.ts',
+    'packages/ffmpeg/src/pieces/grayFrames.ts',
+    'packages/ffmpeg/src/pieces/joinPieces.ts',
+    'packages/ffmpeg/src/pieces/motionVectors.ts',
+    'packages/ffmpeg/src/pieces/videoInfo.ts',
+    'packages/runs/src/appWork.ts',
+    'packages/runs/src/lateAnswers.ts',
+    'packages/runs/src/uploads.ts',
+  ],
+  'the catalogue': ['app/main/catalogue/captureStill.ts', 'app/main/catalogue/installCatalog.ts'],
+  'words and captions': [
+    'packages/core/src/text/breakLines.ts',
+    'packages/core/src/text/fitText.ts',
+    'packages/core/src/text/measureText.ts',
+    'packages/core/src/text/segments.ts',
+    'packages/core/src/words/withoutRestored.ts',
+    'packages/system/src/packs/packInventory.ts',
+    'packages/words/src/readOnce.ts',
+  ],
+  'the stage, the inspector and the panels': [
+    'app/renderer/studio/layers/inspectorSections.ts',
+    'packages/core/src/contract/orderCompositionFiles.ts',
+    'packages/core/src/lanes/targetRange.ts',
+    'packages/core/src/sound/beatsFile.ts',
+    'packages/core/src/timing/describeTimedElement.ts',
+    'packages/kit/src/inspector/pathTree.ts',
+    'packages/kit/src/inspector/useStableHandlers.ts',
+    'packages/kit/src/marks/HoldRing.tsx',
+    'packages/kit/src/panels/placeNotices.ts',
+    'packages/kit/src/surfaces/focusableIn.ts',
+    'packages/kit/src/surfaces/surfaceRegistry.ts',
+    'packages/kit/src/surfaces/useDialogFocus.ts',
+    'packages/kit/src/surfaces/useSurfaceVisit.ts',
+  ],
+  'the settings': [
+    'packages/kit/src/failureText.ts',
+    'packages/kit/src/keys/bindingVerdict.ts',
+    'packages/kit/src/keys/shortcutRows.ts',
+    'packages/kit/src/knownFlagNames.ts',
+  ],
+  'the guide and storyboards': [
+    'app/main/guide/composeActions.ts',
+    'app/main/server/storyboardFrame.ts',
+    'packages/runs/src/sideRecords.ts',
+  ],
+  'usage reports, diagnostics and updates': [
+    'packages/runs/src/failedRuns.ts',
+    'packages/runs/src/sessions/codexSessions.ts',
+    'packages/runs/src/trace/judgementCalls.ts',
+    'packages/runs/src/usage/downloadFailures.ts',
+    'packages/updates/src/stagedAtLaunch.ts',
+    'packages/updates/src/updateFailures.ts',
+  ],
+  'other programs that make and check compositions': [
+    'packages/core/src/contract/variableIssues.ts',
+    'packages/core/src/facts/stagePage.ts',
+    'packages/core/src/generate/elementKeyframes.ts',
+    'packages/core/src/generate/generatePage.ts',
+    'packages/core/src/generate/serializeTweens.ts',
+    'packages/core/src/generate/stageModel.ts',
+    'packages/core/src/generate/stageScript.ts',
+    'packages/core/src/generate/stageStyles.ts',
+    'packages/core/src/grading/bakeCube.ts',
+    'packages/core/src/lanes/anchoredTiming.ts',
+    'packages/core/src/pictures/animatedGif.ts',
+    'packages/tools/src/check/sourceChecks.ts',
+  ],
+  'tests that need a whole shell': ['packages/shell/src/recordingShell.ts'],
+};
+
+/** Files that programs reach, with an export or two that waits for the same callers. */
+export const exportsAhead = [
+  ...['appearance/appearanceStore.ts', 'keyAsk.ts', 'motionPreference.ts', 'navigation/viewStore.ts'].map(
+    (file) => `app/renderer/frame/${file}`, // the settings
+  ),
+  'app/renderer/frame/notices/reserveRoom.ts', // the guide's notes
+  ...['dragVerdict.ts', 'offCanvas.ts', 'textFields.ts'].map((file) => `app/renderer/studio/layers/${file}`), // the stage
+  ...['compile/libraryAddress.ts', 'contract/canaries.ts', 'contract/names.ts', 'marks.ts'].map(
+    (file) => `packages/core/src/${file}`, // other programs that make compositions
+  ),
+  ...['timing/compositionDuration.ts', 'timing/mediaTiming.ts'].map((file) => `packages/core/src/${file}`),
+  'packages/core/src/lanes/effectChain.ts', // the mixer
+];
