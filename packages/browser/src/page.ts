@@ -14,7 +14,7 @@ export interface PageOptions {
   /** For each load and each call. */
   timeoutMs?: number;
 }
-export type PictureType = 'png' | 'jpeg' | 'webp';
+type PictureType = 'png' | 'jpeg' | 'webp';
 
 export interface Page {
   readonly session: Session;
