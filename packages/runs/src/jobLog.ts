@@ -4,7 +4,7 @@ import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { appendJsonLines } from '@vantora/system/files/jsonFile.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
-import { type Fields, fieldsOf, numberOf } from '@vantora/agents/parsers/parser.ts';
+import { type Fields, fieldsOf } from '@vantora/agents/parsers/parser.ts';
 import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -18,8 +18,6 @@ import { jsonWithout } from './trace/secrets.ts';
 function jobLogFile(project: Folder): string {
   return join(project, '.vantora', 'agent-runs.jsonl');
 }
-
-const statuses = new Set(['done', 'failed', 'cancelled']);
 
 interface LogIssue {
   code:
@@ -88,11 +86,8 @@ export async function restoreJobs(project: Folder, secret: string): Promise<JobR
   const { jobs, issues } = await readJobLog(project);
   for (const { code, line, cause } of issues) noteError(cause ?? new Error(code), 'jobLog', { line: line ?? 0 });
   return jobs
-    .filter(
-      ({ id, status, startedAt }) =>
-        typeof id === 'string' && statuses.has(String(status)) && numberOf(startedAt) !== undefined,
-    )
-    .map((logged) => restoreJob(logged, project, logged.proof === proofOf(logged, secret)));
+    .map((logged) => restoreJob(logged, project, logged.proof === proofOf(logged, secret)))
+    .filter((job) => job !== undefined);
 }
 
 async function isFolder(path: string) {

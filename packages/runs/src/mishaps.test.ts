@@ -207,8 +207,8 @@ test('of the reviewers’ comments only those count that were sent, and that the
 });
 
 test('a run that came with a project resolves no comment in the person’s name', () => {
-  const logged = { id: 'a', status: 'done', reviewCompletion: { projectId: 'p', comments: {} } };
-  expect([true, false].map((ranHere) => 'reviewCompletion' in restoreJob(logged, '/film', ranHere))).toEqual([
+  const logged = { id: 'a', status: 'done', startedAt: 1, reviewCompletion: { projectId: 'p', comments: {} } };
+  expect([true, false].map((ranHere) => 'reviewCompletion' in restoreJob(logged, '/film', ranHere)!)).toEqual([
     true,
     false,
   ]);
