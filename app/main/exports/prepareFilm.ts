@@ -16,9 +16,8 @@ export const createFilmPreparation = ({
 }: PrepareParts): Pick<RenderParts, 'checkScenes' | 'preparePages'> => ({
   /** Media that the person found again elsewhere is rendered from there; the pages say so from now on. */
   async preparePages(project: Folder) {
-    const files = await listReadable(project);
-    const pages = files.map(({ path }) => path).filter((path) => /\.html?$/i.test(path));
-    const moved = await planMovedFiles(project, pages);
+    const files = (await listReadable(project)).map(({ path }) => path);
+    const moved = await planMovedFiles(project, files);
     if (moved.length === 0) return;
     const answer = await writes.write(project, { label: 'Moved files named anew' }, moved);
     // Somebody is writing to the page: the film is rendered as it is.

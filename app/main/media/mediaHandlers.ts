@@ -103,8 +103,8 @@ export function buildMediaHandlers(parts: MediaHandlerParts): MediaHandlers {
   /** The film itself names the new place, in one step: it plays at once, also for whoever opens it elsewhere. */
   async function nameNewPlace(project: Folder, label: string): Promise<void> {
     for (let tries = 3; tries > 0; tries--) {
-      const pages = (await listFiles(project)).map(({ path }) => path).filter((path) => /\.html?$/i.test(path));
-      const moved = await planMovedFiles(project, pages);
+      const files = (await listFiles(project)).map(({ path }) => path);
+      const moved = await planMovedFiles(project, files);
       if (!moved.length || (await writes.write(project, { label }, moved)).ok) return;
     }
     throw new Refusal('The film kept changing. Try again when the agent has finished.');

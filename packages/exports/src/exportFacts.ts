@@ -1,5 +1,5 @@
 /** What reports tell of an export: closed words and rounded numbers, never a name or a path of the person's. */
-import { compositionRefs } from '@vantora/core/facts/compositionFacts.ts';
+import { filesNamedIn } from '@vantora/core/references/filesNamedIn.ts';
 import { fileInput } from '@vantora/ffmpeg/inputs.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
@@ -68,7 +68,7 @@ export async function sourceShapes(
   page: ProjectPath,
 ): Promise<{ sources?: string; decode_alone?: string }> {
   const html = String(await readInside(project, page).catch(() => ''));
-  const paths = new Set(compositionRefs(html, page).flatMap(({ kind, path }) => (kind === 'video' ? path : [])));
+  const paths = new Set(filesNamedIn(html, page).flatMap(({ kind, path }) => (kind === 'video' ? path : [])));
   const signal = timeLimit(10_000);
   const shapes = new Set<string>();
   const verdicts = new Set<string>();

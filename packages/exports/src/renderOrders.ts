@@ -1,5 +1,6 @@
 import { blendsOf } from '@vantora/core/facts/blends.ts';
-import { compositionFactsOf, compositionRefs, filmDuration } from '@vantora/core/facts/compositionFacts.ts';
+import { compositionFactsOf, filmDuration } from '@vantora/core/facts/compositionFacts.ts';
+import { filesNamedIn } from '@vantora/core/references/filesNamedIn.ts';
 import { CANVAS_DIMENSIONS, VALID_CANVAS_RESOLUTIONS } from '@vantora/core/facts/outputResolution.ts';
 import type { RenderOrder } from './renderJob.ts';
 import { latestExport } from './exportMeta.ts';
@@ -162,7 +163,7 @@ async function footageRate(
   project: Folder,
   html: string,
 ): Promise<number | null> {
-  const path = compositionRefs(html).find(({ kind }) => kind === 'video')?.path;
+  const path = filesNamedIn(html).find(({ kind }) => kind === 'video')?.path;
   const video = path === undefined ? undefined : (await media.factsOf(project, path).catch(() => null))?.video;
   const rate =
     video?.frameRate && !video.variableFrameRate ? usableRate(video.frameRate.num / video.frameRate.den) : null;

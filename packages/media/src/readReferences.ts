@@ -1,8 +1,8 @@
-import { folderOf, rewriteReferences } from '@vantora/core/compile/assetPaths.ts';
 import { COMPOSITION_ATTRIBUTES } from '@vantora/core/contract/names.ts';
-import { resolveAsset, scenePathOf } from '@vantora/core/lint/project/readProject.ts';
-import { elementsIn, HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
-import { extensionsOf, isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
+import { filesNamedIn } from '@vantora/core/references/filesNamedIn.ts';
+import { fileOfAddress, folderOf } from '@vantora/core/references/projectPaths.ts';
+import type { HtmlElement } from '@vantora/parsers/html/document.ts';
+import { isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 
 type Restorable = { page: ProjectPath; id: string; path: ProjectPath };
@@ -17,52 +17,28 @@ export interface References {
   derived: (Restorable & { from: ProjectPath })[];
 }
 
-/** A limit on the length, or the text of an embedded picture would take minutes. */
-const mediaInScript = new RegExp(
-  `["'\`]([^"'\`\\s]{1,300}\\.(?:${extensionsOf('video', 'audio', 'image', 'font').join('|')}))["'\`]`,
-  'gi',
-);
 const isText = (path: string) => /\.(?:html?|css|m?js)$/i.test(path) && !/\.min\.m?js$/i.test(path);
 
-/** A medium that a script names counts only where it is there: the text may be anything. */
 export function readReferences(text: string, path: ProjectPath, has: (path: ProjectPath) => boolean): References {
-  const found: References = { media: [], texts: [], derived: [] };
-  const folder = folderOf(path);
-  const add = (reference: string, onlyThere = false) => {
-    const asset = resolveAsset(reference, folder, has);
-    if (asset && isMedia(asset.path) && (asset.found || !onlyThere)) found.media.push(asset.path);
-    else if (asset?.found && isText(asset.path)) found.texts.push(asset.path);
+  const named = filesNamedIn(text, path, has);
+  const paths = named.map((file) => file.path);
+  const standIns = named.flatMap(({ element }) => (element?.hasAttribute('data-derived-src') ? element : []));
+  return {
+    media: paths.filter(isMedia),
+    texts: paths.filter((file) => isText(file) && has(file)),
+    derived: [...new Set(standIns)].flatMap((element) => derivedFrom(element, path, has)),
   };
-  const addScript = (script: string) => {
-    for (const [, reference] of script.matchAll(mediaInScript)) add(reference!, true);
-  };
-  if (/\.m?js$/i.test(path)) {
-    addScript(text);
-    return found;
-  }
-  const page = new HtmlDocument(/\.css$/i.test(path) ? `<style>${text}</style>` : text).documentElement;
-  rewriteReferences(page, (reference) => {
-    add(reference);
-    return reference;
-  });
-  for (const element of elementsIn(page)) {
-    if (element.tagName === 'script' && !element.getAttribute('src')) addScript(element.textContent);
-    // A cut-out lies over its original; it does not take its place.
-    const [from, shown] = ['data-derived-src', 'src'].map((name) => element.getAttribute(name));
-    if (from && shown && !element.hasAttribute('data-derived-from')) {
-      const [original, derived] = [from, shown].map((reference) => resolveAsset(reference, folder, has));
-      const id = element.getAttribute(COMPOSITION_ATTRIBUTES.editId) ?? element.id;
-      if (original?.found && derived && derived.path !== original.path)
-        found.derived.push({ from: original.path, page: path, id, path: derived.path });
-    }
-    const scene = sceneOf(element, path, has);
-    if (scene) found.texts.push(scene);
-  }
-  return found;
 }
 
-const sceneOf = (element: HtmlElement, path: ProjectPath, has: (path: ProjectPath) => boolean) =>
-  element.getAttribute(COMPOSITION_ATTRIBUTES.compositionSrc) ? scenePathOf(element, path, has) : null;
+function derivedFrom(element: HtmlElement, page: ProjectPath, has: (path: ProjectPath) => boolean) {
+  // A cut-out lies over its original; it does not take its place.
+  if (element.hasAttribute('data-derived-from')) return [];
+  const fileOf = (name: string) => fileOfAddress(element.getAttribute(name) ?? '', { folder: folderOf(page), has });
+  const [original, shown] = [fileOf('data-derived-src'), fileOf('src')];
+  if (!original?.isThere || !shown || shown.path === original.path) return [];
+  const id = element.getAttribute(COMPOSITION_ATTRIBUTES.editId) ?? element.id;
+  return [{ from: original.path, page, id, path: shown.path }];
+}
 
 /** How often the film names each medium, in the order in which it first does. */
 export async function countUses(

@@ -1,19 +1,19 @@
 import { appendMediaRecords, readMediaRecords } from '@vantora/media/mediaManifest.ts';
 import { isWithin } from '@vantora/system/files/unreadable.ts';
-import { resolveProjectPath } from '@vantora/core/compile/assetPaths.ts';
-import { COMPOSITION_ATTRIBUTES } from '@vantora/core/contract/names.ts';
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
-import { openSource } from '@vantora/core/source/openSource.ts';
+import { moveReferences } from '@vantora/core/references/moveReferences.ts';
+import { holdsAddresses } from '@vantora/core/references/places.ts';
+import { filesAndFolders } from '@vantora/core/references/projectPaths.ts';
 import { renameCompositionId } from '@vantora/core/source/renameCompositionId.ts';
 import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { listFiles, sideFolder } from '@vantora/studio-server/files/projectFiles.ts';
 import type { ProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
-import { keepReferences } from '@vantora/studio-server/files/rewriteReferences.ts';
 import { mkdirInside, readInside, removeInside, writeInside } from '@vantora/system/files/insideProject.ts';
 import { retryWhileBusy } from '@vantora/system/files/retryWhileBusy.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { isUtf8 } from 'node:buffer';
 import { randomUUID } from 'node:crypto';
 import { realpath, rename, rm } from 'node:fs/promises';
 import { basename, join, posix } from 'node:path';
@@ -53,18 +53,15 @@ function freeSceneName(wanted: string, taken: readonly string[]): string {
 
 /** What the copy's pages name from their project's folder would lead into the project that takes them in. */
 async function makeAtHome(copy: Folder, name: string, files: readonly ProjectPath[]): Promise<void> {
-  const { compositionSrc } = COMPOSITION_ATTRIBUTES;
-  for (const page of files.filter((path) => /\.html?$/i.test(path))) {
-    const html = await readPage(copy, page);
-    const source = openSource(html);
-    for (const host of source.page.querySelectorAll(`[${compositionSrc}]`)) {
-      const scene = resolveProjectPath('', host.getAttribute(compositionSrc)!.trim());
-      if (scene && files.includes(scene)) source.setAttribute(host, compositionSrc, `${scenesFolder}/${name}/${scene}`);
-    }
-    const fromTop = files.filter((file) => !files.includes(posix.join(posix.dirname(page), file)));
-    const moved = keepReferences(source.text(), film, page, fromTop);
-    const after = page === film ? renameCompositionId(moved, name) : moved;
-    if (after !== html) await writeInside(copy, page, after);
+  const has = filesAndFolders(files);
+  const placeOf = (path: ProjectPath) => `${scenesFolder}/${name}/${path}`;
+  for (const path of files.filter(holdsAddresses)) {
+    const bytes = await readInside(copy, path);
+    if (!isUtf8(bytes)) continue; // written back, it would lose its letters
+    const text = bytes.toString('utf8');
+    const moved = moveReferences(text, { from: path, to: placeOf(path), placeOf, has });
+    const after = path === film ? renameCompositionId(moved, name) : moved;
+    if (after !== text) await writeInside(copy, path, after);
   }
 }
 

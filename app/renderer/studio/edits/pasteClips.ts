@@ -1,10 +1,10 @@
-import { folderOf, rebaseCssUrls, rebaseReference } from '@vantora/core/compile/assetPaths.ts';
 import { idSelector } from '@vantora/core/contract/idSelector.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { copyTweensToSelector } from '@vantora/core/gsap/cutTweens.ts';
 import { declaresBesideTimeline, valuesForOtherScript } from '@vantora/core/gsap/namesInUse.ts';
 import { parseForWrite } from '@vantora/core/gsap/scriptPatch.ts';
 import { insertTween, insertTweenStatement } from '@vantora/core/gsap/writeTweens.ts';
+import { moveReferences } from '@vantora/core/references/moveReferences.ts';
 import { assignEditIds } from '@vantora/core/source/editIds.ts';
 import { lengthenFilm } from '@vantora/core/source/filmSize.ts';
 import { openSource, type OpenSource } from '@vantora/core/source/openSource.ts';
@@ -52,14 +52,14 @@ export function pasteClips(html: string, copied: CopiedClips, place: PastePlace)
   function copyOf(original: Layer, put?: (copy: OpenSource, top: HtmlElement, id: string) => void): string {
     const element = from.find(original);
     if (!element) throw notInItsFile(original);
-    const copy = openSource(from.outer(element));
+    // A page in another folder names the same files otherwise.
+    const copy = openSource(moveReferences(from.outer(element), { from: copied.page, to: page }));
     const parts = [...elementsIn(copy.page.documentElement)].filter((part) => part.sourceCodeLocation);
     if (parts.some(runsCode))
       throw new Refusal("Couldn't paste: the copied element runs code (a script, an event handler or a script link)");
     const ids = new Map<string, string>();
     for (const part of parts) {
       copy.setAttribute(part, names.editId, null);
-      rebase(copy, part, { from: folderOf(copied.page), to: folderOf(page) });
       const old = part.id;
       if (old === '' && part !== parts[0]) continue;
       const id = freeId(old || 'clip', (other) => taken.has(other) || source.page.getElementById(other) !== null);
@@ -119,15 +119,6 @@ function runsCode({ localName, attrs }: HtmlElement): boolean {
       ({ name, value }) => /^(?:on|srcdoc$)/.test(name) || (/href$|^src$|action$/.test(name) && isScriptLink(value)),
     )
   );
-}
-
-/** A page in another folder names the same files otherwise. */
-function rebase(copy: OpenSource, part: HtmlElement, folders: { from: string; to: string }): void {
-  for (const { name, value } of [...part.attrs]) {
-    const isAddress = ['src', 'href', 'poster', 'data-lottie-src', names.compositionSrc].includes(name);
-    const now = name === 'style' ? rebaseCssUrls(value, folders) : isAddress ? rebaseReference(value, folders) : value;
-    if (now !== value) copy.setAttribute(part, name, now);
-  }
 }
 
 type AddTween = (script: string) => { script: string };

@@ -1,4 +1,4 @@
-import { compositionRefs } from '@vantora/core/facts/compositionFacts.ts';
+import { filesNamedIn } from '@vantora/core/references/filesNamedIn.ts';
 import { isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { CloudUpload } from '@vantora/studio-contracts/exports/exportRecords.ts';
 import { isRecorded, listFiles } from '@vantora/studio-server/files/projectFiles.ts';
@@ -36,7 +36,7 @@ export async function planUpload(
       continue;
     }
     const html = String(await readInside(folder, page));
-    for (const { path, kind } of compositionRefs(html, page, (file) => files.includes(file))) {
+    for (const { path, kind } of filesNamedIn(html, page, (file) => files.includes(file))) {
       if (kind === 'scene') pages.add(path);
       if (kind === 'scene' || files.includes(path) || leftOut.some((one) => one.path === path)) continue;
       const real = await unlessMissing(realpath(join(root, path)));

@@ -1,5 +1,6 @@
 import { checkFilm, type FilmProblem } from '@vantora/core/facts/checkFilm.ts';
-import { compositionFactsOf, compositionRefs } from '@vantora/core/facts/compositionFacts.ts';
+import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
+import { filesNamedIn } from '@vantora/core/references/filesNamedIn.ts';
 import { listReadable } from '@vantora/studio-server/files/projectFiles.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { insideProject, readInside } from '@vantora/system/files/insideProject.ts';
@@ -24,7 +25,7 @@ export async function checkProject(folder: string, path = 'index.html'): Promise
     seen.add(file);
     const html = (await readInside(folder, file)).toString('utf8');
     // The browser also gets what no listing shows: a link within the project, a library in node_modules.
-    for (const { path: named } of compositionRefs(html, file))
+    for (const { path: named } of filesNamedIn(html, file))
       if (!files.has(named) && (await isServed(folder, named))) files.add(named);
     for (const problem of checkFilm(html, file, (name) => files.has(name))) problems.push({ ...problem, file });
     for (const scene of compositionFactsOf(html)?.scenes ?? []) await check(scene);

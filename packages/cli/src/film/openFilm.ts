@@ -1,5 +1,5 @@
 import { pageScript } from '@vantora/core/build/pageScript.ts';
-import { decodePath } from '@vantora/core/compile/assetPaths.ts';
+import { decodePath } from '@vantora/core/references/projectPaths.ts';
 import type { FilmProblem } from '@vantora/core/facts/checkFilm.ts';
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import type { MediaFacts } from '@vantora/ffmpeg/probe.ts';

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { parseScript } from '../gsap/locateTweens.ts';
 import { cutElement } from '../source/cutElement.ts';
+import { filesAndFolders } from '../references/projectPaths.ts';
 import { createRuntimeStartTimeResolver } from '../timing/startTimeResolver.ts';
 import { compilePage } from './compilePage.ts';
 import { isolateSubComposition } from './isolateScene.ts';
@@ -182,6 +183,37 @@ test('the import maps of film and scenes become one, in which the film has the l
   expect(page.querySelectorAll('script[type="importmap"]').map(({ textContent }) => JSON.parse(textContent))).toEqual([
     { imports: { a: './a.js', b: 'https://cdn.example/b.js' } },
   ]);
+});
+
+test('what a scene names in its own folder, it names in the film as well', async () => {
+  const scene = `<template><style>.a { background: url(my\\ pic.png) } .b { background: image-set('./b.png' 1x) }</style>
+    <div data-composition-id="card"><img srcset="one.png 1x, two.png 2x" data-after="later.png"></div>
+    <script src=" https://cdn.example/other.js "></script>
+    <script type="importmap">{"imports": {"paint": "./paint.js", "three": "https://cdn.example/three.js"}}</script>
+    <script type="module">import "./lib/a.js"; import "paint"; export * from "../base.js";</script>
+    <script>const at = (n) => \`frames/\${n}.png\`; load('words.json'); say('Nothing. Here.'); load('assets/sun.png')</script></template>`;
+  const files = 'b.png my pic.png one.png two.png later.png paint.js lib/a.js words.json frames/1.png';
+  const has = filesAndFolders([
+    ...files
+      .replace('my pic', 'my_pic')
+      .split(' ')
+      .map((name) => `my scenes/${name.replace('_', ' ')}`),
+    ...['assets/sun.png', 'base.js'],
+  ]);
+  const host = '<div data-composition-id="main"><i data-composition-src="my scenes/card.html"></i></div>';
+  const { html } = await compilePage(host, { readText: async () => scene, has }, { runtimeScript: '' });
+  for (const written of [
+    String.raw`url(my\000020scenes/my\000020pic.png)`,
+    "image-set('./my scenes/b.png' 1x)",
+    'srcset="my%20scenes/one.png 1x, my%20scenes/two.png 2x"',
+    'data-after="my scenes/later.png"',
+    'src="https://cdn.example/other.js"',
+    '{"imports":{"paint":"./my scenes/paint.js","three":"https://cdn.example/three.js"}}',
+    'import "./my scenes/lib/a.js"; import "paint"; export * from "./base.js";',
+    '`my scenes/frames/${n}.png`',
+    `load("my scenes/words.json"); say('Nothing. Here.'); load('assets/sun.png')`,
+  ])
+    expect(html).toContain(written);
 });
 
 test.each(['/', '//other.example/a', 'vendor', '/a?b', String.raw`/\other.example`])(

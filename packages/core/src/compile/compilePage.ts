@@ -3,7 +3,8 @@ import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { parseComposition } from '../contract/parseComposition.ts';
 import type { VariableValues } from '../contract/variables.ts';
 import { GENERATED_SCRIPT_ATTR, PAGE_FILE_ATTR } from '../marks.ts';
-import { decodePath, folderOf, isRelativeReference, rebaseReference, resolveProjectPath } from './assetPaths.ts';
+import { fileOfAddress, folderOf } from '../references/projectPaths.ts';
+import { rebaseReferences } from '../references/rebaseReferences.ts';
 import { deferScripts, measuresText } from './deferScripts.ts';
 import { useLibraryFrom } from './libraryAddress.ts';
 import { resolveMediaDurations } from './mediaAttributes.ts';
@@ -54,6 +55,8 @@ export async function compilePage(html: string, project: ProjectFiles, options: 
     page.openTemplate.before(...page.openTemplate.content!.childNodes);
     page.openTemplate.remove();
   }
+  // Those that lead from the project's folder: the page is loaded from its own.
+  rebaseReferences(page.documentElement, { from: folderOf(path), to: folderOf(path), has: project.has });
   await inlinePageSheets(page, path, project.readText, budget);
   if (path !== 'index.html') page.documentElement.setAttribute(PAGE_FILE_ATTR, path);
   repairCompositionIds(page);
@@ -102,6 +105,7 @@ export async function compilePage(html: string, project: ProjectFiles, options: 
 export interface ProjectFiles {
   /** Null where the project has no such file. */
   readText: (path: string) => Promise<string | null>;
+  /** Of a folder too, whose path then ends with a slash. */
   has?: (path: string) => boolean;
   /** Seconds of a media file; 0 where they cannot be told. */
   probeSeconds?: (path: string) => Promise<number>;
@@ -136,9 +140,8 @@ function probeFrom({ probeSeconds, has }: ProjectFiles, folder: string) {
   return (
     probeSeconds &&
     (async (src: string) => {
-      const address = rebaseReference(src.replace(/[?#].*$/, ''), { from: folder, to: '', ...(has && { has }) });
-      const path = isRelativeReference(address) ? resolveProjectPath('', address) : null;
-      return path === null ? 0 : probeSeconds(has?.(path) ? path : decodePath(path));
+      const file = fileOfAddress(src, { folder, has });
+      return file ? probeSeconds(file.path) : 0;
     })
   );
 }

@@ -1,17 +1,9 @@
 /** The project's own style sheets become part of the page, so that its fonts and addresses can all be found in it. */
+import { cssImports } from '@vantora/parsers/addresses/cssAddresses.ts';
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
-import {
-  decodePath,
-  folderOf,
-  isRelativeReference,
-  rebaseCssUrls,
-  rebaseReference,
-  resolveProjectPath,
-  type Rebase,
-} from './assetPaths.ts';
+import { fileOfAddress, folderOf } from '../references/projectPaths.ts';
+import { rebaseCss, type Rebase } from '../references/rebaseReferences.ts';
 
-const IMPORT = /@import\s+(?:url\(\s*(?:"([^"]*)"|'([^']*)'|([^\s"')]+))\s*\)|"([^"]*)"|'([^']*)')([^;]*);/gi;
-const COMMENT = /\/\*[^]*?\*\//g;
 /** Thirty sheets that each import the next one twice would never end. */
 const MOST_IMPORTS = 200;
 
@@ -30,54 +22,49 @@ export function isSheet(element: HtmlElement): boolean {
 /** What a style element or a link of the file `path` says; null for a link that leads to no sheet of the project. */
 export async function readSheet(element: HtmlElement, path: string, sheets: Sheets): Promise<string | null> {
   if (element.tagName === 'style') return inlineCssImports(element.textContent, path, sheets);
-  const file = sheetFile(element.getAttribute('href')?.trim() ?? '', path, sheets);
-  const css = file === null ? null : await sheets.readText(file);
-  return css === null ? null : inlineCssImports(css, file!, sheets);
+  const file = fileOfAddress(element.getAttribute('href') ?? '', { folder: folderOf(path), has: sheets.has });
+  const css = file && (await sheets.readText(file.path));
+  return css === null ? null : inlineCssImports(css, file!.path, sheets);
 }
 
-function sheetFile(address: string, path: string, { has }: Sheets): string | null {
-  const plain = address.replace(/[?#].*$/, '');
-  if (!isRelativeReference(plain)) return null;
-  const fromProject = rebaseReference(plain, { from: folderOf(path), to: '', ...(has && { has }) });
-  const file = resolveProjectPath('', fromProject);
-  return file === null ? null : decodePath(file);
+async function inlineCssImports(css: string, path: string, sheets: Sheets): Promise<string> {
+  const { imports, rest } = await readImports(css, path, sheets, [path], { imports: MOST_IMPORTS });
+  // Those that are left count only before all rules.
+  return [...new Set(imports), rest]
+    .join('\n')
+    .replace(/^\uFEFF/, '')
+    .replaceAll(/<(?=\/style)/gi, String.raw`\3c `);
 }
 
 /**
  * A style sheet of the project with the sheets that it imports in their places. One that imports itself, however far
- * around, is left out there; one that cannot be read stays as it is written.
+ * around, is left out there; `imports` are those that cannot be read.
  */
-async function inlineCssImports(
+async function readImports(
   css: string,
   path: string,
   sheets: Sheets,
-  chain: string[] = [],
-  left = { imports: MOST_IMPORTS },
-): Promise<string> {
-  const aside: string[] = [];
-  const setAside = (text: string) => `/*__vna_import_${aside.push(text) - 1}__*/`;
-  let text = css.replace(COMMENT, setAside); // an import in a comment is none
-
-  for (const match of [...text.matchAll(IMPORT)]) {
-    const address = match.slice(1, 6).find((form) => form !== undefined) ?? '';
-    const file = sheetFile(address, path, sheets);
-    if (file === null) continue;
-    if ([...chain, path].includes(file)) {
-      text = text.replace(match[0], '');
+  chain: readonly string[],
+  left: { imports: number },
+): Promise<{ imports: string[]; rest: string }> {
+  const rebase = { from: folderOf(path), to: sheets.to, has: sheets.has };
+  const imports: string[] = [];
+  let [rest, done] = ['', 0];
+  for (const { address, start, end, conditions } of cssImports(css)) {
+    rest += rebaseCss(css.slice(done, start), rebase);
+    done = end;
+    const file = fileOfAddress(address, { folder: rebase.from, has: sheets.has });
+    if (file && chain.includes(file.path)) continue;
+    const text = file && left.imports-- > 0 ? await sheets.readText(file.path) : null;
+    if (text === null) {
+      imports.push(rebaseCss(css.slice(start, end), rebase));
       continue;
     }
-    const imported = left.imports-- > 0 ? await sheets.readText(file) : null;
-    if (imported === null) continue;
-    const inlined = await inlineCssImports(imported, file, sheets, [...chain, path], left);
-    text = text.replace(match[0], () => setAside(underConditions(inlined, match[6]!)));
+    const inner = await readImports(text, file!.path, sheets, [...chain, file!.path], left);
+    imports.push(...inner.imports);
+    rest += underConditions(inner.rest, conditions);
   }
-  const rebased = rebaseCssUrls(text, { from: folderOf(path), to: sheets.to, ...(sheets.has && { has: sheets.has }) });
-  const whole = rebased.replace(/\/\*__vna_import_(\d+)__\*\//g, (_, number: string) => aside[Number(number)] ?? '');
-  return chain.length > 0
-    ? whole
-    : importsFirst(whole)
-        .replace(/^\uFEFF/, '')
-        .replaceAll(/<(?=\/style)/gi, String.raw`\3c `);
+  return { imports, rest: rest + rebaseCss(css.slice(done), rebase) };
 }
 
 /** What an import says behind its address: a layer, what must be supported, and for which media. */
@@ -93,16 +80,4 @@ function underConditions(css: string, conditions: string): string {
     (inner, rule) => (rule ? `${rule} {\n${inner}}\n` : inner),
     `${css.replace(/^\uFEFF/, '')}\n`,
   );
-}
-
-/** The imports that are left count only before all rules. */
-function importsFirst(css: string): string {
-  if (!/@import/i.test(css)) return css;
-  const imports = new Set<string>();
-  const rest = css.replace(new RegExp(`${COMMENT.source}|${IMPORT.source}`, 'gi'), (found) => {
-    if (!found.startsWith('@')) return found;
-    imports.add(found);
-    return '';
-  });
-  return [...imports, rest].join('\n');
 }

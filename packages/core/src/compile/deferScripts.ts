@@ -1,6 +1,6 @@
 import type { HtmlDocument, HtmlElement } from '@vantora/parsers/html/document.ts';
 import { INERT_CLASSIC_TYPE, INERT_MODULE_TYPE, PAGE_GLOBALS, SCRIPT_LOADER_ATTR } from '../marks.ts';
-import { kindOfScript } from './scene.ts';
+import { kindOfScript } from '../contract/kindOfScript.ts';
 
 const LONGEST_WAIT_MS = 8_000;
 

@@ -2,7 +2,8 @@
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { toBase64 } from '../base64.ts';
 import { EMBEDDED_FILE_BYTES, EMBEDDED_PAGE_BYTES } from '../limits.ts';
-import { decodePath, isRelativeReference, rewriteReferences } from './assetPaths.ts';
+import { decodePath, isRelativeReference } from '../references/projectPaths.ts';
+import { rewriteReferences } from '../references/rebaseReferences.ts';
 import { stripPngChunks } from './pngChunks.ts';
 
 const MEDIA_TYPES: Record<string, string> = {
@@ -81,9 +82,9 @@ export async function embedAssets(
 ): Promise<string> {
   const page = new HtmlDocument(html);
   const found = new Set<string>();
-  rewriteReferences(page.documentElement, (reference) => {
-    found.add(reference);
-    return reference;
+  rewriteReferences(page.documentElement, ({ address, isLoose }) => {
+    if (!isLoose) found.add(address);
+    return address;
   });
   const embedded = new Map<string, string>();
   for (const reference of found) {
@@ -92,6 +93,8 @@ export async function embedAssets(
     else if (isRelativeReference(reference) && /\.cube(?:[?#]|$)/i.test(reference))
       warn(`The LUT ${reference} could not be put into the page, so its grade is shown without it.`);
   }
-  rewriteReferences(page.documentElement, (reference) => embedded.get(reference) ?? reference);
+  rewriteReferences(page.documentElement, ({ address, isLoose }) =>
+    isLoose ? address : (embedded.get(address) ?? address),
+  );
   return page.toString();
 }

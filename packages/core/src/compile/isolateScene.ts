@@ -1,7 +1,7 @@
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { parseComposition } from '../contract/parseComposition.ts';
-import { resolveProjectPath } from './assetPaths.ts';
+import { scenePathOf } from '../references/projectPaths.ts';
 
 /**
  * The film's page with one of its scenes alone, from its first moment; null where the page does not mount the scene. Each
@@ -14,10 +14,10 @@ export function isolateSubComposition(
   mount?: string,
 ): string | null {
   const page = new HtmlDocument(pageHtml);
-  const path = resolveProjectPath('', source);
+  const path = scenePathOf(source, 'index.html');
   const hosts = page
     .querySelectorAll(`[${ATTRIBUTE.compositionSrc}]`)
-    .filter((element) => resolveProjectPath('', element.getAttribute(ATTRIBUTE.compositionSrc)!.trim()) === path);
+    .filter((element) => scenePathOf(element.getAttribute(ATTRIBUTE.compositionSrc)!, 'index.html') === path);
   const host = hosts.find((element) => element.getAttribute(ATTRIBUTE.editId) === mount) ?? hosts[0];
   const root = page.body?.children.find((element) => element.hasAttribute(ATTRIBUTE.compositionId));
   if (!page.body || !host || !root) return null;

@@ -2,19 +2,13 @@ import type { HtmlDocument, HtmlElement } from '@vantora/parsers/html/document.t
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { HOST_COMPOSITION_ID_ATTR, MOUNT_ATTR, ORIGINAL_COMPOSITION_ID_ATTR, PAGE_GLOBALS } from '../marks.ts';
 import { withSharedIds } from '../source/shareStyles.ts';
-import {
-  decodePath,
-  folderOf,
-  isRelativeReference,
-  rebaseAssetPaths,
-  rebaseReference,
-  resolveProjectPath,
-  type Rebase,
-} from './assetPaths.ts';
+import { fileOfAddress, folderOf, scenePathOf } from '../references/projectPaths.ts';
+import { rebaseReferences, type Rebase } from '../references/rebaseReferences.ts';
 import { readSheet } from './cssImports.ts';
 import { renameSharedIds } from './renameIds.ts';
 import type { RenderBudget } from './renderBudget.ts';
-import { kindOfScript, readScene, type Mount, type Scene } from './scene.ts';
+import { readScene, type Mount, type Scene } from './scene.ts';
+import { kindOfScript } from '../contract/kindOfScript.ts';
 
 interface Parts {
   path: string;
@@ -40,7 +34,8 @@ export async function mountScenes(page: HtmlDocument, parts: Parts): Promise<{ m
 
   const mountIn = async (within: HtmlElement, chain: string[]): Promise<void> => {
     for (const host of within.querySelectorAll(`[${ATTRIBUTE.compositionSrc}]`)) {
-      const file = sceneFile(host.getAttribute(ATTRIBUTE.compositionSrc)!, chain.at(-1)!, parts.has);
+      const source = host.getAttribute(ATTRIBUTE.compositionSrc)!;
+      const file = scenePathOf(source, chain.at(-1)!, parts.has) ?? source;
       if (chain.includes(file)) {
         problems.push(`${file} mounts itself, so it is left out there.`);
         continue;
@@ -76,19 +71,19 @@ async function loadScene(
   const scene = readScene(file, await prepare(text, file), askedId);
   if (!scene) return `The scene ${file} has no element with data-composition-id, so there is nothing to show.`;
 
-  const rebase: Rebase = { from: folderOf(file), to: folderOf(path), ...(has && { has }) };
-  rebaseAssetPaths(scene.root, rebase);
+  const rebase: Rebase = { from: folderOf(file), to: folderOf(path), has };
+  rebaseReferences(scene.root, rebase);
   for (const script of scene.scripts) {
-    const address = script.getAttribute('src');
-    if (address === null) continue;
-    const rebased = rebaseReference(address, rebase);
-    const own = kindOfScript(script) === 'classic' ? await readTimelineFile(rebased, rebase.to, readText) : null;
-    if (own === null) script.setAttribute('src', rebased);
-    else {
+    const address = script.getAttribute('src')?.trim();
+    const isClassic = address !== undefined && kindOfScript(script) === 'classic';
+    const own = isClassic ? await readTimelineFile(address, rebase, readText) : null;
+    if (own !== null) {
       script.removeAttribute('src');
       script.textContent = own;
       budget.chargeGenerated('scripts', own.length);
     }
+    // What it names, it names from the page that it runs in.
+    rebaseReferences(script, rebase);
   }
   const sheets = { readText, to: rebase.to, has };
   for (const sheet of scene.sheets) {
@@ -101,18 +96,14 @@ async function loadScene(
 }
 
 /** A file that builds the scene's timeline has to run for each mount, as a script in the scene would. Others run once. */
-async function readTimelineFile(address: string, folder: string, readText: Parts['readText']): Promise<string | null> {
-  const path = isRelativeReference(address) ? resolveProjectPath(folder, address.replace(/[?#].*$/, '')) : null;
-  const text = path === null || path.endsWith('.min.js') ? null : await readText(decodePath(path));
+async function readTimelineFile(
+  address: string,
+  { from: folder, has }: Rebase,
+  readText: Parts['readText'],
+): Promise<string | null> {
+  const file = fileOfAddress(address, { folder, has });
+  const text = !file || file.path.endsWith('.min.js') ? null : await readText(file.path);
   return text?.includes(PAGE_GLOBALS.timelines) ? text.replaceAll(/<(?=\/script|!--)/gi, '<\\') : null;
-}
-
-/** A source leads from the project's folder; from the page's own only where just that file exists. */
-function sceneFile(source: string, from: string, has: Parts['has']): string {
-  const fromProject = resolveProjectPath('', source.trim()) ?? source;
-  if (!has || has(fromProject)) return fromProject;
-  const fromPage = resolveProjectPath(folderOf(from), source.trim());
-  return fromPage !== null && has(fromPage) ? fromPage : fromProject;
 }
 
 function prepareHost(host: HtmlElement, root: HtmlElement, { path: file, seconds }: Scene): void {

@@ -10,7 +10,8 @@ import {
 } from '../marks.ts';
 import { MOUNT_SCRIPT, PAGE_SCRIPT } from './pageScript.data.ts';
 import type { RenderBudget } from './renderBudget.ts';
-import { kindOfScript, type Mount, type Scene } from './scene.ts';
+import type { Mount, Scene } from './scene.ts';
+import { kindOfScript } from '../contract/kindOfScript.ts';
 
 /** A scene's script stands in the page once, and runs for each of its mounts. */
 export function addMountScripts(

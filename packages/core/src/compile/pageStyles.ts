@@ -2,7 +2,7 @@ import type { HtmlDocument, HtmlElement } from '@vantora/parsers/html/document.t
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { MOUNT_ATTR } from '../marks.ts';
 import { withSharedIds } from '../source/shareStyles.ts';
-import { folderOf } from './assetPaths.ts';
+import { folderOf } from '../references/projectPaths.ts';
 import { isSheet, readSheet } from './cssImports.ts';
 import { addressProperty } from './renameIds.ts';
 import type { RenderBudget } from './renderBudget.ts';

@@ -2,6 +2,7 @@
 import { elementsIn, HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
 import { compositionFactsOf } from '../facts/compositionFacts.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { kindOfScript } from '../contract/kindOfScript.ts';
 import { mergeVariables, readVariables } from '../contract/variables.ts';
 import { isSheet } from './cssImports.ts';
 import { pinRootSizes } from './repairPage.ts';
@@ -65,12 +66,6 @@ export function readScene(path: string, html: string, askedId: string | null): S
     sheets: taken.filter(isSheet),
     scripts: taken.filter((element) => element.tagName === 'script' && !isData(element)),
   };
-}
-
-export function kindOfScript(script: HtmlElement): 'classic' | 'module' | 'importmap' | 'data' {
-  const type = script.getAttribute('type')?.trim().toLowerCase() ?? '';
-  if (type === 'module' || type === 'importmap') return type;
-  return type === '' || /^(?:text|application)\/(?:x-)?(?:java|ecma)script$/.test(type) ? 'classic' : 'data';
 }
 
 const ROOT = `[${ATTRIBUTE.compositionId}]`;

@@ -9,7 +9,8 @@ import {
   type VariableValues,
 } from '../contract/variables.ts';
 import { MOUNT_ATTR, ORIGINAL_COMPOSITION_ID_ATTR, VARIABLE_SCOPE_ATTR } from '../marks.ts';
-import { folderOf, rebaseReference, type Rebase } from './assetPaths.ts';
+import { folderOf } from '../references/projectPaths.ts';
+import { rebaseReference, type Rebase } from '../references/rebaseReferences.ts';
 import type { RenderBudget } from './renderBudget.ts';
 
 interface Scope {
@@ -65,7 +66,7 @@ export function applyVariables(
     if (address === '') return;
     // A default is written in the scene's file, and leads from there.
     const from = Object.hasOwn(overrides, source!) ? rebase.to : folder;
-    element.setAttribute('src', rebaseReference(address, { ...rebase, from }));
+    element.setAttribute('src', rebaseReference({ address }, { ...rebase, from }));
     budget.chargeGenerated('variable media sources', address.length);
   };
 

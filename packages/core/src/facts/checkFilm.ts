@@ -3,18 +3,19 @@ import { parse } from 'acorn';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { parseComposition } from '../contract/parseComposition.ts';
 import { inlineScripts } from '../source/timelineScript.ts';
-import { compositionRefs, type FileReference } from './compositionFacts.ts';
+import { filesNamedIn } from '../references/filesNamedIn.ts';
+import type { ReferenceKind } from '../references/places.ts';
 
 export interface FilmProblem {
   code: 'empty' | 'no_composition_root' | 'missing_file' | 'broken_script' | 'no_timeline';
   message: string;
   /** What a missing file was meant to be. */
-  kind?: FileReference['kind'];
+  kind?: ReferenceKind;
   /** From 1. */
   line?: number;
 }
 
-const WORDS: Record<FileReference['kind'], string> = {
+const WORDS: Record<ReferenceKind, string> = {
   scene: 'scene',
   video: 'video',
   audio: 'sound',
@@ -37,10 +38,10 @@ export function checkFilm(html: string, path: string, has: (path: string) => boo
   }
 
   const told = new Set<string>();
-  for (const { path: file, kind, element } of compositionRefs(html, path, has)) {
+  for (const { path: file, kind, element } of filesNamedIn(html, path, has)) {
     if (has(file) || told.has(file)) continue;
     told.add(file);
-    const line = element.sourceCodeLocation?.startLine;
+    const line = element?.sourceCodeLocation?.startLine;
     const message = `The ${WORDS[kind]} ${file} is missing.`;
     problems.push({ code: 'missing_file', kind, message, ...(line === undefined ? {} : { line }) });
   }

@@ -1,6 +1,5 @@
 /** What can be told of a page without running it. */
-import { elementsIn, type HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
-import { decodePath, folderOf, isRelativeReference, resolveProjectPath } from '../compile/assetPaths.ts';
+import type { HtmlDocument, HtmlElement } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { parseComposition } from '../contract/parseComposition.ts';
 import { parseNumeric } from '../contract/startExpression.ts';
@@ -8,6 +7,7 @@ import { mergeVariables, readVariables, type CompositionVariable } from '../cont
 import { parseGsapScriptAcorn } from '../gsap/parseScript.ts';
 import { elementsFoundBy } from '../gsap/targetMatcher.ts';
 import { DEFAULT_TWEEN_SECONDS, type GsapAnimation } from '../gsap/types.ts';
+import { scenePathOf } from '../references/projectPaths.ts';
 import { openSource } from '../source/openSource.ts';
 import { findTimelineScript, inlineScripts } from '../source/timelineScript.ts';
 import { staticCompositionDuration } from '../timing/compositionDuration.ts';
@@ -58,7 +58,7 @@ export async function filmDuration(
   const hosts = source.page.querySelectorAll(`[${ATTRIBUTE.compositionSrc}]:not([${ATTRIBUTE.duration}])`);
   if (!facts || hosts.length === 0) return facts?.duration ?? null;
   for (const host of hosts) {
-    const path = resolveProjectPath('', host.getAttribute(ATTRIBUTE.compositionSrc)!.trim());
+    const path = scenePathOf(host.getAttribute(ATTRIBUTE.compositionSrc)!, 'index.html');
     const scene = path === null || chain.includes(path) ? null : await readText(path);
     const seconds = scene === null || path === null ? null : await filmDuration(scene, readText, [...chain, path]);
     if (seconds !== null) source.setAttribute(host, ATTRIBUTE.duration, String(seconds));
@@ -119,64 +119,9 @@ export function measurePageLength(html: string): number | null {
   return positive(staticCompositionDuration(page)?.durationSeconds);
 }
 
-export interface FileReference {
-  path: string;
-  kind: 'scene' | 'video' | 'audio' | 'image' | 'script' | 'style' | 'font' | 'other';
-  element: HtmlElement;
-}
-
-/**
- * The project files that a page names, in page order. `path` is the page's own. With `has`, an address that leads to a
- * file only from the project's folder is read from there, as it is when the page is played.
- */
-export function compositionRefs(html: string, path = 'index.html', has?: (path: string) => boolean): FileReference[] {
-  const page = parseComposition(html);
-  const folder = folderOf(path);
-  return [...elementsIn(page.documentElement)].flatMap((element) =>
-    addressesOf(element).flatMap(({ address, kind }) => {
-      const from = kind === 'scene' ? '' : folder;
-      if (!isRelativeReference(address)) return [];
-      const [near, fromRoot] = [from, ''].map((base) => resolveProjectPath(base, address.replace(/[?#].*$/, '')));
-      const resolved = [near, fromRoot].find((file) => near && file && has?.(decodePath(file))) ?? near;
-      return resolved ? [{ path: decodePath(resolved), kind, element }] : [];
-    }),
-  );
-}
-
-const KINDS: Record<string, FileReference['kind']> = {
-  video: 'video',
-  audio: 'audio',
-  img: 'image',
-  image: 'image',
-  script: 'script',
-};
-
-function addressesOf(element: HtmlElement): { address: string; kind: FileReference['kind'] }[] {
-  const { tagName } = element;
-  const addresses: { address: string; kind: FileReference['kind'] }[] = [];
-  const add = (name: string, kind: FileReference['kind']) => {
-    const address = element.getAttribute(name)?.trim();
-    if (address) addresses.push({ address, kind });
-  };
-  add(ATTRIBUTE.compositionSrc, 'scene');
-  add('poster', 'image');
-  add(ATTRIBUTE.lottieSource, 'other');
-  const parent = element.parentElement?.tagName ?? '';
-  add('src', KINDS[tagName === 'source' ? parent : tagName] ?? 'other');
-  if (tagName === 'image') add('href', 'image');
-  if (tagName === 'link') add('href', /stylesheet/i.test(element.getAttribute('rel') ?? '') ? 'style' : 'other');
-  const css = (tagName === 'style' ? element.textContent : '') + (element.getAttribute('style') ?? '');
-  // A quoted address is taken whole: a drawing in it has url()s of its own.
-  for (const match of css.matchAll(/\/\*[^]*?\*\/|url\(\s*(?:"([^"]*)"|'([^']*)'|([^"')]+))\s*\)/gi)) {
-    const address = (match[1] ?? match[2] ?? match[3])?.trim();
-    if (address) addresses.push({ address, kind: /\.(?:woff2?|ttf|otf)\b/i.test(address) ? 'font' : 'image' });
-  }
-  return addresses;
-}
-
 function scenesOf(page: HtmlDocument): string[] {
   const hosts = page.querySelectorAll(`[${ATTRIBUTE.compositionSrc}]`);
-  const paths = hosts.map((host) => resolveProjectPath('', host.getAttribute(ATTRIBUTE.compositionSrc)!.trim()));
+  const paths = hosts.map((host) => scenePathOf(host.getAttribute(ATTRIBUTE.compositionSrc)!, 'index.html'));
   return [...new Set(paths.filter((path) => path !== null))];
 }
 

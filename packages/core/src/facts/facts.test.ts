@@ -1,12 +1,7 @@
 import { expect, test } from 'vitest';
+import { filesNamedIn } from '../references/filesNamedIn.ts';
 import { checkFilm } from './checkFilm.ts';
-import {
-  compositionFactsOf,
-  compositionRefs,
-  filmDuration,
-  measurePageLength,
-  timelinesOf,
-} from './compositionFacts.ts';
+import { compositionFactsOf, filmDuration, measurePageLength, timelinesOf } from './compositionFacts.ts';
 
 const film = (body: string, root = '') => `<div data-composition-id="main" ${root}>${body}</div>`;
 
@@ -44,7 +39,7 @@ test('a scene lasts as long as its own clips, wherever it is mounted', async () 
 test('a page names its files from its own folder, its scenes from that of the project', () => {
   const html = `<style>p { background: url("../a b.png") }</style><video poster="p.jpg"><source src="v%20w.mp4?x"></video>
     <i data-composition-src="scenes/b.html"></i><script src="https://cdn.example/gsap.js"></script><img src="data:,">`;
-  expect(compositionRefs(html, 'scenes/a.html').map(({ path, kind }) => [path, kind])).toEqual([
+  expect(filesNamedIn(html, 'scenes/a.html').map(({ path, kind }) => [path, kind])).toEqual([
     ['a b.png', 'image'],
     ['scenes/p.jpg', 'image'],
     ['scenes/v w.mp4', 'video'],

@@ -1,7 +1,7 @@
 /** Which compositions the scripts of a page give a timeline: what they put into `window.__timelines`. */
 import type { AnyNode, Property } from 'acorn';
 import { fullAncestor } from 'acorn-walk';
-import { isRelativeReference } from '../compile/assetPaths.ts';
+import { isRelativeReference } from '../references/projectPaths.ts';
 import { isNamed, keyOf } from '../gsap/evaluate.ts';
 import { keepFor, type ScriptBlock } from './codeBlocks.ts';
 import type { LintContext } from './context.ts';

@@ -2,7 +2,7 @@ import { elementsIn } from '@vantora/parsers/html/document.ts';
 import { escapeAttribute } from '@vantora/parsers/html/patchTag.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { COMPOSITION_ATTRIBUTES } from '../contract/names.ts';
-import { projectPathOf } from '../words/playingClips.ts';
+import { fileOfAddress, folderOf } from '../references/projectPaths.ts';
 import { openSource } from './openSource.ts';
 
 const labelName = COMPOSITION_ATTRIBUTES.label;
@@ -17,7 +17,8 @@ const slugOf = (text: string) => text.toLowerCase().replaceAll(/[^\p{L}\p{N}]+/g
 export function relabelRenamedMedia(html: string, page: ProjectPath, oldName: string, path: ProjectPath): string {
   if (nameOf(path) === oldName) return html;
   const source = openSource(html);
-  const leadsThere = (address: string | null) => [page, 'index.html'].some((at) => projectPathOf(address, at) === path);
+  const lookUp = { folder: folderOf(page), has: (file: ProjectPath) => file === path };
+  const leadsThere = (address: string | null) => fileOfAddress(address ?? '', lookUp)?.path === path;
   const elements = [...elementsIn(source.page.documentElement)].filter(({ sourceCodeLocation }) => sourceCodeLocation);
   const showing = new Set(
     elements.filter((one) => ['src', 'data-derived-src'].some((name) => leadsThere(one.getAttribute(name)))),

@@ -2,7 +2,7 @@
 import type { HtmlDocument, HtmlElement } from '@vantora/parsers/html/document.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { WORD_ATTRIBUTES } from '@vantora/studio-contracts/words/cutRecords.ts';
-import { decodePath, folderOf, isRelativeReference, resolveProjectPath } from '../compile/assetPaths.ts';
+import { fileOfAddress, folderOf } from '../references/projectPaths.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { isMediaElement } from '../timing/mediaTiming.ts';
 import { timedElementsOf } from '../timing/timedElements.ts';
@@ -24,20 +24,14 @@ export interface PlayingClip {
 /** A picture and its sound whose recordings lie closer together than this belong to each other. */
 const partnerSeconds = 0.02;
 
-/** The project file that an address in a page names; null for one elsewhere. */
-export function projectPathOf(address: string | null, page: ProjectPath): ProjectPath | null {
-  const written = address?.trim() ?? '';
-  const path = isRelativeReference(written) ? resolveProjectPath(folderOf(page), written.replace(/[?#].*$/, '')) : null;
-  return path ? decodePath(path) : null;
-}
-
 /** Every video and sound of a page whose time can be told without playing it, in the page's order. */
 export function mediaClipsOf(page: HtmlDocument, path: ProjectPath = 'index.html'): PlayingClip[] {
   return timedElementsOf(page).flatMap(({ element, start, duration, mediaStart: from, playbackRate: rate }) => {
     if (!isMediaElement(element)) return [];
     const address = element.getAttribute('src') ?? element.querySelector('source')?.getAttribute('src') ?? null;
-    const src = projectPathOf(address, path);
-    if (src === null || duration === null) return [];
+    const file = fileOfAddress(address ?? '', { folder: folderOf(path) });
+    if (!file || duration === null) return [];
+    const src = file.path;
     const family = element.getAttribute(WORD_ATTRIBUTES.splitRoot) || element.id || 'clip';
     return [{ element, src, family, start, duration, from, rate, playsTo: from + duration * rate }];
   });

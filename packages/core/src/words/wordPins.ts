@@ -4,13 +4,13 @@ import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import type { ProjectPath, Seconds, Span } from '@vantora/studio-contracts/units.ts';
 import { WORD_ATTRIBUTES } from '@vantora/studio-contracts/words/cutRecords.ts';
 import { wordSpans, type WordClip } from '@vantora/studio-contracts/words/wordSpans.ts';
-import { decodePath, resolveProjectPath } from '../compile/assetPaths.ts';
+import { decodePath, fileOfAddress, resolveProjectPath, scenePathOf } from '../references/projectPaths.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { parseComposition } from '../contract/parseComposition.ts';
 import { parseNumeric } from '../contract/startExpression.ts';
 import { openSource } from '../source/openSource.ts';
 import { createRuntimeStartTimeResolver } from '../timing/startTimeResolver.ts';
-import { mediaClipsOf, projectPathOf } from './playingClips.ts';
+import { mediaClipsOf } from './playingClips.ts';
 
 /** `from` and `to` are seconds of the recording. */
 interface Pin {
@@ -73,16 +73,13 @@ export function filmSpeechOf(pages: ReadonlyMap<ProjectPath, string>): FilmSpeec
       if (silent.some((name) => element.hasAttribute(name))) continue;
       const clip = { start: begins + start, duration, playbackStart: from, playbackRate: rate };
       // Scenes name their media from their own folder or from the project's.
-      for (const name of new Set([src, projectPathOf(element.getAttribute('src'), 'index.html') ?? src]))
+      for (const name of new Set([src, fileOfAddress(element.getAttribute('src') ?? '', { folder: '' })?.path ?? src]))
         speech.clips.set(name, [...(speech.clips.get(name) ?? []), clip]);
     }
     const times = createRuntimeStartTimeResolver({ documentRef: page });
     for (const host of page.querySelectorAll(`[${ATTRIBUTE.compositionSrc}]:not([${ATTRIBUTE.hidden}])`)) {
-      const named = ['index.html', path].map((from) =>
-        projectPathOf(host.getAttribute(ATTRIBUTE.compositionSrc), from),
-      );
-      const scene = named.find((one) => one !== null && pages.has(one));
-      if (scene && scene !== path && !above.includes(scene))
+      const scene = scenePathOf(host.getAttribute(ATTRIBUTE.compositionSrc)!, path, (file) => pages.has(file));
+      if (scene && pages.has(scene) && scene !== path && !above.includes(scene))
         read(scene, begins + times.resolveStartForElement(host), [...above, path]);
     }
   }

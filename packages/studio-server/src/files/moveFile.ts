@@ -1,3 +1,6 @@
+import { moveReferences } from '@vantora/core/references/moveReferences.ts';
+import { holdsAddresses } from '@vantora/core/references/places.ts';
+import { filesAndFolders } from '@vantora/core/references/projectPaths.ts';
 import { relabelRenamedMedia } from '@vantora/core/source/relabelRenamedMedia.ts';
 import { isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
@@ -7,9 +10,6 @@ import { isUtf8 } from 'node:buffer';
 import { link, lstat, rename, rm } from 'node:fs/promises';
 import { join, posix } from 'node:path';
 import { listFiles } from './projectFiles.ts';
-import { keepReferences, rewriteFromTop, rewriteReferences } from './rewriteReferences.ts';
-
-const holdsAddresses = /\.(?:html?|css|m?js|json|svg|vtt)$/i;
 
 async function isOneFile(a: string, b: string): Promise<boolean> {
   const [first, second] = await Promise.all([unlessMissing(lstat(a)), unlessMissing(lstat(b))]);
@@ -57,20 +57,17 @@ export async function planMove(project: Folder, from: ProjectPath, to: ProjectPa
         .map((path) => [path, to + path.slice(from.length)] as [string, string])
     : [[from, to] as [string, string]];
   const newPaths = new Map(files);
-  const staying = paths.filter((path) => !newPaths.has(path));
+  const has = filesAndFolders(paths);
+  const placeOf = (path: ProjectPath) =>
+    path === from || path.startsWith(`${from}/`) ? to + path.slice(from.length) : path;
   const texts: MovePlan['texts'] = new Map();
-  for (const path of paths.filter((other) => holdsAddresses.test(other))) {
+  for (const path of paths.filter(holdsAddresses)) {
     const bytes = await readInside(project, path);
     // Written back as UTF-8, a text of another encoding would lose its letters.
     if (!isUtf8(bytes)) continue;
     const text = bytes.toString('utf8');
     const now = newPaths.get(path) ?? path;
-    const moved = { from, to, isFolder };
-    // Files that move together keep their way to each other, but not their way from the project's folder.
-    let changed =
-      now === path
-        ? rewriteReferences(text, path, moved, paths)
-        : keepReferences(rewriteFromTop(text, path, moved, paths), path, now, staying);
+    let changed = moveReferences(text, { from: path, to: now, placeOf, has });
     if (!isFolder && isMedia(to) && changed !== text && /\.html?$/i.test(path))
       changed = relabelRenamedMedia(changed, now, posix.basename(from), to);
     if (changed !== text) texts.set(now, changed);

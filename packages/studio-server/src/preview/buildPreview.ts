@@ -3,6 +3,7 @@ import { compilePage } from '@vantora/core/compile/compilePage.ts';
 import { isolateSubComposition } from '@vantora/core/compile/isolateScene.ts';
 import type { VariableValues } from '@vantora/core/contract/variables.ts';
 import type { CodecMap, CodecMapEntry, MediaSourceFacts } from '@vantora/core/marks.ts';
+import { filesAndFolders } from '@vantora/core/references/projectPaths.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { listReadable } from '../files/projectFiles.ts';
@@ -55,7 +56,7 @@ async function compileWithFiles(
   const { html } = await compilePage(
     alone ?? scene ?? film!,
     {
-      has: (file) => paths.has(file),
+      has: filesAndFolders(paths),
       readText,
       probeSeconds: (file) => secondsOf(project, file),
     },

@@ -1,5 +1,5 @@
 import { isolateSubComposition } from '@vantora/core/compile/isolateScene.ts';
-import { compositionRefs } from '@vantora/core/facts/compositionFacts.ts';
+import { filesNamedIn } from '@vantora/core/references/filesNamedIn.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
@@ -11,7 +11,7 @@ const kept = 500;
 /** The files that a page loads by name, through all its scenes. */
 async function loadedBy(project: Folder, html: string, path: ProjectPath, found = new Set<ProjectPath>()) {
   // Scenes name their files from their own folder or from the project's.
-  for (const { kind, path: named } of [...new Set([path, film])].flatMap((from) => compositionRefs(html, from))) {
+  for (const { kind, path: named } of [...new Set([path, film])].flatMap((from) => filesNamedIn(html, from))) {
     if (found.has(named)) continue;
     found.add(named);
     if (kind === 'scene')

@@ -1,4 +1,9 @@
-import { decodePath, folderOf, isRelativeReference, resolveProjectPath } from '@vantora/core/compile/assetPaths.ts';
+import {
+  decodePath,
+  folderOf,
+  isRelativeReference,
+  resolveProjectPath,
+} from '@vantora/core/references/projectPaths.ts';
 import { findFrozenMoment, holdFrame } from '@vantora/core/source/freezeFrame.ts';
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';

@@ -1,4 +1,4 @@
-import { compositionRefs } from '@vantora/core/facts/compositionFacts.ts';
+import { filesNamedIn } from '@vantora/core/references/filesNamedIn.ts';
 import { parseGsapScriptAcornForWrite } from '@vantora/core/gsap/parseScript.ts';
 import { createLineIndex } from '@vantora/core/lint/places.ts';
 import { openSource } from '@vantora/core/source/openSource.ts';
@@ -111,7 +111,7 @@ async function codeOf(file: ProjectPath, html: string, page: HtmlDocument, read:
       { path: file, text: html.slice(start, end), start, kind: block.tagName === 'style' ? 'style' : 'animation' },
     ];
   });
-  const linked = compositionRefs(html, file).filter(({ kind }) => kind === 'style' || kind === 'script');
+  const linked = filesNamedIn(html, file).filter(({ kind }) => kind === 'style' || kind === 'script');
   const texts = await Promise.all(linked.map(({ path }) => read(path)));
   const other = linked.flatMap(({ path, kind }, index): Code[] => {
     const text = texts[index] ?? null;

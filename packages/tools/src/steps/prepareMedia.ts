@@ -1,4 +1,4 @@
-import { compositionRefs } from '@vantora/core/facts/compositionFacts.ts';
+import { filesNamedIn } from '@vantora/core/references/filesNamedIn.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -46,7 +46,7 @@ async function videosOf(project: Folder): Promise<Set<string>> {
   for (const page of pages) {
     // The check tells of a page that is missing.
     const html = await readInside(project, page).then(String, () => '');
-    for (const { kind, path } of compositionRefs(html, page, (file) => files.has(file))) {
+    for (const { kind, path } of filesNamedIn(html, page, (file) => files.has(file))) {
       if (kind === 'scene') pages.add(path);
       if (kind === 'video') videos.add(path);
     }

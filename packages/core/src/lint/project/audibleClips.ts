@@ -5,7 +5,7 @@ import { parseNumeric } from '../../contract/startExpression.ts';
 import { createRuntimeStartTimeResolver } from '../../timing/startTimeResolver.ts';
 import { positive } from '../../timing/timingWindow.ts';
 import { isAudible, isHost } from '../elements.ts';
-import { scenePathOf, type Composition, type ReadProject } from './readProject.ts';
+import { sceneOf, type Composition, type ReadProject } from './readProject.ts';
 
 export interface AudibleClip {
   trackIndex: number;
@@ -48,7 +48,7 @@ export function findAudibleClips({ compositions, has }: ReadProject): AudibleCli
         if (track !== null && window.end > window.start) {
           clips.push({ trackIndex: Math.trunc(track), ...window, src: element.getAttribute('src') || 'unknown' });
         }
-        const scene = isAround ? scenePathOf(element, path, has) : null;
+        const scene = isAround ? sceneOf(element, path, has) : null;
         const mounted = scene === null ? undefined : compositions.find((composition) => composition.path === scene);
         if (mounted && !chain.includes(mounted.path)) {
           const begins = origin + resolver.resolveClockZero(element);

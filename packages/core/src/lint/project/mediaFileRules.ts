@@ -1,13 +1,13 @@
 /** Videos and sounds as files: whether they are there, long enough, and play in a browser. */
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
-import { folderOf } from '../../compile/assetPaths.ts';
+import { fileOfAddress, folderOf } from '../../references/projectPaths.ts';
 import { readMediaStart } from '../../timing/mediaTiming.ts';
 import { isAudible } from '../elements.ts';
 import type { Rule } from '../rule.ts';
 import { seconds } from '../words.ts';
 import { findAudibleClips, type AudibleClip } from './audibleClips.ts';
-import { resolveAsset, type Composition, type ProjectMedia, type ReadProject } from './readProject.ts';
+import type { Composition, ProjectMedia, ReadProject } from './readProject.ts';
 
 export const mediaFileRules: Rule<ReadProject>[] = [
   {
@@ -76,7 +76,7 @@ export const mediaFileRules: Rule<ReadProject>[] = [
         const missing = context.elements
           .filter(({ tagName }) => tagName === 'audio')
           .map((element) => ({ element, source: sourceOf(element) }))
-          .filter(({ source }) => resolveAsset(source, folderOf(path), has)?.found === false);
+          .filter(({ source }) => fileOfAddress(source, { folder: folderOf(path), has })?.isThere === false);
         const [first] = missing;
         if (!first) continue;
         const sources = [...new Set(missing.map(({ source }) => source))];
@@ -131,8 +131,8 @@ async function probedVideos({ compositions, has, mediaFacts }: ReadProject): Pro
       .filter(({ tagName }) => tagName === 'video')
       .flatMap((element) => {
         const source = sourceOf(element);
-        const asset = resolveAsset(source, folderOf(composition.path), has);
-        return asset?.found ? [{ element, composition, source, path: asset.path }] : [];
+        const asset = fileOfAddress(source, { folder: folderOf(composition.path), has });
+        return asset?.isThere ? [{ element, composition, source, path: asset.path }] : [];
       }),
   );
   const facts = new Map([...new Set(videos.map(({ path }) => path))].map((path) => [path, mediaFacts(path)]));

@@ -1,13 +1,14 @@
 /** What only the whole folder tells: which page is the film, and whether styles find their files. */
+import { cssAddresses } from '@vantora/parsers/addresses/cssAddresses.ts';
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
-import { decodePath, folderOf, isRelativeReference, resolveProjectPath } from '../../compile/assetPaths.ts';
+import { decodePath, fileOfAddress, folderOf, isRelativeReference } from '../../references/projectPaths.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../../contract/names.ts';
 import { isHardCutsPath } from '../../facts/blends.ts';
 import { checkSubCompositionUsability } from '../../facts/subCompositionUsability.ts';
 import { readPage } from '../context.ts';
 import { classesOf } from '../elements.ts';
 import type { Found, Rule } from '../rule.ts';
-import { resolveAsset, scenePathOf, type Composition, type ReadProject } from './readProject.ts';
+import { sceneOf, type Composition, type ReadProject } from './readProject.ts';
 
 const MASKS = new Set(['mask-image', '-webkit-mask-image']);
 
@@ -38,7 +39,7 @@ export const projectFileRules: Rule<ReadProject>[] = [
       for (const composition of compositions) {
         const missing = styleAddresses(composition)
           .filter(({ property, address, folder }) => {
-            return MASKS.has(property) && resolveAsset(address, folder, has)?.found === false;
+            return MASKS.has(property) && fileOfAddress(address, { folder, has })?.isThere === false;
           })
           .map(({ address }) => address);
         const files = [...new Set(missing)];
@@ -63,7 +64,7 @@ async function findUnusableScenes({ compositions, has, readText }: ReadProject):
     for (const element of context.elements) {
       const source = element.getAttribute(ATTRIBUTE.compositionSrc)?.trim() ?? '';
       if (!isRelativeReference(source)) continue;
-      const scene = scenePathOf(element, path, has);
+      const scene = sceneOf(element, path, has);
       const usable = scene === null ? null : checkSubCompositionUsability(await readText(scene));
       if (usable?.ok) continue;
       const why = usable ? usable.detail : 'the project has no such file';
@@ -137,9 +138,9 @@ function styleAddresses({ path, context }: Composition): StyleAddress[] {
   return context.declared().flatMap(({ property, value, block, node }) => {
     const sheet = block?.element === null ? block.file : undefined;
     const place = block ? (context.locate(block, node?.source?.start?.offset) ?? {}) : {};
-    return [...value.matchAll(/url\(\s*(?:"([^"]*)"|'([^']*)'|([^\s"')]+))\s*\)/gi)].map((match) => ({
+    return cssAddresses(value).map(({ address }) => ({
       property,
-      address: match[1] ?? match[2] ?? match[3] ?? '',
+      address,
       folder: folderOf(sheet ?? path),
       ...(sheet === undefined ? {} : { sheet }),
       place,
@@ -153,9 +154,10 @@ function* findMissingSheetFiles({ files, compositions, has }: ReadProject): Gene
     for (const { property, address, folder, sheet, place } of styleAddresses(composition)) {
       if (sheet === undefined || MASKS.has(property) || !isRelativeReference(address)) continue;
       const plain = address.replace(/[?#][^]*$/, '');
-      const resolved = resolveProjectPath(folder, plain);
+      // The browser knows no project: it looks beside the sheet alone.
+      const path = fileOfAddress(address, { folder })?.path;
       const key = `${sheet}\n${address}`;
-      if (told.has(key) || (resolved !== null && (has(resolved) || has(decodePath(resolved))))) continue;
+      if (told.has(key) || (path !== undefined && has(path))) continue;
       told.add(key);
       const name = decodePath(plain.slice(plain.lastIndexOf('/') + 1));
       const twin = files.find((file) => file.slice(file.lastIndexOf('/') + 1) === name);

@@ -1,7 +1,7 @@
 /** The pages of a project as a render loads them: the film, the scenes that it mounts, and what these link to. */
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import { scanHtmlTags } from '@vantora/parsers/html/scanTags.ts';
-import { decodePath, folderOf, isRelativeReference, resolveProjectPath } from '../../compile/assetPaths.ts';
+import { fileOfAddress, folderOf, scenePathOf } from '../../references/projectPaths.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../../contract/names.ts';
 import { readPage, type LintContext } from '../context.ts';
 import { isLibraryAddress } from '../elements.ts';
@@ -49,39 +49,18 @@ export async function readProject(project: ProjectToLint, path: string): Promise
     const composition = await readComposition({ ...project, has }, file, html, file !== path);
     compositions.push(composition);
     for (const host of composition.context.elements) {
-      const scene = scenePathOf(host, file, has);
+      const scene = sceneOf(host, file, has);
       if (scene !== null) listed.add(scene);
     }
   }
   return { ...project, compositions, has };
 }
 
-/** The file that an element mounts: from the project's folder, or from the page's where only that one exists. */
-export function scenePathOf(host: HtmlElement, path: string, has: (path: string) => boolean): string | null {
-  const source = host.getAttribute(ATTRIBUTE.compositionSrc)?.trim() ?? '';
-  if (!isRelativeReference(source)) return null;
-  const candidates = ['', folderOf(path)].map((folder) => resolveProjectPath(folder, source));
-  return candidates.find((candidate) => candidate !== null && has(candidate)) ?? null;
-}
-
-/**
- * The project file that an address means, looked for from the page's own folder and then from the project's. Null for
- * an address that leads elsewhere; `found` is false where neither exists.
- */
-export function resolveAsset(
-  reference: string,
-  folder: string,
-  has: (path: string) => boolean,
-): { path: string; found: boolean } | null {
-  const plain = reference.trim().replace(/[?#][^]*$/, '');
-  if (!isRelativeReference(plain) || /^\{|\$\{/.test(plain)) return null;
-  const candidates = [folder, ''].flatMap((from) => {
-    const resolved = resolveProjectPath(from, plain);
-    return resolved === null ? [] : [decodePath(resolved), resolved];
-  });
-  const found = candidates.find(has);
-  const path = found ?? candidates[0];
-  return path === undefined ? null : { path, found: found !== undefined };
+/** The file that an element mounts, where there is one. */
+export function sceneOf(host: HtmlElement, page: string, has: (path: string) => boolean): string | null {
+  const source = host.getAttribute(ATTRIBUTE.compositionSrc);
+  const scene = source === null ? null : scenePathOf(source, page, has);
+  return scene !== null && has(scene) ? scene : null;
 }
 
 type Files = ProjectToLint & Pick<ReadProject, 'has'>;
@@ -111,8 +90,8 @@ async function readLinkedStyles({ has, readText }: Files, tags: readonly Tag[], 
   for (const { name, attributes } of tags) {
     const href = attributes.get('href') ?? '';
     if (name !== 'link' || !/\bstylesheet\b/i.test(attributes.get('rel') ?? '')) continue;
-    const asset = resolveAsset(href, folderOf(path), has);
-    const content = asset?.found && asset.path.endsWith('.css') ? await readText(asset.path) : null;
+    const asset = fileOfAddress(href, { folder: folderOf(path), has });
+    const content = asset?.isThere && asset.path.endsWith('.css') ? await readText(asset.path) : null;
     if (content !== null) sheets.push({ href, content, file: asset!.path });
   }
   return sheets;
@@ -127,9 +106,9 @@ async function readLinkedScripts(
   for (const { name, attributes } of tags) {
     const source = attributes.get('src') ?? '';
     if (name !== 'script' || isLibraryAddress(source)) continue;
-    const asset = resolveAsset(source, folderOf(path), has);
+    const asset = fileOfAddress(source, { folder: folderOf(path), has });
     const isMap = attributes.get('type')?.trim().toLowerCase() === 'importmap';
-    const isScript = asset?.found && (isMap ? /\.(?:json|importmap)$/i : /\.m?js$/i).test(asset.path);
+    const isScript = asset?.isThere && (isMap ? /\.(?:json|importmap)$/i : /\.m?js$/i).test(asset.path);
     const content = isScript ? await readText(asset!.path) : null;
     if (content === null || content.length > LONGEST_SCRIPT || LICENSED.test(content)) continue;
     const attrs = [...attributes]

@@ -1,7 +1,7 @@
 /** Scripts that do not run, or that do not do the same twice. */
 import type { AnyNode } from 'acorn';
 import { full } from 'acorn-walk';
-import { folderOf } from '../../compile/assetPaths.ts';
+import { folderOf } from '../../references/projectPaths.ts';
 import { isNamed } from '../../gsap/evaluate.ts';
 import { isRun, parseRunnable, type ScriptBlock } from '../codeBlocks.ts';
 import type { LintContext } from '../context.ts';
