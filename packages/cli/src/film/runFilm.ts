@@ -4,6 +4,8 @@ import type { FilmFacts } from '../page/messages.ts';
 import { type FilmSession, type SessionRequest, withFilm } from '../render/filmSession.ts';
 import { whileAlive } from '../render/lane.ts';
 
+import { checkWords } from './checkWords.ts';
+
 const moments = 12;
 const longestMs = 30_000;
 
@@ -44,6 +46,13 @@ async function goThrough({ browser, film }: FilmSession, note: (finding: RunFind
       fixHint: 'Mend the script.',
       time,
     });
+  const nothingMoves = (target: string) =>
+    note({
+      code: 'target_missing',
+      severity: 'warning',
+      message: `The animation moves ${target}, which is not in the page.`,
+      fixHint: 'Name an element that is there, or take the line out.',
+    });
   const lost = (code: string, message: string, at = time) =>
     note({ code, severity: 'error', message, fixHint: 'Put the file there, or name one that exists.', time: at });
 
@@ -51,6 +60,8 @@ async function goThrough({ browser, film }: FilmSession, note: (finding: RunFind
     thrown(exception?.description ?? text),
   );
   page.session.on('Runtime.consoleAPICalled', ({ type, args }) => {
+    const gone = type === 'warning' && /^GSAP target (.+) not found/.exec(String(args[0]?.value))?.[1];
+    if (gone) nothingMoves(gone);
     if (type === 'error') thrown(args.map(({ description, value }) => description ?? String(value)).join(' '));
   });
   page.session.on('Log.entryAdded', ({ entry: { source, level, url = '' } }) => {
@@ -76,4 +87,5 @@ async function goThrough({ browser, film }: FilmSession, note: (finding: RunFind
     time = Number(((seconds * step) / moments).toFixed(2));
     await whileAlive(page, page.run(`__vnaCapture.seek(${time}).catch(reportError)`));
   }
+  for (const fault of await whileAlive(page, checkWords(page, film.size))) note({ ...fault, severity: 'warning' });
 }

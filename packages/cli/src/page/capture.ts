@@ -8,6 +8,7 @@ import { hearFailures } from './hearFailures.ts';
 import { FOOTAGE_TAG, type FrameAnswer, type FrameRequest, type LaneSetup } from './messages.ts';
 import { holdFrames, nextFrame } from './nextFrame.ts';
 import { createPainter } from './painter.ts';
+import { readWords, showInk } from './readWords.ts';
 import { showPicture } from './showPicture.ts';
 
 interface FilmPlayer {
@@ -80,4 +81,6 @@ page.__vnaCapture = {
   failures: hearFailures(),
   seek: (seconds: number) => withFrames(() => page.__player.renderSeek(seconds)),
   read: () => withFrames(() => readFilm(page.__player)),
+  words: () => withFrames(() => readWords(page.__player, page.__player.getDuration())),
+  showInk,
 };

@@ -55,6 +55,8 @@ export const COMPOSITION_ATTRIBUTES = {
   /** The same value on the pieces of a cut clip: in the flow of the page they have one room between them. */
   room: 'data-room',
 
+  /** Words that leave the frame on purpose: a check says nothing of them. */
+  runsOut: 'data-runs-out',
   /** Neither seen nor heard, in preview and film alike. */
   hidden: 'data-hidden',
   locked: 'data-timeline-locked',

@@ -1,0 +1,48 @@
+import sharp from 'sharp';
+
+import type { WordBlock } from '../page/readWords.ts';
+import type { Ink } from './judgeWords.ts';
+
+/** By how much a channel must change to count, of 255: less is the noise of drawing. */
+const leastChange = 10;
+
+interface Pixels {
+  data: Buffer;
+  width: number;
+  height: number;
+}
+
+export async function readPixels(picture: Buffer): Promise<Pixels> {
+  const { data, info } = await sharp(picture).removeAlpha().raw().toBuffer({ resolveWithObject: true });
+  return { data, width: info.width, height: info.height };
+}
+
+/** Two pictures of one moment, with the words' ink and without it, tell what of a word reaches the eye. */
+export function measureInk(word: WordBlock['words'][number], inked: Pixels, bare: Pixels): Ink | undefined {
+  const [left, top] = [Math.max(0, Math.floor(word.left)), Math.max(0, Math.floor(word.top))];
+  const right = Math.min(inked.width, Math.ceil(word.left + word.width));
+  const bottom = Math.min(inked.height, Math.ceil(word.top + word.height));
+  if (right <= left || bottom <= top) return undefined;
+  const contrasts: number[] = [];
+  for (let y = top; y < bottom; y++)
+    for (let x = left; x < right; x++) {
+      const at = (y * inked.width + x) * 3;
+      const change = Math.max(
+        ...[0, 1, 2].map((channel) => Math.abs(inked.data[at + channel]! - bare.data[at + channel]!)),
+      );
+      // Red on green of one lightness is told apart by its colour.
+      const told = Math.max(contrastOf(lightAt(inked.data, at), lightAt(bare.data, at)), 1 + change / 128);
+      if (change >= leastChange) contrasts.push(told);
+    }
+  // The edges of letters are soft: what counts is their inside.
+  const inside = contrasts.toSorted((a, b) => b - a)[Math.floor(contrasts.length * 0.2)] ?? 1;
+  return { share: contrasts.length / ((right - left) * (bottom - top)), contrast: inside };
+}
+
+const linear = Array.from({ length: 256 }, (_, value) => {
+  const part = value / 255;
+  return part <= 0.04045 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4;
+});
+const lightAt = (data: Buffer, at: number) =>
+  0.2126 * linear[data[at]!]! + 0.7152 * linear[data[at + 1]!]! + 0.0722 * linear[data[at + 2]!]!;
+const contrastOf = (one: number, other: number) => (Math.max(one, other) + 0.05) / (Math.min(one, other) + 0.05);
