@@ -2,6 +2,7 @@ import { listBridgeMethods } from '@vantora/studio-contracts/bridge/desktop.ts';
 import { bridgeTable, surfaceTable } from '@vantora/studio-contracts/bridge/table.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { BridgeHandler } from '@vantora/shell/types.ts';
+import { diskRefusal } from '@vantora/system/files/diskRefusal.ts';
 import { inIpc } from '@vantora/system/reports/inIpc.ts';
 import { markedReason } from '@vantora/system/reports/markFailure.ts';
 import type { ReportFields } from '@vantora/system/reports/record.ts';
@@ -22,7 +23,8 @@ const methods = new Map(
 );
 
 /** Words meant for the person keep these names, by which pages know them; of any other failure the message alone passes. */
-function forPage(failure: unknown): unknown {
+function forPage(thrown: unknown): unknown {
+  const failure = diskRefusal(thrown);
   const isForPerson =
     failure instanceof Refusal || (failure instanceof Error && ['Refusal', 'NotAnswering'].includes(failure.name));
   return isForPerson ? failure : new Error(failure instanceof Error ? failure.message : String(failure));

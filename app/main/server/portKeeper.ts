@@ -1,3 +1,4 @@
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import type { Server } from 'node:http';
 import { readFile } from 'node:fs/promises';
 
@@ -30,6 +31,7 @@ export async function listenOnKeptPort(
     if (last === 0 || !['EADDRINUSE', 'EACCES'].includes(failure.code ?? '')) throw failure;
     return listen(server, 0);
   });
-  if (port !== last) await keep(file, `${port}\n`);
+  // On a full disk the next launch has another one.
+  if (port !== last) await keep(file, `${port}\n`).catch((failure: unknown) => noteError(failure, 'port'));
   return port;
 }

@@ -1,7 +1,7 @@
+import { diskRefusal } from '@vantora/system/files/diskRefusal.ts';
 import type { Context } from 'hono';
 
 const unexpectedError = 'The app hit an unexpected error.';
-const diskFull = 'The disk is full. Free up space, then try again.';
 const readOnly = 'A file of this project is read-only. Allow changes to it, then try again.';
 
 /** `operation` names the failed route in reports: "studio:post-file-mutations". */
@@ -21,7 +21,8 @@ export function routeErrorAnswer(failure: unknown, context: Context): { answer: 
   };
   if (Number.isInteger(status) && (status as number) >= 400 && (status as number) < 500)
     return { answer: Response.json({ error: message }, { status: status as number }) };
-  if (code === 'ENOSPC' || code === 'EDQUOT') return { answer: Response.json({ error: diskFull }, { status: 507 }) };
+  if (code === 'ENOSPC' || code === 'EDQUOT')
+    return { answer: Response.json({ error: (diskRefusal(failure) as Error).message }, { status: 507 }) };
   const { method, path } = context.req;
   if (method !== 'GET' && (code === 'EACCES' || code === 'EPERM' || code === 'EROFS'))
     return { answer: Response.json({ error: readOnly }, { status: 403 }) };

@@ -1,4 +1,5 @@
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { isTemporaryName } from '@vantora/system/files/writeWhole.ts';
 import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -15,7 +16,8 @@ interface Run {
 export async function markRun(file: string) {
   const before = ((await readJsonOr(file, null).catch(() => null)) ?? undefined) as Run | undefined;
   const run: Run = { at: new Date().toISOString(), pid: process.pid };
-  let written = writeJson(file, run);
+  // On a full disk nobody learns of a crash, but the app starts: the person frees space with it.
+  let written = writeJson(file, run).catch((failure: unknown) => noteError(failure, 'runMarker'));
   let isOver = false;
   await written;
   return {

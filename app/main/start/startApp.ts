@@ -1,5 +1,6 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Shell, ShellOptions, Started } from '@vantora/shell/types.ts';
+import { diskRefusal } from '@vantora/system/files/diskRefusal.ts';
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { hearReports } from '@vantora/system/reports/record.ts';
@@ -160,7 +161,8 @@ ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
         return 'Vantora is already open. Its window is in front now.';
       },
     };
-  } catch (failure) {
+  } catch (thrown) {
+    const failure = diskRefusal(thrown);
     failed = true;
     const sentence = failure instanceof Refusal ? failure.message : `The cause stands at the end of ${logFile}`;
     say(`Vantora could not start. ${sentence}`);

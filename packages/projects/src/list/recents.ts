@@ -3,6 +3,7 @@ import { readKept, writeKept } from '@vantora/system/files/keptRecord.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { normalize, pathKey } from '@vantora/system/paths/pathKey.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { readdir, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 
@@ -31,7 +32,8 @@ export function createRecents({ file, projectsRoot }: RecentsPlaces) {
       const made = await readKept(path, none);
       if (made !== none) return made.filter(isRecentRecord); // another call was faster
       const found = await restore(projectsRoot());
-      await writeKept(path, found);
+      // On a full disk the list is made again the next time.
+      await writeKept(path, found).catch((failure: unknown) => noteError(failure, 'recentsWrite'));
       return found;
     });
   }

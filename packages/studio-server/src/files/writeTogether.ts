@@ -2,9 +2,16 @@ import type { FileConflict, FileWrite, Written } from '@vantora/studio-contracts
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { contentVersion, missingVersion } from '@vantora/system/files/contentVersion.ts';
-import { readInside, removeInside, writeInside } from '@vantora/system/files/insideProject.ts';
+import {
+  insideProject,
+  readInside,
+  removeInside,
+  replaceUnder,
+  writeInside,
+} from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { isUtf8 } from 'node:buffer';
+import { link } from 'node:fs/promises';
 import { join } from 'node:path';
 import { traceWrite } from '../diagnostics/traceWrite.ts';
 import { backupBeforeChange } from './backups.ts';
@@ -14,6 +21,8 @@ interface Planned {
   path: ProjectPath;
   now: Buffer | undefined;
   after: string | null;
+  /** A copy of what was there before. */
+  backup?: ProjectPath;
 }
 
 const versionOf = (content: Buffer | string | null | undefined) =>
@@ -78,7 +87,7 @@ async function writePlanned(project: Folder, planned: readonly Planned[]): Retur
         await putBack(project, written);
         return conflictOf({ ...plan, now: late });
       }
-      written.push(plan);
+      written.push({ ...plan, ...(backupPath && { backup: backupPath }) });
       if (after === null) await removeInside(project, path);
       else {
         traceWrite(join(project, path), after);
@@ -96,9 +105,13 @@ async function writePlanned(project: Folder, planned: readonly Planned[]): Retur
 
 async function putBack(project: Folder, written: readonly Planned[]): Promise<unknown[]> {
   const failures: unknown[] = [];
-  for (const { path, now } of written.toReversed())
+  for (const { path, now, backup } of written.toReversed())
     try {
       if (versionOf(await read(project, path)) === versionOf(now)) continue; // the write that failed
+      // On a full disk there is room for a name, not for a text.
+      const place = async (temporary: string) => link(await insideProject(project, backup!), temporary);
+      const isBack = backup && (await replaceUnder(project, path, place).catch(() => undefined));
+      if (isBack) continue;
       if (now) await writeInside(project, path, now);
       else await removeInside(project, path);
     } catch (failure) {

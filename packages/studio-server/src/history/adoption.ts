@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import type { FileFacts } from '../files/projectFiles.ts';
 import { createSlots } from '../media/slots.ts';
 import type { Recorder } from './recorder.ts';
-import { rewriteStepLog } from './stepLog.ts';
+import type { LogFile } from './stepLog.ts';
 import type { StepLog } from './steps.ts';
 
 const atOnce = 8;
@@ -18,6 +18,7 @@ const batch = { bytes: 64 * 1024 * 1024, files: 200 };
 export interface AdoptionParts {
   home: Folder;
   log: StepLog;
+  logFile: LogFile;
   recorder: Recorder;
   inTurn: <Result>(work: () => Promise<Result>) => Promise<Result>;
   isOwnFolder: () => Promise<boolean>;
@@ -35,7 +36,7 @@ function countFitting(files: readonly FileFacts[], room: typeof first, least: nu
  * The starting copy of a project. Texts are taken before the history opens, pictures and footage in the background, the
  * smallest first: hashing twenty gigabytes takes minutes.
  */
-export function createAdoption({ home, log, recorder, inTurn, isOwnFolder, onError }: AdoptionParts) {
+export function createAdoption({ home, log, logFile, recorder, inTurn, isOwnFolder, onError }: AdoptionParts) {
   const listFile = join(home, 'adopting.json');
   const inSlot = createSlots(atOnce);
   /** In the order of their turn. `taking` is there from then on. */
@@ -65,7 +66,7 @@ export function createAdoption({ home, log, recorder, inTurn, isOwnFolder, onErr
     await inTurn(async () => {
       know(files);
       for (const path of paths) left.delete(path);
-      await rewriteStepLog(join(home, 'log.jsonl'), log);
+      await logFile.rewrite();
       await recorder.saveBarred();
       if (left.size) await writeJson(listFile, [...left.keys()]);
       else await rm(listFile, { force: true });

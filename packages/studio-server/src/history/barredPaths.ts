@@ -47,8 +47,11 @@ export function createBarredPaths(project: Folder, home: Folder) {
     async save(): Promise<void> {
       const now = [...paths].toSorted();
       if (JSON.stringify(now) === saved) return;
-      await writeJson(listFile, now);
-      saved = JSON.stringify(now);
+      // Where there is no room for the list, the next step tries again.
+      await writeJson(listFile, now).then(
+        () => (saved = JSON.stringify(now)),
+        () => undefined,
+      );
     },
   };
 }

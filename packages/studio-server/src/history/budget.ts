@@ -1,11 +1,11 @@
 import type { ContentStore } from './contentStore.ts';
 import type { Recorder } from './recorder.ts';
-import { rewriteStepLog } from './stepLog.ts';
+import type { LogFile } from './stepLog.ts';
 import { historyStart, stateAt, type StepLog } from './steps.ts';
 
 export interface BudgetParts {
   log: StepLog;
-  logFile: string;
+  logFile: LogFile;
   contents: ContentStore;
   recorder: Recorder;
   budgetBytes: number;
@@ -31,7 +31,7 @@ export async function keepWithinBudget({ log, logFile, contents, recorder, budge
       }
     dropped = true;
   }
-  if (dropped) await rewriteStepLog(logFile, log);
+  if (dropped) await logFile.rewrite();
 }
 
 function neededBy({ baseline, steps }: StepLog, { seen, outside, turns }: Recorder): Set<string> {

@@ -8,6 +8,7 @@ import { openFileHistory, type FileHistory } from './fileHistory.ts';
 import { createGoingBack } from './goingBack.ts';
 import { readFileHistory } from './readHistory.ts';
 import { createRecorder } from './recorder.ts';
+import { createLogFile } from './stepLog.ts';
 import { historyStart, PERSON, standingOf } from './steps.ts';
 import { tellStep } from './tellHistory.ts';
 import { isUnusedVideoStatePath } from './videoState.ts';
@@ -187,10 +188,12 @@ test('going back removes no file of which nothing is kept, without keeping it fi
   // As for large footage on another disk: its content is known, but there is no copy.
   const store = await openContentStore(history.home);
   await store.retain(new Set());
+  const none = { baseline: new Map(), steps: [] };
   const recorder = createRecorder({
     project,
     home: history.home,
-    log: { baseline: new Map(), steps: [] },
+    log: none,
+    logFile: createLogFile(join(base, 'log.jsonl'), none, () => {}),
     contents: store,
     onStep() {},
   });

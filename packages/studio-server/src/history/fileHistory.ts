@@ -18,7 +18,7 @@ import { createRecorder, newPending, type Pending } from './recorder.ts';
 import { HistoryClosed, refused } from './refusals.ts';
 import { createTurns, type TurnOptions } from './turns.ts';
 import { mirrorHistory } from './videoState.ts';
-import { readStepLog, rewriteStepLog } from './stepLog.ts';
+import { createLogFile, readStepLog } from './stepLog.ts';
 import { nextRedo, nextUndo, stateAt, undoneSteps, type Redoable, type StepLog, type Writer } from './steps.ts';
 
 export interface HistoryOptions {
@@ -58,15 +58,17 @@ export async function openFileHistory(options: HistoryOptions) {
   }
 
   async function start() {
-    const logFile = join(home, 'log.jsonl');
+    const logPath = join(home, 'log.jsonl');
     const turnFile = join(home, 'turn.json');
     const contents = await openContentStore(home);
-    const found = await readStepLog(logFile, onError);
+    const found = await readStepLog(logPath, onError);
     const log: StepLog = found ?? { baseline: new Map(), steps: [] };
+    const logFile = createLogFile(logPath, log, onError);
     const recorder = createRecorder({
       project,
       home,
       log,
+      logFile,
       contents,
       onStep(step) {
         options.onStep?.(step);
@@ -103,7 +105,7 @@ export async function openFileHistory(options: HistoryOptions) {
     /** For whatever writes to the project. */
     const inWritingTurn = <Result>(work: () => Promise<Result>) => inTurn(() => withProjectLock(project, work));
 
-    const adoption = createAdoption({ home, log, recorder, inTurn, onError, isOwnFolder });
+    const adoption = createAdoption({ home, log, logFile, recorder, inTurn, onError, isOwnFolder });
 
     /** Files that are still being read for the starting copy come first. */
     async function inTurnWith<Result>(paths: readonly ProjectPath[], work: () => Promise<Result>, turn = inTurn) {
@@ -169,7 +171,7 @@ export async function openFileHistory(options: HistoryOptions) {
     } else {
       await adoption.begin((await listRecorded()).files);
       await recorder.saveBarred();
-      await rewriteStepLog(logFile, log);
+      await logFile.rewrite();
     }
     // Only a help for the next opening, so this one does not wait for it.
     void inTurn(recorder.saveSeen).catch(onError);
@@ -197,17 +199,25 @@ export async function openFileHistory(options: HistoryOptions) {
           await recorder.lookAt(paths, recorder.someone());
           const group = newPending(who, info.label);
           const touched = new Set(paths);
+          /** A write that is done counts, also where the disk has no room for its step: a later look finds it. */
+          const keepStep = async () => {
+            try {
+              await recorder.lookAt(touched, group);
+              return await recorder.finish(group, info);
+            } catch (failure) {
+              onError(failure);
+              return null;
+            } finally {
+              await keepSmall().catch(onError);
+            }
+          };
           try {
             const { result, paths: more = [] } = await work();
             for (const path of more) touched.add(path);
-            await recorder.lookAt(touched, group);
-            return { result, step: await recorder.finish(group, info) };
+            return { result, step: await keepStep() };
           } catch (failure) {
-            // What a failed write has left is recorded too, so that it can be taken back.
-            await recorder.lookAt(touched, group).then(() => recorder.finish(group, info));
+            await keepStep(); // what a failed write has left can be taken back too
             throw failure;
-          } finally {
-            await keepSmall();
           }
         };
         return inTurnWith(paths, writing, inWritingTurn);
@@ -245,7 +255,7 @@ export async function openFileHistory(options: HistoryOptions) {
           await write();
           let amended = false;
           for (const path of paths) amended = (await recorder.amend(path)) || amended;
-          if (amended) await rewriteStepLog(logFile, log);
+          if (amended) await logFile.rewrite();
         };
         return inTurnWith(paths, writing, inWritingTurn);
       },
@@ -316,9 +326,9 @@ export async function openFileHistory(options: HistoryOptions) {
       },
 
       pin: (stepId: string, pinned: boolean) =>
-        inTurn(() => {
+        inTurn(async () => {
           for (const step of log.steps) if (step.id === stepId) step.pinned = pinned;
-          return rewriteStepLog(logFile, log);
+          await logFile.rewrite();
         }),
 
       /** Waits until everything asked so far is done. */
@@ -332,6 +342,7 @@ export async function openFileHistory(options: HistoryOptions) {
         const done = inTurn(async () => {
           await settle();
           for (const turn of recorder.turns) await recorder.commit(turn);
+          await logFile.finish();
           await recorder.saveSeen();
           if (mirrorDue) mirror();
           await mirrored;

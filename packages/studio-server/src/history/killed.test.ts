@@ -16,7 +16,7 @@ const scriptFor = (place: { project: string; root: string }, nth: number) => `
   const { rename } = files;
   let count = 0;
   files.rename = (from, to) => {
-    if (to.endsWith('.html') && ++count === ${nth}) process.kill(process.pid, 'SIGKILL');
+    if (/\\/[a-c]\\.html$/.test(to) && ++count === ${nth}) process.kill(process.pid, 'SIGKILL');
     return rename(from, to);
   };
   syncBuiltinESMExports();

@@ -10,7 +10,7 @@ import { isRecorded, readFacts, unlessBarred, type FileFacts } from '../files/pr
 import { createBarredPaths } from './barredPaths.ts';
 import type { ContentStore } from './contentStore.ts';
 import { OUTSIDE, type StepLog, type Writer } from './steps.ts';
-import { appendStep, putStep, rewriteStepLog } from './stepLog.ts';
+import { putStep, type LogFile } from './stepLog.ts';
 
 /** Changes of one writer that are not a step yet. */
 export interface Pending {
@@ -46,13 +46,13 @@ export interface RecorderParts {
   project: Folder;
   home: Folder;
   log: StepLog;
+  logFile: LogFile;
   contents: ContentStore;
   onStep: (step: HistoryStep) => void;
 }
 
 /** Knows every file's last content, and whose change each new one is. Its calls must come one after another. */
-export function createRecorder({ project, home, log, contents, onStep }: RecorderParts) {
-  const logFile = join(home, 'log.jsonl');
+export function createRecorder({ project, home, log, logFile, contents, onStep }: RecorderParts) {
   const seenFile = join(home, 'seen.json');
   const seen = new Map<ProjectPath, Seen>();
   const outside = newPending(OUTSIDE, 'Changed by another program');
@@ -66,7 +66,7 @@ export function createRecorder({ project, home, log, contents, onStep }: Recorde
 
   /** In this order: a path is barred on the disk until the log has what was found there. */
   async function saveBarred(): Promise<void> {
-    if (baselineGrew) await rewriteStepLog(logFile, log);
+    if (baselineGrew && !(await logFile.rewrite())) return;
     baselineGrew = false;
     await barred.save();
   }
@@ -83,15 +83,15 @@ export function createRecorder({ project, home, log, contents, onStep }: Recorde
       ...(group.turn && { turn: group.turn }),
       ...extra,
     };
-    await write(step); // when that fails, the changes stay pending and come with the next step
     group.changes = new Map();
+    await write(step);
     return step;
   }
 
   async function write(step: HistoryStep) {
     await saveBarred();
-    await appendStep(logFile, step);
     putStep(log.steps, step);
+    await logFile.add(step);
     onStep(step);
   }
 
@@ -213,8 +213,8 @@ export function createRecorder({ project, home, log, contents, onStep }: Recorde
         endedAt: group.endedAt,
         files: [...files.values()].filter(({ before, after }) => before !== after),
       };
-      await write(step);
       group.changes = new Map();
+      await write(step);
       return step;
     },
 

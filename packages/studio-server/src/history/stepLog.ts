@@ -42,13 +42,34 @@ export async function readStepLog(
   return log;
 }
 
-export const appendStep = (file: string, entry: HistoryStep) => appendJsonLines(file, [{ type: 'entry', entry }]);
+/** What the log holds counts; the file follows it, on a full disk as soon as there is room. */
+export function createLogFile(file: string, log: StepLog, onError: (failure: unknown) => void) {
+  let isBehind = false;
 
-export async function rewriteStepLog(file: string, log: StepLog): Promise<void> {
-  await writeWhole(
-    file,
-    linesOf(log)
-      .map((line) => `${JSON.stringify(line)}\n`)
-      .join(''),
-  );
+  async function rewrite(): Promise<void> {
+    const lines = linesOf(log).map((line) => `${JSON.stringify(line)}\n`);
+    await writeWhole(file, lines.join(''));
+    isBehind = false;
+  }
+  const catchUp = (write: () => Promise<void>): Promise<boolean> =>
+    write().then(
+      () => true,
+      (failure: unknown) => {
+        isBehind = true;
+        onError(failure);
+        return false;
+      },
+    );
+
+  return {
+    /** Answers whether the file has all of it. */
+    rewrite: () => catchUp(rewrite),
+    /** A step that the log has got, or that has changed in it. */
+    add: (entry: HistoryStep) =>
+      catchUp(() => (isBehind ? rewrite() : appendJsonLines(file, [{ type: 'entry', entry }]))),
+    /** Before it is closed: what could not be written until now. */
+    finish: async () => !isBehind || catchUp(rewrite),
+  };
 }
+
+export type LogFile = ReturnType<typeof createLogFile>;

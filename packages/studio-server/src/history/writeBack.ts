@@ -1,11 +1,12 @@
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { removeInside, replaceUnder } from '@vantora/system/files/insideProject.ts';
+import { mkdirInside, removeInside, replaceUnder } from '@vantora/system/files/insideProject.ts';
 import { heldByAnotherProgram, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
-import { copyFile, lstat, rmdir } from 'node:fs/promises';
+import { randomUUID } from 'node:crypto';
+import { copyFile, lstat, rename, rm, rmdir } from 'node:fs/promises';
 import { dirname, join, posix } from 'node:path';
 import querystring from 'node:querystring';
 import { hashFile } from '../files/hashing.ts';
-import { readFacts } from '../files/projectFiles.ts';
+import { readFacts, sideFolder } from '../files/projectFiles.ts';
 import type { ContentStore } from './contentStore.ts';
 import { refused } from './refusals.ts';
 import type { Manifest } from './steps.ts';
@@ -79,24 +80,38 @@ export interface WriteBackParts {
   keyOf: (path: ProjectPath) => string | undefined;
 }
 
-/** Deletions come first, so that a folder can take the place of a file. */
+/**
+ * All that is wanted lies ready on the project's disk before the first file is touched: where there is no room for it,
+ * nothing changes. Deletions come first, so that a folder can take the place of a file.
+ */
 export async function writeBack({ project, contents, keyOf }: WriteBackParts, wanted: Wanted): Promise<void> {
-  for (const [path, hash] of [...wanted].toSorted(([, a], [, b]) => Number(a !== null) - Number(b !== null))) {
+  for (const path of wanted.keys()) {
     const known = keyOf(path);
     if (known && (await readFacts(project, path))?.key !== known) throw refused.changedMeanwhile(path);
-    if (hash === null) {
+  }
+  const room = await mkdirInside(project, `${sideFolder}/incoming/${randomUUID()}`);
+  try {
+    const ready = new Map<ProjectPath, string>();
+    for (const [path, hash] of wanted) {
+      if (hash === null) continue;
+      const file = join(room, String(ready.size));
+      if (!(await contents.place(hash, file))) throw refused.contentGone(path);
+      ready.set(path, file);
+    }
+    for (const [path, hash] of wanted) {
+      if (hash !== null) continue;
       await removeInside(project, path);
       await removeEmptyFolders(project, dirname(path));
-    } else await putBack(project, path, hash, contents);
+    }
+    for (const [path, file] of ready) await putBack(project, path, file, contents, wanted.get(path)!);
+  } finally {
+    await rm(room, { recursive: true, force: true });
   }
 }
 
-async function putBack(project: Folder, path: ProjectPath, hash: string, contents: ContentStore) {
-  const place = async (temporary: string) => {
-    if (!(await contents.place(hash, temporary))) throw refused.contentGone(path);
-  };
+async function putBack(project: Folder, path: ProjectPath, ready: string, contents: ContentStore, hash: string) {
   try {
-    await replaceUnder(project, path, place);
+    await replaceUnder(project, path, (temporary) => rename(ready, temporary));
   } catch (failure) {
     // A program that holds the file open keeps it from being replaced, not from being written.
     const kept = contents.pathOf(hash);

@@ -36,7 +36,7 @@ export async function readKept<Nothing extends object>(
       const value = parse(now, nothing) ?? putSecondBack(file, nothing);
       if (value || !anew) return value ?? (nothing as Found<Nothing>);
       const made = await anew(now);
-      await writeKept(file, made);
+      await writeKept(file, made).catch((failure: unknown) => noteError(failure, 'keptRecord'));
       return made as Found<Nothing>;
     })
   );
