@@ -1,3 +1,4 @@
+import type { ProjectAnswer } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import { writeInside } from '@vantora/system/files/insideProject.ts';
 import type { Hono } from 'hono';
 import { randomUUID } from 'node:crypto';
@@ -26,7 +27,7 @@ export function installPictureRoutes(
     if (!isJpeg) return context.json({ error: 'not a picture' }, 415);
     const path = `${folder}/${randomUUID()}.jpg`;
     await writeInside(project.dir, path, bytes);
-    return context.json({ path }, 201);
+    return context.json({ path } satisfies ProjectAnswer<'comment-pictures'>, 201);
   });
 
   routes.get('/api/projects/:id/comment-pictures/:name{[\\w-]+\\.jpg}', async (context) => {

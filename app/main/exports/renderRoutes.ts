@@ -1,3 +1,4 @@
+import type { ProjectAnswer } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import { resolveExportFile } from '@vantora/exports/exportMeta.ts';
 import { noVideoYet, STARTER_EXPORT_REFUSED } from '@vantora/exports/noVideoYet.ts';
 import { goneCandidates, setRelink } from '@vantora/exports/relinks.ts';
@@ -36,7 +37,9 @@ export function createRenderRoutes({ service, findProject, serveFile }: RenderRo
 
   routes.get('/projects/:id/video-yet', async (context) => {
     const project = await projectOf(context);
-    return project ? context.json({ noVideoYet: await noVideoYet(project.dir) }) : context.json(notFound, 404);
+    return project
+      ? context.json({ noVideoYet: await noVideoYet(project.dir) } satisfies ProjectAnswer<'video-yet'>)
+      : context.json(notFound, 404);
   });
 
   routes.post('/projects/:id/render', async (context) => {
@@ -52,7 +55,7 @@ export function createRenderRoutes({ service, findProject, serveFile }: RenderRo
     try {
       const order = await readOrder(project, await context.req.json().catch(() => undefined));
       if (order.cloud) await refuseUnofferedCloud(service);
-      return context.json({ jobId: renders.start(order) });
+      return context.json({ jobId: renders.start(order) } satisfies ProjectAnswer<'render'>);
     } catch (failure) {
       if (!(failure instanceof Refusal)) throw failure;
       return context.json({ error: failure.message }, 400);

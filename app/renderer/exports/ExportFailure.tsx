@@ -1,3 +1,4 @@
+import { exportAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import type { ExportChoices } from '@vantora/studio-contracts/exports/exportChoices.ts';
@@ -32,7 +33,7 @@ export function ExportFailure({ failure, onOtherFolder }: ExportFailureProps) {
   useEffect(() => {
     if (!needsRoom) return undefined;
     const ask = async () => {
-      const answer = await fetch(`/api/render/${jobId}/refusal`);
+      const answer = await fetch(exportAddress(jobId, 'refusal'));
       const { refusal: stands } = (await answer.json()) as { refusal: DiskRefusal | null };
       if (stands) renewRefusal(projectPath, jobId, stands);
       else await dismissExport(projectPath, jobId);

@@ -1,3 +1,4 @@
+import { projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { FinishedExport } from '@vantora/studio-contracts/exports/exportRecords.ts';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
@@ -9,11 +10,11 @@ import { readFinished } from './projectExports.ts';
 export const hasFileManager = () => 'revealExport' in desktop.render;
 
 export const videoAddress = ({ id }: Pick<RecentProject, 'id'>, { filename }: Pick<FinishedExport, 'filename'>) =>
-  `/api/projects/${encodeURIComponent(id)}/renders/file/${encodeURIComponent(filename)}`;
+  projectAddress(id, 'renders/file', filename);
 
 /** A project that was new when it was opened had no poster yet. */
 export const pictureAddress = (project: RecentProject, width: number) =>
-  posterAddress(project) ?? `/api/projects/${encodeURIComponent(project.id)}/thumbnail/index.html?t=1&w=${width}`;
+  posterAddress(project) ?? projectAddress(project.id, 'thumbnail', 'index.html', { t: 1, w: width });
 
 export function openVideo(project: RecentProject, { filename }: FinishedExport): void {
   void told(project, desktop.render.openExport(project.path, filename), 'Could not open the video.');

@@ -1,3 +1,4 @@
+import { exportAddress, type ProjectAnswer, projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import { renderRequest, type ExportChoices } from '@vantora/studio-contracts/exports/exportChoices.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { ExportAsked } from '@vantora/studio-contracts/exports/renderRecords.ts';
@@ -15,19 +16,19 @@ export async function startExport(
 ) {
   const request = renderRequest(choices, film, where);
   if (!request) throw new Error('This film cannot be enlarged to 4K. Choose another format.');
-  const answer = await fetch(`/api/projects/${encodeURIComponent(id)}/render`, {
+  const answer = await fetch(projectAddress(id, 'render'), {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
     body: JSON.stringify({ ...request, ...asked, entry: 'panel' }),
   });
-  const { error, jobId } = (await answer.json().catch(() => ({}))) as { error?: string; jobId?: string };
+  const { error, jobId } = (await answer.json().catch(() => ({}))) as ProjectAnswer<'render'>;
   if (!answer.ok || !jobId) throw new Error(error ?? refused);
   return jobId;
 }
 
 /** Moves a waiting export; `toIndex` counts the waiting ones of all projects. */
 export async function moveExport(jobId: string, toIndex: number): Promise<void> {
-  const answer = await fetch(`/api/render/${encodeURIComponent(jobId)}/move`, {
+  const answer = await fetch(exportAddress(jobId, 'move'), {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
     body: JSON.stringify({ toIndex }),

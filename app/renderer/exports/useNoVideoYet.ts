@@ -1,3 +1,4 @@
+import { type ProjectAnswer, projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import { useEffect, useState } from 'react';
 
 const askEveryMs = 3000;
@@ -12,8 +13,8 @@ export function useNoVideoYet(projectId: string, agentWorks: boolean): boolean {
     let timer: ReturnType<typeof setTimeout> | undefined;
     const asking = new AbortController();
     const ask = async () => {
-      const answer = await fetch(`/api/projects/${encodeURIComponent(projectId)}/video-yet`, { signal: asking.signal });
-      const { noVideoYet } = (await answer.json()) as { noVideoYet?: boolean };
+      const answer = await fetch(projectAddress(projectId, 'video-yet'), { signal: asking.signal });
+      const { noVideoYet } = (await answer.json()) as ProjectAnswer<'video-yet'>;
       setEmpty(noVideoYet === true);
       if (noVideoYet) timer = setTimeout(look, askEveryMs);
     };

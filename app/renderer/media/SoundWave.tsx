@@ -1,6 +1,7 @@
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { memo, useEffect, useRef } from 'react';
-import { useSoundLevels, type SoundLevels } from '../studio/soundLevels.ts';
+import type { SoundLevels } from '@vantora/studio-contracts/projects/projectRoutes.ts';
+import { useSoundLevels } from '../studio/soundLevels.ts';
 
 interface SoundWaveProps {
   projectId: string;

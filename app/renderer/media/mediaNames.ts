@@ -1,3 +1,4 @@
+import { projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import { hiddenFromMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 
@@ -35,7 +36,7 @@ export async function renameMediaFile(
 ): Promise<{ ok: true } | { ok: false; message: string }> {
   const noun = isFolder ? 'folder' : 'file';
   const general = `Could not ${verb} this ${noun}. Try again.`;
-  const answer = await fetch(`/api/projects/${encodeURIComponent(projectId)}/files/${encodeURIComponent(old)}`, {
+  const answer = await fetch(projectAddress(projectId, 'files', old), {
     method: 'PATCH',
     headers: { 'content-type': 'application/json' },
     body: JSON.stringify({ newPath }),

@@ -1,3 +1,4 @@
+import { projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
 
 type Pictured = Pick<ListedMedia, 'path' | 'kind' | 'modifiedAtMs' | 'durationSeconds' | 'missing'>;
@@ -12,11 +13,11 @@ const STILL_AT = 3;
 export function smallPicturesOf(projectId: string, media: Pictured, longestSide = 240): string[] {
   const { path, kind, modifiedAtMs, durationSeconds, missing } = media;
   if (missing) return [];
-  const addressOf = (route: string) =>
-    `/api/projects/${encodeURIComponent(projectId)}/${route}/${path.split('/').map(encodeURIComponent).join('/')}?v=${modifiedAtMs}`;
+  const addressOf = (route: 'image-thumbnail' | 'thumbnail', asked = {}) =>
+    projectAddress(projectId, route, path, { v: modifiedAtMs, ...asked });
   if (kind === 'image' && /\.jpe?g$/i.test(path)) return [addressOf('image-thumbnail')];
   if (kind !== 'video') return [];
   // Some recordings can only be read from their beginning.
   const moments = [Math.min(STILL_AT, (durationSeconds ?? 0) / 2), 0];
-  return moments.map((at) => `${addressOf('thumbnail')}&t=${at}&w=${longestSide}&h=${longestSide}`);
+  return moments.map((at) => addressOf('thumbnail', { t: at, w: longestSide, h: longestSide }));
 }

@@ -1,3 +1,4 @@
+import { projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import { FILM_PAGE } from '../studio/clipKey.ts';
 import type { Film } from '../studio/film.ts';
@@ -5,7 +6,7 @@ import { useStudio } from '../studio/store/studioStore.ts';
 
 /** Tells the app what the person has chosen, so that an agent who is asked about "this" can look it up. */
 export function publishSelection({ id, player, store }: Film): () => void {
-  const address = `/api/projects/${encodeURIComponent(id)}/selection`;
+  const address = projectAddress(id, 'selection');
   let sending = new AbortController();
 
   function send(selection: object | null) {
@@ -48,13 +49,13 @@ function describe(projectId: string, selection: DomEditSelection, time: number) 
     ...rest
   } = selection;
   const currentTime = Math.round(time * 1000) / 1000;
-  const still = new URLSearchParams({
-    t: String(currentTime),
+  const still = {
+    t: currentTime,
     format: 'png',
     output: 'source',
     ...(selector && { selector }),
-    ...(selectorIndex !== undefined && { selectorIndex: String(selectorIndex) }),
-  });
+    ...(selectorIndex !== undefined && { selectorIndex }),
+  };
   const { label, tagName, textContent, dataAttributes, inlineStyles, computedStyles, textFields, capabilities } = rest;
   const { x, y, width, height } = boundingBox;
   return {
@@ -79,6 +80,6 @@ function describe(projectId: string, selection: DomEditSelection, time: number) 
       source,
     })),
     capabilities,
-    thumbnailUrl: `/api/projects/${encodeURIComponent(projectId)}/thumbnail/${encodeURIComponent(sourceFile)}?${still.toString()}`,
+    thumbnailUrl: projectAddress(projectId, 'thumbnail', sourceFile, still),
   };
 }

@@ -1,3 +1,4 @@
+import { type ProjectAnswer, projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import { previewAddress, previewBase } from '@vantora/studio-contracts/preview/previewAddress.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useCallback, useLayoutEffect, useState } from 'react';
@@ -19,9 +20,9 @@ export function frameToken(projectId: string): Promise<string> {
 }
 
 async function ask(projectId: string): Promise<string> {
-  const answer = await fetch(`/api/projects/${encodeURIComponent(projectId)}/frame-token`);
+  const answer = await fetch(projectAddress(projectId, 'frame-token'));
   if (!answer.ok) throw new Error(`The app answered ${answer.status}`);
-  const { pageOrigin, token } = (await answer.json()) as { token: string; pageOrigin?: string };
+  const { pageOrigin, token } = (await answer.json()) as ProjectAnswer<'frame-token'>;
   pageOrigins.set(projectId, pageOrigin);
   return token;
 }

@@ -1,15 +1,10 @@
-import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
+import { type SoundLevels, projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useMemo } from 'react';
 import { projectSwitches } from '../frame/project/projectSession.ts';
 import type { AssetRequest } from './media/assetLoader.ts';
 import { useFileVersion } from './media/fileVersions.ts';
 import { useMediaAsset } from './media/mediaAssets.ts';
-
-export interface SoundLevels {
-  binSeconds: Seconds;
-  /** The loudest sample of each bin, 0 to 1. */
-  bins: number[];
-}
 
 /** Decoded once by the app; every clip of the same recording draws from the same numbers. None until they are there. */
 export function useSoundLevels(projectId: string, path: ProjectPath): SoundLevels | undefined {
@@ -19,7 +14,7 @@ export function useSoundLevels(projectId: string, path: ProjectPath): SoundLevel
 }
 
 function levelsRequest(projectId: string, path: ProjectPath, version: number): AssetRequest<SoundLevels> {
-  const address = `/api/projects/${encodeURIComponent(projectId)}/peaks/${path.split('/').map(encodeURIComponent).join('/')}`;
+  const address = projectAddress(projectId, 'peaks', path);
   return {
     key: `${path} ${version}`,
     projectId,

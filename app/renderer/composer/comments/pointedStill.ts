@@ -1,3 +1,4 @@
+import { type ProjectAnswer, projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import type { Points, Still } from '@vantora/studio-contracts/stage/stageMark.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
 import { FILM_PAGE } from '../../studio/clipKey.ts';
@@ -8,23 +9,20 @@ const LONGEST_SIDE = 1280;
 /** Milliseconds. A film that cannot be photographed must not hold a request back. */
 const LONGEST_WAIT = 15_000;
 
-const projectAddress = (projectId: string) => `/api/projects/${encodeURIComponent(projectId)}`;
-
 /** Where the page shows such a still. It lies beside the film, so no frame can reach it. */
 export function stillAddress(projectId: string, path: string): string | undefined {
   const [, change] = /^\.vantora\/requests\/(\d+\/change-\d+\/[\w-]+\.jpg)$/.exec(path) ?? [];
-  if (change) return `${projectAddress(projectId)}/request-pictures/${change}`;
+  if (change) return projectAddress(projectId, 'request-pictures', change);
   const [, name] = /^\.vantora\/comments\/pictures\/([\w-]+\.jpg)$/.exec(path) ?? [];
-  return name && `${projectAddress(projectId)}/comment-pictures/${name}`;
+  return name && projectAddress(projectId, 'comment-pictures', name);
 }
 
 /** The picture that the person pointed at, with what they drew on it, kept in the project. */
 export async function takePointedStill(projectId: string, film: Size, draft: CommentDraft): Promise<Still> {
   const { point, scene, strokes, time } = draft;
   const signal = AbortSignal.timeout(LONGEST_WAIT);
-  const page = (scene?.path ?? FILM_PAGE).split('/').map(encodeURIComponent).join('/');
-  const box = `w=${LONGEST_SIDE}&h=${LONGEST_SIDE}`;
-  const picture = await fetch(`${projectAddress(projectId)}/thumbnail/${page}?t=${time}&${box}`, { signal });
+  const still = { t: time, w: LONGEST_SIDE, h: LONGEST_SIDE };
+  const picture = await fetch(projectAddress(projectId, 'thumbnail', scene?.path ?? FILM_PAGE, still), { signal });
   if (!picture.ok) throw new Error(`The film's picture: ${picture.status}`);
   const bitmap = await createImageBitmap(await picture.blob());
   const { height, width } = bitmap;
@@ -35,9 +33,9 @@ export async function takePointedStill(projectId: string, film: Size, draft: Com
   context.scale(width / film.width, height / film.height);
   draw(context, film, strokes, strokes.length === 0 ? point : undefined);
   const body = await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.86 });
-  const kept = await fetch(`${projectAddress(projectId)}/comment-pictures`, { method: 'POST', body, signal });
+  const kept = await fetch(projectAddress(projectId, 'comment-pictures'), { method: 'POST', body, signal });
   if (!kept.ok) throw new Error(`The picture could not be kept: ${kept.status}`);
-  return { path: ((await kept.json()) as { path: string }).path, width, height };
+  return { path: ((await kept.json()) as ProjectAnswer<'comment-pictures'>).path, width, height };
 }
 
 function draw(

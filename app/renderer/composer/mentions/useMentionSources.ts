@@ -1,3 +1,4 @@
+import { type ProjectAnswer, projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import { clockDuration } from '@vantora/kit/marks/filmTime.ts';
 import { hiddenFromMedia, isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { useEffect, useMemo } from 'react';
@@ -53,9 +54,9 @@ function askSources(project: PromptPlace['project']) {
 }
 
 async function projectFiles(id: string): Promise<MentionRow[]> {
-  const answer = await fetch(`/api/projects/${encodeURIComponent(id)}`);
+  const answer = await fetch(projectAddress(id, ''));
   if (!answer.ok) throw new Error(String(answer.status));
-  const { files } = (await answer.json()) as { files: string[] };
+  const { files } = (await answer.json()) as ProjectAnswer<''>;
   return files.filter((path) => !isMedia(path) && !hiddenFromMedia(path)).map(fileRow);
 }
 

@@ -1,3 +1,4 @@
+import { type ProjectAnswer, projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import type { DropPlace, EditCallbacks, Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { MediaDrag } from '@vantora/studio-contracts/dragTypes.ts';
 import type { OneUndo } from '@vantora/studio-contracts/media/importRecords.ts';
@@ -123,10 +124,8 @@ async function readSeconds(projectId: string, path: ProjectPath): Promise<Second
   });
   if (Number.isFinite(medium.duration)) return medium.duration;
   // Footage that plays only as a copy: the server can read it.
-  const facts = await fetch(
-    `/api/projects/${encodeURIComponent(projectId)}/media/metadata?${new URLSearchParams({ path })}`,
-  )
-    .then((answer) => answer.json() as Promise<{ metadata?: { durationSeconds?: Seconds } }>)
+  const facts = await fetch(projectAddress(projectId, 'media/metadata', undefined, { path }))
+    .then((answer) => answer.json() as Promise<ProjectAnswer<'media/metadata'>>)
     .catch(() => undefined);
   return facts?.metadata?.durationSeconds ?? STILL_SECONDS;
 }

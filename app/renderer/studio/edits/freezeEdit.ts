@@ -1,3 +1,4 @@
+import { type ProjectAnswer, projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import type { EditCallbacks } from '@vantora/studio-contracts/edits/callbacks.ts';
 import { WRITE_TOKEN_HEADER } from '@vantora/studio-contracts/history/write.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -29,13 +30,13 @@ export function createFreezeEdit(parts: FreezeParts): Pick<EditCallbacks, 'onFre
         const reason = blockReason() ?? (target ? null : 'This clip has no id to freeze it by');
         if (reason !== null) throw new Refusal(reason);
         await queue.run(async () => {
-          const answer = await fetch(`/api/projects/${encodeURIComponent(projectId)}/file-mutations/freeze-frame`, {
+          const answer = await fetch(projectAddress(projectId, 'file-mutations/freeze-frame'), {
             method: 'POST',
             headers: { 'content-type': 'application/json', [WRITE_TOKEN_HEADER]: `freeze:${crypto.randomUUID()}` },
             signal: AbortSignal.timeout(LONGEST_WAIT),
             body: JSON.stringify({ path, target, playhead }),
           });
-          const { error } = (await answer.json().catch(() => ({}))) as { error?: string };
+          const { error } = (await answer.json().catch(() => ({}))) as ProjectAnswer<'file-mutations/freeze-frame'>;
           if (!answer.ok) throw new Refusal(error ?? 'Freeze frame failed');
           await picture.follow([path]);
         });

@@ -1,3 +1,4 @@
+import { projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import { BEAT_RATE, type DecodedSound } from '@vantora/core/sound/beats.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { SoundQuestion, SoundWorks } from './sound.worker.ts';
@@ -52,8 +53,8 @@ function endWorker() {
 
 /** Where this page reads a file of the project. A film names the path, so it never leads out of there. */
 export function fileAddress(projectId: string, path: ProjectPath): string {
-  const names = path.split('/').filter((name) => name !== '..');
-  return `/api/projects/${encodeURIComponent(projectId)}/preview/${names.map(encodeURIComponent).join('/')}`;
+  const inside = path.split('/').filter((name) => name !== '..');
+  return projectAddress(projectId, 'preview', inside.join('/'));
 }
 
 /** All channels of a recording, at the rate that is asked for. */

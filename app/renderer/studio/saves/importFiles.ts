@@ -1,9 +1,5 @@
-import type {
-  ImportAnswer,
-  ImportOptions,
-  ImportProgress,
-  OneUndo,
-} from '@vantora/studio-contracts/media/importRecords.ts';
+import { type ProjectAnswer, projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
+import type { ImportOptions, ImportProgress, OneUndo } from '@vantora/studio-contracts/media/importRecords.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { progressNotice } from '../../frame/notices/noticeStore.ts';
 
@@ -66,10 +62,9 @@ export async function importFiles(projectId: string, files: readonly File[], und
 async function upload(projectId: string, files: readonly File[], options: ImportOptions, signal: AbortSignal) {
   const form = new FormData();
   for (const file of files) form.append('file', file, file.name);
-  const query = new URLSearchParams({ options: JSON.stringify(options) });
-  const address = `/api/projects/${encodeURIComponent(projectId)}/import?${query}`;
+  const address = projectAddress(projectId, 'import', undefined, { options: JSON.stringify(options) });
   const answer = await fetch(address, { method: 'POST', body: form, signal });
-  const read = (await answer.json()) as ImportAnswer | { error: string };
+  const read = (await answer.json()) as ProjectAnswer<'import'>;
   if ('error' in read) throw new Error(read.error);
   return read;
 }

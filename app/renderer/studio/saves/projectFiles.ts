@@ -1,8 +1,8 @@
+import { type ProjectAnswer, projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import {
   WRITE_TOKEN_HEADER,
   type FileConflict,
   type StepInfo,
-  type WriteAnswer,
   type WriteRequest,
   type Written,
 } from '@vantora/studio-contracts/history/write.ts';
@@ -27,8 +27,6 @@ export const isOwnWrite = (token: string): boolean => ownWrites.has(token);
 /** An answer that never comes would hold up every later edit, and undo with them. Milliseconds. */
 const LONGEST_WAIT = 15_000;
 
-const addressOf = (projectId: string, route: string) => `/api/projects/${encodeURIComponent(projectId)}/${route}`;
-
 export async function readProjectFile(projectId: string, path: ProjectPath): Promise<string> {
   const began = performance.now();
   const unread = (failure: unknown, ...reason: (string | number)[]): never => {
@@ -37,8 +35,8 @@ export async function readProjectFile(projectId: string, path: ProjectPath): Pro
   };
   if (/\0|(?:^|[\\/])\.\.(?:[\\/]|$)/.test(path)) unread(new Error(`Unsafe path: ${path}`), 'unsafe_path');
   const signal = AbortSignal.timeout(LONGEST_WAIT);
-  const answer = await fetch(addressOf(projectId, `files/${encodeURIComponent(path)}`), { signal }).catch(
-    (failure: unknown) => unread(failure, 'network', Math.round(performance.now() - began), document.visibilityState),
+  const answer = await fetch(projectAddress(projectId, 'files', path), { signal }).catch((failure: unknown) =>
+    unread(failure, 'network', Math.round(performance.now() - began), document.visibilityState),
   );
   if (!answer.ok) unread(await requestError(answer, `Failed to read ${path}`), 'http_error', answer.status);
   const { content } = (await answer.json().catch((failure: unknown) => unread(failure, 'invalid_json'))) as {
@@ -61,7 +59,7 @@ export async function saveProjectFiles(
   }
   const body = JSON.stringify({ ...step, files: [...changes] } satisfies WriteRequest);
   return withSaveRetry(async () => {
-    const answer = await fetch(addressOf(projectId, 'write'), {
+    const answer = await fetch(projectAddress(projectId, 'write'), {
       method: 'POST',
       headers: { 'content-type': 'application/json', [WRITE_TOKEN_HEADER]: token },
       body,
@@ -76,7 +74,7 @@ export async function saveProjectFiles(
       }
     }
     if (!answer.ok) throw await requestError(answer, 'Your edit could not be saved');
-    return (await answer.json()) as Extract<WriteAnswer, { ok: true }>;
+    return (await answer.json()) as ProjectAnswer<'write'>;
   });
 }
 

@@ -1,3 +1,4 @@
+import { projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { projectSwitches } from '../../frame/project/projectSession.ts';
@@ -45,8 +46,7 @@ export function sceneFrames({ id, store }: Film, clip: TimelineElement, version:
 }
 
 async function photograph(projectId: string, path: ProjectPath, time: Seconds, signal: AbortSignal) {
-  const file = path.split('/').map(encodeURIComponent).join('/');
-  const address = `/api/projects/${encodeURIComponent(projectId)}/thumbnail/${file}?t=${time.toFixed(2)}&w=${FRAME.width * 2}`;
+  const address = projectAddress(projectId, 'thumbnail', path, { t: time.toFixed(2), w: FRAME.width * 2 });
   const answer = await fetch(address, { signal });
   if (!answer.ok) throw new Error(`No picture of ${path} (${answer.status}).`);
   return loaded(await createImageBitmap(await answer.blob()));

@@ -1,3 +1,4 @@
+import type { ProjectAnswer } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import { TEXT_FILE_BYTES } from '@vantora/core/limits.ts';
 import { isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { contentVersion } from '@vantora/system/files/contentVersion.ts';
@@ -60,7 +61,12 @@ export function installFileRoutes(routes: Hono, parts: StudioParts): void {
       const headers = { etag: version, 'cache-control': 'no-store' };
       if (bytes.subarray(0, zeroWithin).includes(0))
         return context.json({ error: 'not a text file', why: 'binary', version }, 415, headers);
-      return context.json({ filename, content: bytes.toString('utf8'), version, missing: false }, 200, headers);
+      const content = bytes.toString('utf8');
+      return context.json(
+        { filename, content, version, missing: false } satisfies ProjectAnswer<'files'>,
+        200,
+        headers,
+      );
     } finally {
       await file.close();
     }

@@ -1,3 +1,4 @@
+import type { ProjectAnswer } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -63,7 +64,8 @@ export function createProjectRoutes(parts: ProjectRouteParts): Hono {
     const pages = files.filter((path) => /\.html?$/i.test(path));
     const texts = await Promise.all(pages.map((path) => readInside(dir, path).catch(() => Buffer.alloc(0))));
     const compositions = pages.filter((_, at) => compositionFactsOf(texts[at]!.toString('utf8')) !== null);
-    return context.json({ id, dir, title: (await parts.nameOf?.(dir)) ?? basename(dir), files, compositions });
+    const title = (await parts.nameOf?.(dir)) ?? basename(dir);
+    return context.json({ id, dir, title, files, compositions } satisfies ProjectAnswer<''>);
   });
 
   routes.get('/projects/:id/signature', async (context) => {
@@ -75,7 +77,8 @@ export function createProjectRoutes(parts: ProjectRouteParts): Hono {
   routes.get('/projects/:id/frame-token', async (context) => {
     const { id } = await projectOf(context, parts);
     const token = parts.tokens.tokenOf(id);
-    return context.json({ token, ...(parts.pageOrigin && { pageOrigin: parts.pageOrigin(pageHostOf(token)) }) });
+    const pageOrigin = parts.pageOrigin?.(pageHostOf(token));
+    return context.json({ token, ...(pageOrigin && { pageOrigin }) } satisfies ProjectAnswer<'frame-token'>);
   });
   return routes;
 }
