@@ -1,3 +1,4 @@
+import { escapePattern } from '@vantora/studio-contracts/escapePattern.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { basename } from 'node:path';
 
@@ -30,7 +31,7 @@ export function withoutPaths(written: string, { home, projectsRoot, project, use
     ...users.map((user) => [user, '{user}'] as const),
   ];
   for (const [name, mark] of names) {
-    const word = name.normalize('NFC').replaceAll(/[.*+?^${}()|[\]\\]/g, String.raw`\$&`);
+    const word = escapePattern(name.normalize('NFC'));
     if (name.length >= 3)
       text = text.replaceAll(new RegExp(String.raw`(?<![\p{L}\p{N}{])${word}(?![\p{L}\p{N}])`, 'gu'), mark);
   }

@@ -7,7 +7,7 @@ import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { placeFree } from '@vantora/studio-server/files/placeFree.ts';
 import { isListed, listFiles, sideFolder } from '@vantora/studio-server/files/projectFiles.ts';
 import type { ProjectWrites, WriteOptions } from '@vantora/studio-server/files/projectWrites.ts';
-import { createSlots } from '@vantora/studio-server/media/slots.ts';
+import { createSlots } from '@vantora/studio-contracts/slots.ts';
 import { mkdirInside, removeInside } from '@vantora/system/files/insideProject.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { markFailure } from '@vantora/system/reports/markFailure.ts';

@@ -4,7 +4,7 @@ import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { listReadable, type FileFacts } from '@vantora/studio-server/files/projectFiles.ts';
 import type { ProjectMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
-import { createSlots } from '@vantora/studio-server/media/slots.ts';
+import { createSlots } from '@vantora/studio-contracts/slots.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { basename, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';

@@ -1,57 +1,36 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { createSlots } from '@vantora/studio-contracts/slots.ts';
 
 class Busy extends Refusal {
   override name = 'BusyError';
 }
 
-/** Lets `size` pieces of work run at once. `onWait` hears of each that had to wait, and whether it gave up. */
-export function createSlots(size: number, onWait?: (waitedMs: number, refused: boolean) => void) {
-  const waiting = new Set<() => void>();
-  let running = 0;
-
-  function take(signal: AbortSignal, waitMs: number): Promise<void> | undefined {
-    signal.throwIfAborted();
-    if (running < size) {
-      running++;
-      return undefined;
-    }
-    const began = performance.now();
-    return new Promise((taken, fail) => {
-      const leave = (refused?: boolean) => {
-        waiting.delete(handed);
-        clearTimeout(limit);
-        signal.removeEventListener('abort', stopped);
-        if (refused !== undefined) onWait?.(Math.round(performance.now() - began), refused);
-      };
-      function handed() {
-        leave(false);
-        taken();
-      }
-      function stopped() {
-        leave();
-        fail(signal.reason as Error);
-      }
-      function giveUp() {
-        leave(true);
-        fail(new Busy(`Busy: ${running} checks running, try again in a moment.`));
-      }
-      const limit = Number.isFinite(waitMs) ? setTimeout(giveUp, waitMs) : undefined;
-      signal.addEventListener('abort', stopped);
-      waiting.add(handed);
-    });
-  }
-
+/** Lets `size` checks run at once. `onWait` hears of each that had to wait, and whether it gave up. */
+export function createCheckSlots(size: number, onWait?: (waitedMs: number, refused: boolean) => void) {
+  const inSlot = createSlots(size);
   return {
-    /** In the order of asking. */
-    async withSlot<Result>(signal: AbortSignal, waitMs: number, work: () => Promise<Result>): Promise<Result> {
-      await take(signal, waitMs);
-      try {
-        return await work();
-      } finally {
-        const [next] = waiting;
-        if (next) next();
-        else running--;
-      }
+    /** In the order of asking; refused after `waitMs`. */
+    withSlot<Result>(signal: AbortSignal, waitMs: number, work: () => Promise<Result>): Promise<Result> {
+      const began = performance.now();
+      const patience = new AbortController();
+      const tell = (refused: boolean) => onWait?.(Math.round(performance.now() - began), refused);
+      let [hasBegun, isWaiting] = [false, false];
+      let limit: NodeJS.Timeout | undefined;
+      const begin = () => {
+        hasBegun = true;
+        clearTimeout(limit);
+        if (isWaiting) tell(false);
+        return work();
+      };
+      const ended = inSlot(begin, { signal: AbortSignal.any([signal, patience.signal]) });
+      // A free slot is taken at once.
+      isWaiting = !hasBegun;
+      const giveUp = () => {
+        tell(true);
+        patience.abort(new Busy(`Busy: ${size} checks running, try again in a moment.`));
+      };
+      if (isWaiting && Number.isFinite(waitMs)) limit = setTimeout(giveUp, waitMs);
+      return ended.finally(() => clearTimeout(limit));
     },
   };
 }

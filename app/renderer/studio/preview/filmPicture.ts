@@ -1,3 +1,4 @@
+import { createSlots } from '@vantora/studio-contracts/slots.ts';
 import { parseForWrite } from '@vantora/core/gsap/scriptPatch.ts';
 import { findTimelineScript } from '@vantora/core/source/timelineScript.ts';
 import { isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
@@ -29,7 +30,6 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
   /** Loads that still wait for their texts: a page that gets ready meanwhile is an earlier one. */
   let waiting = 0;
   player.on('ready', () => (isLoading = waiting > 0));
-  let last: Promise<unknown> = Promise.resolve();
   const listeners = new Set<() => void>();
   const readOrNull = (path: ProjectPath) => readProjectFile(projectId, path).catch(() => null);
 
@@ -60,11 +60,7 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
   }
 
   /** One change after another: each says what became of the text before. */
-  function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-    const own = last.then(work, work);
-    last = own.catch(() => {});
-    return own;
-  }
+  const inTurn = createSlots(1);
 
   const note = (changes: readonly TextChange[]) => {
     for (const { path, after } of changes) shown.set(path, Promise.resolve(after));

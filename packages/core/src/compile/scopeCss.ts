@@ -1,6 +1,6 @@
 /** Keeps the rules of a mounted sub-composition to its own elements. */
 import postcss, { type Container } from 'postcss';
-import { escapePattern } from '../contract/idSelector.ts';
+import { escapePattern } from '@vantora/studio-contracts/escapePattern.ts';
 import { FIRST_ID_ATTR } from '../marks.ts';
 import { addressProperty, FRAGMENT_URL } from './renameIds.ts';
 

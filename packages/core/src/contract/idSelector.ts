@@ -1,3 +1,4 @@
+import { escapePattern } from '@vantora/studio-contracts/escapePattern.ts';
 /** The selector of an id, whatever characters it holds. */
 export function idSelector(id: string): string {
   const escaped = id.replaceAll(/[^\w\u0080-\uFFFF-]/g, (character) => `\\${character}`);
@@ -7,8 +8,4 @@ export function idSelector(id: string): string {
 /** Finds that selector within others, but not as the beginning of a longer id. */
 export function idSelectorPattern(id: string, flags = ''): RegExp {
   return new RegExp(`${escapePattern(idSelector(id))}(?![\\w\\u0080-\\uFFFF-])`, flags);
-}
-
-export function escapePattern(text: string): string {
-  return text.replaceAll(/[.*+?^${}()|[\]\\]/g, String.raw`\$&`);
 }

@@ -1,6 +1,6 @@
 /** Reads an animation script without running it: for showing its tweens, and for changing them. */
 import { ancestor } from 'acorn-walk';
-import { escapePattern } from '../contract/idSelector.ts';
+import { escapePattern } from '@vantora/studio-contracts/escapePattern.ts';
 import { namesInside } from './declarations.ts';
 import { evaluateLiteralNode } from './evaluate.ts';
 import { expandCalls, inOrderOfRunning, type ExpandedCall } from './expandCalls.ts';

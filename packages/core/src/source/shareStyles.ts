@@ -1,6 +1,7 @@
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import postcss from 'postcss';
-import { escapePattern, idSelector, idSelectorPattern } from '../contract/idSelector.ts';
+import { escapePattern } from '@vantora/studio-contracts/escapePattern.ts';
+import { idSelector, idSelectorPattern } from '../contract/idSelector.ts';
 import { STYLED_LIKE_ATTR } from '../marks.ts';
 import { openSource, type OpenSource } from './openSource.ts';
 

@@ -1,6 +1,6 @@
 /** What lies inside an element that is cut in two: the second half has all of it once more, under ids of its own. */
 import { elementsIn, type HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
-import { escapePattern } from '../contract/idSelector.ts';
+import { escapePattern } from '@vantora/studio-contracts/escapePattern.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { formatStartExpression, parseStartExpression } from '../contract/startExpression.ts';
 import { repeatForTwin, type Twin } from '../gsap/repeatForCopy.ts';

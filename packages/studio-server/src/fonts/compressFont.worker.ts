@@ -1,6 +1,6 @@
 import { answerRequests } from '@vantora/system/process/workerThread.ts';
 import { compress } from 'wawoff2';
-import { createSlots } from '../media/slots.ts';
+import { createSlots } from '@vantora/studio-contracts/slots.ts';
 
 const inTurn = createSlots(1);
 

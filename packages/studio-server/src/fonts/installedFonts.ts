@@ -4,7 +4,7 @@ import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { constants, open, readdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import { createSlots } from '../media/slots.ts';
+import { createSlots } from '@vantora/studio-contracts/slots.ts';
 
 export interface InstalledFace {
   file: string;

@@ -4,7 +4,7 @@ import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FileFacts } from '../files/projectFiles.ts';
-import { createSlots } from '../media/slots.ts';
+import { createSlots } from '@vantora/studio-contracts/slots.ts';
 import type { Recorder } from './recorder.ts';
 import type { LogFile } from './stepLog.ts';
 import type { StepLog } from './steps.ts';

@@ -1,3 +1,4 @@
+import { escapePattern } from '@vantora/studio-contracts/escapePattern.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { mkdirInside, removeInside, replaceUnder } from '@vantora/system/files/insideProject.ts';
 import { heldByAnotherProgram, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
@@ -48,7 +49,7 @@ export async function stillNamed(wanted: Wanted, now: Manifest, contents: Conten
 function names(page: ProjectPath, text: string, path: ProjectPath, stays: (path: ProjectPath) => boolean): boolean {
   const name = posix.basename(path);
   return [name, encodeURI(name), encodeURIComponent(name)].some((written) => {
-    const mentions = text.matchAll(new RegExp(`(?<=["'\`(=/\\s])${escapeForPattern(written)}(?=["'\`)?#\\s>])`, 'g'));
+    const mentions = text.matchAll(new RegExp(`(?<=["'\`(=/\\s])${escapePattern(written)}(?=["'\`)?#\\s>])`, 'g'));
     return [...mentions].some(({ index }) => {
       const [way] = /[^"'`(=]*$/.exec(text.slice(Math.max(0, index - longestAddress), index))!;
       const address = way.replace(/(?:%[\da-f]{2})+/gi, (escapes) => querystring.unescape(escapes)) + name;
@@ -57,8 +58,6 @@ function names(page: ProjectPath, text: string, path: ProjectPath, stays: (path:
     });
   });
 }
-
-const escapeForPattern = (text: string) => text.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
 
 /** Refuses before anything is written where a file or folder stands in the way of a wanted one. */
 export async function checkWay(project: Folder, wanted: Wanted): Promise<void> {

@@ -1,7 +1,7 @@
 import sharp from 'sharp';
 import { createRecentlyUsed } from './recentlyUsed.ts';
 import { createSharedWork } from './sharedWork.ts';
-import { createSlots } from './slots.ts';
+import { createSlots } from '@vantora/studio-contracts/slots.ts';
 
 export const largestPicture = 100 * 1024 * 1024;
 const box = { width: 240, height: 135 };

@@ -4,7 +4,7 @@ import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { lstat, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createRecentlyUsed } from './recentlyUsed.ts';
-import { createSlots } from './slots.ts';
+import { createSlots } from '@vantora/studio-contracts/slots.ts';
 import { isPlainPicture } from '../captures/plainPictures.ts';
 
 const folder = '.thumbnails';

@@ -6,7 +6,7 @@ import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { join } from 'node:path';
 import { readFacts } from '../files/projectFiles.ts';
 import { createRecentlyUsed } from './recentlyUsed.ts';
-import { createSlots } from './slots.ts';
+import { createSlots } from '@vantora/studio-contracts/slots.ts';
 
 const kept = 2000;
 const probedAtOnce = 4;

@@ -10,7 +10,7 @@ import { copyBox } from './copyBox.ts';
 import { copiesFolder, copyPathOf, sweepCopies, useCopy } from './copyCache.ts';
 import { encodeCopy, type CopyVariant } from './encodeCopy.ts';
 import { createSharedWork } from './sharedWork.ts';
-import { createSlots } from './slots.ts';
+import { createSlots } from '@vantora/studio-contracts/slots.ts';
 import { readVideoPicture } from './videoPicture.ts';
 
 const atOnce = 2;

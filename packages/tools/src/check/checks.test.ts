@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 
 import { openJobs } from '@vantora/runs/jobs.testkit.ts';
-import { createSlots } from '../slots.ts';
+import { createCheckSlots } from '../slots.ts';
 import { captureSite } from './captureSite.ts';
 import { baselineOf, newProblems, readCheckReport } from './checkReading.ts';
 import { createSharedRuns } from './sharedRuns.ts';
@@ -13,7 +13,7 @@ import { checkScenes } from './unusableScenes.ts';
 const { signal } = new AbortController();
 
 test('a slot goes to the next who still waits', async () => {
-  const [slots, left, order] = [createSlots(1), new AbortController(), [] as string[]];
+  const [slots, left, order] = [createCheckSlots(1), new AbortController(), [] as string[]];
   let free = () => {};
   const held = new Promise<void>((settle) => (free = settle));
   const take = (name: string, own = signal, waitMs = Infinity) =>

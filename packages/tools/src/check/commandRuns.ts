@@ -8,7 +8,7 @@ import { join } from 'node:path';
 import { captureSite, type CommandEnd, sweepCaptures } from './captureSite.ts';
 import { createSharedRuns } from './sharedRuns.ts';
 import { type CommandRun, runCommand } from '../steps/runCommand.ts';
-import { createSlots } from '../slots.ts';
+import { createCheckSlots } from '../slots.ts';
 import type { CheckReport } from './findings.ts';
 
 interface CommandParts {
@@ -36,7 +36,7 @@ const withoutSlot = new Set(['lint', 'history', 'init', 'media-treatment']);
 /** Runs of `vantora` on behalf of agents and of the check after a turn, a few at a time. */
 export function createCommandRuns({ command, signatureOf, captures, unplaced }: CommandParts) {
   // Each opens a browser of its own: more at once would make the person's preview stutter.
-  const slots = createSlots(2, (waited_ms, refused) => track('desktop_check_slot_wait', { waited_ms, refused }));
+  const slots = createCheckSlots(2, (waited_ms, refused) => track('desktop_check_slot_wait', { waited_ms, refused }));
   const shared = createSharedRuns<CheckReport>();
   const inUse = new Set<string>();
   const remove = (name: string) => rm(join(unplaced, name), { recursive: true, force: true, maxRetries: 3 });

@@ -4,6 +4,7 @@ import type { JobTable } from '@vantora/runs/jobTable.ts';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { LogEntry } from '@vantora/studio-contracts/runs/logEntry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { createSlots } from '@vantora/studio-contracts/slots.ts';
 import type { Bounds, Folder, Seconds, Size } from '@vantora/studio-contracts/units.ts';
 import { readInside, writeInside, writeJsonInside } from '@vantora/system/files/insideProject.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -35,8 +36,7 @@ export function createRequestFrames({ table, studio, signal }: FrameParts) {
   const taken = new WeakSet<JobRecord>();
   /** Where the person has asked to see a request's change. */
   const editMoments = new WeakMap<JobRecord, Seconds>();
-  let last: Promise<unknown> = Promise.resolve();
-  const inTurn = <Result>(work: () => Promise<Result>) => (last = last.then(work, work)) as Promise<Result>;
+  const inTurn = createSlots(1);
 
   /** The film before or after a run; as it is now, where that is the same or the run is not over. */
   async function withFilm<Result>(

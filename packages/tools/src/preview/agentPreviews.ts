@@ -1,6 +1,7 @@
 import { projectIdOf } from '@vantora/projects/projectId.ts';
 import type { Folder, Size } from '@vantora/studio-contracts/units.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { createSlots } from '@vantora/studio-contracts/slots.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import type { FilmPage } from '@vantora/studio-server/captures/filmPages.ts';
 import type { FilmStudio } from '../filmStudio.ts';
@@ -35,7 +36,7 @@ export type PreviewParts = Pick<FilmStudio, 'filmPages' | 'signatureOf' | 'addre
  */
 export function createAgentPreviews({ filmPages, signatureOf, addressOf, pictures }: PreviewParts) {
   const open = new Map<string, Entry>();
-  const turns = new Map<string, Promise<unknown>>();
+  const turns = new Map<string, ReturnType<typeof createSlots>>();
 
   async function close(key: string, entry = open.get(key)) {
     if (!entry) return;
@@ -70,12 +71,9 @@ export function createAgentPreviews({ filmPages, signatureOf, addressOf, picture
   }
 
   function inTurn<Answer>(key: string, work: () => Promise<Answer>): Promise<Answer> {
-    const before = turns.get(key) ?? Promise.resolve();
-    const done = before.then(work, work);
-    turns.set(key, done);
-    const over = () => turns.get(key) === done && turns.delete(key);
-    done.then(over, over);
-    return done;
+    const turn = turns.get(key) ?? createSlots(1);
+    turns.set(key, turn);
+    return turn(work);
   }
 
   return {

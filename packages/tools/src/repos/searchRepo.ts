@@ -1,4 +1,4 @@
-import { escapePattern } from '@vantora/core/contract/idSelector.ts';
+import { escapePattern } from '@vantora/studio-contracts/escapePattern.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { readFile, readdir, stat } from 'node:fs/promises';

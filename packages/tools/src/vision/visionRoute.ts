@@ -2,7 +2,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 
 import { parseObject } from '@vantora/agents/parsers/parser.ts';
-import { createSlots } from '../slots.ts';
+import { createCheckSlots } from '../slots.ts';
 import { askModel, visionQuestion } from './askModel.ts';
 
 export const mostVisionBytes = 24_000_000;
@@ -11,7 +11,7 @@ const expected = 'expected { system, blocks: [text or image blocks], schema?: JS
 
 /** Answers the tools of a run that ask a model about pictures, a few at a time. */
 export function createVisionRoute(longestMs = 300_000) {
-  const slots = createSlots(4);
+  const slots = createCheckSlots(4);
   return async (body: string, asking: Parameters<typeof askModel>[1]): Promise<Response> => {
     const question = visionQuestion.safeParse(parseObject(body)).data;
     if (!question) return Response.json({ error: expected }, { status: 400 });
