@@ -4,6 +4,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { insideProject, readInside } from '@vantora/system/files/insideProject.ts';
 import type { CaptionMaker, CaptionStyle } from '@vantora/words/captionMaker.ts';
+import { scenePathOf } from '@vantora/core/references/projectPaths.ts';
 import { parseComposition } from '@vantora/core/contract/parseComposition.ts';
 
 interface CaptionParts {
@@ -30,8 +31,10 @@ export function buildCaptionHandlers({ checkProject, isBusy, maker }: CaptionPar
       const project = await checkProject(path);
       if (typeof composition !== 'string') throw new Error('captions:layer needs a composition file.');
       const page = parseComposition(String(await readInside(project, 'index.html')));
-      const hosts = page.querySelectorAll('[data-composition-src]');
-      const host = hosts.find((element) => element.getAttribute('data-composition-src') === composition);
+      const scene = scenePathOf(composition, 'index.html');
+      const host = page
+        .querySelectorAll('[data-composition-src]')
+        .find((element) => scenePathOf(element.getAttribute('data-composition-src')!, 'index.html') === scene);
       const [style, src] = [host?.getAttribute('data-caption-style'), host?.getAttribute('data-caption-src')];
       return style && src ? { style, src } : null;
     },

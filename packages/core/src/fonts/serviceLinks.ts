@@ -1,20 +1,20 @@
 /** The style sheets of the font service that a page loads by itself. */
+import { cssAddresses, cssImports } from '@vantora/parsers/addresses/cssAddresses.ts';
+import { rewriteAddresses } from '@vantora/parsers/addresses/writtenAddress.ts';
 import type { HtmlDocument, HtmlElement } from '@vantora/parsers/html/document.ts';
 import { openSource } from '../source/openSource.ts';
 import { familyKey } from './families.ts';
 
 const SERVICE_SHEET = /^(?:https:)?\/\/fonts\.googleapis\.com\/css/i;
-const IMPORT = /@import\s*(?:url\(\s*)?(?:"([^"]+)"|'([^']+)'|([^"')\s]+))[^;{}*]*;?/gi;
 /** Their sheets hold the classes that the icons are written with. */
 const ICON_FAMILY = /^material (?:icons|symbols)/;
 
 const addressOfLink = (link: HtmlElement) => link.getAttribute('href')!.trim();
-const addressOfImport = (rule: RegExpMatchArray) => (rule[1] ?? rule[2] ?? rule[3])!;
 const whole = (address: string) => address.replace(/^\/\//, 'https://');
 
 export function serviceLinksOf(page: HtmlDocument): string[] {
-  const imports = page.querySelectorAll('style').flatMap(({ textContent }) => [...textContent.matchAll(IMPORT)]);
-  return [...page.querySelectorAll('link[href]').map(addressOfLink), ...imports.map(addressOfImport)]
+  const imports = page.querySelectorAll('style').flatMap(({ textContent }) => cssImports(textContent));
+  return [...page.querySelectorAll('link[href]').map(addressOfLink), ...imports.map(({ address }) => address)]
     .filter((address) => SERVICE_SHEET.test(address))
     .map(whole);
 }
@@ -40,11 +40,13 @@ export function withoutServiceFamilies(html: string, familyKeys: ReadonlySet<str
   for (const style of source.page.querySelectorAll('style')) {
     const { startTag, endTag } = style.sourceCodeLocation ?? {};
     if (!startTag || !endTag) continue;
-    for (const rule of html.slice(startTag.endOffset, endTag.startOffset).matchAll(IMPORT)) {
-      const [address, start] = [addressOfImport(rule), startTag.endOffset + rule.index];
+    const css = html.slice(startTag.endOffset, endTag.startOffset);
+    for (const { address, start, end } of cssImports(css)) {
       const rest = addressWithout(address, goes);
       if (rest === address) continue;
-      source.editRange(start, start + rule[0].length, rest === null ? '' : rule[0].replace(address, () => rest));
+      const [rule, from] = [css.slice(start, end), startTag.endOffset + start];
+      const kept = rest === null ? '' : rewriteAddresses(rule, cssAddresses(rule), () => rest);
+      source.editRange(from, from + rule.length, kept);
     }
   }
   return source.text();

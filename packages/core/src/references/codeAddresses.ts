@@ -21,8 +21,8 @@ const looksLikeAddress = (text: string) =>
   text.length <= LONGEST_ADDRESS && /[./]/.test(text) && !/[\n<>]|^[.#]?[\w-]+$/.test(text);
 
 /** Modules are named from the file that asks for them, and with "./" where that lies beside them. */
-const isOwnModule = (name: string) => /^\.{0,2}\//.test(name);
-const writeModule = (address: string) => textLiteral(isOwnModule(address) ? address : `./${address}`);
+const isAddress = (name: string) => /^(?:\.{0,2}\/|https?:)/.test(name);
+const writeModule = (address: string) => textLiteral(isAddress(address) ? address : `./${address}`);
 
 /** Of modules that it loads, and of all texts that may be addresses. */
 export function scriptAddresses(script: string): FoundAddress[] {
@@ -47,7 +47,7 @@ export function scriptAddresses(script: string): FoundAddress[] {
       case 'ImportExpression':
         if (node.source?.type !== 'Literal') break;
         found.delete(node.source.start);
-        if (isOwnModule(String(node.source.value))) add(node.source, { write: writeModule });
+        if (isAddress(String(node.source.value))) add(node.source, { write: writeModule });
         break;
       case 'BinaryExpression':
         if (node.operator !== '+') break;
@@ -105,6 +105,6 @@ export function jsonAddresses(json: string): FoundAddress[] {
 /** What an import map names, and the addresses among its names. */
 export function importMapAddresses(map: string): FoundAddress[] {
   return jsonAddresses(map)
-    .filter(({ address }) => isOwnModule(address))
+    .filter(({ address }) => isAddress(address))
     .map((found) => ({ ...found, write: writeModule }));
 }

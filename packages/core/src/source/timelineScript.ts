@@ -5,6 +5,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { gsapScriptUsesMotionPath } from '../gsap/parseScript.ts';
 import { textLiteral } from '../gsap/writtenForms.ts';
+import { scriptAddresses } from '../references/codeAddresses.ts';
 
 export interface InlineScript {
   text: string;
@@ -53,7 +54,7 @@ function linkedScript(html: string, tags: readonly HtmlTag[]): string | undefine
     name === 'script' ? attributes.filter((attribute) => attribute.name === 'src').map(({ value }) => value) : [],
   );
   const imported = writtenScripts(html).flatMap(({ text }) =>
-    [...text.matchAll(/\b(?:from|import)[\s(]*["']((?:\.{0,2}|https?:\/)\/[^"']+)["']/g)].map((match) => match[1]!),
+    /\bimport\b|\bfrom\b/.test(text) ? scriptAddresses(text).flatMap((one) => (one.isLoose ? [] : one.address)) : [],
   );
   return [...linked, ...imported].find(
     (address) => address !== '' && !LIBRARIES.some((library) => library.test(address)),

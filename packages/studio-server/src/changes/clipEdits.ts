@@ -1,3 +1,5 @@
+import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '@vantora/core/contract/names.ts';
+import { scenePathOf } from '@vantora/core/references/projectPaths.ts';
 import type { FileEdit } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { ClipPlace, LogEntry } from '@vantora/studio-contracts/runs/logEntry.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
@@ -30,7 +32,7 @@ export function clipEdits(
   };
   for (const [path, facts] of Object.entries(fileEdits)) {
     const host = [...after.values()].find(
-      ({ attributes }) => attributes.get('data-composition-src')?.replace(/^\.\//, '') === path,
+      ({ attributes }) => scenePathOf(attributes.get(ATTRIBUTE.compositionSrc) ?? '', 'index.html') === path,
     );
     for (const { name } of facts) {
       const id = name.id ?? name.vna;

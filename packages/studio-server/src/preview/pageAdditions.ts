@@ -5,6 +5,7 @@ import {
   type CodecMap,
   type MediaSourceFacts,
 } from '@vantora/core/marks.ts';
+import { cssAddresses } from '@vantora/parsers/addresses/cssAddresses.ts';
 import { scanHtmlTags, type HtmlTag } from '@vantora/parsers/html/scanTags.ts';
 import { escapeAttribute } from '@vantora/parsers/html/patchTag.ts';
 
@@ -44,8 +45,8 @@ const MOST_PRELOADED = 8;
 
 /** The first picture needs every font, and would ask for them only after all scripts have run. */
 function fontPreloads(html: string): string[] {
-  const named = [...html.matchAll(/@font-face\s*\{[^}]*?\burl\(\s*["']?([^"')]+)/gi)].map(([, address]) =>
-    address!.trim(),
+  const named = [...html.matchAll(/@font-face\s*\{[^}]*/gi)].flatMap(
+    ([rule]) => cssAddresses(rule)[0]?.address ?? [], // the one that a browser likes best
   );
   return [...new Set(named)]
     .filter((address) => !/^[a-z][a-z\d+.-]*:/i.test(address))
