@@ -1,3 +1,4 @@
+import { escapePattern } from '@vantora/studio-contracts/escapePattern.ts';
 import { UPLOAD_PREFIX } from '@vantora/studio-contracts/runs/question.ts';
 import type { ChatFile } from '../../media/fileTypes.ts';
 
@@ -5,7 +6,7 @@ import type { ChatFile } from '../../media/fileTypes.ts';
 export function splitFileMentions(text: string, names: readonly string[]): ({ words: string } | { file: string })[] {
   const known = [...new Set(names)].filter(Boolean).sort((one, other) => other.length - one.length);
   if (known.length === 0) return [{ words: text }];
-  const plain = known.map((name) => name.replaceAll(/[\\^$.*+?()[\]{}|/]/g, String.raw`\$&`));
+  const plain = known.map(escapePattern);
   return text
     .split(new RegExp(String.raw`@(${plain.join('|')})(?![\p{L}\p{N}_-])`, 'u'))
     .flatMap((piece, place) => (piece ? [place % 2 ? { file: piece } : { words: piece }] : []));

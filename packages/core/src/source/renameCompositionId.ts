@@ -1,3 +1,4 @@
+import { escapePattern } from '@vantora/studio-contracts/escapePattern.ts';
 import { COMPOSITION_ATTRIBUTES } from '../contract/names.ts';
 import { parseComposition } from '../contract/parseComposition.ts';
 
@@ -7,7 +8,7 @@ const name = COMPOSITION_ATTRIBUTES.compositionId;
 export function renameCompositionId(html: string, id: string): string {
   const before = parseComposition(html).querySelector(`[${name}]`)?.getAttribute(name);
   if (!before || before === id) return html;
-  const old = before.replaceAll(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
+  const old = escapePattern(before);
   return html
     .replaceAll(
       new RegExp(`(${name}\\s*=\\s*)(\\\\?["'])${old}\\2`, 'g'),
