@@ -1,3 +1,4 @@
+import { factsOf } from '@vantora/agents/engines.ts';
 import type { CallEvent } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -19,7 +20,7 @@ interface PaidSendParts {
 /** Only the app's own agent is paid from the plan; the others bill the person's own accounts. */
 export function guardPaidSends({ ask, isReceived, payer, takePress }: PaidSendParts): ConfirmPaidSend {
   return async ({ sender }, project, engine) => {
-    if (engine !== 'quor') return;
+    if (!factsOf(engine)?.bundled) return;
     const owner = payer();
     const isPressed = sender.kind === 'window' && takePress(sender.windowId);
     const question = {

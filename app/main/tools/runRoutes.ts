@@ -1,3 +1,4 @@
+import { factsOf } from '@vantora/agents/engines.ts';
 import { countTold } from '@vantora/runs/offerSteers.ts';
 import type { HttpBindings } from '@hono/node-server';
 import { parseObject } from '@vantora/agents/parsers/parser.ts';
@@ -101,7 +102,7 @@ export function installRunRoutes(routes: Hono<ServerEnv>, parts: RunRouteParts):
         ...offer,
         name: `${CHANNEL.mcpName}-image`,
         underscores: new URL(context.req.url).search === `?${underscoredNames}`,
-        streams: run.engine === 'claude',
+        streams: factsOf(run.engine)?.streamsTools === true,
         call: callOf(run),
         around: aroundFor(run, context),
         onClient,

@@ -7,6 +7,13 @@ export const engineFacts = {
   claude: {
     label: 'Claude Code',
     program: 'claude',
+    ownSkills: true,
+    listsSkills: true,
+    takesRules: true,
+    streamsTools: true,
+    speaksAtOnce: true,
+    hasSmallModel: true,
+    drivesComputer: true,
     keepsSessions: true,
     sessionsByFolder: true,
     keys: ['ANTHROPIC_API_KEY', 'ANTHROPIC_AUTH_TOKEN', 'CLAUDE_CODE_OAUTH_TOKEN'],
@@ -30,6 +37,9 @@ export const engineFacts = {
   codex: {
     label: 'Codex',
     program: 'codex',
+    ownSkills: true,
+    takesRules: true,
+    drivesComputer: true,
     keepsSessions: true,
     keys: ['CODEX_API_KEY'],
     billing: { key: 'CODEX_API_KEY', choices: ['login', 'entered', 'shell'] },
@@ -49,6 +59,9 @@ export const engineFacts = {
   grok: {
     label: 'Grok',
     program: 'grok',
+    takesRules: true,
+    loadsNoSkills: true,
+    noDotsInNames: true,
     keepsSessions: true,
     signInCommand: 'grok login',
     docs: 'https://grok.com',
@@ -57,6 +70,8 @@ export const engineFacts = {
   agy: {
     label: 'Antigravity',
     program: 'agy',
+    ownSkills: true,
+    checkedByApp: true,
     keepsSessions: true,
     signInCommand: 'agy login',
     docs: 'https://antigravity.google',
@@ -76,6 +91,7 @@ export const engineFacts = {
   copilot: {
     label: 'Copilot',
     program: 'copilot',
+    loadsNoSkills: true,
     keepsSessions: true,
     fullAccessOnly: true,
     keys: ['COPILOT_GITHUB_TOKEN', 'GH_TOKEN', 'GITHUB_TOKEN'],
@@ -89,6 +105,7 @@ export const engineFacts = {
   hermes: {
     label: 'Hermes',
     program: 'hermes',
+    loadsNoSkills: true,
     keepsSessions: true,
     fullAccessOnly: true,
     signInCommand: 'hermes setup',
@@ -107,6 +124,7 @@ export const engineFacts = {
   qoder: {
     label: 'Qoder',
     program: 'qodercli',
+    loadsNoSkills: true,
     keepsSessions: true,
     fullAccessOnly: true,
     signInCommand: 'qodercli login',
@@ -114,7 +132,16 @@ export const engineFacts = {
     update: { own: ['update'] },
   },
   // The maker's own, a package that comes with the app and works through the maker's service.
-  quor: { label: 'Vantora agent', program: 'quor', keepsSessions: true, bundled: true, signInCommand: '', docs: '' },
+  quor: {
+    label: 'Vantora agent',
+    program: 'quor',
+    speaksAtOnce: true,
+    hasSmallModel: true,
+    keepsSessions: true,
+    bundled: true,
+    signInCommand: '',
+    docs: '',
+  },
 } as const satisfies Record<string, EngineFacts>;
 
 export interface EngineFacts {
@@ -122,6 +149,26 @@ export interface EngineFacts {
   program: string;
   /** It comes with the app: nothing to install, and nobody to sign in but the app's own account. */
   bundled?: true;
+  /** It reads the person's own skills, from a folder in their home. */
+  ownSkills?: true;
+  /** It lists the skills of a plugin folder by itself, with what each is for. */
+  listsSkills?: true;
+  /** It can be handed no folder with skills: they go with the words of the request. */
+  loadsNoSkills?: true;
+  /** Its command line takes standing instructions; the others read them before the first words. */
+  takesRules?: true;
+  /** Its tools answer while they still work. */
+  streamsTools?: true;
+  /** Its models take no tool with a dot in its name. */
+  noDotsInNames?: true;
+  /** It can use this computer as a person does. */
+  drivesComputer?: true;
+  /** It tells of itself as soon as it runs: one that stays silent hangs. */
+  speaksAtOnce?: true;
+  /** It cannot look at its work by itself: the app's check is a part of its turn. */
+  checkedByApp?: true;
+  /** The maker's service has a small model that works in its name. */
+  hasSmallModel?: true;
   /** A conversation can be taken up again by its id. */
   keepsSessions: boolean;
   /** It finds a conversation only from the folder in which it was begun. */

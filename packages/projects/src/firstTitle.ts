@@ -1,3 +1,4 @@
+import { factsOf } from '@vantora/agents/engines.ts';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { request } from '@vantora/system/http/request.ts';
@@ -24,7 +25,6 @@ interface FastOptions<Answer> {
 
 const routeMs = 15_000;
 const longestTitle = 40;
-const namingEngines = new Set(['claude', 'quor']);
 const message = z.object({ content: z.array(z.object({ text: z.string().optional() })) });
 
 const system =
@@ -100,7 +100,7 @@ export function createFirstTitles({ findRoute, rename, log }: FirstTitleParts) {
 
     async hear({ kind, status, projectPath, engine, instruction, ask }: NamingJob): Promise<void> {
       const key = pathKey(projectPath);
-      if (kind !== 'run' || status !== 'running' || !awaiting.delete(key) || !namingEngines.has(engine)) return;
+      if (kind !== 'run' || status !== 'running' || !awaiting.delete(key) || !factsOf(engine)?.hasSmallModel) return;
       const token = Symbol(key);
       asked.set(key, token);
       const options = { system, read: readTitle };

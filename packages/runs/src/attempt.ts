@@ -1,3 +1,4 @@
+import { factsOf } from '@vantora/agents/engines.ts';
 import type { RunEvent, TurnResult } from '@vantora/studio-contracts/runs/runEvent.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { startCodexTurn } from '@vantora/agents/codex/codexTurn.ts';
@@ -66,7 +67,7 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
 
   const silence = watchForHang({
     busy: () => busyWith(job),
-    speaksAtOnce: engine === 'claude' || engine === 'quor',
+    speaksAtOnce: factsOf(engine)?.speaksAtOnce === true,
     onSlept: (ms) => (job.asleepMs = (job.asleepMs ?? 0) + ms),
     onHang(halted) {
       const call = job.log.findLast(isOpenCall);

@@ -1,3 +1,4 @@
+import { factsOf } from '@vantora/agents/engines.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { RunEndpoints } from '@vantora/agents/commandLines/runOptions.ts';
 import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
@@ -13,10 +14,10 @@ export interface RunRight {
 
 /** In the address of agents that take no dots in the names of tools. */
 export const underscoredNames = 'toolNames=underscored';
-const takesNoDots = (engine: string) => engine === 'grok';
 
 /** A tool as the engine's agents call it. */
-export const toolNameFor = (engine: string, name: string) => (takesNoDots(engine) ? name.replaceAll('.', '_') : name);
+export const toolNameFor = (engine: string, name: string) =>
+  factsOf(engine)?.noDotsInNames ? name.replaceAll('.', '_') : name;
 
 /** Each agent process has an address of its own for the app's tools, and a token that no other address takes. */
 export function createRunRights(baseUrl: () => string) {
@@ -26,7 +27,7 @@ export function createRunRights(baseUrl: () => string) {
     open(key: string, { engine, projectPath }: { engine: string; projectPath: Folder }): RunEndpoints {
       const token = randomBytes(32).toString('base64url');
       rights.set(key, { key, engine, project: projectPath, token });
-      const names = takesNoDots(engine) ? `?${underscoredNames}` : '';
+      const names = factsOf(engine)?.noDotsInNames ? `?${underscoredNames}` : '';
       const addressOf = (route: string) => `${baseUrl()}mcp/${route}/${encodeURIComponent(key)}`;
       return { url: addressOf('image') + names, token, env: { VNA_RUN_MOMENTS: addressOf('moments') } };
     },

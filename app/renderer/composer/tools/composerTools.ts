@@ -17,7 +17,7 @@ export interface AgentCan {
 export function agentCan(engine: EngineRow | undefined): AgentCan {
   return {
     loadsSkills: engine?.loadsSkills === true,
-    drivesComputer: engine?.id === 'claude' || engine?.id === 'codex',
+    drivesComputer: engine?.drivesComputer === true,
   };
 }
 

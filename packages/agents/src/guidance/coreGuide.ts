@@ -1,14 +1,9 @@
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
 
+import { factsOf } from '../engines.ts';
 import { markMissingTools } from '../skills/markMissingTools.ts';
 import type { RunGuides } from '../skills/runGuides.ts';
 import { guideTexts } from './coreGuide.data.ts';
-
-/** Engines that list the skills of a plugin folder by themselves, with what each is for. */
-const listsSkills = new Set(['claude']);
-
-/** Engines that cannot look at their work by themselves; the app's check is a part of their turn. */
-export const checkedByApp: ReadonlySet<string> = new Set(['agy']);
 
 type Guided = Partial<Pick<RunGuides, 'features' | 'named' | 'tools'>>;
 
@@ -30,7 +25,7 @@ export function coreGuideText(engine: string, { features = [], named = [], tools
   } = guideTexts;
   const fileOf = (name: string) => named.find((skill) => skill.name === name)?.file;
   const has = (tool: string) => tools?.offered.some((name) => name.replaceAll('_', '.') === tool);
-  const check = checkedByApp.has(engine) ? guideTexts.checkedByApp : guideTexts.check;
+  const check = factsOf(engine)?.checkedByApp ? guideTexts.checkedByApp : guideTexts.check;
   const paragraphs = [
     place,
     film,
@@ -45,7 +40,7 @@ export function coreGuideText(engine: string, { features = [], named = [], tools
   const text = paragraphs
     .filter(Boolean)
     .join('\n\n')
-    .replaceAll(/\{([\w-]+)\}/g, (_, name: string) => (!listsSkills.has(engine) && fileOf(name)) || name);
+    .replaceAll(/\{([\w-]+)\}/g, (_, name: string) => (!factsOf(engine)?.listsSkills && fileOf(name)) || name);
   return tools ? markMissingTools(text, tools) : text;
 }
 

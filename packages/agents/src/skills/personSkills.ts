@@ -6,19 +6,16 @@ import { join } from 'node:path';
 
 import { askCodex } from '../codex/session.ts';
 import { userSkillsOf } from '../codex/threadFacts.ts';
-import { isEngine, programOf } from '../engines.ts';
+import { factsOf, programOf } from '../engines.ts';
 import { claudeConfigPath, claudeHome, codexHome } from '../environment/agentHomes.ts';
 import { fieldsOf, listOf, textOf } from '../parsers/parser.ts';
 import { type Skill, frontMatterOf, readSkill, skillFileName, skillsIn } from './skillFile.ts';
-
-/** These know no skills of the person's, or load them by ways of their own. */
-const withoutSkills = new Set(['grok', 'opencode', 'copilot', 'hermes', 'openclaw', 'qoder', 'quor']);
 
 type Env = NodeJS.ProcessEnv;
 
 /** Where an agent keeps the skills that the person made; nothing for agents that load none. */
 export function skillsFolderOf(engine: string, env: Env): Folder | undefined {
-  if (withoutSkills.has(engine) || !isEngine(engine)) return undefined;
+  if (!factsOf(engine)?.ownSkills) return undefined;
   return join(engine === 'codex' ? codexHome(env) : claudeHome(env), 'skills');
 }
 

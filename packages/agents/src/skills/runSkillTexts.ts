@@ -1,10 +1,7 @@
 import { readFile } from 'node:fs/promises';
 
-import { isEngine } from '../engines.ts';
+import { factsOf } from '../engines.ts';
 import type { RunGuides } from './runGuides.ts';
-
-/** They can be handed no folder with skills, and neither can a program that the person has added. */
-const loadsNone = new Set(['grok', 'copilot', 'hermes', 'qoder']);
 
 interface Wanted {
   /** Skills that the person has named in this request. */
@@ -19,7 +16,9 @@ export async function runSkillTexts(
   { inUse, named }: Pick<RunGuides, 'inUse' | 'named'>,
   { isFirst, mentioned }: Wanted,
 ): Promise<string> {
-  if (isEngine(engine) && !loadsNone.has(engine)) return '';
+  const facts = factsOf(engine);
+  // A program that the person has added can be handed no folder with skills either.
+  if (facts && !facts.loadsNoSkills) return '';
   const names = [...new Set([...(isFirst ? inUse : []), ...mentioned])];
   const blocks = names
     .flatMap((name) => named.find((skill) => skill.name === name)?.file ?? [])

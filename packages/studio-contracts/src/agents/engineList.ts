@@ -28,6 +28,8 @@ export interface EngineRow {
   keyToSave?: true;
   /** It loads the person's own skills. */
   loadsSkills?: boolean;
+  /** It can use this computer as a person does. */
+  drivesComputer?: true;
   /** The app's own agent. */
   bundled?: true;
   lastRunSignedOut?: boolean;

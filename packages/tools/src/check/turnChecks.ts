@@ -1,4 +1,4 @@
-import { checkedByApp } from '@vantora/agents/guidance/coreGuide.ts';
+import { factsOf } from '@vantora/agents/engines.ts';
 import type { JobRecord } from '@vantora/runs/jobRecord.ts';
 import type { JobTable } from '@vantora/runs/jobTable.ts';
 import { escapeControlTags } from '@vantora/runs/prompt/quote.ts';
@@ -153,7 +153,7 @@ export function createTurnChecks({ asBefore, lint, play, stateOf, table }: TurnC
     const isAlone = !table
       .all()
       .some((other) => other !== job && isAtWork(other) && other.projectPath === job.projectPath);
-    if (!checkedByApp.has(job.engine) || wentOn.has('errors') || !isAlone) return undefined;
+    if (!factsOf(job.engine)?.checkedByApp || wentOn.has('errors') || !isAlone) return undefined;
     const { problems = [] } = (await check(entry)) ?? {};
     if (problems.length) job.notice = "The app's check found a problem this change brought in; the agent is fixing it.";
     table.publish(job);
